@@ -4,7 +4,7 @@ import { startAgents } from './agents/start-agents.ts';
 import type { Boot } from './boot.ts';
 import { findLeftDrafts } from './files/left-drafts.ts';
 import { closeProjectFolders, removeOldProjectFolders } from './files/project-folders.ts';
-import { openLaunchFile } from './launch-files.ts';
+import { handOverLaunchFile } from './launch-files.ts';
 import { LocalService } from './local-service.ts';
 import { findFirstPage, signedInUser } from './login/login.ts';
 import { readStoredLogin } from './login/stored-login.ts';
@@ -83,7 +83,7 @@ export class Application {
   /** Takes over a launch; false while the application ends. */
   open({ files }: Launch): boolean {
     if (this.isEnding) return false;
-    for (const file of files) void openLaunchFile(this.shell, file);
+    for (const file of files) void handOverLaunchFile(this.shell, file);
     if (!files.length) void this.shell.showMainWindow();
     return true;
   }

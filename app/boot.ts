@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { CodeRoot } from './ota/CodeRoot.ts';
-import { messageOf } from './ota/log.ts';
+import { errorMessage } from './ota/log.ts';
 import type { Updaters } from './ota/start-updaters.ts';
 import type { UpdateHost } from './ota/UpdateHost.ts';
 import { settings } from './settings.ts';
@@ -28,12 +28,12 @@ try {
 } catch (error) {
   // A missing display is not the pack's fault.
   if (code.isPack && isMistake(error)) {
-    console.error(messageOf(error));
+    console.error(errorMessage(error));
     code.revertToFallback(`module main: ${error.message}`);
     relaunchAtExit(launch.files);
   } else {
     const { tellProblem } = await import('#scripts/tell-problem.mjs');
-    await tellProblem(messageOf(error));
+    await tellProblem(errorMessage(error));
   }
   try {
     await main?.end(1);

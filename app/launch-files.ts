@@ -5,7 +5,7 @@ import type { Shell } from './shell/shell.ts';
 const waiting: string[] = [];
 
 /** Hands a project file to the dashboard as soon as it has opened the ones before; a link at once. */
-export async function openLaunchFile(shell: Shell, path: string): Promise<void> {
+export async function handOverLaunchFile(shell: Shell, path: string): Promise<void> {
   if (readMemberLink(path)) {
     shell.bridge.share('launchLink', { address: path });
     return shell.showMainWindow();

@@ -1,7 +1,7 @@
 import { embeddedCodePath } from '#contract/embedded-code.ts';
-import { emptyArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
+import { emptyArtifact, writeArtifactRecord } from '#contract/powerups/artifact/record.ts';
 import { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
-import { aroundPage, withRuntime } from '#service/managers/artifacts/page.ts';
+import { aroundPage, withArtifactRuntime } from '#service/managers/artifacts/page.ts';
 import { amount, type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted, until } from './support/editor.ts';
 
@@ -30,7 +30,7 @@ const place = (index: number) => ({ left: (index % 5) * 420, top: Math.floor(ind
 const pointer = { ...emptyArtifact.pointer, path: 'p', entry: 'index.html', token: 't', rev: 1 };
 const tiles = pages.map((_, index) => {
   const { left, top } = place(index);
-  const data = writeArtifact({ ...emptyArtifact, pointer: { ...pointer, cid: `c${index}` } });
+  const data = writeArtifactRecord({ ...emptyArtifact, pointer: { ...pointer, cid: `c${index}` } });
   return `<component type="QZ_Artifact_ID" eid="c${index}" cid="c${index}" x="${left}" y="${top}" w="400" h="320"><settings><property name="artifactData" type="String">${data}</property></settings></component>`;
 });
 const board = `<component type="Page" w="0" h="0"><settings></settings><children>${tiles.join('')}</children></component>`;
@@ -76,7 +76,7 @@ export default {
   limit: 3.2,
   async ours() {
     await clear();
-    const applications = await offer(pages.map((page) => withRuntime(page, { uses3d: false })));
+    const applications = await offer(pages.map((page) => withArtifactRuntime(page, { uses3d: false })));
     addresses = await offer(applications.map((address) => aroundPage.replace("'./index.html' + location.search", `'${address}'`)));
     return elapsed(open);
   },

@@ -1,4 +1,4 @@
-import { changes, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import { boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import type { Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';
@@ -18,7 +18,7 @@ const tables = Array.from({ length: 20 }, (_, index) => {
   ]);
   const table = tableFromGrid([names, ...rows]);
   for (const row of table.rows.slice(0, 5))
-    changes.setcellstyle(table, { rowId: row.id, fieldId: table.cols[0]?.id ?? '', style: { b: 1 } });
+    boardTableChanges.setcellstyle(table, { rowId: row.id, fieldId: table.cols[0]?.id ?? '', style: { b: 1 } });
   const place = `x="${(index % 5) * 1300}" y="${Math.floor(index / 5) * 2400}" w="1200" h="2200"`;
   return `<component type="QZ_BoardTable_ID" eid="t${index}" cid="t${index}" ${place}><settings><property name="tableData" type="String">${JSON.stringify(table)}</property></settings></component>`;
 });

@@ -2,7 +2,7 @@ import { getIcons } from '#editor/powerups/design/drawing/icons.ts';
 import { fontSpecs, whenFonts } from '#editor/powerups/design/drawing/text/fonts.ts';
 import { getWorld } from '#editor/powerups/design/drawing/world.ts';
 import { LIBRARY } from '#editor/powerups/design/library/catalogue.ts';
-import { elementsOf, libraryTile } from '#editor/powerups/design/library/placing.ts';
+import { libraryTile, pieceElements } from '#editor/powerups/design/library/placing.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { painted } from './support/editor.ts';
 
@@ -13,7 +13,7 @@ const pieces = LIBRARY.toSorted((one, other) => one.items.length - other.items.l
   .flatMap(({ items }) => items)
   .slice(0, 200);
 if (pieces.length < 200) throw new Error(`There are only ${pieces.length} pieces`);
-await whenFonts(fontSpecs({ els: pieces.flatMap((piece) => elementsOf(piece, page, { x: 0, y: 0 })) }), 10_000);
+await whenFonts(fontSpecs({ els: pieces.flatMap((piece) => pieceElements(piece, page, { x: 0, y: 0 })) }), 10_000);
 
 const side = document.body.appendChild(document.createElement('div'));
 const drawn = pieces.map(({ key }) => libraryTile(key, 120, 90));

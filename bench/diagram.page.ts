@@ -1,12 +1,12 @@
 import type { Diagram } from '#contract/diagram.ts';
-import { aiTools } from '#editor/generating/ai-tools.ts';
-import { arrange } from '#editor/generating/diagrams/arrange.ts';
+import { arrangeDiagram } from '#editor/generating/diagrams/arrange.ts';
+import { loadAITools } from '#editor/generating/load-ai-tools.ts';
 import type { Benchmark } from './benchmark.ts';
 import { openCanvas } from './support/dragging.ts';
 
 const [nodes, links] = [100, 150];
 const { editor } = await openCanvas(0);
-const tools = await aiTools(editor);
+const tools = await loadAITools(editor);
 const diagram: Diagram = {
   title: 'Steps',
   diagramType: 'flowchart',
@@ -44,7 +44,7 @@ async function bare(): Promise<number> {
     ...(isQuestion(link.from) && { fromSide: (['bottom', 'right', 'left'] as const)[waysFrom(link.from).indexOf(link)] ?? 'bottom' }),
     ...(isQuestion(link.to) && { toSide: 'top' as const }),
   }));
-  const { boxes } = await arrange(blocks, joined, 'DOWN');
+  const { boxes } = await arrangeDiagram(blocks, joined, 'DOWN');
   const shapes = blocks.map(({ key }) => {
     const { x = 0, y = 0 } = boxes.get(key) ?? {};
     return `<rect x="${x}" y="${y}" width="180" height="56" /><text x="${x + 20}" y="${y + 30}">${key}</text>`;

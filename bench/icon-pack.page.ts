@@ -1,13 +1,13 @@
 import { shared } from '#common/shell.ts';
 import { assetPath } from '#contract/artwork.ts';
 import { svgAddress } from '#editor/components/base/svg-file.ts';
+import { ArtworkPacks } from '#editor/features/artwork/ArtworkPacks.ts';
 import { Library } from '#editor/features/artwork/Library.ts';
-import { Packs } from '#editor/features/artwork/Packs.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { painted } from './support/editor.ts';
 
 shared.service.url = new URLSearchParams(location.search).get('service') ?? '';
-const packs = new Packs();
+const packs = new ArtworkPacks();
 const icons = await packs.list('icons', 'default');
 if (icons.length < 5000) throw new Error('The pack is smaller than this figure is about');
 

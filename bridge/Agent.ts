@@ -6,7 +6,7 @@ import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { Talker } from '#service/ai/assistant/converse.ts';
 import { Memory } from '#service/ai/assistant/Memory.ts';
 import type { PageHands } from '#service/ai/assistant/PageHands.ts';
-import { answerOnPage, type Place } from '#service/ai/assistant/page-turn.ts';
+import { answerOnPage, type TurnPlace } from '#service/ai/assistant/page-turn.ts';
 import { Model } from '#service/ai/model/Model.ts';
 import { brandOf } from '#service/managers/brand-kits/brand-of.ts';
 import { sentenceOf } from '#service/Refusal.ts';
@@ -15,8 +15,8 @@ import type { Board } from './Board.ts';
 import { BoardTools } from './BoardTools.ts';
 import { CommandModel } from './CommandModel.ts';
 import { CodeSessions } from './code/CodeSessions.ts';
-import { deskOf, readPicture } from './desk.ts';
-import { notForAgents, type Turn } from './page-tools.ts';
+import { deskOf, readBoardPicture } from './desk.ts';
+import { type AgentTurn, notForAgents } from './page-tools.ts';
 
 type Frame<Name extends BoardFrame['t']> = Extract<BoardFrame, { t: Name }>;
 
@@ -156,7 +156,7 @@ export class Agent {
     const data = { ...query, prompt: query.question };
     const asking = { model, data, signal, desk: deskOf(() => board, signal) };
     const without = mayAsk(query) ? [] : ['ask'];
-    const place: Place = {
+    const place: TurnPlace = {
       isBoard: true,
       user,
       without,
@@ -167,13 +167,13 @@ export class Agent {
       window: {
         ask: async (name, fields) => ({ ...Object(await board.call('query', { name, query: { ...fields } }, signal)) }),
         tell: (step) => tell({ step }),
-        picture: async () => (address ? readPicture(board, address, signal) : undefined),
+        picture: async () => (address ? readBoardPicture(board, address, signal) : undefined),
         canDraw,
       },
     };
     const talker = { model, signal, past: this.memory.of(board.secret, sessionid), tell };
     if (!(model instanceof CommandModel)) return answerOnPage(talker, query, place);
-    const turn: Turn = { board, signal, tell: place.window.tell };
+    const turn: AgentTurn = { board, signal, tell: place.window.tell };
     const tools = this.tools.open(turn);
     const lend = (hands: PageHands) => {
       turn.hands = hands;
@@ -211,7 +211,7 @@ export class Agent {
   }
 
   private async write(writing: Writing, { cmd, comptype = '', aitype = '', data }: Generation): Promise<Omit<AIAnswer, 'cmd' | 'reqid'>> {
-    const { fillComponent, tools } = await import('#service/managers/ai/writing.ts');
+    const { answerComponentRequest: fillComponent, toolFor: tools } = await import('#service/managers/ai/writing.ts');
     const { signal } = writing.controller;
     const asking = { model: this.model, data: { reqid: '', ...data }, signal, desk: deskOf(() => writing.board, signal) };
     return cmd === 'gencompdata' ? fillComponent(comptype, asking) : tools(aitype)(asking);

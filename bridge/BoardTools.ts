@@ -2,16 +2,16 @@ import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
-import { answerCalls, type Told, withLooks } from '#app/agents/answer-calls.ts';
+import { answerCalls, type ToolAnswer, withPreview } from '#app/agents/answer-calls.ts';
 import { MINDCOVE_MCP_REGISTRY as drawing } from '#app/agents/mindcove-mcp.ts';
-import type { Arguments, Tool, ToolEnvelope } from '#app/agents/ToolRegistry.ts';
+import type { AgentTool, Arguments, ToolEnvelope } from '#app/agents/ToolRegistry.ts';
 import { artifactFiles, type PlanPick } from '#contract/ai/agent-frames.ts';
 import { planning } from '#contract/ai/hands.ts';
 import { thingOf } from '#contract/ai/things.ts';
 import { labels } from '#service/ai/assistant/converse.ts';
 import { showStep } from '#service/ai/assistant/Window.ts';
-import { instructionsOf } from '#service/ai/writers.ts';
-import { cidOf, pageTools, type Turn, tellAll, usePageTool } from './page-tools.ts';
+import { modelInstructions } from '#service/ai/writers.ts';
+import { type AgentTurn, cidOf, pageTools, tellAll, usePageTool } from './page-tools.ts';
 
 interface BoardTool {
   readonly description: string;
@@ -22,11 +22,11 @@ interface BoardTool {
   detail?(given: { readonly title?: string }): string;
   /** It needs the service, which a local file has not. */
   readonly isOnline?: boolean;
-  run(turn: Turn, given: never): Promise<unknown>;
+  run(turn: AgentTurn, given: never): Promise<unknown>;
 }
 
 const tool = <Shape extends z.ZodType>(
-  described: Omit<BoardTool, 'run' | 'shape'> & { readonly shape: Shape; run(turn: Turn, given: z.output<Shape>): Promise<unknown> },
+  described: Omit<BoardTool, 'run' | 'shape'> & { readonly shape: Shape; run(turn: AgentTurn, given: z.output<Shape>): Promise<unknown> },
 ): BoardTool => described;
 
 const url = z.object({ url: z.string() });
@@ -69,7 +69,7 @@ const tools: Readonly<Record<string, BoardTool>> = {
       const cid = id === undefined ? undefined : await cidOf(turn, id);
       if (Object.keys(files).length > 0) return board.call('artifact', { merge, files, ...(cid && { cid }) }, signal);
       if (cid) return board.call('read-artifact', { cid }, signal);
-      return (await instructionsOf('artifact')).instructions;
+      return (await modelInstructions('artifact')).instructions;
     },
   }),
   plan_board: tool({
@@ -99,7 +99,7 @@ const tools: Readonly<Record<string, BoardTool>> = {
   }),
 };
 
-async function plan({ board, signal }: Turn, { title: boardTitle, items }: z.output<typeof planning>): Promise<unknown> {
+async function plan({ board, signal }: AgentTurn, { title: boardTitle, items }: z.output<typeof planning>): Promise<unknown> {
   const pick = (await board.call('plan-pick', { boardTitle, items }, signal)) as PlanPick;
   if ('cancelled' in pick) return 'The user wants none of this.';
   const chosen = items.flatMap((item, index) =>
@@ -110,12 +110,12 @@ async function plan({ board, signal }: Turn, { title: boardTitle, items }: z.out
 
 /** The tools of the boards on which an agent works, each turn at an address of its own, which nobody else knows. */
 export class BoardTools {
-  private readonly turns = new Map<string, Turn>();
+  private readonly turns = new Map<string, AgentTurn>();
   /** Set once the server listens. */
   origin = '';
 
   /** They are there until the turn ends. */
-  open(turn: Turn): string {
+  open(turn: AgentTurn): string {
     const path = `/tools/${randomUUID()}`;
     this.turns.set(path, turn);
     turn.signal.addEventListener('abort', () => this.turns.delete(path), { once: true });
@@ -152,7 +152,7 @@ export class BoardTools {
         const pencil = drawn.some((each) => each.name === name) ? drawing.find(name) : undefined;
         if (found) return useTool(turn, found, args);
         if (page) {
-          const run = (_: Turn, given: never) => usePageTool(turn, page, given);
+          const run = (_: AgentTurn, given: never) => usePageTool(turn, page, given);
           return useTool(
             turn,
             { ...page, shape: page.inputSchema, label: labels[name] ?? 'Working on the board', detail: ({ title = '' }) => title, run },
@@ -167,7 +167,11 @@ export class BoardTools {
 
 const firstText = (given: object): string => String(Object.values(given).find((value) => typeof value === 'string') ?? '');
 
-async function useTool(turn: Turn, { shape, label, run, detail = firstText }: BoardTool, args: Arguments): Promise<string | Told> {
+async function useTool(
+  turn: AgentTurn,
+  { shape, label, run, detail = firstText }: BoardTool,
+  args: Arguments,
+): Promise<string | ToolAnswer> {
   const given = read(shape, args);
   const work = () => run(turn, given as never);
   const answer = await showStep(turn, label, detail(Object(given)), work);
@@ -175,13 +179,13 @@ async function useTool(turn: Turn, { shape, label, run, detail = firstText }: Bo
 }
 
 /** A board may show what it tells of. */
-function told(answer: unknown): string | Told {
+function told(answer: unknown): string | ToolAnswer {
   if (typeof answer === 'string') return answer;
   const { text, looks } = Object(answer);
-  return typeof text === 'string' ? withLooks(text, looks) : JSON.stringify(answer);
+  return typeof text === 'string' ? withPreview(text, looks) : JSON.stringify(answer);
 }
 
-async function draw(turn: Turn, pencil: Tool, args: Arguments): Promise<string | Told> {
+async function draw(turn: AgentTurn, pencil: AgentTool, args: Arguments): Promise<string | ToolAnswer> {
   const { board, signal } = turn;
   const asksForWidgets = pencil.mcpToolName === 'render_wireframe' && !(Array.isArray(args.nodes) && args.nodes.length > 0);
   if (asksForWidgets) return readFile(join(import.meta.dirname, '..', 'pages', 'wireframe-widgets.txt'), 'utf8');
@@ -194,7 +198,7 @@ async function draw(turn: Turn, pencil: Tool, args: Arguments): Promise<string |
 }
 
 /** The board measures the page itself. */
-function screenOf({ clientAitype: aitype, clientComp: comp }: Tool, { html, title, device = 'desktop' }: Arguments): ToolEnvelope {
+function screenOf({ clientAitype: aitype, clientComp: comp }: AgentTool, { html, title, device = 'desktop' }: Arguments): ToolEnvelope {
   const wireframeTitle = title || htmlDocTitle(String(html)) || 'Screen';
   return { aitype, ...(comp && { comp }), apptype: device, data: { html, wireframeTitle, title: wireframeTitle } };
 }

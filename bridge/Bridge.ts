@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { answer } from '#app/agents/start-agents.ts';
+import { answerLocalRequest } from '#app/agents/start-agents.ts';
 import { type BoardFrame, boardFrame } from '#contract/ai/board-frames.ts';
 import { prove } from '#contract/ai/pairing-proof.ts';
 import { application } from '#service/base/origins.ts';
@@ -24,7 +24,7 @@ const mostBytes = 64 * 1024 * 1024;
 /** Brings the user's own agent to the boards that are open on this machine. */
 export class Bridge {
   private readonly server = createServer((request, response) => {
-    answer(request, response, (given) => this.agent.tools.answer(given)).catch((error) => {
+    answerLocalRequest(request, response, (given) => this.agent.tools.answer(given)).catch((error) => {
       this.options.tell(`A tool failed: ${error.stack}`);
       response.destroy();
     });

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { ModelMessage } from 'ai';
 import { z } from 'zod';
-import { check, type FillRequest, Model, type Said, type TalkRequest, withContent } from '#service/ai/model/Model.ts';
+import { check, type FillRequest, Model, type ModelEvent, type TalkRequest, withContent } from '#service/ai/model/Model.ts';
 import { unusable } from '#service/ai/model/problems.ts';
 import { Refusal } from '#service/Refusal.ts';
 import { endCommand, startCommand } from './user-command.ts';
@@ -55,7 +55,7 @@ export class CommandModel extends Model {
     });
   }
 
-  override async *talk({ instructions, history, signal }: TalkRequest): AsyncGenerator<Said> {
+  override async *talk({ instructions, history, signal }: TalkRequest): AsyncGenerator<ModelEvent> {
     const pictures = history.flatMap(({ content }) =>
       Array.isArray(content) ? content.flatMap((part) => (part.type === 'image' ? [part.image] : [])) : [],
     );

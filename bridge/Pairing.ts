@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { halfOf } from '#contract/ai/pairing-code.ts';
-import { nameOf, secretOf } from '#contract/ai/pairing-proof.ts';
+import { pairingName, secretOf } from '#contract/ai/pairing-proof.ts';
 
 /** So often a code can be tried. */
 const mostTries = 5;
@@ -44,7 +44,7 @@ export class Pairing {
 
   /** What it shares with the board of this name. */
   async find(name: string): Promise<string | undefined> {
-    const names = await Promise.all(this.secrets.map(nameOf));
+    const names = await Promise.all(this.secrets.map(pairingName));
     return this.secrets[names.indexOf(name)];
   }
 

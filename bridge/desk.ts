@@ -1,7 +1,7 @@
 import { artifactFiles } from '#contract/ai/agent-frames.ts';
 import { needsProject } from '#service/ai/model/problems.ts';
 import type { Desk } from '#service/ai/Requests.ts';
-import { shrunk } from '#service/managers/ai/pictures.ts';
+import { shrunkForModel } from '#service/managers/ai/pictures.ts';
 import { Refusal } from '#service/Refusal.ts';
 import type { Board } from './Board.ts';
 
@@ -24,14 +24,14 @@ export function deskOf(boardNow: () => Board, signal: AbortSignal): Desk {
       const { url } = await draw(data);
       return (await boardNow().call('read-picture', { url: String(url) }, signal)) as string;
     },
-    read: (address) => readPicture(boardNow(), address, signal),
+    read: (address) => readBoardPicture(boardNow(), address, signal),
     readArtifact: async (version) => artifactFiles.parse(await boardNow().call('read-artifact', { version }, signal)),
     storeArtifact: async (stored) => ({ ...Object(await boardNow().call('artifact', stored, signal)) }),
   };
 }
 
 /** What a picture shows, small enough for a model. The board fetches what does not come along. */
-export async function readPicture(board: Board, address: string, signal: AbortSignal): Promise<Uint8Array> {
+export async function readBoardPicture(board: Board, address: string, signal: AbortSignal): Promise<Uint8Array> {
   const data = address.startsWith('data:') ? address : String(await board.call('read-picture', { url: address }, signal));
-  return shrunk(Buffer.from(data.slice(data.indexOf(',') + 1), 'base64'));
+  return shrunkForModel(Buffer.from(data.slice(data.indexOf(',') + 1), 'base64'));
 }

@@ -4,12 +4,12 @@ import type { Question } from '#contract/ai/assistant.ts';
 import { wishes } from '#contract/ai/hands.ts';
 import { tellBoard } from '#service/ai/assistant/board-in-words.ts';
 import { PageHands } from '#service/ai/assistant/PageHands.ts';
-import { readPage } from '#service/ai/assistant/read-page.ts';
+import { readOpenPage } from '#service/ai/assistant/read-open-page.ts';
 import type { Window } from '#service/ai/assistant/Window.ts';
 import type { Board } from './Board.ts';
 
 /** A turn in which an agent may use the tools of a board. */
-export interface Turn extends Pick<Window, 'tell'> {
+export interface AgentTurn extends Pick<Window, 'tell'> {
   readonly board: Board;
   readonly signal: AbortSignal;
   /** What Veka can do there. A program that only works on the board gets it with its first call. */
@@ -21,29 +21,29 @@ export const notForAgents: readonly string[] = ['make', 'illustrate', 'plan', 'a
 
 type PageTool = ToolSet[string] & { readonly description: string; readonly inputSchema: z.ZodType; execute(given: unknown): unknown };
 
-const windowOf = ({ board, signal, tell }: Turn): Window => ({
+const windowOf = ({ board, signal, tell }: AgentTurn): Window => ({
   tell,
   ask: async (name, fields) => ({ ...Object(await board.call('query', { name, query: { ...fields } }, signal)) }),
 });
 
-async function handsOf(turn: Turn): Promise<PageHands> {
+async function handsOf(turn: AgentTurn): Promise<PageHands> {
   if (turn.hands) return turn.hands;
   const window = windowOf(turn);
   const query: Question = { reqid: '', sessionid: '', question: '', can: [...wishes] };
   const numbers = new Map<string, number>();
   const numberOf = (cid: string) => numbers.get(cid) ?? numbers.set(cid, numbers.size + 1).size;
-  const { things } = await readPage(window, numberOf);
+  const { things } = await readOpenPage(window, numberOf);
   const without = [...notForAgents, 'ask', 'show'];
   turn.hands = new PageHands({ things, numberOf, window, isBoard: true, role: 'agent', query, words: '', about: '', without });
   return turn.hands;
 }
 
 /** What Veka does on a board at the end of a turn, an agent does call by call: it hears what came of each. */
-export async function pageTools(turn: Turn): Promise<readonly (readonly [name: string, tool: PageTool])[]> {
+export async function pageTools(turn: AgentTurn): Promise<readonly (readonly [name: string, tool: PageTool])[]> {
   return Object.entries((await handsOf(turn)).tools) as [string, PageTool][];
 }
 
-export async function usePageTool(turn: Turn, { execute }: PageTool, given: unknown): Promise<unknown> {
+export async function usePageTool(turn: AgentTurn, { execute }: PageTool, given: unknown): Promise<unknown> {
   const hands = await handsOf(turn);
   const answer = await execute(given);
   const steps = hands.takeSteps();
@@ -54,11 +54,11 @@ export async function usePageTool(turn: Turn, { execute }: PageTool, given: unkn
 }
 
 /** Tells an agent all that stands on the open page now. */
-export async function tellAll(turn: Turn): Promise<string> {
+export async function tellAll(turn: AgentTurn): Promise<string> {
   const hands = await handsOf(turn);
   await hands.readAgain();
   return tellBoard(hands, hands.numberOf, new Set(), Number.POSITIVE_INFINITY);
 }
 
 /** The id of a component that an agent names by its number. */
-export const cidOf = async (turn: Turn, id: number): Promise<string> => (await handsOf(turn)).find(id).cid;
+export const cidOf = async (turn: AgentTurn, id: number): Promise<string> => (await handsOf(turn)).find(id).cid;

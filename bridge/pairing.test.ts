@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { halfOf } from '#contract/ai/pairing-code.ts';
-import { nameOf, secretOf } from '#contract/ai/pairing-proof.ts';
+import { pairingName, secretOf } from '#contract/ai/pairing-proof.ts';
 import { Pairing } from './Pairing.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -28,8 +28,8 @@ test('a code lets one board in, whose secret holds for later runs', async () => 
   const { pairing, profile, told, code } = start();
   const first = code();
   const secret = (await pair(pairing, ` ${first} `)) ?? '';
-  expect(await new Pairing(profile, () => {}).find(await nameOf(secret))).toBe(secret);
-  expect([await pairing.find(''), await pairing.find(await nameOf('guess'))]).toEqual([undefined, undefined]);
+  expect(await new Pairing(profile, () => {}).find(await pairingName(secret))).toBe(secret);
+  expect([await pairing.find(''), await pairing.find(await pairingName('guess'))]).toEqual([undefined, undefined]);
   // A second board waits with the same code on its screen.
   expect(await pair(pairing, first)).toBeUndefined();
   expect(told).toHaveLength(2);

@@ -51,7 +51,7 @@ export type LogoKind = (typeof logoKinds)[number];
 
 export const kindOfLogo = ({ dark, icon }: { dark?: boolean; icon?: boolean }): LogoKind => (icon ? 'icon' : dark ? 'dark' : 'main');
 
-export const logoOf = ({ logos }: Pick<BrandKit, 'logos'>, kind: LogoKind): BrandLogo | undefined =>
+export const kitLogoOf = ({ logos }: Pick<BrandKit, 'logos'>, kind: LogoKind): BrandLogo | undefined =>
   logos.find((logo) => kindOfLogo(logo) === kind);
 
 /** What the AI reads of a kit: all of it, or only the parts that can be used. */

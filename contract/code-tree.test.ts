@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type CodeEntry, entriesOf, moveEntry } from './code-tree.ts';
+import { type CodeEntry, codeEntriesOf, moveEntry } from './code-tree.ts';
 
 const files = ['new', 'c', 'b', 'a'].map((id) => ({ id, name: id.toUpperCase() }));
 const stored = (text: string): CodeEntry[] =>
@@ -16,7 +16,7 @@ test.each([
   ['two that lie in each other come apart', 'c<b b<c a', 'b<c c a new'],
   ['a parent comes after what lies under it, as others expect it', 'a b<a c', 'b<a a c new'],
 ])('%s', (_what, order, entries) => {
-  const found = entriesOf(files, stored(order));
+  const found = codeEntriesOf(files, stored(order));
   expect(written(found)).toBe(entries);
   expect(found.map(({ name }) => name)).toEqual(found.map(({ id }) => id.toUpperCase()));
 });

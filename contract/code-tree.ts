@@ -12,7 +12,7 @@ type Named = Pick<CodeEntry, 'id' | 'name'>;
  * The entries of all files that there are, each once. The stored ones order and nest them, and decide nothing else: files that they do not
  * know are the newest, and what lay under a file that is gone, or in itself, comes to the top.
  */
-export function entriesOf(files: readonly Named[], stored: readonly CodeEntry[]): CodeEntry[] {
+export function codeEntriesOf(files: readonly Named[], stored: readonly CodeEntry[]): CodeEntry[] {
   const names = new Map(files.map(({ id, name }) => [id, name]));
   const known = new Map(stored.filter(({ id }) => names.has(id)).map((entry) => [entry.id, entry]));
   const parents = new Map([...known.values()].map(({ id, parentid }) => [id, known.has(parentid) ? parentid : '']));

@@ -1,5 +1,5 @@
 import { assetPath } from './artwork.ts';
-import { plainText, recordsIn } from './plain-data.ts';
+import { recordsIn, scalarText } from './plain-data.ts';
 
 /** A diagram as models and agents write it, whatever draws it: only what there is, and what leads where. */
 export interface Diagram {
@@ -20,21 +20,21 @@ const figureShapes = {
   question: assetPath('shapes', 'general', 'decision.svg'),
   end: assetPath('shapes', 'general', 'start_end.svg'),
 };
-export type Figure = keyof typeof figureShapes;
-export const figures = Object.keys(figureShapes) as [Figure, ...Figure[]];
+export type DiagramFigure = keyof typeof figureShapes;
+export const figures = Object.keys(figureShapes) as [DiagramFigure, ...DiagramFigure[]];
 
 /** What each is filled with, unless somebody wants another colour. */
-const tints: Readonly<Record<Figure, string>> = { step: '#e6f0fb', question: '#fdf1d3', end: '#dff3e7' };
-export const tintOf = (figure: Figure): string => tints[figure];
+const tints: Readonly<Record<DiagramFigure, string>> = { step: '#e6f0fb', question: '#fdf1d3', end: '#dff3e7' };
+export const tintOf = (figure: DiagramFigure): string => tints[figure];
 
-export const shapeOf = (figure: Figure): string => figureShapes[figure];
-export const figureOf = (shape: unknown): Figure | undefined => figures.find((figure) => shape === figureShapes[figure]);
+export const figureShapeOf = (figure: DiagramFigure): string => figureShapes[figure];
+export const figureOf = (shape: unknown): DiagramFigure | undefined => figures.find((figure) => shape === figureShapes[figure]);
 
 export interface DiagramNode {
   readonly key: string;
   readonly text: string;
   /** Of a step; without one it follows from what leads where. */
-  readonly figure?: Figure;
+  readonly figure?: DiagramFigure;
   /** What a step is filled with, "#rrggbb". Without one that follows from its figure. */
   readonly color?: string;
   readonly isGroup?: boolean;
@@ -96,10 +96,10 @@ export function readDiagram(given: unknown): Diagram {
   const read = ([key, node]: readonly [string, Record<string, unknown>]): DiagramNode => {
     const group = groupOf(node);
     const lies = group !== undefined && nodes.get(group)?.isGroup === true && !isInside(key, group);
-    const columns = recordsIn(node.columns).map(({ name, type }) => ({ name: plainText(name), type: plainText(type) }));
+    const columns = recordsIn(node.columns).map(({ name, type }) => ({ name: scalarText(name), type: scalarText(type) }));
     return {
       key,
-      text: plainText(node.text),
+      text: scalarText(node.text),
       ...(isFigure(node.figure) && { figure: node.figure }),
       ...(isColor(node.color) && { color: node.color.toLowerCase() }),
       ...(node.isGroup === true && { isGroup: true }),
@@ -110,15 +110,15 @@ export function readDiagram(given: unknown): Diagram {
   };
   if (nodes.size === 0) throw new TypeError('A diagram needs nodes');
   return {
-    title: plainText(title),
-    diagramType: plainText(diagramType).toLowerCase() || 'flowchart',
+    title: scalarText(title),
+    diagramType: scalarText(diagramType).toLowerCase() || 'flowchart',
     ...(serverLayout === true && { serverLayout }),
     nodeDataArray: [...nodes].map(read),
     linkDataArray: recordsIn(linkDataArray)
       .map(({ from, to, text, isAnswer }) => ({
         from: String(from),
         to: String(to),
-        text: plainText(text),
+        text: scalarText(text),
         ...(isAnswer === true && { isAnswer }),
       }))
       .filter(({ from, to }) => nodes.has(from) && nodes.has(to)),
@@ -127,14 +127,14 @@ export function readDiagram(given: unknown): Diagram {
 
 /** A place is written as "x y". */
 function readPlace({ loc, width, height }: Record<string, unknown>): NonNullable<DiagramNode['place']> {
-  const [x = 0, y = 0] = plainText(loc)
+  const [x = 0, y = 0] = scalarText(loc)
     .split(' ')
     .map((part) => Number.parseFloat(part) || 0);
   const lengths = Object.entries({ width, height }).map(([name, length]) => [name, Math.round(Number(length))] as const);
   return { x, y, ...Object.fromEntries(lengths.filter(([, length]) => length > 0)) };
 }
 
-const isFigure = (figure: unknown): figure is Figure => figures.some((each) => each === figure);
+const isFigure = (figure: unknown): figure is DiagramFigure => figures.some((each) => each === figure);
 const isColor = (color: unknown): color is string => typeof color === 'string' && /^#[0-9a-f]{6}$/i.test(color);
 const isKey = (key: unknown) => typeof key === 'number' || (typeof key === 'string' && key !== '');
 const groupOf = (node: Record<string, unknown> | undefined) => (isKey(node?.group) ? String(node?.group) : undefined);

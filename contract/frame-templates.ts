@@ -9,7 +9,7 @@ export type TemplateFrame = (typeof templateFrames)[number];
 export const frameTemplatesPath = '/call/api/templates';
 
 /** Where the files of a frame's templates lie in the asset store. A version has a folder there: "CATEGORY/SLUG/v1/". */
-export const templateFolder = (frame: string): string => `app/lattico/${frame}/templates/`;
+export const frameTemplateFolder = (frame: string): string => `app/lattico/${frame}/templates/`;
 
 /** A category or template, as part of an address. */
 const slug = z.string().regex(/^[a-z\d-]{1,80}$/);

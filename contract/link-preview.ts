@@ -13,6 +13,6 @@ export interface LinkPreview {
 export const videoHosts = { main: 'youtube.com', noCookie: 'youtube-nocookie.com', short: 'youtu.be' };
 
 /** Whether a host is this domain or lies under it. */
-export const isUnder = (host: string, domain: string): boolean => host === domain || host.endsWith(`.${domain}`);
+export const isUnderDomain = (host: string, domain: string): boolean => host === domain || host.endsWith(`.${domain}`);
 
-export const isVideoHost = (host: string): boolean => Object.values(videoHosts).some((domain) => isUnder(host, domain));
+export const isVideoHost = (host: string): boolean => Object.values(videoHosts).some((domain) => isUnderDomain(host, domain));

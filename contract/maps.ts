@@ -43,12 +43,12 @@ export interface AskedRegion {
 }
 
 export type Polygon = readonly (readonly LngLat[])[];
-export type Outline =
+export type RegionOutline =
   { readonly type: 'Polygon'; readonly coordinates: Polygon } | { readonly type: 'MultiPolygon'; readonly coordinates: readonly Polygon[] };
 
 export interface RegionFeature {
   readonly type: 'Feature';
-  readonly geometry: Outline;
+  readonly geometry: RegionOutline;
   /** `_name` is the name that was asked for. */
   readonly properties: { readonly _name: string; readonly [key: string]: unknown };
 }

@@ -9,7 +9,7 @@ export function htmlEncode(text: string): string {
 export const markupOf = (text: string): string => htmlEncode(text.trim()).replaceAll(/\r?\n/g, '<br>');
 
 /** The text that `htmlEncode` was given. */
-export function htmlDecode(markup: string): string {
+export function decodeMarkup(markup: string): string {
   const known = Object.entries(entities);
   return markup.replace(/&(?:\w+|#039);/g, (entity) => known.find(([, each]) => each === entity)?.[0] ?? entity);
 }

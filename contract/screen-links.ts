@@ -1,7 +1,7 @@
-import type { Area } from './main/sheets.ts';
+import type { PageArea } from './main/sheets.ts';
 
 /** Something on a screen, as far as it says where a press on it leads. */
-export interface ScreenPart extends Area {
+export interface ScreenPart extends PageArea {
   readonly kind: string;
   /** As it reads, without markup. */
   readonly text: string;

@@ -44,7 +44,7 @@ export interface SkillSettings {
 }
 
 /** The longest instructions of a skill, in characters: they go along with every request. */
-export const longestInstructions = 40_000;
+export const longestSkillInstructions = 40_000;
 
 /** The folders of uploaded icons, by the field that marks them. */
 export const skillIconFolders = { recipeicon: 'recipes', skillicon: 'skills' } as const;

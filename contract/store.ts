@@ -39,5 +39,5 @@ export const teamTemplatesPath = '/call/api/templates/team/';
 export const teamPackEnding = '___DBPACK';
 
 /** The pictures of a store item; the icon belongs to its pack. */
-export const storePictures = ['icon', 'thumbnail', 'preview', 'featured'] as const;
-export type StorePicture = (typeof storePictures)[number];
+export const storePictureNames = ['icon', 'thumbnail', 'preview', 'featured'] as const;
+export type StorePicture = (typeof storePictureNames)[number];

@@ -1,9 +1,9 @@
 import type { BoxState, ClippedPage, NewClip } from '#contract/clips.ts';
-import { findConnection, notConnected, readState, sendClip } from './box.ts';
+import { findConnection, notConnected, readBoxState, sendClip } from './box.ts';
 import type { CapturedPage, ShownPart } from './capture-page.ts';
 import type { ChosenPart } from './choose-part.ts';
-import { cut, shoot, shootAll, thumbnailOf, toFile } from './pictures.ts';
-import { answering, ask, type ClippedTab, type Recording, type Request } from './requests.ts';
+import { cropPicture, shoot, shootAll, thumbnailOf, toFile } from './pictures.ts';
+import { answerMessages, type ClippedTab, type Request, sendRequest, type TabRecording } from './requests.ts';
 
 const [green, red] = ['#006a4d', '#ba242b'];
 
@@ -15,12 +15,12 @@ export interface ExtensionState {
   readonly recorded?: string | undefined;
 }
 
-answering<Request>('take', async (request): Promise<ExtensionState | undefined> => {
+answerMessages<Request>('take', async (request): Promise<ExtensionState | undefined> => {
   if (request.take === 'page') await takePage(request.tabId, request.words);
   if (request.take === 'part') await takePart(request.tabId, request.words).catch(showFailure);
   if (request.take === 'recording') await startRecording(request.tabId, request.words);
   const recorded = request.take === 'end-recording' ? await endRecording() : undefined;
-  return { box: await readState(), isRecording: await chrome.offscreen.hasDocument(), recorded };
+  return { box: await readBoxState(), isRecording: await chrome.offscreen.hasDocument(), recorded };
 });
 
 interface Ended {
@@ -32,7 +32,7 @@ interface Ended {
 let hearEnd: ((end: Ended) => void) | undefined;
 
 /** The recorder has sent its clip, or could not. Its tab may have been closed. */
-answering<Ended>('ended', async (end) => {
+answerMessages<Ended>('ended', async (end) => {
   const { ended: problem } = end;
   await chrome.offscreen.closeDocument();
   await showBadge(problem ? '!' : '✓', problem ? red : green);
@@ -44,7 +44,7 @@ async function endRecording(): Promise<string | undefined> {
   const end = new Promise<Ended>((resolve) => {
     hearEnd = resolve;
   });
-  await ask({ record: 'end' });
+  await sendRequest({ record: 'end' });
   const { ended: problem, clip } = await end;
   if (problem) throw new Error(problem);
   return clip;
@@ -79,7 +79,7 @@ async function takePart(tabId: number, words: string): Promise<void> {
   const staying = setInterval(() => void chrome.runtime.getPlatformInfo(), 20_000);
   const part = await run<ChosenPart | null>(tabId, 'choosePart').finally(() => clearInterval(staying));
   if (!part) return;
-  const picture = await cut(await shoot(tab.windowId), part);
+  const picture = await cropPicture(await shoot(tab.windowId), part);
   const [w, h] = [Math.round(part.width), Math.round(part.height)];
   const clip = { ...about(tab, words), kind: 'clip:image', w, h, thumb: await thumbnailOf(picture) } as const;
   await sendClip(clip, { html: factsOf(clip, ''), image: await toFile(picture) });
@@ -98,7 +98,7 @@ async function startRecording(tabId: number, words: string): Promise<void> {
     reasons: ['USER_MEDIA'],
     justification: 'Records the tab that the user has chosen',
   });
-  await ask({ record: { stream, tab, clip, connection } satisfies Recording }).catch(async (error) => {
+  await sendRequest({ record: { stream, tab, clip, connection } satisfies TabRecording }).catch(async (error) => {
     await chrome.offscreen.closeDocument();
     throw error;
   });

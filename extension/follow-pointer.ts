@@ -1,4 +1,4 @@
-import type { PointerRow, Reply } from './requests.ts';
+import type { ExtensionReply, PointerRow } from './requests.ts';
 
 // Runs in the page that is recorded, and tells the recorder what the pointer does there.
 
@@ -19,7 +19,7 @@ function followPointer(): void {
     isWaiting = false;
     const pointer = rows;
     rows = [];
-    const reply = (await chrome.runtime.sendMessage({ pointer }).catch(() => undefined)) as Reply<boolean> | undefined;
+    const reply = (await chrome.runtime.sendMessage({ pointer }).catch(() => undefined)) as ExtensionReply<boolean> | undefined;
     // The recording is over.
     if (!reply) end.abort();
   };

@@ -33,7 +33,7 @@ export async function shootAll(windowId: number, pageHeight: number, show: (top:
   return canvas;
 }
 
-export async function cut(picture: ImageBitmap, { x, y, width, height, windowWidth }: ChosenPart): Promise<ImageBitmap> {
+export async function cropPicture(picture: ImageBitmap, { x, y, width, height, windowWidth }: ChosenPart): Promise<ImageBitmap> {
   const scale = picture.width / windowWidth;
   return createImageBitmap(
     picture,

@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
 import type { ExtensionState } from './background.ts';
-import { connect, disconnect, openBoard, readKey } from './box.ts';
-import { ask, type Request } from './requests.ts';
+import { connectBox, disconnect, openBoard, readKey } from './box.ts';
+import { type Request, sendRequest } from './requests.ts';
 
 // What the browser's button opens.
 
@@ -18,7 +18,7 @@ await work('Asking Quazel', { take: 'state' });
 async function work(busy: string, request: Request): Promise<boolean> {
   show({ busy, problem: '' });
   try {
-    show({ now: await ask<ExtensionState>(request), busy: '' });
+    show({ now: await sendRequest<ExtensionState>(request), busy: '' });
     return true;
   } catch (error) {
     show({ busy: '', problem: (error as Error).message });
@@ -32,7 +32,7 @@ async function take(what: 'page' | 'part' | 'recording'): Promise<void> {
   const request = { take: what, tabId: tab.id, words: state.words };
   // The user goes on in the page.
   if (what === 'part') {
-    void ask(request).catch(() => {});
+    void sendRequest(request).catch(() => {});
     setTimeout(close, 100);
     return;
   }
@@ -48,7 +48,7 @@ async function connectBrowser(event: Event): Promise<void> {
   const { protocol, hostname } = new URL(connection.service);
   if (!(await chrome.permissions.request({ origins: [`${protocol}//${hostname}/*`] }))) return;
   try {
-    show({ now: { box: await connect(connection), isRecording: false }, problem: '', key: '' });
+    show({ now: { box: await connectBox(connection), isRecording: false }, problem: '', key: '' });
   } catch (error) {
     show({ problem: (error as Error).message });
   }

@@ -1,6 +1,6 @@
 import { sendClip } from './box.ts';
 import { thumbnailOf } from './pictures.ts';
-import { answering, type PointerRow, type RecorderRequest, type Recording } from './requests.ts';
+import { answerMessages, type PointerRow, type RecorderRequest, type TabRecording } from './requests.ts';
 
 // A hidden page: the popup closes as soon as the user works in the tab.
 
@@ -8,7 +8,7 @@ import { answering, type PointerRow, type RecorderRequest, type Recording } from
 const [widest, highest] = [1920, 1200];
 
 /** The tab's own shape: in any other the browser would add black bars. A video has even sides. */
-function sizeOf({ width, height }: Recording['tab']): object {
+function sizeOf({ width, height }: TabRecording['tab']): object {
   if (!width || !height) return { maxWidth: widest, maxHeight: highest };
   const scale = Math.min(1, widest / width, highest / height);
   const [w, h] = [width, height].map((side) => 2 * Math.round((side * scale) / 2));
@@ -26,7 +26,7 @@ let recorder: MediaRecorder | undefined;
 const pointer: PointerRow[] = [];
 let hasBegun: Promise<unknown> | undefined;
 
-answering<RecorderRequest>('record', async ({ record }) => {
+answerMessages<RecorderRequest>('record', async ({ record }) => {
   if (record !== 'end') {
     recorder = await start(record);
     return;
@@ -36,13 +36,13 @@ answering<RecorderRequest>('record', async ({ record }) => {
   if (recorder?.state === 'recording') recorder.stop();
 });
 
-answering<{ pointer: readonly PointerRow[] }>('pointer', async ({ pointer: rows }) => {
+answerMessages<{ pointer: readonly PointerRow[] }>('pointer', async ({ pointer: rows }) => {
   pointer.push(...rows);
   return true;
 });
 
 /** When it ends, by the user or with its tab, it sends what was recorded, and says how that went. */
-async function start(recording: Recording): Promise<MediaRecorder> {
+async function start(recording: TabRecording): Promise<MediaRecorder> {
   const source = { chromeMediaSource: 'tab', chromeMediaSourceId: recording.stream };
   // The browser's own way to name a tab, which the types of the web do not know.
   const constraints = {

@@ -1,5 +1,5 @@
 import type { NewClip } from '#contract/clips.ts';
-import type { Connection } from './box.ts';
+import type { BoxConnection } from './box.ts';
 
 /** What the popup asks of the background, which goes on when the popup has closed. */
 export type Request =
@@ -8,7 +8,7 @@ export type Request =
   | { readonly take: 'state' };
 
 /** What the background asks of the hidden page that records. */
-export type RecorderRequest = { readonly record: Recording } | { readonly record: 'end' };
+export type RecorderRequest = { readonly record: TabRecording } | { readonly record: 'end' };
 
 /** A position of the pointer in the recorded page, as shares of its window, and whether it was pressed there. */
 export type PointerRow = readonly [time: number, x: number, y: number, isClick: boolean];
@@ -16,26 +16,26 @@ export type PointerRow = readonly [time: number, x: number, y: number, isClick: 
 /** What a clip says of the tab that it comes from. */
 export type ClippedTab = Omit<NewClip, 'kind' | 'w' | 'h' | 'thumb'>;
 
-export interface Recording {
+export interface TabRecording {
   /** Of the tab's picture and sound. */
   readonly stream: string;
   /** How large the tab is, in its own pixels: the picture has that shape. */
   readonly tab: { readonly width: number; readonly height: number };
   readonly clip: ClippedTab;
   /** A hidden page cannot look it up. */
-  readonly connection: Connection;
+  readonly connection: BoxConnection;
 }
 
-export type Reply<Result> = { readonly result: Result } | { readonly problem: string };
+export type ExtensionReply<Result> = { readonly result: Result } | { readonly problem: string };
 
-export async function ask<Result>(request: Request | RecorderRequest): Promise<Result> {
-  const reply = (await chrome.runtime.sendMessage(request)) as Reply<Result>;
+export async function sendRequest<Result>(request: Request | RecorderRequest): Promise<Result> {
+  const reply = (await chrome.runtime.sendMessage(request)) as ExtensionReply<Result>;
   if ('problem' in reply) throw new Error(reply.problem);
   return reply.result;
 }
 
 /** Answers the messages that have this field. */
-export function answering<Message>(field: string, work: (message: Message) => Promise<unknown>): void {
+export function answerMessages<Message>(field: string, work: (message: Message) => Promise<unknown>): void {
   chrome.runtime.onMessage.addListener((message, _sender, respond) => {
     if (!Object.hasOwn(Object(message), field)) return undefined;
     work(message as Message).then(

@@ -10,7 +10,7 @@ const build = process.env.QZ_BUILD || (await setUp());
 const { runnerImport } = await import('vite');
 const checkout = join(import.meta.dirname, '..');
 const { module } = await runnerImport(join(checkout, 'app', 'ota', 'tools', 'ota-tool.ts'), { configFile: false });
-const { runTool } = /** @type {typeof import('../app/ota/tools/ota-tool.ts')} */ (module);
+const { runPackTool: runTool } = /** @type {typeof import('../app/ota/tools/ota-tool.ts')} */ (module);
 
 // npm starts programs in the project's folder and names the user's own here.
 process.chdir(process.env.INIT_CWD ?? '.');

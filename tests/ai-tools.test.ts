@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
-import type { Widget } from '#contract/ai/screen.ts';
+import type { ScreenWidget } from '#contract/ai/screen.ts';
 import { htmlOfScreen } from '#service/ai/layouts/screen-html.ts';
 import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { glimpse } from './harness/glimpse.ts';
@@ -131,7 +131,7 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
 test('what has no room beside each other on a phone goes below, within the screen', async () => {
   const page = await openStranger();
   await page.setViewportSize({ width: 390, height: 844 });
-  const row = (...widgets: [Widget, string][]) => widgets.map(([widget, text]) => ({ widget, text, items: ['Milk', 'Bread'] }));
+  const row = (...widgets: [ScreenWidget, string][]) => widgets.map(([widget, text]) => ({ widget, text, items: ['Milk', 'Bread'] }));
   const rows = [
     row(['title', 'General settings'], ['checkbox', 'Enable notifications'], ['checkbox', 'Enable privacy']),
     row(['text field', 'Email'], ['text field', 'Password'], ['button', 'Save all of it']),

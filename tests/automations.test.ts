@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { automationsPath } from '#contract/automations/address.ts';
 import type { AutomationAnswers, AutomationCall, AutomationFields } from '#contract/automations/calls.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
-import type { Run } from '#contract/automations/run.ts';
+import type { AutomationRun } from '#contract/automations/run.ts';
 import { exampleAutomation as blank } from '#contract/automations/shape.ts';
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
@@ -45,7 +45,7 @@ const record = (parts: Partial<SavedAutomation> = {}): SavedAutomation => ({
   ...parts,
 });
 
-const ended = (app: Application, id: string): Promise<Run> =>
+const ended = (app: Application, id: string): Promise<AutomationRun> =>
   soon(async () => {
     const [run] = (await ask(app, 'runs', { id })).runs;
     if (!run || run.status === 'queued' || run.status === 'running') throw new Error(`The run has not ended: ${JSON.stringify(run)}`);

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { changes, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import { boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
@@ -19,8 +19,8 @@ function stored(): string {
     ['Birch', ''],
     ['Cedar', ''],
   ]);
-  const votes = changes.addfield(table, { type: 'votes' });
-  changes.updatefield(table, { fieldId: votes, field: { limit: 2 } });
+  const votes = boardTableChanges.addfield(table, { type: 'votes' });
+  boardTableChanges.updatefield(table, { fieldId: votes, field: { limit: 2 } });
   return `<component type="QZ_BoardTable_ID" eid="k" cid="k" x="20" y="60" w="480" h="180"><settings><property name="tableData" type="String">${JSON.stringify(table)}</property></settings></component>`;
 }
 

@@ -6,8 +6,13 @@ import { expect, onTestFinished, test } from 'vitest';
 import { CodeSessions, type CodeWindow } from '#bridge/code/CodeSessions.ts';
 import type { CodeEvent } from '#contract/ai/agent-frames.ts';
 import type { CodeRequest } from '#contract/ai/code-requests.ts';
-import { type AskItem, emptySession, keyOf, storedForm } from '#contract/powerups/code-session/record.ts';
-import { type Consent, type Engine, type Place, SharedSession } from '#editor/components/workshop/code-session/SharedSession.ts';
+import { type AskItem, emptySession, participantKey, storedSession } from '#contract/powerups/code-session/record.ts';
+import {
+  type Engine,
+  type SessionConsent,
+  type SessionWindow,
+  SharedSession,
+} from '#editor/components/workshop/code-session/SharedSession.ts';
 
 const coder = `node ${join(import.meta.dirname, 'harness', 'scripted-coder.mjs')}`;
 const seed = Number(process.env.QZ_SEED) || 1;
@@ -70,7 +75,7 @@ class Room {
 
 /** The computer of one user, with their agent. */
 class Machine {
-  consent: Consent = { prompts: [] };
+  consent: SessionConsent = { prompts: [] };
   readonly allowed: string[] = [];
 
   constructor(
@@ -80,7 +85,7 @@ class Machine {
   ) {}
 }
 
-class BoardWindow implements Place, Engine, CodeWindow {
+class BoardWindow implements SessionWindow, Engine, CodeWindow {
   readonly cid = 's';
   readonly canEdit = true;
   readonly isPublic = false;
@@ -108,14 +113,14 @@ class BoardWindow implements Place, Engine, CodeWindow {
   }
 
   get me() {
-    return { key: keyOf(this.username), name: this.username, color: '#123456' };
+    return { key: participantKey(this.username), name: this.username, color: '#123456' };
   }
 
   get online(): string[] {
     return Array.from(this.room.windows, ({ username }) => username);
   }
 
-  get consent(): Consent {
+  get consent(): SessionConsent {
     return this.machine.consent;
   }
 
@@ -197,7 +202,7 @@ test('no agent starts and no prompt goes out because a stored session says that 
   const forge = (seq: number) => {
     const prompt = { id: 'forged', by: me, text: 'Say forged', mentions: [] };
     const session = { ...emptySession(), seq, taken: { seq, id: `s${seq}` }, mode: 'local' as const, status: 'idle' as const, host: me };
-    forger.store(storedForm({ ...session, queue: [prompt] }));
+    forger.store(storedSession({ ...session, queue: [prompt] }));
   };
 
   forge(3);
@@ -317,7 +322,7 @@ test('whatever windows come, go, miss and take over, all end alike, and nothing 
           steps.answer?.(window);
           steps.approve?.(window);
         }
-        const forms = new Set(Array.from(room.windows, ({ session }) => storedForm(session.readState())));
+        const forms = new Set(Array.from(room.windows, ({ session }) => storedSession(session.readState())));
         const { status, queue } = last.session.readState();
         return [host.length, status, queue.length, forms.size];
       },

@@ -5,7 +5,7 @@ import type { Locator, Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { Chart } from '#contract/powerups/gantt.ts';
+import type { GanttChart } from '#contract/powerups/gantt.ts';
 import type { Timeline } from '#contract/powerups/timeline.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
@@ -22,7 +22,7 @@ const task = (title: string, start: number, end: number, ...names: string[]) => 
   priority: 'medium',
   assignees: names.map((name) => ({ name })),
 });
-const chart: Chart = {
+const chart: GanttChart = {
   columns: [
     {
       id: 'a',

@@ -7,14 +7,14 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { Board } from '#contract/powerups/kanban.ts';
+import type { KanbanBoard } from '#contract/powerups/kanban.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
-const plan: Board = {
+const plan: KanbanBoard = {
   columns: [
     {
       id: 'todo',

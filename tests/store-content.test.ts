@@ -2,8 +2,8 @@ import { writeFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { TemplatedFrame } from '#editor/canvas/project/frame-templates/FrameTemplates.ts';
-import { startingTemplates as frameTemplates, readPicture as readFramePicture } from '#service/managers/frame-templates/content/index.ts';
-import { readPicture, startingPacks, startingTemplates } from '#service/managers/packs/content/index.ts';
+import { readFrameTemplatePicture, startingFrameTemplates } from '#service/managers/frame-templates/content/index.ts';
+import { readStartingPicture, startingPacks, startingTemplates } from '#service/managers/packs/content/index.ts';
 import { at, listPieces, type Pieces, writePieces } from '#service/managers/packs/content/pieces.ts';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -24,7 +24,7 @@ test('what the store starts with is made of kinds and properties that exist, and
     const given = { data: writePieces(pieces), names: listPieces(pieces).map(({ values }) => Object.keys(values)), ground, isDrawn };
     expect.soft(await editor.evaluate(show, given), id).toEqual([]);
     if (!isDrawn) {
-      expect.soft(await readPicture(id), id).toBeDefined();
+      expect.soft(await readStartingPicture(id), id).toBeDefined();
       continue;
     }
     // Fonts, icons and the hand-drawn lines are fetched when they are first drawn.
@@ -39,7 +39,7 @@ test('what the store starts with is made of kinds and properties that exist, and
 
 test('what frames start from is taken whole, and has its picture', async () => {
   const { editor } = await openProject(await startApplication());
-  for (const { slug, frame, page } of frameTemplates) {
+  for (const { slug, frame, page } of startingFrameTemplates) {
     const isDrawn = redrawn === '1' || (redrawn !== undefined && slug.includes(redrawn));
     const kept = (await editor.evaluate(fill, {
       kind: { design: 'QZ_Design_ID', wireframe: 'QZ_Wireframe_ID', videomaker: 'QZ_VideoMaker_ID' }[frame],
@@ -51,7 +51,7 @@ test('what frames start from is taken whole, and has its picture', async () => {
       scenes(given).map(({ w, h, els, nodes }) => [w, h, ...((els ?? nodes) as { type: string }[]).map(({ type }) => type).sort()]);
     expect.soft(parts(kept), slug).toEqual(parts(page));
     if (!isDrawn) {
-      expect.soft(await readFramePicture(slug), slug).toBeDefined();
+      expect.soft(await readFrameTemplatePicture(slug), slug).toBeDefined();
       continue;
     }
     await editor.waitForTimeout(1000);

@@ -1,14 +1,14 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { Board } from '#contract/powerups/kanban.ts';
+import type { KanbanBoard } from '#contract/powerups/kanban.ts';
 import { closeWindow } from './harness/close-window.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
-const plan: Board = {
+const plan: KanbanBoard = {
   columns: [{ id: 'todo', title: 'To Do', color: '#607d8b', cards: [{ id: 'a', title: 'Guest checkout', description: 'No account.' }] }],
   settings: { boardTitle: 'Checkout' },
 };

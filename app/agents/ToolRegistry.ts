@@ -4,7 +4,7 @@ import { sanitizeFlowData } from './sanitize-flow.ts';
 export type Arguments = Record<string, unknown>;
 
 /** One tool: what an agent sees of it, and how a call becomes what a window shows of the AI. */
-export interface Tool {
+export interface AgentTool {
   readonly mcpToolName: string;
   readonly mcpDescription: string;
   readonly mcpInputSchema: Record<string, unknown>;
@@ -48,21 +48,21 @@ export interface ToolEnvelope {
 }
 
 /** Defines a tool for agents; its input schema always follows from its shape. */
-export const tool = <Shape extends z.ZodType>(
-  described: Omit<Tool, 'mcpInputSchema' | 'clientTransform' | 'shape'> & {
+export const defineAgentTool = <Shape extends z.ZodType>(
+  described: Omit<AgentTool, 'mcpInputSchema' | 'clientTransform' | 'shape'> & {
     readonly shape: Shape;
     readonly clientTransform?: (given: z.output<Shape>) => string | Transformed;
   },
-): Tool => {
+): AgentTool => {
   const { $schema: _, ...mcpInputSchema } = z.toJSONSchema(described.shape, { io: 'input' });
-  return { ...described, mcpInputSchema } as Tool;
+  return { ...described, mcpInputSchema } as AgentTool;
 };
 
 /** The tools of one editor, in the order in which agents see them. */
 export class ToolRegistry {
-  constructor(readonly tools: readonly Tool[]) {}
+  constructor(readonly tools: readonly AgentTool[]) {}
 
-  find(toolName: string): Tool | undefined {
+  find(toolName: string): AgentTool | undefined {
     return this.tools.find(({ mcpToolName }) => mcpToolName === toolName);
   }
 

@@ -2,7 +2,7 @@ import { type CallToolResult, ProtocolError, Server, WebStandardStreamableHTTPSe
 import type { Arguments, ToolRegistry } from './ToolRegistry.ts';
 
 /** What an agent reads, and perhaps sees. */
-export interface Told {
+export interface ToolAnswer {
   readonly text: string;
   /** In base64. */
   readonly images: readonly { readonly mime: string; readonly data: string }[];
@@ -14,11 +14,11 @@ interface Offered {
   readonly instructions: string;
   readonly tools: ReturnType<ToolRegistry['getToolDefinitions']>;
   /** Answers what an agent reads, and fails with what it reads then. Nothing for a tool that there is not. */
-  call(name: string, args: Arguments): Promise<string | Told> | undefined;
+  call(name: string, args: Arguments): Promise<string | ToolAnswer> | undefined;
 }
 
 /** What it is told of a drawing, with what that looks like where this can be shown. */
-export const withLooks = (text: string, looks?: { readonly note: string; readonly images: Told['images'] }): string | Told =>
+export const withPreview = (text: string, looks?: { readonly note: string; readonly images: ToolAnswer['images'] }): string | ToolAnswer =>
   looks ? { text: `${text}\n\n${looks.note}`, images: looks.images } : text;
 
 /** A screen may hold its pictures. */

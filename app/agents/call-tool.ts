@@ -1,11 +1,11 @@
 import { z } from 'zod';
-import { measureHTML } from '../operations/measuring.ts';
+import { measureInWindow } from '../operations/measuring.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
-import { type Told, withLooks } from './answer-calls.ts';
+import { type ToolAnswer, withPreview } from './answer-calls.ts';
 import { wireframeCatalogFetch } from './mindcove-mcp.ts';
-import type { Arguments, Tool, ToolEnvelope, ToolRegistry } from './ToolRegistry.ts';
-import { devices, type html, wireframeTool } from './tools/screen-tools.ts';
+import type { AgentTool, Arguments, ToolEnvelope, ToolRegistry } from './ToolRegistry.ts';
+import { type html, screenWidths, wireframeTool } from './tools/screen-tools.ts';
 
 /** An editor, by whose windows a tool finds where to draw. */
 export interface Editor {
@@ -15,7 +15,13 @@ export interface Editor {
 }
 
 /** Draws in the user's window. Answers what an agent is told; throws with the reason when nothing was drawn. */
-export async function callTool(shell: Shell, editor: Editor, registry: ToolRegistry, tool: Tool, args: Arguments): Promise<string | Told> {
+export async function callTool(
+  shell: Shell,
+  editor: Editor,
+  registry: ToolRegistry,
+  tool: AgentTool,
+  args: Arguments,
+): Promise<string | ToolAnswer> {
   const asksForWidgets = tool === wireframeTool && !(Array.isArray(args.nodes) && args.nodes.length > 0);
   if (asksForWidgets) return wireframeCatalogFetch(shell.bridge.values.service.url);
   const window = await editor.find(shell);
@@ -30,23 +36,23 @@ export async function callTool(shell: Shell, editor: Editor, registry: ToolRegis
   const { cids, problem, looks } = Object(await window.evaluate(drawing)) as {
     cids?: string[];
     problem?: string;
-    looks?: Parameters<typeof withLooks>[1];
+    looks?: Parameters<typeof withPreview>[1];
   };
   if (!cids) throw new Error(problem ?? 'The window did not answer. Try again.');
-  return withLooks(`It is on the page. Its ids: ${cids.join(', ')}`, looks);
+  return withPreview(`It is on the page. Its ids: ${cids.join(', ')}`, looks);
 }
 
 async function measured(
   shell: Shell,
-  { clientAitype: aitype, clientComp: comp, clientPrompt, clientDataField }: Tool,
-  { html: page, title, device = 'desktop', width = devices[device] }: z.output<typeof html>,
+  { clientAitype: aitype, clientComp: comp, clientPrompt, clientDataField }: AgentTool,
+  { html: page, title, device = 'desktop', width = screenWidths[device] }: z.output<typeof html>,
 ): Promise<ToolEnvelope> {
   return {
     aitype,
     ...(comp && { comp }),
     apptype: device,
     viewportWidth: width,
-    [clientDataField]: JSON.parse(await measureHTML(shell, page, width)),
+    [clientDataField]: JSON.parse(await measureInWindow(shell, page, width)),
     data: { prompt: clientPrompt, ...(title && { wireframeTitle: title }) },
   };
 }

@@ -1,7 +1,7 @@
 import { ToolRegistry } from './ToolRegistry.ts';
 import { dataTools } from './tools/data-tools.ts';
 import { diagramTools } from './tools/drawing-tools.ts';
-import { graphTools, planningTools, writingTools } from './tools/from-writers.ts';
+import { graphTools, planningTools, writerTools } from './tools/from-writers.ts';
 import { journeyTool, screenTool } from './tools/screen-tools.ts';
 
 /** What agents can draw in a wireframe. */
@@ -10,7 +10,7 @@ export const LATTICO_MCP_REGISTRY = new ToolRegistry([
   ...diagramTools,
   ...dataTools,
   ...planningTools,
-  ...writingTools,
+  ...writerTools,
   ...graphTools,
   journeyTool,
 ]);

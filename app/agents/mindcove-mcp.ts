@@ -1,8 +1,8 @@
-import { messageOf } from '../ota/log.ts';
+import { errorMessage } from '../ota/log.ts';
 import { ToolRegistry } from './ToolRegistry.ts';
 import { dataTools } from './tools/data-tools.ts';
 import { diagramTools, layoutTools } from './tools/drawing-tools.ts';
-import { graphTools, planningTools, workshopTools, writingTools } from './tools/from-writers.ts';
+import { graphTools, planningTools, workshopTools, writerTools } from './tools/from-writers.ts';
 import { journeyTool, screenTool, wireframeTool } from './tools/screen-tools.ts';
 import { videoTool } from './tools/video-tool.ts';
 
@@ -15,7 +15,7 @@ export const MINDCOVE_MCP_REGISTRY = new ToolRegistry([
   ...diagramTools,
   ...dataTools,
   ...planningTools,
-  ...writingTools,
+  ...writerTools,
   ...graphTools,
   journeyTool,
   ...workshopTools,
@@ -28,6 +28,6 @@ export async function wireframeCatalogFetch(origin: string): Promise<string> {
     if (!reply.ok) throw new Error(`HTTP ${reply.status}`);
     return await reply.text();
   } catch (error) {
-    return `The wireframe widget catalog could not be fetched right now (${messageOf(error)}). Call render_wireframe with no nodes again to retry; never guess widget keys.`;
+    return `The wireframe widget catalog could not be fetched right now (${errorMessage(error)}). Call render_wireframe with no nodes again to retry; never guess widget keys.`;
   }
 }

@@ -6,7 +6,7 @@ import type { Shell } from '../shell/shell.ts';
 /** Lets other programs of this machine draw on an open board. Their protocol loads with the first request. */
 export function startAgents(shell: Shell, port: number): Server {
   const server = createServer((request, response) => {
-    answer(request, response, async (given) => (await import('./endpoint.ts')).answerAgent(shell, given)).catch((error) => {
+    answerLocalRequest(request, response, async (given) => (await import('./endpoint.ts')).answerAgent(shell, given)).catch((error) => {
       console.error('[MCP]', error);
       if (!response.headersSent) response.writeHead(500);
       response.end();
@@ -23,7 +23,7 @@ export function startAgents(shell: Shell, port: number): Server {
 }
 
 /** Passes a request on in the form of the web, if it comes from this machine. */
-export async function answer(
+export async function answerLocalRequest(
   incoming: IncomingMessage,
   response: ServerResponse,
   work: (request: Request) => Promise<Response>,

@@ -5,7 +5,7 @@ import { dirname, join, sep } from 'node:path';
 import { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { dropDraft, type KeptDraft, keepDraft, readDraft } from './drafts.ts';
-import { type FileState, isAsKnown, readState } from './file-state.ts';
+import { type FileVersion, isAsKnown, readFileVersion } from './file-state.ts';
 import { move } from './move.ts';
 import { ProjectFileError } from './ProjectFileError.ts';
 import { createProtection } from './protection.ts';
@@ -23,7 +23,7 @@ export class ProjectFolder {
   /** The file that the project came from or was saved into last. */
   file = '';
   /** What the file held when it was read or written last. */
-  private known: FileState | undefined;
+  private known: FileVersion | undefined;
   /** Under which the project is put aside while its file lacks something. */
   draftId = randomUUID() as string;
   private lastTurn: Promise<unknown> = Promise.resolve();
@@ -41,7 +41,7 @@ export class ProjectFolder {
     return this.inTurn(async () => {
       const unpacked = join(this.path, randomUUID());
       const plain = password ? `${unpacked}.zip` : file;
-      const known = await readState(file);
+      const known = await readFileVersion(file);
       try {
         if (password) await pipeline(createReadStream(file), createProtection(password), createWriteStream(plain));
         const names = await unzip(plain, unpacked);
@@ -86,7 +86,7 @@ export class ProjectFolder {
       await replaceFile(file, (newFile) =>
         pipeline(zipFolder(this.projectPath, this.projectId), protection, createWriteStream(newFile, { flags: 'wx', flush: true })),
       );
-      this.known = await readState(file);
+      this.known = await readFileVersion(file);
       this.file = file;
       await dropDraft(this.draftId);
       return true;

@@ -1,7 +1,7 @@
 import { readSync } from 'node:fs';
 import type { FileHandle } from 'node:fs/promises';
 import { ProjectFileError } from './ProjectFileError.ts';
-import { largeNumbers, signature, tooLarge, tooMany } from './zip-format.ts';
+import { largeNumbers, tooMany, zip64Marker, zipSignatures } from './zip-format.ts';
 
 export interface ZipEntry {
   /** Ends with a slash for a folder. */
@@ -38,7 +38,7 @@ const longestComment = 0xffff;
 /** The end record is followed by a comment that reaches exactly to the end of the file. */
 function findEnd(tail: Buffer): number | undefined {
   for (let at = tail.length - endLength; at >= 0; at--) {
-    if (tail.readUInt32LE(at) === signature.end && at + endLength + tail.readUInt16LE(at + 20) === tail.length) return at;
+    if (tail.readUInt32LE(at) === zipSignatures.end && at + endLength + tail.readUInt16LE(at + 20) === tail.length) return at;
   }
   return undefined;
 }
@@ -46,10 +46,10 @@ function findEnd(tail: Buffer): number | undefined {
 function directoryPlace(file: FileHandle, tail: Buffer, end: number): { count: number; length: number; position: number } {
   const [count, length, position] = [tail.readUInt16LE(end + 10), tail.readUInt32LE(end + 12), tail.readUInt32LE(end + 16)];
   const locator = end - 20;
-  const isLarge = count === tooMany || length === tooLarge || position === tooLarge;
-  if (!isLarge || locator < 0 || tail.readUInt32LE(locator) !== signature.largeEndLocator) return { count, length, position };
+  const isLarge = count === tooMany || length === zip64Marker || position === zip64Marker;
+  if (!isLarge || locator < 0 || tail.readUInt32LE(locator) !== zipSignatures.largeEndLocator) return { count, length, position };
   const large = readAt(file, Number(tail.readBigUInt64LE(locator + 8)), 56);
-  if (large.readUInt32LE(0) !== signature.largeEnd) throw new ProjectFileError('damaged');
+  if (large.readUInt32LE(0) !== zipSignatures.largeEnd) throw new ProjectFileError('damaged');
   const [largeCount, largeLength, largePosition] = [32, 40, 48].map((at) => Number(large.readBigUInt64LE(at)));
   return { count: largeCount ?? 0, length: largeLength ?? 0, position: largePosition ?? 0 };
 }
@@ -58,7 +58,7 @@ function parseEntries(directory: Buffer, count: number): ZipEntry[] {
   const entries: ZipEntry[] = [];
   try {
     for (let at = 0; entries.length < count; ) {
-      if (directory.readUInt32LE(at) !== signature.directoryEntry) throw new ProjectFileError('damaged');
+      if (directory.readUInt32LE(at) !== zipSignatures.directoryEntry) throw new ProjectFileError('damaged');
       const [nameLength, extraLength, commentLength] = [28, 30, 32].map((offset) => directory.readUInt16LE(at + offset)) as [
         number,
         number,
@@ -93,7 +93,7 @@ function largeSizes(extra: Buffer, sizes: Sizes): Sizes {
     if (extra.readUInt16LE(at) !== largeNumbers) continue;
     let value = at + 4;
     for (const key of ['size', 'packedSize', 'position'] as const) {
-      if (sizes[key] !== tooLarge) continue;
+      if (sizes[key] !== zip64Marker) continue;
       sizes[key] = Number(extra.readBigUInt64LE(value));
       value += 8;
     }

@@ -3,7 +3,7 @@ import { readdir } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { crc32, deflateRawSync } from 'node:zlib';
-import { largeNumbers, method, signature, tooLarge, tooMany } from './zip-format.ts';
+import { largeNumbers, method, tooMany, zip64Marker, zipSignatures } from './zip-format.ts';
 
 /** Larger files are pictures and films: they are stored, and read in pieces. */
 const largestInMemory = 4 * 2 ** 20;
@@ -118,7 +118,7 @@ function isCompressed(content: Buffer): boolean {
 
 function fileHeader(entry: Entry): Buffer {
   const large = isLarge(entry) ? numbers([2, largeNumbers], [2, 16], [8, entry.size], [8, entry.packedSize]) : Buffer.alloc(0);
-  return Buffer.concat([numbers([4, signature.file]), description(entry, large.length), entry.name, large]);
+  return Buffer.concat([numbers([4, zipSignatures.file]), description(entry, large.length), entry.name, large]);
 }
 
 function directoryEntry(entry: Entry): Buffer {
@@ -126,11 +126,11 @@ function directoryEntry(entry: Entry): Buffer {
     ? numbers([2, largeNumbers], [2, 24], [8, entry.size], [8, entry.packedSize], [8, entry.position])
     : Buffer.alloc(0);
   const folderFlag = entry.isFolder ? 0x10 : 0;
-  const place = numbers([2, 0], [2, 0], [2, 0], [4, folderFlag], [4, isLarge(entry) ? tooLarge : entry.position]);
-  return Buffer.concat([numbers([4, signature.directoryEntry], [2, 45]), description(entry, large.length), place, entry.name, large]);
+  const place = numbers([2, 0], [2, 0], [2, 0], [4, folderFlag], [4, isLarge(entry) ? zip64Marker : entry.position]);
+  return Buffer.concat([numbers([4, zipSignatures.directoryEntry], [2, 45]), description(entry, large.length), place, entry.name, large]);
 }
 
-const isLarge = (entry: Entry) => Math.max(entry.size, entry.packedSize, entry.position) >= tooLarge;
+const isLarge = (entry: Entry) => Math.max(entry.size, entry.packedSize, entry.position) >= zip64Marker;
 
 /** The part that both headers of a file share. */
 function description(entry: Entry, extraLength: number): Buffer {
@@ -143,19 +143,19 @@ function description(entry: Entry, extraLength: number): Buffer {
     [2, 0],
     [2, firstDay],
     [4, entry.checksum],
-    [4, isLarge(entry) ? tooLarge : entry.packedSize],
-    [4, isLarge(entry) ? tooLarge : entry.size],
+    [4, isLarge(entry) ? zip64Marker : entry.packedSize],
+    [4, isLarge(entry) ? zip64Marker : entry.size],
     [2, entry.name.length],
     [2, extraLength],
   );
 }
 
 function directoryEnd(count: number, position: number, size: number): Buffer {
-  const [few, near, small] = [Math.min(count, tooMany), Math.min(position, tooLarge), Math.min(size, tooLarge)];
-  const end = numbers([4, signature.end], [2, 0], [2, 0], [2, few], [2, few], [4, small], [4, near], [2, 0]);
-  if (few < tooMany && near < tooLarge) return end;
+  const [few, near, small] = [Math.min(count, tooMany), Math.min(position, zip64Marker), Math.min(size, zip64Marker)];
+  const end = numbers([4, zipSignatures.end], [2, 0], [2, 0], [2, few], [2, few], [4, small], [4, near], [2, 0]);
+  if (few < tooMany && near < zip64Marker) return end;
   const largeEnd = numbers(
-    [4, signature.largeEnd],
+    [4, zipSignatures.largeEnd],
     [8, 44],
     [2, 45],
     [2, 45],
@@ -166,7 +166,7 @@ function directoryEnd(count: number, position: number, size: number): Buffer {
     [8, size],
     [8, position],
   );
-  return Buffer.concat([largeEnd, numbers([4, signature.largeEndLocator], [4, 0], [8, position + size], [4, 1]), end]);
+  return Buffer.concat([largeEnd, numbers([4, zipSignatures.largeEndLocator], [4, 0], [8, position + size], [4, 1]), end]);
 }
 
 /** Whole numbers one after another, each with its length in bytes, the lowest byte first. */

@@ -1,7 +1,7 @@
 import { mkdir, realpath, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { CopiedFile, FileOperations, NewProject, OpenedProject } from '#contract/main/files.ts';
+import type { CopiedFile, FileOperations, NewProjectFiles, OpenedProject } from '#contract/main/files.ts';
 import { deleteLeftDraft, openLeftDraft, recoverDraft, takeLeftDrafts } from '../files/left-drafts.ts';
 import type { ProjectFolder } from '../files/ProjectFolder.ts';
 import { createProjectFolder, projectFolderOf, withFile } from '../files/project-folders.ts';
@@ -100,7 +100,7 @@ const revisionsOfPage = /^revisions\/[^/]+$/;
 
 const folderOf = ({ window, shell }: Asker) => projectFolderOf(window, shell);
 
-async function startProject(folder: ProjectFolder, id: string, texts: NewProject): Promise<void> {
+async function startProject(folder: ProjectFolder, id: string, texts: NewProjectFiles): Promise<void> {
   await folder.create(id, texts['project.xml']);
   await folder.write('category.xml', texts['category.xml']);
 }

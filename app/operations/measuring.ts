@@ -8,11 +8,11 @@ const longest = 60_000;
 const ownAddresses = ['*://localhost*', '*://*.localhost*', '*://127.*', '*://0.0.0.0*', '*://[*'];
 
 export const measuringOperations: Implementation<MeasuringOperations> = {
-  htmlToPaintObjectsJson: ({ shell }, html, width) => measureHTML(shell, html, width),
+  htmlToPaintObjectsJson: ({ shell }, html, width) => measureInWindow(shell, html, width),
 };
 
 /** Answers the JSON text of its `PaintObject`s. */
-export async function measureHTML(shell: Shell, html: string, width = 1280): Promise<string> {
+export async function measureInWindow(shell: Shell, html: string, width = 1280): Promise<string> {
   const window = await shell.openWindow('measure.html', { hidden: true });
   const ending = setTimeout(() => void window.destroy().catch(console.error), longest);
   try {

@@ -15,7 +15,7 @@ import {
 import { isNewerVersion } from '#contract/versions.ts';
 import { digestOfFile, rmrf } from './disk.ts';
 import { download, readFirst } from './http.ts';
-import { messageOf, updaterLog } from './log.ts';
+import { errorMessage, updaterLog } from './log.ts';
 import { verifySignature } from './ota-core.ts';
 import type { PackUpdater } from './PackUpdater.ts';
 import type { SystemInstaller } from './system-installer.ts';
@@ -100,12 +100,12 @@ export class AppUpdater {
       return { started: true };
     } catch (error) {
       this.fail(error);
-      return { started: false, error: messageOf(error) };
+      return { started: false, error: errorMessage(error) };
     }
   }
 
   private async readFeed(): Promise<UpdateFeed> {
-    const logFailure = (url: string, error: unknown) => updaterLog('feed', url, 'failed -', messageOf(error));
+    const logFailure = (url: string, error: unknown) => updaterLog('feed', url, 'failed -', errorMessage(error));
     const feed = await readFirst(this.settings.release.feeds, feedTimeout, (body) => JSON.parse(String(body)), logFailure);
     if (!feed) throw new Error('update feed unreachable');
     return feed;
@@ -141,7 +141,7 @@ export class AppUpdater {
   }
 
   private fail(error: unknown): void {
-    this.setState({ status: 'error', error: messageOf(error) });
+    this.setState({ status: 'error', error: errorMessage(error) });
   }
 
   private setState(patch: Partial<UpdateState>): void {

@@ -4,7 +4,7 @@ import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { isDir, isFile, linkDir, readJSON } from './disk.ts';
-import { messageOf, packLog } from './log.ts';
+import { errorMessage, packLog } from './log.ts';
 import { type Builtin, changeState, PACK_META_FILE, readBuiltin, revertActive } from './pack-store.ts';
 import { type Installation, type ResolvedRoot, resolveRoot, shellRoot } from './resolve-root.ts';
 
@@ -72,8 +72,8 @@ export class CodeRoot extends EventEmitter implements Installation {
       const starts = changeState(this.dataDir, this.shellVersion, ({ boot }) => (boot ? boot.starts++ : 0));
       if (starts >= mostFailedStarts) this.revertToFallback(`no page after ${starts} starts`);
     } catch (error) {
-      console.error('[ota] prepare failed, loading shell copy:', messageOf(error));
-      this.disabledReason = `prepare failed: ${messageOf(error)}`;
+      console.error('[ota] prepare failed, loading shell copy:', errorMessage(error));
+      this.disabledReason = `prepare failed: ${errorMessage(error)}`;
       this.resolved = shellRoot(this);
     }
     return this.root;
@@ -89,7 +89,7 @@ export class CodeRoot extends EventEmitter implements Installation {
         packLog('main module', name, 'from pack');
         return module;
       } catch (error) {
-        this.revertToFallback(`module ${name}: ${messageOf(error)}`);
+        this.revertToFallback(`module ${name}: ${errorMessage(error)}`);
       }
     }
     return load(this.appDir);
@@ -107,7 +107,7 @@ export class CodeRoot extends EventEmitter implements Installation {
       packLog('reverted', revertActive(this.dataDir, this.shellVersion).join(', '));
       this.resolve();
     } catch (error) {
-      console.error('[ota] fallback failed, loading shell copy:', messageOf(error));
+      console.error('[ota] fallback failed, loading shell copy:', errorMessage(error));
       this.resolved = shellRoot(this);
     }
     this.emit('reverted');

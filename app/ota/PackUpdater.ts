@@ -5,18 +5,18 @@ import type { CodeRoot } from './CodeRoot.ts';
 import { copyDirAsync } from './disk.ts';
 import { readFirst } from './http.ts';
 import { FaultyPack, installPack } from './install-pack.ts';
-import { messageOf, packLog } from './log.ts';
-import { type Kind, type Manifest, verifyManifest } from './ota-core.ts';
+import { errorMessage, packLog } from './log.ts';
+import { type Manifest, type PackKind, verifyManifest } from './ota-core.ts';
 import {
   changeState,
   fillFolder,
   garbageCollect,
-  packFolder,
+  installedPackFolder,
+  type PackVersions,
   packIsComplete,
   readState,
   type StoreState,
   shellImagesDirName,
-  type Versions,
 } from './pack-store.ts';
 import { hasImages } from './resolve-root.ts';
 import type { UpdateHost } from './UpdateHost.ts';
@@ -40,7 +40,7 @@ export class PackUpdater {
   private progress = 0;
   private lastError: string | null = null;
   /** This process goes on reading them, even after they were given up. */
-  private readonly running: Versions;
+  private readonly running: PackVersions;
 
   constructor(
     private readonly code: CodeRoot,
@@ -100,9 +100,9 @@ export class PackUpdater {
   }
 
   /** Only a host that does not answer gives way to the next: a bad signature is no network problem. */
-  async fetchManifest(kind: Kind): Promise<Manifest> {
+  async fetchManifest(kind: PackKind): Promise<Manifest> {
     const urls = this.settings.packHosts.map((base) => `${base}/${kind}/manifest.json`);
-    const text = await readFirst(urls, manifestTimeout, String, (url, error) => packLog('manifest', url, 'failed -', messageOf(error)));
+    const text = await readFirst(urls, manifestTimeout, String, (url, error) => packLog('manifest', url, 'failed -', errorMessage(error)));
     if (text === undefined) throw new Error(`${kind} manifest unreachable`);
     const manifest: Manifest = parseManifest(kind, text);
     const verdict = verifyManifest(manifest, this.settings.publicKey);
@@ -114,7 +114,7 @@ export class PackUpdater {
   /** Gives packs that show the shell's own images a folder in the store to link to. */
   async ensureShellImages(): Promise<void> {
     const { appDir, dataDir, shellVersion, isPackaged } = this.code;
-    const target = packFolder(dataDir, 'images', shellImagesDirName(shellVersion));
+    const target = installedPackFolder(dataDir, 'images', shellImagesDirName(shellVersion));
     if (!isPackaged || packIsComplete(target)) return;
     packLog('copying shell images to', target);
     const count = await fillFolder(target, (folder) => copyDirAsync(join(appDir, 'images'), folder, ['library']));
@@ -124,7 +124,7 @@ export class PackUpdater {
   private async runCheck(): Promise<void> {
     [this.progress, this.lastError] = [0, null];
     const isInstalled = await this.installNewerCode().catch((error) => {
-      this.lastError = messageOf(error);
+      this.lastError = errorMessage(error);
       packLog('check failed:', this.lastError);
     });
     this.check = undefined;
@@ -199,7 +199,7 @@ export class PackUpdater {
   }
 }
 
-function parseManifest(kind: Kind, text: string): Manifest {
+function parseManifest(kind: PackKind, text: string): Manifest {
   try {
     return JSON.parse(text);
   } catch {

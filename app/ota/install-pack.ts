@@ -5,7 +5,7 @@ import { unzip } from '../files/unzip.ts';
 import { rmrf, sha256File, walk, writeJSON } from './disk.ts';
 import { download } from './http.ts';
 import { type Manifest, treeHash } from './ota-core.ts';
-import { downloadsFolder, fillFolder, MANIFEST_FILE, PACK_META_FILE, packFolder } from './pack-store.ts';
+import { downloadsFolder, fillFolder, installedPackFolder, MANIFEST_FILE, PACK_META_FILE } from './pack-store.ts';
 
 /** The zip is the one that was signed, and is no good: another download would not help. */
 export class FaultyPack extends Error {}
@@ -19,7 +19,7 @@ export async function installPack(dataDir: string, manifest: Manifest, onProgres
     await download(url, zip, onProgress, { largest: size });
     const isSigned = statSync(zip).size === size && (await sha256File(zip)) === sha256;
     if (!isSigned) throw new Error(`${kind} pack rejected: zip does not match manifest`);
-    await fillFolder(packFolder(dataDir, kind, version), async (folder) => {
+    await fillFolder(installedPackFolder(dataDir, kind, version), async (folder) => {
       const fault = await unpack(zip, folder, manifest);
       if (fault) throw new FaultyPack(`${kind} pack rejected: ${fault}`);
       if (kind === 'code') writeJSON(join(folder, MANIFEST_FILE), manifest);

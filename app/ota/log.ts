@@ -10,4 +10,4 @@ const logOf =
 export const packLog = logOf('ota');
 export const updaterLog = logOf('autoupdate');
 
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+export const errorMessage = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -6,11 +6,11 @@ import { isVersionString } from '#contract/versions.ts';
 export const OTA_PUBLIC_KEY = process.env.QZ_OTA_PUBLIC_KEY || '';
 
 export const KINDS = ['code', 'images'] as const;
-export type Kind = (typeof KINDS)[number];
+export type PackKind = (typeof KINDS)[number];
 
 /** Describes the zip of a pack. It may have further fields, and the signature covers them too. */
 export interface Manifest {
-  kind: Kind;
+  kind: PackKind;
   version: string;
   url: string;
   /** Of the zip, like `size`. */
@@ -82,7 +82,7 @@ export function treeHash(entries: { path: string; sha256: string }[]): string {
 
 export const sha256Of = (content: string | Uint8Array): string => createHash('sha256').update(content).digest('hex');
 
-export const isKind = (value: unknown): value is Kind => KINDS.includes(value as Kind);
+export const isKind = (value: unknown): value is PackKind => KINDS.includes(value as PackKind);
 
 export const isDigest = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
 

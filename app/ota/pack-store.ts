@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { isRecord } from '#contract/plain-data.ts';
 import { isVersionString } from '#contract/versions.ts';
 import { isDir, isFile, readJSON, rmrf, writeJSON } from './disk.ts';
-import { isDigest, KINDS, type Kind } from './ota-core.ts';
+import { isDigest, KINDS, type PackKind } from './ota-core.ts';
 
 /** Lies in the application folder of a released shell, and at the top of every code pack. */
 export const PACK_META_FILE = 'ota.json';
@@ -12,15 +12,15 @@ export const COMPLETE_MARKER = '.complete';
 export const MANIFEST_FILE = '.manifest.json';
 
 /** Null stands for the shell's own. */
-export type Versions = Record<Kind, string | null>;
+export type PackVersions = Record<PackKind, string | null>;
 
 export interface StoreState {
-  active: Versions;
+  active: PackVersions;
   /** Installed, and waiting for the next start. */
-  pending: Versions;
-  previous: Versions;
+  pending: PackVersions;
+  previous: PackVersions;
   /** Never used again. */
-  bad: Record<Kind, string[]>;
+  bad: Record<PackKind, string[]>;
   /** How often the active code was started without ever showing a page; null once it has. */
   boot: { starts: number } | null;
   shellVersion: string;
@@ -28,9 +28,9 @@ export interface StoreState {
 }
 
 /** What the shell itself carries. */
-export type Builtin = { minShell: string } & Record<Kind, { version: string; hash: string | null }>;
+export type Builtin = { minShell: string } & Record<PackKind, { version: string; hash: string | null }>;
 
-export const packFolder = (dataDir: string, kind: Kind, name: string): string => join(dataDir, 'packs', kind, name);
+export const installedPackFolder = (dataDir: string, kind: PackKind, name: string): string => join(dataDir, 'packs', kind, name);
 
 export const downloadsFolder = (dataDir: string): string => join(dataDir, 'downloads');
 
@@ -102,7 +102,7 @@ export function changeState<Result>(dataDir: string, shellVersion: string, chang
 }
 
 /** Gives up the active packs for good, and answers them as "code 1.2". What fails to load is never the images' fault. */
-export function revertActive(dataDir: string, shellVersion: string, kinds: Kind[] = ['code']): string[] {
+export function revertActive(dataDir: string, shellVersion: string, kinds: PackKind[] = ['code']): string[] {
   return changeState(dataDir, shellVersion, (state) => {
     state.boot = null;
     return kinds.flatMap((kind) => {
@@ -121,13 +121,13 @@ export function garbageCollect(
   dataDir: string,
   shellVersion: string,
   log?: (...words: string[]) => void,
-  running?: Partial<Versions>,
+  running?: Partial<PackVersions>,
 ): string[] {
   const { active, pending, previous } = readState(dataDir, shellVersion);
   const removed = KINDS.flatMap((kind) => {
     const kept = [active[kind], pending[kind], previous[kind], running?.[kind], kind === 'images' && shellImagesDirName(shellVersion)];
-    const stale = namesIn(packFolder(dataDir, kind, '')).filter((name) => !kept.includes(name));
-    for (const name of stale) removePack(packFolder(dataDir, kind, name));
+    const stale = namesIn(installedPackFolder(dataDir, kind, '')).filter((name) => !kept.includes(name));
+    for (const name of stale) removePack(installedPackFolder(dataDir, kind, name));
     return stale.map((name) => `${kind}/${name}`);
   });
   for (const name of namesIn(downloadsFolder(dataDir))) rmrf(join(downloadsFolder(dataDir), name));

@@ -2,7 +2,15 @@ import { join } from 'node:path';
 import { compareVersions } from '#contract/versions.ts';
 import { linkDir, readJSON } from './disk.ts';
 import type { Manifest } from './ota-core.ts';
-import { type Builtin, changeState, MANIFEST_FILE, packFolder, packIsComplete, type StoreState, shellImagesDirName } from './pack-store.ts';
+import {
+  type Builtin,
+  changeState,
+  installedPackFolder,
+  MANIFEST_FILE,
+  packIsComplete,
+  type StoreState,
+  shellImagesDirName,
+} from './pack-store.ts';
 
 /** A shell and its pack store. */
 export interface Installation {
@@ -51,12 +59,12 @@ export function shellRoot({ appDir, builtin }: Installation): ResolvedRoot {
 }
 
 export function hasImages({ dataDir, builtin }: Installation, version: string): boolean {
-  return version === builtin.images.version || packIsComplete(packFolder(dataDir, 'images', version));
+  return version === builtin.images.version || packIsComplete(installedPackFolder(dataDir, 'images', version));
 }
 
 export function imagesFolder({ appDir, dataDir, shellVersion, builtin }: Installation, version: string): string {
-  if (version !== builtin.images.version) return packFolder(dataDir, 'images', version);
-  const copy = packFolder(dataDir, 'images', shellImagesDirName(shellVersion));
+  if (version !== builtin.images.version) return installedPackFolder(dataDir, 'images', version);
+  const copy = installedPackFolder(dataDir, 'images', shellImagesDirName(shellVersion));
   // A shell that was installed a moment ago has not made its copy yet.
   return packIsComplete(copy) ? copy : join(appDir, 'images');
 }
@@ -65,7 +73,7 @@ function findUsablePack(installation: Installation, { bad }: StoreState, version
   const { dataDir, shellVersion, builtin } = installation;
   // A newer shell overtakes the packs of the one before.
   if (!version || bad.code.includes(version) || compareVersions(version, builtin.code.version) <= 0) return undefined;
-  const root = packFolder(dataDir, 'code', version);
+  const root = installedPackFolder(dataDir, 'code', version);
   const { minShell, images } = (readJSON(join(root, MANIFEST_FILE)) ?? {}) as Partial<Manifest>;
   if (!packIsComplete(root) || compareVersions(minShell, shellVersion) > 0) return undefined;
   if (!images || bad.images.includes(images) || !hasImages(installation, images)) return undefined;

@@ -6,8 +6,8 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { isFile, rmrf } from './disk.ts';
-import type { Kind } from './ota-core.ts';
-import { runTool } from './tools/ota-tool.ts';
+import type { PackKind } from './ota-core.ts';
+import { runPackTool } from './tools/ota-tool.ts';
 
 /** A developer with a new key, and a host on this machine that serves `www/`, for tests. Both end with the test. */
 export class Publisher {
@@ -38,7 +38,13 @@ export class Publisher {
   }
 
   run(appDir: string, ...words: string[]): Promise<string> {
-    return runTool(words, { home: this.home, appDir, checkout: join(this.home, 'checkout'), publicKey: this.publicKey, remark: () => {} });
+    return runPackTool(words, {
+      home: this.home,
+      appDir,
+      checkout: join(this.home, 'checkout'),
+      publicKey: this.publicKey,
+      remark: () => {},
+    });
   }
 
   /** Writes files below `home/folder`, and answers that folder. */
@@ -58,7 +64,7 @@ export class Publisher {
   }
 
   /** Packs, signs and uploads; answers the files. */
-  async publish(appDir: string, kind: Kind, version: string, ...options: string[]): Promise<{ zip: string; manifest: string }> {
+  async publish(appDir: string, kind: PackKind, version: string, ...options: string[]): Promise<{ zip: string; manifest: string }> {
     const { file: zip, hash } = JSON.parse(await this.run(appDir, 'pack', kind, '--version', version, '--out', this.www));
     const [manifest, url] = [join(this.www, kind, 'manifest.json'), `${this.url}/Quazel-${kind}-${version}.zip`];
     const given = Object.entries({ kind, version, zip, hash, url, out: manifest }).flatMap(([name, value]) => [`--${name}`, value]);

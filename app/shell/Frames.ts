@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Bounds } from '#contract/main/windows.ts';
+import type { WindowBounds } from '#contract/main/windows.ts';
 import type { ProtocolRecord, ProtocolSession } from './protocol.ts';
 
 /** In milliseconds. One that takes longer to paint, or to answer at all, hangs. */
@@ -68,7 +68,7 @@ export class Frames {
   }
 
   /** Ends when all in this part of the window have painted what they show by now; with false where one has not in time. */
-  async whenPainted(part: Bounds): Promise<boolean> {
+  async whenPainted(part: WindowBounds): Promise<boolean> {
     const paintFrame = async ([session, id]: [string, string]) => {
       if (!this.hanging.has(session) && (await this.liesIn(part, id))) await paint(this.page.session(session));
     };
@@ -83,7 +83,7 @@ export class Frames {
   }
 
   /** One that is hidden lies nowhere. */
-  private async liesIn({ left, top, width, height }: Bounds, frameId: string): Promise<boolean> {
+  private async liesIn({ left, top, width, height }: WindowBounds, frameId: string): Promise<boolean> {
     const { backendNodeId } = await this.page.send('DOM.getFrameOwner', { frameId });
     const { quads } = await this.page.send('DOM.getContentQuads', { backendNodeId });
     return quads.some((quad: number[]) => {

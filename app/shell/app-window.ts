@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Bounds, PdfOptions, WindowOptions, WindowState } from '#contract/main/windows.ts';
+import type { PdfOptions, WindowBounds, WindowOptions, WindowState } from '#contract/main/windows.ts';
 import { Frames } from './Frames.ts';
 import { pageOrigin } from './guard.ts';
 import type { ProtocolRecord, ProtocolSession } from './protocol.ts';
@@ -47,7 +47,7 @@ export class AppWindow extends EventEmitter {
     await this.session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } });
   }
 
-  async bounds(): Promise<Bounds & { state: WindowState }> {
+  async bounds(): Promise<WindowBounds & { state: WindowState }> {
     const { bounds } = await this.browser.send('Browser.getWindowForTarget', { targetId: this.id });
     const { left, top, width, height, windowState: state } = bounds;
     return { left, top, width, height, state };
@@ -78,7 +78,7 @@ export class AppWindow extends EventEmitter {
   }
 
   /** `isWhole` is false where a frame has not painted in time. */
-  async takePicture(part?: Bounds, scale = 1): Promise<{ bytes: Buffer<ArrayBuffer>; isWhole: boolean }> {
+  async takePicture(part?: WindowBounds, scale = 1): Promise<{ bytes: Buffer<ArrayBuffer>; isWhole: boolean }> {
     if (!this.frames.areThere) {
       const clip = part && { x: part.left, y: part.top, width: part.width, height: part.height, scale };
       return { bytes: await this.capture({ clip, captureBeyondViewport: !!part }), isWhole: true };
@@ -97,7 +97,7 @@ export class AppWindow extends EventEmitter {
 
   /** Frames paint what is in view alone: all of this part is, until `take` has ended. */
   async whilePainted(
-    part: Bounds | undefined,
+    part: WindowBounds | undefined,
     take: () => Promise<Buffer<ArrayBuffer>>,
   ): Promise<{ bytes: Buffer<ArrayBuffer>; isWhole: boolean }> {
     if (!this.frames.areThere) return { bytes: await take(), isWhole: true };

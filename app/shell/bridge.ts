@@ -11,7 +11,7 @@ import type { PageServer } from './page-server.ts';
 export type Operate = (windowId: string, operation: string, given: unknown[]) => Promise<unknown>;
 
 /** The main process's end of the sockets that our pages open. */
-export class Bridge {
+export class PageBridge {
   /** Read freely, write by `share`. */
   readonly values: Readonly<SharedValues> = structuredClone(initialSharedValues);
   /** Who is signed in, for pages that begin. */

@@ -5,7 +5,7 @@ import type { WindowOptions } from '#contract/main/windows.ts';
 import { AppWindow } from './app-window.ts';
 import { type BrowserSettings, handOverWindow, type RunningBrowser } from './browser-process.ts';
 import { firstTicket } from './first-browser.ts';
-import { cookieName, pageOrigin } from './guard.ts';
+import { pageOrigin, shellCookieName } from './guard.ts';
 import { hideBrowser } from './hide-browser.ts';
 import { watchPageLoads } from './page-loads.ts';
 import type { PageServer } from './page-server.ts';
@@ -70,7 +70,7 @@ export class Browser extends EventEmitter {
     session.on('Target.attachedToTarget', (event) => this.take(event).catch(ignoreClosed));
     session.on('Target.targetInfoChanged', ({ targetInfo }) => this.windows.get(targetInfo.targetId)?.showsAddress(targetInfo.url));
     session.on('Target.targetDestroyed', ({ targetId }) => this.forget(targetId));
-    const cookie = { name: cookieName, value: this.server.secret, url: `${pageOrigin}/`, httpOnly: true, sameSite: 'Strict' };
+    const cookie = { name: shellCookieName, value: this.server.secret, url: `${pageOrigin}/`, httpOnly: true, sameSite: 'Strict' };
     await Promise.all([
       session.send('Storage.setCookies', { cookies: [cookie] }),
       session.send('Target.setDiscoverTargets', { discover: true }),

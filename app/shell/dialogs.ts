@@ -1,9 +1,9 @@
 import { once } from 'node:events';
 import type { FolderListing, MessageBox, OpenDialog, SaveDialog } from '#contract/main/dialogs.ts';
-import type { Bounds } from '#contract/main/windows.ts';
+import type { WindowBounds } from '#contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
 import { keepInFront, whileCovered } from './cover.ts';
-import { pickFiles } from './pick-files.ts';
+import { pickFilePaths } from './pick-file-paths.ts';
 import { firstFolder, type GivenSavePath, listFolder, readSavePath } from './save-path.ts';
 import { takeScriptedAnswer } from './scripted-answers.ts';
 import type { Shell } from './shell.ts';
@@ -28,7 +28,7 @@ export class Dialogs {
   }
 
   async showOpenDialog(parent: AppWindow, dialog: OpenDialog = {}): Promise<string[]> {
-    const paths = takeScriptedAnswer('showOpenDialog') ?? (await pickFiles(parent, dialog));
+    const paths = takeScriptedAnswer('showOpenDialog') ?? (await pickFilePaths(parent, dialog));
     for (const path of paths) this.chosenPaths.add(path);
     return paths;
   }
@@ -100,7 +100,7 @@ export class Dialogs {
 
 const savePage = 'save-dialog.html';
 
-const centre = (size: { width: number; height: number }, { left, top, width, height }: Bounds) => ({
+const centre = (size: { width: number; height: number }, { left, top, width, height }: WindowBounds) => ({
   left: Math.round(left + (width - size.width) / 2),
   top: Math.round(top + (height - size.height) / 3),
 });

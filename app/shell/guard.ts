@@ -4,7 +4,7 @@ import type { IncomingHttpHeaders } from 'node:http';
 export const pageHost = 'app.localhost';
 /** Pages keep this origin while the port behind it changes, so what they store lasts. */
 export const pageOrigin = `http://${pageHost}`;
-export const cookieName = 'shell';
+export const shellCookieName = 'shell';
 
 /**
  * Why a request is not from a page of ours; undefined when it is. The host stops names that were rebound to this machine,
@@ -19,8 +19,8 @@ export function refusal(headers: IncomingHttpHeaders, secret: string, needsOrigi
 }
 
 function cookieOf(header = ''): string {
-  const pair = header.split('; ').find((pair) => pair.startsWith(`${cookieName}=`));
-  return pair?.slice(cookieName.length + 1) ?? '';
+  const pair = header.split('; ').find((pair) => pair.startsWith(`${shellCookieName}=`));
+  return pair?.slice(shellCookieName.length + 1) ?? '';
 }
 
 function isSame(given: string, expected: string): boolean {

@@ -8,7 +8,7 @@ import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import type { SignedInUser } from '#contract/main/login.ts';
-import { Bridge } from './bridge.ts';
+import { PageBridge } from './bridge.ts';
 import { PageServer } from './page-server.ts';
 
 let folder: string;
@@ -19,7 +19,7 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quazel-pages-'));
   await writeFile(join(folder, 'page.html'), '<head></head>');
   await writeFile(join(folder, 'asks-ahead.html'), '<head><script async type="module" src="/asked-ahead.js"></script></head>');
-  const bridge = new Bridge(
+  const bridge = new PageBridge(
     async (_window, operation) => `${operation} is done`,
     (key) => (key === 'known' ? 'first' : undefined),
   );

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { MainMessages } from '#contract/main/main-messages.ts';
 import type { WindowOptions } from '#contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
-import { Bridge, type Operate } from './bridge.ts';
+import { type Operate, PageBridge } from './bridge.ts';
 import { Browser } from './browser.ts';
 import { type RunningBrowser, startBrowser } from './browser-process.ts';
 import { Dialogs } from './dialogs.ts';
@@ -23,7 +23,7 @@ const patience = 3000;
  * with 0, or with 1 when the browser has crashed, and `page-loaded` with a window and its `PageLoad`.
  */
 export class Shell extends EventEmitter {
-  readonly bridge: Bridge;
+  readonly bridge: PageBridge;
   readonly server: PageServer;
   readonly dialogs: Dialogs;
   /** The first window, later the dashboard that took its place; undefined while there is none. */
@@ -39,7 +39,7 @@ export class Shell extends EventEmitter {
   ) {
     super();
     this.dialogs = new Dialogs(this);
-    this.bridge = new Bridge(
+    this.bridge = new PageBridge(
       (...asked) => operate(this, ...asked),
       (key) => this.windows.find((window) => window.key === key)?.id,
     );

@@ -7,7 +7,7 @@ interface Option {
 }
 
 /** A field of the agent's form, as a question for the people on the board. */
-export interface Question {
+export interface FormQuestion {
   readonly field: string;
   readonly header: string;
   readonly question: string;
@@ -18,7 +18,7 @@ export interface Question {
 }
 
 /** Nothing where the agent wants something else than answers, such as a visit to a web page. */
-export function questionsOf(request: CreateElicitationRequest): Question[] | undefined {
+export function questionsOf(request: CreateElicitationRequest): FormQuestion[] | undefined {
   if (request.mode !== 'form' || !('requestedSchema' in request)) return undefined;
   const { properties } = request.requestedSchema as { properties?: Record<string, ElicitationPropertySchema> };
   const fields = Object.entries(properties ?? {});

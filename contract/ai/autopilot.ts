@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { longText, text } from '../shapes.ts';
-import { name, sentence } from './limits.ts';
+import { name, sentences } from './limits.ts';
 
 // The autopilot works the controls of a board's window for the user. The service decides one step at a time.
 
@@ -8,8 +8,8 @@ import { name, sentence } from './limits.ts';
 const point = z.object({ x: z.int().min(-100_000).max(100_000), y: z.int().min(-100_000).max(100_000) });
 
 /** What a step can be, as a model that sees these controls and files calls it. */
-export function steps(refs: readonly string[], fields: readonly string[], lists: readonly string[], files: readonly string[]) {
-  const one = <Kind extends string>(kind: Kind) => ({ next: sentence, do: z.literal(kind) });
+export function pilotSteps(refs: readonly string[], fields: readonly string[], lists: readonly string[], files: readonly string[]) {
+  const one = <Kind extends string>(kind: Kind) => ({ next: sentences, do: z.literal(kind) });
   const oneOf = (texts: readonly string[]) => z.enum(texts as [string, ...string[]]);
   const press = (['click', 'dblclick', 'rightclick', 'hover'] as const).map((kind) => z.object({ ...one(kind), ref: oneOf(refs) }));
   const place = z.union([oneOf(refs), point]);
@@ -23,16 +23,16 @@ export function steps(refs: readonly string[], fields: readonly string[], lists:
     z.object({ ...one('draw'), points: z.array(point).min(2).max(40) }),
     z.object({ ...one('scroll'), to: z.enum(['up', 'down', 'left', 'right']) }),
     z.object({ ...one('find'), text: name }),
-    z.object({ ...one('generate'), prompt: sentence }),
-    z.object({ ...one('ask'), question: sentence, options: z.array(name).max(6) }),
+    z.object({ ...one('generate'), prompt: sentences }),
+    z.object({ ...one('ask'), question: sentences, options: z.array(name).max(6) }),
     z.object({ ...one('wait') }),
     z.object({ ...one('done') }),
-    z.object({ ...one('give_up'), summary: sentence }),
+    z.object({ ...one('give_up'), summary: sentences }),
   ]);
 }
 
 /** One step, as the service has decided it. */
-export type PilotAction = z.output<ReturnType<typeof steps>>;
+export type PilotAction = z.output<ReturnType<typeof pilotSteps>>;
 export type Doing<Kind extends PilotAction['do']> = Extract<PilotAction, { do: Kind }>;
 
 /** What can be worked now: a control of the window, or something that lies on the board. */

@@ -17,7 +17,7 @@ export const lineChanges = z.array(z.union(change));
 export type LineChange = z.output<typeof lineChanges>[number];
 
 /** How a thing is changed. The user reads what is refused. */
-export const changes = z.object({
+export const thingChanges = z.object({
   title: z.string().nullable(),
   changes: z.array(z.union([...change, z.object({ do: z.literal('refuse'), reason: z.string() })])),
 });

@@ -8,7 +8,7 @@ import { plannedNames, thingNames } from './things.ts';
 
 /** What a question is after. */
 export const wishes = ['answer', 'find', 'arrange', 'change', 'create', 'plan'] as const;
-export type Wish = (typeof wishes)[number];
+export type AssistantWish = (typeof wishes)[number];
 
 const words = z.string().min(1);
 const item = z.object({
@@ -28,7 +28,7 @@ const question = z.object({
 
 export const asking = z.object({ questions: z.array(question).min(1) });
 
-export type PlannedItem = z.output<typeof item>;
+export type ProposedItem = z.output<typeof item>;
 export type IntakeQuestion = z.output<typeof question>;
 
 /** What an answer can open or do in the window, when the user presses it. */
@@ -71,9 +71,9 @@ export interface WindowCalls {
   /** Quick questions, whose answers come with the next turn. */
   ask: { readonly questions: readonly IntakeQuestion[]; readonly words: string };
   /** Things that the user may choose from before they are made. */
-  plan: Material & { readonly title: string; readonly items: readonly PlannedItem[]; readonly canDraw: boolean };
+  plan: Material & { readonly title: string; readonly items: readonly ProposedItem[]; readonly canDraw: boolean };
   /** With `canDraw` there is a model for pictures, and somebody to ask whether they are wanted. What was proposed has a title. */
-  create: Material & { readonly title?: string; readonly items: readonly PlannedItem[]; readonly canDraw?: boolean };
+  create: Material & { readonly title?: string; readonly items: readonly ProposedItem[]; readonly canDraw?: boolean };
   /** What is selected changes as the words say, or these components. */
   change: Pick<Material, 'instructions' | 'brand'> & { readonly words: string; readonly cids?: readonly string[] };
   /** Places on the board that the answer is about. */

@@ -5,7 +5,7 @@ import { z } from 'zod';
 /** The name of something. */
 export const name = z.string().min(1);
 /** A sentence or more. */
-export const sentence = z.string().min(1);
+export const sentences = z.string().min(1);
 
 /** A day like 2027-03-14. */
 export const day = z

@@ -5,7 +5,7 @@ type End = 'program' | 'board';
 export const secretOf = async (token: string): Promise<string> => toHex(await crypto.subtle.digest('SHA-256', encoder.encode(token)));
 
 /** Tells the program which of its boards this is. */
-export const nameOf = (secret: string): Promise<string> => sign(secret, 'name');
+export const pairingName = (secret: string): Promise<string> => sign(secret, 'name');
 
 /**
  * Proves that one end knows the secret, for this connection alone: the proof covers new words of both ends, and the port of the program.

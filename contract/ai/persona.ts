@@ -10,7 +10,7 @@ const placement = z.looseObject({ componentId: text, componentType: text, compon
 
 /** One thing of a proposal, as the user has set it. */
 const chosen = z.object({ title: text, kind: z.enum(thingNames), withPictures: flag });
-export type Chosen = z.output<typeof chosen>;
+export type ChosenThing = z.output<typeof chosen>;
 
 /** Under these a question and its answer are kept. */
 const ids = z.tuple([text, text]);

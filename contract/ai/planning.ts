@@ -48,7 +48,7 @@ export const gantt = z.object({
 /** When an event begins and ends; without a time it goes on for whole days. */
 const span = /^([0-9]{4}-[0-9]{2}-[0-9]{2})( ([0-9]{2}:[0-9]{2}))?( to (([0-9]{4}-[0-9]{2}-[0-9]{2}) ?)?([0-9]{2}:[0-9]{2})?)?$/;
 
-export interface Span {
+export interface EventSpan {
   readonly day: string;
   /** None for whole days. */
   readonly time: string | undefined;
@@ -57,7 +57,7 @@ export interface Span {
 }
 
 /** Reads when an event begins and ends. Undefined for a text that names no time, or one that ends before it begins. */
-export function readSpan(text: string): Span | undefined {
+export function readSpan(text: string): EventSpan | undefined {
   const [, day = '', , time, , , lastDay = day, endTime] = span.exec(text) ?? [];
   const isMoment = (day: string, time = '00:00') => !Number.isNaN(Date.parse(`${day}T${time}`));
   const isOrdered = `${lastDay} ${endTime ?? '24:00'}` > `${day} ${time ?? ''}`;

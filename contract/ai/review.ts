@@ -1,11 +1,11 @@
 import { z } from 'zod';
-import { name, sentence } from './limits.ts';
+import { name, sentences } from './limits.ts';
 
 /** What a model thinks of the design of a screen: what it sees comes first, and the score, of 10, last. */
 export const review = z.object({
-  summary: sentence,
-  strengths: z.array(sentence),
-  improvements: z.array(z.object({ title: name, problem: sentence, advice: sentence })),
+  summary: sentences,
+  strengths: z.array(sentences),
+  improvements: z.array(z.object({ title: name, problem: sentences, advice: sentences })),
   overallscore: z.number().min(1).max(10),
 });
 

@@ -26,7 +26,7 @@ const widgets = [
   'pie chart',
   'icon',
 ] as const;
-export type Widget = (typeof widgets)[number];
+export type ScreenWidget = (typeof widgets)[number];
 
 /** A screen of an application as a model describes it: its sections from the top, each with rows of widgets from left to right. */
 export const screen = z.object({

@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { clamp } from '../clamp.ts';
 import { isRecord, recordsIn } from '../plain-data.ts';
-import { fillRows } from '../powerups/simulator/cards.ts';
-import { type ControlName, controls, most, mostSteps, type View, viewTypes } from '../powerups/simulator/model.ts';
+import { fillCardRows } from '../powerups/simulator/cards.ts';
+import { type ControlName, controls, most, mostTimeSteps, type SimulationView, simulationViewTypes } from '../powerups/simulator/model.ts';
 import { numberOf } from '../powerups/simulator/runs.ts';
 import { problemOf } from '../powerups/simulator.ts';
 import { name } from './limits.ts';
@@ -22,7 +22,7 @@ const shape = z.object({
   title: name,
   about: name,
   unit: name,
-  steps: z.int().min(1).max(mostSteps),
+  steps: z.int().min(1).max(mostTimeSteps),
   knobs: z
     .array(
       z.object({
@@ -37,7 +37,7 @@ const shape = z.object({
   quantities: z.array(z.object({ id, label: name, start: formula, next: formula, shown })).max(most.state),
   results: z.array(z.object({ id, label: name, formula, shown })).max(most.derived),
   cards: z
-    .array(z.object({ type: z.enum(viewTypes), title: name, shows: z.array(id).min(1), places: z.array(name) }))
+    .array(z.object({ type: z.enum(simulationViewTypes), title: name, shows: z.array(id).min(1), places: z.array(name) }))
     .min(1)
     .max(most.views),
   /** Where the controls stand, and how many cards lie side by side. */
@@ -107,7 +107,7 @@ export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
           const view = take('views', ({ type, title = type }) => type === card.type && title === card.title);
           return view ? keepEntries(view, viewOf(card)) : viewOf(card);
         })
-      : fillRows(cards.map(viewOf), 4),
+      : fillCardRows(cards.map(viewOf), 4),
   };
 }
 
@@ -153,7 +153,7 @@ function keepEntries(view: Stored, written: Stored): Stored {
 type Card = SimulationAnswer['cards'][number];
 
 /** Each type has fields of its own. */
-function viewOf({ type, title, shows, places }: Card): View & Stored {
+function viewOf({ type, title, shows, places }: Card): SimulationView & Stored {
   const [first, second] = shows;
   const placed = shows.map((value, index) => ({ value, place: places[index] ?? '' }));
   const fields: Readonly<Partial<Record<Card['type'], Stored>>> = {

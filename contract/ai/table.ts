@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { name } from '#contract/ai/limits.ts';
-import { aligns, type FieldType, fieldTypes } from '#contract/powerups/boardtable/document.ts';
+import { cellAligns, type TableFieldType, tableFieldTypes } from '#contract/powerups/boardtable/document.ts';
 
 const rows = z.array(z.array(z.string()).min(1)).min(1);
 const isEven = ({ columns, rows }: { readonly columns: readonly unknown[]; readonly rows: readonly (readonly unknown[])[] }) =>
@@ -13,7 +13,7 @@ export const table = z.object({ columns: z.array(name).min(1), rows }).refine(is
 const column = z
   .object({
     name,
-    type: z.enum(fieldTypes as [FieldType, ...FieldType[]]),
+    type: z.enum(tableFieldTypes as [TableFieldType, ...TableFieldType[]]),
     /** Of a select or multi field. */
     options: z.array(name),
     summary: z.enum(['sum', 'average', 'min', 'max', 'none']).describe('of numbers "sum" where it is left out'),
@@ -21,7 +21,7 @@ const column = z
       .string()
       .regex(/^[A-Z]{3}$/)
       .describe('"EUR"'),
-    align: z.enum(aligns as [string, ...string[]]),
+    align: z.enum(cellAligns as [string, ...string[]]),
   })
   .partial()
   .required({ name: true });

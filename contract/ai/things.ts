@@ -403,7 +403,7 @@ export function classesOf<Name extends MadeName>(name: Name): readonly ClassOf<N
 }
 
 /** The field of an answer that has the content of such a component. */
-export const fieldOf = (comp: string): AnswerField | undefined =>
+export const answerFieldOf = (comp: string): AnswerField | undefined =>
   Object.values<Thing>(things).find((thing) => thing.comp === comp || thing.onBoard === comp || thing.also?.includes(comp))?.field;
 
 export const madeNames = Object.keys(things) as MadeName[];

@@ -1,11 +1,11 @@
 import { z } from 'zod';
 import { count, flag, id, longText, text } from '../shapes.ts';
 import type { Catalogue, PickedItem } from './catalogue.ts';
-import type { Drawing } from './drawing.ts';
+import type { RunDrawing } from './drawing.ts';
 import { longest } from './limits.ts';
 import type { PlaceOptions } from './mapping.ts';
-import type { Automation, FollowUp, Make, Read, Trigger } from './record.ts';
-import type { Run, RunStatus } from './run.ts';
+import type { Automation, FollowUp, Make, ReadStep, Trigger } from './record.ts';
+import type { AutomationRun, RunStatus } from './run.ts';
 import { read, savedAutomation } from './shape.ts';
 import type { Template, TemplatePage } from './templates.ts';
 
@@ -113,7 +113,7 @@ export interface KeptAutomation extends Automation {
   readonly active: boolean;
   readonly timezone: string;
   /** The latest first. */
-  readonly runs: readonly Run[];
+  readonly runs: readonly AutomationRun[];
   /** Of one on a schedule that is on. */
   readonly nextRun?: string;
 }
@@ -134,7 +134,7 @@ export interface AutomationList extends Pick<Catalogue, 'apps' | 'placeable'> {
 }
 
 /** A component that an automation can update. */
-export interface BoardFrame {
+export interface UpdatableFrame {
   readonly id: string;
   readonly title: string;
   /** What an automation makes there. */
@@ -155,14 +155,14 @@ export interface SettingField {
 }
 
 /** A column of a watched database, with the values that it can take. */
-export interface Column {
+export interface DatabaseColumn {
   readonly id: string;
   readonly name: string;
   readonly options: readonly string[];
 }
 
 /** What a sentence says of an automation. */
-export interface Draft {
+export interface AutomationDraft {
   readonly name: string;
   readonly when: Trigger | null;
   readonly sourceApp: string | null;
@@ -178,28 +178,28 @@ export interface AutomationAnswers {
   toggle: { automation: KeptAutomation };
   duplicate: { automation: KeptAutomation };
   delete: { id: string };
-  runs: { runs: readonly Run[]; automation: Pick<KeptAutomation, 'name' | 'then'> };
-  run: { run: Run };
-  send: { run: Run };
+  runs: { runs: readonly AutomationRun[]; automation: Pick<KeptAutomation, 'name' | 'then'> };
+  run: { run: AutomationRun };
+  send: { run: AutomationRun };
   templates: TemplatePage;
   template: { template: Template | null };
   deletetemplate: { id: string };
   savetemplate: { id: string };
   boards: { boards: readonly { readonly id: string; readonly title: string; readonly space: string; readonly icon: string }[] };
-  frames: { frames: readonly BoardFrame[] };
+  frames: { frames: readonly UpdatableFrame[] };
   /** With the number of automations that go on, or that have to wait. */
   connect: { connected: true; resumed: number } | { url: string };
   check: { connected: boolean; resumed?: number; error?: string };
   disconnect: { paused: number };
   agenttoken: { token: string };
   /** `cannot` says what of the sentence no automation does; that is left open. */
-  draft: { draft: Draft; cannot?: string };
+  draft: { draft: AutomationDraft; cannot?: string };
   fields: { fields: readonly SettingField[] };
-  onlycolumns: { columns: readonly Column[] };
+  onlycolumns: { columns: readonly DatabaseColumn[] };
   pick: { items: readonly PickedItem[] };
   placefields: { options: PlaceOptions };
-  listfromwords: { read: Read };
-  claimdrawing: { drawing: Drawing | null };
+  listfromwords: { read: ReadStep };
+  claimdrawing: { drawing: RunDrawing | null };
   /** False when another window has the drawing by now. */
   keepdrawing: { isYours: boolean };
   enddrawing: { isYours: boolean };

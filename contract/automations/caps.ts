@@ -2,7 +2,7 @@ import type { App } from './catalogue.ts';
 import { withArticle, withCapitalFirst, withSmallFirst } from './words.ts';
 
 /** Something that an app can do, for somebody who looks through all of it. */
-export interface Cap {
+export interface AppCapability {
   readonly icon: 'bolt' | 'search' | 'send';
   readonly title: string;
   readonly lines: readonly string[];
@@ -18,7 +18,7 @@ export function appCaps({
   queries,
   actions,
   pickers,
-}: App): Record<'starts' | 'reads' | 'sends', readonly Cap[]> {
+}: App): Record<'starts' | 'reads' | 'sends', readonly AppCapability[]> {
   const pickerOf = (id: string) => withArticle(pickers.find((picker) => picker.id === id)?.name ?? 'item');
   const isOut = ({ available }: { readonly available?: boolean }) => connected && available === false;
   return {

@@ -7,7 +7,7 @@ const idea = (type: string) => ({ label: type, sub: '', type, prompt: `Make a ${
 const type = (id: string, noun: string, more: object = {}) => ({ id, noun, label: noun, icon: id, look: 'frame' as const, ...more });
 
 /** Mail finds exact items, a chat only what AI reads, and a drive is watched by its folders. */
-export const catalogue: Catalogue = {
+export const exampleCatalogue: Catalogue = {
   apps: [
     {
       id: 'mail',

@@ -31,8 +31,8 @@ export interface App {
   /** What the user fills in to sign in. */
   readonly form?: readonly KeyField[];
   readonly events: readonly AppEvent[];
-  readonly queries: readonly Query[];
-  readonly actions: readonly Action[];
+  readonly queries: readonly AppQuery[];
+  readonly actions: readonly AppAction[];
   readonly pickers: readonly Picker[];
   /** For a prompt that the app is applied to. */
   readonly guidance?: Guidance;
@@ -67,13 +67,13 @@ export interface AppEvent {
   readonly often?: boolean;
   /** What it passes on. Its ideas are those of the query, unless it has its own. */
   readonly reads?: { readonly say: string; readonly query?: string; readonly ideas?: readonly Idea[] };
-  readonly watch?: Watch;
+  readonly watch?: EventWatch;
   /** It can wait for a column of the watched thing to change to a value. */
   readonly only?: boolean;
 }
 
 /** How an event watches one thing. */
-export interface Watch {
+export interface EventWatch {
   readonly picker: string;
   /** It can also watch nothing in particular. */
   readonly any?: boolean;
@@ -87,7 +87,7 @@ export interface Watch {
   readonly label?: string;
 }
 
-export interface Query {
+export interface AppQuery {
   readonly id: string;
   readonly name: string;
   /** What it finds, in one sentence. */
@@ -113,7 +113,7 @@ export interface Idea {
   readonly prompt: string;
 }
 
-export interface Action {
+export interface AppAction {
   readonly id: string;
   /** A verb phrase that says where to: "post it in Slack". */
   readonly label: string;
@@ -157,7 +157,7 @@ export interface ContentType {
   /** Within a sentence: "Kanban board", "mind map". */
   readonly noun: string;
   readonly icon: string;
-  readonly look: Look;
+  readonly look: ContentTypeLook;
   /** AI cannot make it. */
   readonly placeOnly?: boolean;
   /** The user's own agent can make it. */
@@ -169,7 +169,7 @@ export interface ContentType {
 }
 
 /** The small drawing that stands for a type: one of its own, pictures of components, or its icon in a frame. */
-export type Look =
+export type ContentTypeLook =
   | 'empathy'
   | 'decisions'
   | 'retro'
@@ -202,9 +202,10 @@ export const appEventOf = (catalogue: Catalogue, when: Trigger | null): AppEvent
 export const quazelEventOf = ({ quazelEvents }: Catalogue, when: Trigger | null): QuazelEvent | undefined =>
   when?.kind === 'quazel' ? withId(quazelEvents, when.event) : undefined;
 
-export const queryOf = (app: App | undefined, id: string | undefined): Query | undefined => withId(app?.queries, id);
+export const queryOf = (app: App | undefined, id: string | undefined): AppQuery | undefined => withId(app?.queries, id);
 
-export const typeOf = ({ types }: Catalogue, { make }: Pick<Automation, 'make'>): ContentType | undefined => withId(types, make.type);
+export const contentTypeOf = ({ types }: Catalogue, { make }: Pick<Automation, 'make'>): ContentType | undefined =>
+  withId(types, make.type);
 
-export const actionOf = (catalogue: Catalogue, { then }: Pick<Automation, 'then'>): Action | undefined =>
+export const actionOf = (catalogue: Catalogue, { then }: Pick<Automation, 'then'>): AppAction | undefined =>
   withId(appOf(catalogue, then?.app)?.actions, then?.action);

@@ -1,21 +1,21 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { automationOf, catalogue } from './catalogue.fixture.ts';
+import { automationOf, exampleCatalogue } from './catalogue.fixture.ts';
 import { pickFrom, setAgent, setMode, setPlace, setRead, setType, setWatch, setWhen } from './choices.ts';
-import { type Mode, modeCan, modeOf } from './modes.ts';
-import { defaultIn, placeFits, targetsFor } from './places.ts';
+import { type MakeMode, modeCan, modeOf } from './modes.ts';
+import { defaultIn, placeFits, placeRows } from './places.ts';
 import { fittingTypes, listedRead, readDone } from './reads.ts';
-import type { Automation, Place, Read, Trigger } from './record.ts';
+import type { Automation, ReadStep, ResultPlace, Trigger } from './record.ts';
 import { payload } from './saving.ts';
 import { savedAutomation } from './shape.ts';
-import { fromOf, readApp, type Source } from './source.ts';
+import { type AutomationSource, fromOf, readApp } from './source.ts';
 
 const daily: Trigger = { kind: 'schedule', every: 'day', time: '09:00' };
 const mailArrives: Trigger = { kind: 'app', app: 'mail', event: 'arrives', config: {} };
 const mailbox = automationOf({ when: daily, sourceApp: 'mail', make: { type: 'kanban', read: { query: 'latest' } }, in: { mode: 'new' } });
 const withMake = (automation: Automation, make: Partial<Automation['make']>) => ({ ...automation, make: { ...automation.make, ...make } });
 
-test.each<[Mode, string | undefined, Automation]>([
+test.each<[MakeMode, string | undefined, Automation]>([
   ['ai', undefined, automationOf()],
   ['ai', 'Not for this type', automationOf({ make: { type: 'notes' } })],
   ['listed', 'Not for this type', withMake(mailbox, { type: 'notes' })],
@@ -29,30 +29,30 @@ test.each<[Mode, string | undefined, Automation]>([
   ['copy', undefined, { ...mailbox, when: { kind: 'app', app: 'chat', event: 'arrives' } }],
   ['listed', undefined, mailbox],
 ])('mode "%s" says %s', (mode, note, automation) => {
-  expect(modeCan(automation, mode, catalogue)).toEqual(note ? { can: false, note } : { can: true });
+  expect(modeCan(automation, mode, exampleCatalogue)).toEqual(note ? { can: false, note } : { can: true });
 });
 
 test('a way of working drops what it cannot read, and the place where it would be one board an event', () => {
   const described = withMake(mailbox, { read: null, source: 'from Acme', agent: 'local' });
-  expect(setMode(described, 'pick', catalogue).make).toMatchObject({
+  expect(setMode(described, 'pick', exampleCatalogue).make).toMatchObject({
     build: 'place',
     readBy: 'ai',
     source: 'from Acme',
     place: { fields: {} },
   });
-  const copied = setMode(described, 'copy', catalogue);
+  const copied = setMode(described, 'copy', exampleCatalogue);
   expect(copied.make).toEqual({ ...automationOf().make, type: 'kanban', build: 'place', place: { fields: {} } });
   expect(copied.in).toEqual({ mode: 'new' });
-  expect(setWhen(copied, mailArrives, catalogue)).toMatchObject({ in: null, make: { read: { fromEvent: true } } });
-  expect(setMode(copied, 'listed', catalogue).make).toEqual({ ...automationOf().make, type: 'kanban', readBy: 'list' });
-  const notes = setType(withMake(copied, { place: { fields: { title: 'subject' } } }), 'notes', catalogue);
+  expect(setWhen(copied, mailArrives, exampleCatalogue)).toMatchObject({ in: null, make: { read: { fromEvent: true } } });
+  expect(setMode(copied, 'listed', exampleCatalogue).make).toEqual({ ...automationOf().make, type: 'kanban', readBy: 'list' });
+  const notes = setType(withMake(copied, { place: { fields: { title: 'subject' } } }), 'notes', exampleCatalogue);
   expect(notes.make.place).toEqual({ fields: {} });
-  expect(setMode(notes, 'ai', catalogue)).toBe(notes);
-  expect(setAgent(copied, 'local', catalogue)).toEqual(copied);
-  expect(setAgent(mailbox, 'local', catalogue).make.agent).toBe('local');
+  expect(setMode(notes, 'ai', exampleCatalogue)).toBe(notes);
+  expect(setAgent(copied, 'local', exampleCatalogue)).toEqual(copied);
+  expect(setAgent(mailbox, 'local', exampleCatalogue).make.agent).toBe('local');
 });
 
-test.each<[string, Place['mode'][], Automation]>([
+test.each<[string, ResultPlace['mode'][], Automation]>([
   ['AI puts it anywhere', ['new', 'board', 'item'], mailbox],
   [
     'an event of Quazel has its places',
@@ -67,7 +67,7 @@ test.each<[string, Place['mode'][], Automation]>([
   ['rows need their table', ['item'], withMake(mailbox, { build: 'place', type: 'rows' })],
 ])('places: %s', (_, modes, automation) => {
   const all = ['new', 'board', 'item', 'eventboard', 'eventspace'] as const;
-  expect(all.filter((mode) => placeFits(automation, { mode }, catalogue))).toEqual(modes);
+  expect(all.filter((mode) => placeFits(automation, { mode }, exampleCatalogue))).toEqual(modes);
 });
 
 const targets = [
@@ -77,7 +77,7 @@ const targets = [
 
 test('a menu offers each space, the open board, and what an event of Quazel is about', () => {
   const board = { id: 'b1', title: 'Plan' };
-  const rows = (automation: Automation) => targetsFor(automation, catalogue, { targets, board });
+  const rows = (automation: Automation) => placeRows(automation, exampleCatalogue, { targets, board });
   const about = automationOf({ when: { kind: 'quazel', event: 'comment' }, in: { mode: 'new', spaceid: 's1' } });
   expect(rows(about).map(({ label }) => label)).toEqual([
     'Private boards',
@@ -86,13 +86,13 @@ test('a menu offers each space, the open board, and what an event of Quazel is a
     'The board it is about',
     'The space it is about',
   ]);
-  const selected = (place: Place) => rows({ ...about, in: place }).flatMap(({ label, isSelected }) => (isSelected ? label : []));
+  const selected = (place: ResultPlace) => rows({ ...about, in: place }).flatMap(({ label, isSelected }) => (isSelected ? label : []));
   expect(selected({ mode: 'new', spaceid: 's1' })).toEqual(['Design']);
   expect(selected({ mode: 'board', boardId: 'b1', spaceid: '' })).toEqual(['Add to Plan']);
   expect(selected({ mode: 'board', boardId: 'b2' })).toEqual([]);
   expect(selected({ mode: 'eventboard', boardId: '' })).toEqual(['The board it is about']);
   expect(rows(automationOf({ when: { kind: 'quazel', event: 'member' } }))).toHaveLength(4);
-  expect(rows(setMode(setWhen(mailbox, mailArrives, catalogue), 'copy', catalogue)).map(({ isOpen }) => isOpen)).toEqual([
+  expect(rows(setMode(setWhen(mailbox, mailArrives, exampleCatalogue), 'copy', exampleCatalogue)).map(({ isOpen }) => isOpen)).toEqual([
     false,
     false,
     true,
@@ -111,28 +111,34 @@ test('a template names the space of its boards; what else it names is picked aga
 });
 
 test('an event brings what it reads, until the user reads something else', () => {
-  const arrived = setWhen(withMake(mailbox, { noun: 'the mails' }), mailArrives, catalogue);
+  const arrived = setWhen(withMake(mailbox, { noun: 'the mails' }), mailArrives, exampleCatalogue);
   expect(arrived.make).toEqual({ ...mailbox.make, read: { fromEvent: true } });
-  const searching = setRead(arrived, { query: 'search', text: 'bug' }, catalogue);
-  expect(setWhen(searching, { ...mailArrives, config: { size: 'large' } }, catalogue).make.read).toEqual({ query: 'search', text: 'bug' });
-  const described = setRead(arrived, 'from Acme', catalogue);
-  expect(setWhen(described, { ...mailArrives }, catalogue).make).toMatchObject({ read: null, source: 'from Acme' });
-  const other = setWhen(searching, { kind: 'app', app: 'chat', event: 'arrives' }, catalogue);
+  const searching = setRead(arrived, { query: 'search', text: 'bug' }, exampleCatalogue);
+  expect(setWhen(searching, { ...mailArrives, config: { size: 'large' } }, exampleCatalogue).make.read).toEqual({
+    query: 'search',
+    text: 'bug',
+  });
+  const described = setRead(arrived, 'from Acme', exampleCatalogue);
+  expect(setWhen(described, { ...mailArrives }, exampleCatalogue).make).toMatchObject({ read: null, source: 'from Acme' });
+  const other = setWhen(searching, { kind: 'app', app: 'chat', event: 'arrives' }, exampleCatalogue);
   expect([other.sourceApp, other.make.read]).toEqual(['chat', { fromEvent: true }]);
-  expect(setWhen(arrived, { kind: 'app', app: 'mail', event: 'full' }, catalogue).make.read).toBeNull();
-  expect(setWhen(searching, { kind: 'quazel', event: 'comment' }, catalogue)).toMatchObject({ sourceApp: null, make: { read: null } });
+  expect(setWhen(arrived, { kind: 'app', app: 'mail', event: 'full' }, exampleCatalogue).make.read).toBeNull();
+  expect(setWhen(searching, { kind: 'quazel', event: 'comment' }, exampleCatalogue)).toMatchObject({
+    sourceApp: null,
+    make: { read: null },
+  });
 });
 
 test('what an event watches fills its settings, and leaves them with it', () => {
   const channel = { id: 'c', name: 'general', fields: { team: 'Acme' } };
-  const chat = setWhen(automationOf(), { kind: 'app', app: 'chat', event: 'arrives', config: { size: 'large' } }, catalogue);
-  const watching = setWatch(chat, channel, catalogue);
+  const chat = setWhen(automationOf(), { kind: 'app', app: 'chat', event: 'arrives', config: { size: 'large' } }, exampleCatalogue);
+  const watching = setWatch(chat, channel, exampleCatalogue);
   expect(watching.when).toMatchObject({ config: { size: 'large', channel: 'c', team: 'Acme' }, watch: { id: 'c', name: 'general' } });
-  expect(setWatch(watching, { id: 'd', name: 'x' }, catalogue).when).toMatchObject({ config: { size: 'large', channel: 'd' } });
-  expect(setWatch(watching, null, catalogue).when).toEqual({ ...chat.when, watch: null });
+  expect(setWatch(watching, { id: 'd', name: 'x' }, exampleCatalogue).when).toMatchObject({ config: { size: 'large', channel: 'd' } });
+  expect(setWatch(watching, null, exampleCatalogue).when).toEqual({ ...chat.when, watch: null });
   const only = { propertyId: 'p', propertyName: 'Status', value: 'Done' };
-  const base = setWhen(automationOf(), { kind: 'app', app: 'base', event: 'changes', only }, catalogue);
-  expect(setWatch(base, { id: 'd', name: 'Plan' }, catalogue).when).toEqual({
+  const base = setWhen(automationOf(), { kind: 'app', app: 'base', event: 'changes', only }, exampleCatalogue);
+  expect(setWatch(base, { id: 'd', name: 'Plan' }, exampleCatalogue).when).toEqual({
     kind: 'app',
     app: 'base',
     event: 'changes',
@@ -141,25 +147,25 @@ test('what an event watches fills its settings, and leaves them with it', () => 
   });
 });
 
-test.each<[string, Source, Partial<Automation>]>([
+test.each<[string, AutomationSource, Partial<Automation>]>([
   ['a schedule stays for another app, without what it read', { kind: 'app', app: 'chat' }, { when: daily, sourceApp: 'chat' }],
   ['what it read is of the former app, also where the new one has the same', { kind: 'app', app: 'base' }, { sourceApp: 'base' }],
   ['a schedule stays without an app', { kind: 'none' }, { when: daily, sourceApp: null, fromNone: true }],
   ['Quazel starts by its events alone', { kind: 'quazel' }, { when: null, sourceApp: null, fromQuazel: true }],
 ])('%s', (_, source, parts) => {
-  const picked = pickFrom(mailbox, source, catalogue);
+  const picked = pickFrom(mailbox, source, exampleCatalogue);
   expect(picked).toMatchObject({ ...parts, make: { read: null } });
   expect(fromOf(picked)).toEqual(source);
-  expect(fromOf(setWhen(picked, { kind: 'manual' }, catalogue))?.kind).toBe(source.kind === 'app' ? 'app' : 'none');
-  expect(pickFrom(setWhen(mailbox, mailArrives, catalogue), source, catalogue).when).toBeNull();
+  expect(fromOf(setWhen(picked, { kind: 'manual' }, exampleCatalogue))?.kind).toBe(source.kind === 'app' ? 'app' : 'none');
+  expect(pickFrom(setWhen(mailbox, mailArrives, exampleCatalogue), source, exampleCatalogue).when).toBeNull();
 });
 
 test('the read suggests what to make, and otherwise the templates do', () => {
-  const types = (automation: Automation) => fittingTypes(automation, catalogue);
+  const types = (automation: Automation) => fittingTypes(automation, exampleCatalogue);
   expect(types(mailbox)).toEqual(['kanban', 'notes']);
   expect(types({ ...mailbox, in: { mode: 'item' } })).toEqual(['kanban']);
-  expect(types(setWhen(automationOf(), mailArrives, catalogue))).toEqual(['kanban', 'notes']);
-  expect(types(setWhen(automationOf(), { kind: 'app', app: 'chat', event: 'arrives' }, catalogue))).toEqual(['notes']);
+  expect(types(setWhen(automationOf(), mailArrives, exampleCatalogue))).toEqual(['kanban', 'notes']);
+  expect(types(setWhen(automationOf(), { kind: 'app', app: 'chat', event: 'arrives' }, exampleCatalogue))).toEqual(['notes']);
   expect(types(automationOf({ sourceApp: 'base' }))).toEqual(['kanban']);
   expect(types(automationOf({ when: { kind: 'quazel', event: 'comment' } }))).toEqual(['summary']);
   expect(types(automationOf({ when: daily }))).toEqual(['board']);
@@ -167,26 +173,26 @@ test('the read suggests what to make, and otherwise the templates do', () => {
 
 test('another type takes the component, the noun and the agent along that do not go with it', () => {
   const updating = withMake({ ...mailbox, in: { mode: 'item', boardId: 'b', itemId: 'i' } }, { noun: 'the mails', agent: 'local' });
-  expect(setType(updating, 'summary', catalogue)).toEqual({ ...mailbox, make: { ...mailbox.make, type: 'summary' }, in: null });
-  expect(setType(updating, 'kanban', catalogue)).toEqual(updating);
-  expect(modeOf(setType(withMake(mailbox, { read: null, source: 'from Acme' }), 'notes', catalogue))).toBe('pick');
-  expect(modeOf(setType(mailbox, 'notes', catalogue))).toBe('copy');
-  expect(modeOf(setType(setMode(mailbox, 'copy', catalogue), 'summary', catalogue))).toBe('ai');
-  expect(modeOf(pickFrom(setMode(mailbox, 'copy', catalogue), { kind: 'app', app: 'chat' }, catalogue))).toBe('pick');
+  expect(setType(updating, 'summary', exampleCatalogue)).toEqual({ ...mailbox, make: { ...mailbox.make, type: 'summary' }, in: null });
+  expect(setType(updating, 'kanban', exampleCatalogue)).toEqual(updating);
+  expect(modeOf(setType(withMake(mailbox, { read: null, source: 'from Acme' }), 'notes', exampleCatalogue))).toBe('pick');
+  expect(modeOf(setType(mailbox, 'notes', exampleCatalogue))).toBe('copy');
+  expect(modeOf(setType(setMode(mailbox, 'copy', exampleCatalogue), 'summary', exampleCatalogue))).toBe('ai');
+  expect(modeOf(pickFrom(setMode(mailbox, 'copy', exampleCatalogue), { kind: 'app', app: 'chat' }, exampleCatalogue))).toBe('pick');
 });
 
 const triggers: Trigger[] = [
   daily,
   { kind: 'manual' },
-  ...catalogue.quazelEvents.map(({ id }): Trigger => ({ kind: 'quazel', event: id })),
-  ...catalogue.apps.flatMap((app) => app.events.map(({ id }): Trigger => ({ kind: 'app', app: app.id, event: id, config: {} }))),
+  ...exampleCatalogue.quazelEvents.map(({ id }): Trigger => ({ kind: 'quazel', event: id })),
+  ...exampleCatalogue.apps.flatMap((app) => app.events.map(({ id }): Trigger => ({ kind: 'app', app: app.id, event: id, config: {} }))),
 ];
 const value = { id: 'c', name: 'general', fields: {} };
-const readOf = (automation: Automation, index: number): Read | string => {
-  const { id, pick, ask } = readApp(automation, catalogue)?.queries[index] ?? {};
+const readOf = (automation: Automation, index: number): ReadStep | string => {
+  const { id, pick, ask } = readApp(automation, exampleCatalogue)?.queries[index] ?? {};
   return id ? { query: id, ...(pick && { value }), ...(ask && { text: 'bug' }) } : 'from Acme';
 };
-const places: Place[] = [
+const places: ResultPlace[] = [
   { mode: 'new', spaceid: 's1' },
   { mode: 'board', boardId: 'b' },
   { mode: 'item', boardId: 'b', itemId: 'i' },
@@ -197,20 +203,22 @@ const places: Place[] = [
 type Choice = (automation: Automation) => Automation;
 const choice = fc.oneof(
   ...([
-    triggers.map((when) => (automation: Automation) => setWhen(automation, when, catalogue)),
-    [{ kind: 'none' } as const, { kind: 'quazel' } as const, ...catalogue.apps.map(({ id }) => ({ kind: 'app' as const, app: id }))].map(
-      (source) => (automation: Automation) => pickFrom(automation, source, catalogue),
-    ),
-    catalogue.types.map(
+    triggers.map((when) => (automation: Automation) => setWhen(automation, when, exampleCatalogue)),
+    [
+      { kind: 'none' } as const,
+      { kind: 'quazel' } as const,
+      ...exampleCatalogue.apps.map(({ id }) => ({ kind: 'app' as const, app: id })),
+    ].map((source) => (automation: Automation) => pickFrom(automation, source, exampleCatalogue)),
+    exampleCatalogue.types.map(
       ({ id }) =>
         (automation: Automation) =>
-          setType(automation, id, catalogue),
+          setType(automation, id, exampleCatalogue),
     ),
-    (['ai', 'copy', 'pick', 'listed'] as const).map((mode) => (automation: Automation) => setMode(automation, mode, catalogue)),
-    [0, 1, 2, 3].map((index) => (automation: Automation) => setRead(automation, readOf(automation, index), catalogue)),
-    [(automation: Automation) => setAgent(automation, 'local', catalogue)],
-    places.map((place) => (automation: Automation) => setPlace(automation, place, catalogue)),
-    [value, null].map((item) => (automation: Automation) => setWatch(automation, item, catalogue)),
+    (['ai', 'copy', 'pick', 'listed'] as const).map((mode) => (automation: Automation) => setMode(automation, mode, exampleCatalogue)),
+    [0, 1, 2, 3].map((index) => (automation: Automation) => setRead(automation, readOf(automation, index), exampleCatalogue)),
+    [(automation: Automation) => setAgent(automation, 'local', exampleCatalogue)],
+    places.map((place) => (automation: Automation) => setPlace(automation, place, exampleCatalogue)),
+    [value, null].map((item) => (automation: Automation) => setWatch(automation, item, exampleCatalogue)),
   ].map((choices: Choice[]) => fc.constantFrom(...choices)) satisfies fc.Arbitrary<Choice>[]),
 );
 
@@ -219,14 +227,14 @@ test('no choices lead to a way, a read or a place that is refused; what is whole
   const check = (automation: Automation) => {
     const { make, in: place, when } = automation;
     const mode = modeOf(automation);
-    const { can, note } = modeCan(automation, mode, catalogue);
+    const { can, note } = modeCan(automation, mode, exampleCatalogue);
     // What can only be placed waits for an app, and says so.
-    if (!can) expect([note, mode, readApp(automation, catalogue)]).toEqual(['Pick an app first', 'copy', undefined]);
-    if (place) expect(placeFits(automation, place, catalogue)).toBe(true);
-    if (make.read) expect(readDone(automation, catalogue) && readApp(automation, catalogue)).toBeTruthy();
+    if (!can) expect([note, mode, readApp(automation, exampleCatalogue)]).toEqual(['Pick an app first', 'copy', undefined]);
+    if (place) expect(placeFits(automation, place, exampleCatalogue)).toBe(true);
+    if (make.read) expect(readDone(automation, exampleCatalogue) && readApp(automation, exampleCatalogue)).toBeTruthy();
     const isExact = mode === 'copy' || mode === 'listed';
-    if (isExact && when?.kind !== 'app' && (make.read || make.source)) expect(listedRead(automation, catalogue)).toBe(true);
-    const isWhole = when && make.type && place && can && readDone(automation, catalogue);
+    if (isExact && when?.kind !== 'app' && (make.read || make.source)) expect(listedRead(automation, exampleCatalogue)).toBe(true);
+    const isWhole = when && make.type && place && can && readDone(automation, exampleCatalogue);
     expect(savedAutomation.safeParse(payload(automation, 'UTC')).success || !isWhole).toBe(true);
     if (isWhole) saved++;
   };

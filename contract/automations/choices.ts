@@ -1,9 +1,9 @@
-import { appEventOf, type Catalogue, type PickedItem, queryOf, typeOf } from './catalogue.ts';
-import { inMode, type Mode, modeCan, modeOf } from './modes.ts';
+import { appEventOf, type Catalogue, contentTypeOf, type PickedItem, queryOf } from './catalogue.ts';
+import { inMode, type MakeMode, modeCan, modeOf } from './modes.ts';
 import { fixIn } from './places.ts';
 import { listedRead } from './reads.ts';
-import type { Automation, Make, Place, Read, Trigger } from './record.ts';
-import { fromOf, readApp, type Source } from './source.ts';
+import type { Automation, Make, ReadStep, ResultPlace, Trigger } from './record.ts';
+import { type AutomationSource, fromOf, readApp } from './source.ts';
 
 // What the user can choose, each from copy to copy. The other parts follow: what no longer fits is left to the user.
 
@@ -30,7 +30,7 @@ export function setWatch(automation: Automation, item: PickedItem | null, catalo
   return follow(automation, { ...automation, when: { ...rest, config, watch: item && { id: item.id, name: item.name } } }, catalogue);
 }
 
-export function pickFrom(automation: Automation, source: Source, catalogue: Catalogue): Automation {
+export function pickFrom(automation: Automation, source: AutomationSource, catalogue: Catalogue): Automation {
   const picked = { ...automation, fromNone: source.kind === 'none', fromQuazel: source.kind === 'quazel' };
   if (isSame(fromOf(automation), source)) return picked;
   // Quazel starts an automation only by its events.
@@ -40,7 +40,7 @@ export function pickFrom(automation: Automation, source: Source, catalogue: Cata
 }
 
 /** One of the app's queries, what its event passes on, or the user's own words. */
-export const setRead = (automation: Automation, read: Read | string, catalogue: Catalogue): Automation =>
+export const setRead = (automation: Automation, read: ReadStep | string, catalogue: Catalogue): Automation =>
   follow(
     automation,
     { ...automation, make: { ...automation.make, ...(typeof read === 'string' ? { read: null, source: read } : { read, source: '' }) } },
@@ -55,10 +55,10 @@ export const setAgent = (automation: Automation, agent: 'local' | undefined, cat
   follow(automation, { ...automation, make: { ...automation.make, agent } }, catalogue);
 
 /** Sets how the automation works. One that cannot work in this way stays as it is. */
-export const setMode = (automation: Automation, mode: Mode, catalogue: Catalogue): Automation =>
+export const setMode = (automation: Automation, mode: MakeMode, catalogue: Catalogue): Automation =>
   modeCan(automation, mode, catalogue).can ? follow(automation, inMode(automation, mode), catalogue) : automation;
 
-export const setPlace = (automation: Automation, place: Place, catalogue: Catalogue): Automation =>
+export const setPlace = (automation: Automation, place: ResultPlace, catalogue: Catalogue): Automation =>
   follow(automation, { ...automation, in: place }, catalogue);
 
 const nothing = { read: null, source: '' };
@@ -77,7 +77,7 @@ function follow(before: Automation, chosen: Automation, catalogue: Catalogue): A
   let make: Make = chosen.make;
   if (isOtherSource && !(make.read && 'fromEvent' in make.read)) make = { ...make, ...nothing };
   if (isOtherSource || isOtherType || before.when !== chosen.when) make = without(make, 'noun');
-  if (make.build || !typeOf(catalogue, chosen)?.agent) make = without(make, 'agent');
+  if (make.build || !contentTypeOf(catalogue, chosen)?.agent) make = without(make, 'agent');
   // The parts of one type are none of another.
   if (isOtherType && make.place) make = { ...make, place: { fields: {} } };
   // A component has the type that was chosen with it.
@@ -91,7 +91,7 @@ function follow(before: Automation, chosen: Automation, catalogue: Catalogue): A
 function fitMode(automation: Automation, catalogue: Catalogue): Automation {
   if (modeCan(automation, modeOf(automation), catalogue).can) return automation;
   const ways = automation.make.build ? (['pick', 'ai'] as const) : (['ai', 'copy', 'pick'] as const);
-  const takesRead = (mode: Mode) => mode !== 'copy' || readFits(inMode(automation, mode), catalogue);
+  const takesRead = (mode: MakeMode) => mode !== 'copy' || readFits(inMode(automation, mode), catalogue);
   return inMode(automation, ways.find((mode) => modeCan(automation, mode, catalogue).can && takesRead(mode)) ?? 'copy');
 }
 
@@ -112,5 +112,5 @@ function without(make: Make, field: 'noun' | 'agent'): Make {
   return rest;
 }
 
-const isSame = (one: Source | undefined, other: Source | undefined): boolean =>
+const isSame = (one: AutomationSource | undefined, other: AutomationSource | undefined): boolean =>
   one?.kind === other?.kind && (one?.kind !== 'app' || other?.kind !== 'app' || one.app === other.app);

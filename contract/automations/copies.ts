@@ -1,10 +1,10 @@
 import { newMonthlyCap } from './limits.ts';
-import { defaultIn, type Target } from './places.ts';
+import { defaultIn, type TargetSpace } from './places.ts';
 import type { Automation } from './record.ts';
 import type { Template } from './templates.ts';
 
 /** A new automation as a template has it. What belongs to its author, the user picks. */
-export function copyOfTemplate(template: Template, targets: readonly Target[]): Automation {
+export function copyOfTemplate(template: Template, targets: readonly TargetSpace[]): Automation {
   const { id, when, sourceApp, make, then } = template;
   return {
     templateId: id,

@@ -1,7 +1,7 @@
 import type { PlacedItem } from './placing.ts';
 
 /** What the AI has made, as `showResults` of an editor takes it. */
-export interface Made {
+export interface MadeContent {
   readonly aitype: string;
   readonly comp?: string;
   readonly data: Readonly<Record<string, unknown>>;
@@ -9,14 +9,14 @@ export interface Made {
 }
 
 /** What the AI is asked for, where the window has to tell what is there. */
-export interface Wish {
+export interface DrawingWish {
   readonly prompt: string;
   readonly content?: string;
   readonly modeltype?: string;
 }
 
 /** What a hidden window of its owner puts onto a board for a run. */
-export interface Drawing {
+export interface RunDrawing {
   readonly run: string;
   /** Proves that the drawing belongs to the window. */
   readonly claim: string;
@@ -29,7 +29,7 @@ export interface Drawing {
     readonly space: { readonly id: string; readonly clientid: string };
   };
   readonly what:
-    | { readonly kind: 'made'; readonly made: Made }
+    | { readonly kind: 'made'; readonly made: MadeContent }
     | {
         readonly kind: 'items';
         readonly type: string;
@@ -38,7 +38,7 @@ export interface Drawing {
         /** Of a new component. */
         readonly title?: string;
       }
-    | { readonly kind: 'update'; readonly itemId: string; readonly how: 'add' | 'rewrite'; readonly wish: Wish };
+    | { readonly kind: 'update'; readonly itemId: string; readonly how: 'add' | 'rewrite'; readonly wish: DrawingWish };
   /** The last step sends a picture of it. */
   readonly isPictured: boolean;
 }

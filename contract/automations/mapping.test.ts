@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { automationOf, catalogue } from './catalogue.fixture.ts';
+import { automationOf, exampleCatalogue } from './catalogue.fixture.ts';
 import { fitMapping, mappedKeys, mappingOf, type PlaceOptions, placeTodo, renameColumn, setMapping } from './mapping.ts';
 import type { Automation } from './record.ts';
 
@@ -47,7 +47,7 @@ test.each<[string | undefined, Automation, PlaceOptions?]>([
   ['No.', placing({}), { ok: false, reason: 'No.' }],
   [undefined, placing({}, { read: null }), card],
   [undefined, placing({})],
-])('%s', (todo, automation, options) => expect(placeTodo(automation, catalogue, options)).toBe(todo));
+])('%s', (todo, automation, options) => expect(placeTodo(automation, exampleCatalogue, options)).toBe(todo));
 
 test('a column keeps its place under another name, which no other has', () => {
   const columns = placing({ One: 'subject', Two: 'date' });

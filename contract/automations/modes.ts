@@ -1,19 +1,19 @@
-import { type Catalogue, typeOf } from './catalogue.ts';
+import { type Catalogue, contentTypeOf } from './catalogue.ts';
 import type { Automation } from './record.ts';
 import { readApp } from './source.ts';
 
 /** Whether AI or a list finds the items, and whether AI makes something of them or they are placed as they are. */
-export type Mode = 'ai' | 'copy' | 'pick' | 'listed';
+export type MakeMode = 'ai' | 'copy' | 'pick' | 'listed';
 
-export function modeOf({ make: { build, readBy } }: Pick<Automation, 'make'>): Mode {
+export function modeOf({ make: { build, readBy } }: Pick<Automation, 'make'>): MakeMode {
   if (build === 'place') return readBy === 'ai' ? 'pick' : 'copy';
   return readBy === 'list' ? 'listed' : 'ai';
 }
 
 /** Whether an automation could work in this mode, with a note that says why not. */
-export function modeCan(automation: Automation, mode: Mode, catalogue: Catalogue): { readonly can: boolean; readonly note?: string } {
+export function modeCan(automation: Automation, mode: MakeMode, catalogue: Catalogue): { readonly can: boolean; readonly note?: string } {
   const { when, make } = automation;
-  const isPlaceOnly = typeOf(catalogue, automation)?.placeOnly;
+  const isPlaceOnly = contentTypeOf(catalogue, automation)?.placeOnly;
   const wrongType = { can: false, note: 'Not for this type' };
   if (mode === 'ai') return isPlaceOnly ? wrongType : { can: true };
   const app = readApp(automation, catalogue);
@@ -24,7 +24,7 @@ export function modeCan(automation: Automation, mode: Mode, catalogue: Catalogue
 }
 
 /** The same automation in another way, whether or not it can. */
-export function inMode<Copy extends Pick<Automation, 'make'>>(automation: Copy, mode: Mode): Copy {
+export function inMode<Copy extends Pick<Automation, 'make'>>(automation: Copy, mode: MakeMode): Copy {
   const { build: _, readBy: __, place = { fields: {} }, agent, ...make } = automation.make;
   if (mode === 'ai') return { ...automation, make: { ...make, ...(agent && { agent }) } };
   if (mode === 'listed') return { ...automation, make: { ...make, ...(agent && { agent }), readBy: 'list' } };

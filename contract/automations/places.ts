@@ -1,9 +1,9 @@
-import { type Catalogue, quazelEventOf, typeOf } from './catalogue.ts';
+import { type Catalogue, contentTypeOf, quazelEventOf } from './catalogue.ts';
 import { modeOf } from './modes.ts';
-import type { Automation, Place } from './record.ts';
+import type { Automation, ResultPlace } from './record.ts';
 
 /** A space that the user can add boards to. */
-export interface Target {
+export interface TargetSpace {
   readonly spaceid: string;
   readonly title: string;
   /** "private" for the user's private space. */
@@ -13,20 +13,20 @@ export interface Target {
 /** A place to choose. */
 export interface PlaceRow {
   readonly label: string;
-  readonly place: Place;
+  readonly place: ResultPlace;
   readonly isPrivate: boolean;
   readonly isSelected: boolean;
   /** The automation could put its result there. */
   readonly isOpen: boolean;
 }
 
-export function placeFits(automation: Automation, { mode }: Place, catalogue: Catalogue): boolean {
+export function placeFits(automation: Automation, { mode }: ResultPlace, catalogue: Catalogue): boolean {
   const { when, make } = automation;
   if (make.build !== 'place') {
     if (mode === 'eventboard') return when?.kind === 'quazel' && quazelEventOf(catalogue, when)?.isAboutBoard !== false;
     return mode !== 'eventspace' || when?.kind === 'quazel';
   }
-  const type = typeOf(catalogue, automation);
+  const type = contentTypeOf(catalogue, automation);
   if (type?.needsItem) return mode === 'item';
   if (mode === 'item') return !type?.each;
   // Otherwise each event would bring a board of its own for one item.
@@ -38,7 +38,10 @@ export const fixIn = (automation: Automation, catalogue: Catalogue): Automation 
   automation.in && !placeFits(automation, automation.in, catalogue) ? { ...automation, in: null } : automation;
 
 /** Where a new automation puts its result, with or without a template. */
-export function defaultIn(targets: readonly Target[], template?: { readonly in?: Place | null; readonly space?: string }): Place {
+export function defaultIn(
+  targets: readonly TargetSpace[],
+  template?: { readonly in?: ResultPlace | null; readonly space?: string },
+): ResultPlace {
   const mode = template?.in?.mode;
   if (mode && mode !== 'new') return { mode };
   const named = targets.find(({ title }) => title.toLowerCase() === template?.space?.toLowerCase());
@@ -47,13 +50,13 @@ export function defaultIn(targets: readonly Target[], template?: { readonly in?:
 }
 
 /** The places that a menu offers at first. */
-export function targetsFor(
+export function placeRows(
   automation: Automation,
   catalogue: Catalogue,
-  { targets, board }: { readonly targets: readonly Target[]; readonly board: { readonly id: string; readonly title: string } | null },
+  { targets, board }: { readonly targets: readonly TargetSpace[]; readonly board: { readonly id: string; readonly title: string } | null },
 ): PlaceRow[] {
   const { when, in: chosen } = automation;
-  const row = (label: string, place: Place, isPrivate = false): PlaceRow => ({
+  const row = (label: string, place: ResultPlace, isPrivate = false): PlaceRow => ({
     label,
     place,
     isPrivate,
@@ -67,7 +70,7 @@ export function targetsFor(
   return [...rows, row('The space it is about', { mode: 'eventspace' })];
 }
 
-function isSame(one: Place, other: Place): boolean {
+function isSame(one: ResultPlace, other: ResultPlace): boolean {
   if (one.mode === 'board') return other.mode === 'board' && one.boardId === other.boardId;
   if (one.mode === 'new') return other.mode === 'new' && (one.spaceid ?? '') === (other.spaceid ?? '');
   return one.mode === other.mode;

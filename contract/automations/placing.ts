@@ -1,9 +1,9 @@
-import { changes as calendarChanges } from '../powerups/calendar.ts';
-import { changes as ganttChanges } from '../powerups/gantt.ts';
-import { changes as kanbanChanges } from '../powerups/kanban.ts';
+import { calendarChanges } from '../powerups/calendar.ts';
+import { ganttChanges } from '../powerups/gantt.ts';
+import { kanbanChanges } from '../powerups/kanban.ts';
 
 /** A part of what is placed, which takes a field of the app's item. */
-export interface Slot {
+export interface ItemSlot {
   readonly key: string;
   readonly label: string;
   readonly required?: boolean;
@@ -14,9 +14,9 @@ export interface Slot {
 export type PlacedItem = Readonly<Record<string, string>>;
 
 /** How the items of an app are placed as they are. */
-export interface Placing {
+export interface ItemPlacing {
   /** Nothing for a table: a new one has the columns that the user names, and another one its fields. */
-  readonly slots: readonly Slot[];
+  readonly slots: readonly ItemSlot[];
   /** Each item becomes a component of its own. */
   readonly each?: true;
   /** Takes out of a new component what it begins with, and gives it a title. */
@@ -25,13 +25,13 @@ export interface Placing {
   add?(document: never, item: PlacedItem): void;
 }
 
-const title: Slot = { key: 'title', label: 'Title', required: true, type: 'text' };
-const description: Slot = { key: 'description', label: 'Description', type: 'text' };
+const title: ItemSlot = { key: 'title', label: 'Title', required: true, type: 'text' };
+const description: ItemSlot = { key: 'description', label: 'Description', type: 'text' };
 
 type Documents<Table> = Table extends Readonly<Record<string, (document: infer Document, ...fields: never) => unknown>> ? Document : never;
 
 /** How each content type is placed, by the ids of `types.ts`. */
-export const placings: Readonly<Record<string, Placing>> = {
+export const placings: Readonly<Record<string, ItemPlacing>> = {
   notes: { slots: [{ key: 'text', label: 'Text', required: true, type: 'text' }], each: true },
   table: { slots: [] },
   kanban: {

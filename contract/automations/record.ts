@@ -1,19 +1,19 @@
 import type { z } from 'zod';
-import type { followUp, make, placeMode, read, savedAutomation, trigger } from './shape.ts';
+import type { followUp, makingShape, placeMode, read, savedAutomation, trigger } from './shape.ts';
 
 export type Trigger = z.output<typeof trigger>;
 export type Schedule = Extract<Trigger, { kind: 'schedule' }>;
-export type Read = z.output<typeof read>;
+export type ReadStep = z.output<typeof read>;
 export type FollowUp = z.output<typeof followUp>;
 /** What a save sends. */
 export type SavedAutomation = z.output<typeof savedAutomation>;
 
-export interface Make extends Omit<z.output<typeof make>, 'type'> {
+export interface Make extends Omit<z.output<typeof makingShape>, 'type'> {
   type: string | null;
 }
 
 /** Where the result goes. */
-export interface Place {
+export interface ResultPlace {
   mode: z.output<typeof placeMode>;
   /** Of a new board. Empty for the default space. */
   spaceid?: string;
@@ -37,7 +37,7 @@ export interface Automation {
   /** What it reads from. */
   readonly sourceApp: string | null;
   readonly make: Make;
-  readonly in: Place | null;
+  readonly in: ResultPlace | null;
   readonly then: FollowUp | null;
   /** In runs. */
   readonly monthlyCap: number;

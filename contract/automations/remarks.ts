@@ -1,6 +1,6 @@
 import { type App, actionOf, type Catalogue } from './catalogue.ts';
 import { modeOf } from './modes.ts';
-import type { Target } from './places.ts';
+import type { TargetSpace } from './places.ts';
 import type { Automation } from './record.ts';
 import { fromName, readApp } from './source.ts';
 import { makeNoun, readSaidToUser, watchSay } from './wordings.ts';
@@ -42,7 +42,10 @@ const usesCredits = (automation: Automation): boolean => modeOf(automation) !== 
 export function footFacts(
   automation: Automation,
   catalogue: Catalogue,
-  { targets, models }: { readonly targets: readonly Target[]; readonly models: readonly { readonly id: string; readonly label: string }[] },
+  {
+    targets,
+    models,
+  }: { readonly targets: readonly TargetSpace[]; readonly models: readonly { readonly id: string; readonly label: string }[] },
 ): string[] {
   const { then, make } = automation;
   const posts = actionOf(catalogue, automation)?.public;
@@ -61,7 +64,7 @@ function placeFact({ in: place }: Automation): string {
   return place?.mode === 'board' || place?.mode === 'eventboard' ? 'adds to one board' : 'new Quazel board each time';
 }
 
-function audience({ in: place }: Automation, targets: readonly Target[]): string {
+function audience({ in: place }: Automation, targets: readonly TargetSpace[]): string {
   if (place?.mode === 'eventspace') return 'everyone in that space sees it';
   if (place && place.mode !== 'new') return 'everyone in that board sees it';
   const space = targets.find(({ spaceid }) => spaceid === place?.spaceid);

@@ -11,7 +11,7 @@ export type ThenStatus = 'waiting' | 'sending' | 'sent' | 'failed';
 export const triggerKinds = { schedule: 'On schedule', app: 'By the app', quazel: 'By Quazel', manual: 'By hand' } as const;
 export type TriggerKind = keyof typeof triggerKinds;
 
-export interface Run {
+export interface AutomationRun {
   readonly id: string;
   readonly status: RunStatus;
   readonly stage?: RunStage;
@@ -34,5 +34,5 @@ export interface Run {
   readonly credits: number;
 }
 
-export const isUnderWay = ({ status, thenStatus }: Pick<Run, 'status' | 'thenStatus'>): boolean =>
+export const isUnderWay = ({ status, thenStatus }: Pick<AutomationRun, 'status' | 'thenStatus'>): boolean =>
   status === 'queued' || status === 'running' || thenStatus === 'sending';

@@ -1,10 +1,17 @@
 import { expect, test } from 'vitest';
-import { automationOf, catalogue } from './catalogue.fixture.ts';
-import type { Run } from './run.ts';
+import { automationOf, exampleCatalogue } from './catalogue.fixture.ts';
+import type { AutomationRun } from './run.ts';
 import { endedSteps, pillOf, runSteps, runText, runView, usualRun, watchedWith } from './runs.ts';
 
-const run = (parts: Partial<Run> = {}): Run => ({ id: 'r', status: 'done', createdAt: '', triggerKind: 'manual', credits: 0, ...parts });
-const lasting = (seconds: number, status: Run['status'] = 'done') =>
+const run = (parts: Partial<AutomationRun> = {}): AutomationRun => ({
+  id: 'r',
+  status: 'done',
+  createdAt: '',
+  triggerKind: 'manual',
+  credits: 0,
+  ...parts,
+});
+const lasting = (seconds: number, status: AutomationRun['status'] = 'done') =>
   run({ status, startedAt: new Date(0).toISOString(), finishedAt: new Date(seconds * 1000).toISOString() });
 
 test.each([
@@ -20,7 +27,7 @@ test.each([
 
 const then = { app: 'mail', action: 'send', config: {}, auto: true };
 const whole = automationOf({ when: { kind: 'manual' }, sourceApp: 'mail', make: { type: 'kanban' }, then });
-const ids = (automation: typeof whole) => runSteps(automation, catalogue).map(({ id }) => id);
+const ids = (automation: typeof whole) => runSteps(automation, exampleCatalogue).map(({ id }) => id);
 
 test('the steps follow how it is made', () => {
   expect(ids(whole)).toEqual(['reading', 'making', 'drawing', 'picture', 'sending']);
@@ -31,7 +38,7 @@ test('the steps follow how it is made', () => {
   ]);
   expect(ids({ ...whole, make: { ...whole.make, build: 'place' } })).toEqual(['placing', 'sending']);
   expect(ids({ ...whole, make: { ...whole.make, build: 'place', readBy: 'ai' } })).toEqual(['reading', 'placing', 'sending']);
-  expect(runSteps(whole, catalogue).map(({ label }) => label)).toEqual([
+  expect(runSteps(whole, exampleCatalogue).map(({ label }) => label)).toEqual([
     'Reading Mail',
     'Making a Kanban board',
     'Drawing it on the board',
@@ -41,7 +48,7 @@ test('the steps follow how it is made', () => {
 });
 
 test('the bar creeps through the steps and never fills by itself', () => {
-  const steps = runSteps(whole, catalogue);
+  const steps = runSteps(whole, exampleCatalogue);
   const start = { start: 0, took: {} };
   expect(runView({ ...start, run: run({ status: 'queued' }) }, steps, 9e9)).toMatchObject({ label: 'Waiting to start', share: 14 });
   const reading = watchedWith(start, run({ status: 'running', stage: 'reading' }), 1000);
@@ -57,19 +64,19 @@ test('the bar creeps through the steps and never fills by itself', () => {
   const sending = watchedWith(drawing, run({ thenStatus: 'sending', boardId: 'b' }), 20_000);
   expect(runView(sending, steps, 9e9)).toMatchObject({ share: 99, boardId: 'b', label: 'Sending: email it' });
   // A stage that is no step of this run belongs to the one before it: what is placed is drawn there too.
-  const placing = runSteps({ ...whole, make: { ...whole.make, build: 'place' } }, catalogue);
+  const placing = runSteps({ ...whole, make: { ...whole.make, build: 'place' } }, exampleCatalogue);
   expect(runView({ ...start, stage: 'drawing' }, placing, 0)).toMatchObject({ label: 'Adding it to the board' });
   const unsent = endedSteps(steps, drawing, run({ status: 'done', thenStatus: 'failed' }));
   expect(unsent.map(({ state }) => state)).toEqual(['done', 'done', 'done', 'done', 'todo']);
 });
 
-test.each<[Partial<Run>, string]>([
+test.each<[Partial<AutomationRun>, string]>([
   [{}, 'Made it.'],
   [{ thenStatus: 'waiting' }, 'Made it. It waits for you to email it.'],
   [{ thenStatus: 'failed', thenReason: 'no such address' }, 'Made it, but it was not sent: no such address'],
   [{ status: 'skipped', reason: 'Nothing new.' }, 'Skipped: Nothing new.'],
   [{ status: 'failed', reason: 'No access.' }, 'Did not finish: No access.'],
-])('%j reads "%s"', (parts, text) => expect(runText(run(parts), whole, catalogue)).toBe(text));
+])('%j reads "%s"', (parts, text) => expect(runText(run(parts), whole, exampleCatalogue)).toBe(text));
 
 test('the pill says the most urgent first', () => {
   const on = { active: true, when: { kind: 'schedule', every: 'day' } } as const;

@@ -1,14 +1,14 @@
-import { type Catalogue, typeOf } from './catalogue.ts';
+import { type Catalogue, contentTypeOf } from './catalogue.ts';
 import { modeOf } from './modes.ts';
 import type { Automation } from './record.ts';
-import { isUnderWay, type Run, type RunStage } from './run.ts';
+import { type AutomationRun, isUnderWay, type RunStage } from './run.ts';
 import { fromOf, readApp } from './source.ts';
 import { makeNoun, thenPhrase } from './wordings.ts';
 import { withArticle } from './words.ts';
 
 // What is told of runs: how one goes on, how it went, and what the last ones say of an automation.
 
-export interface Step {
+export interface RunStep {
   readonly id: RunStage;
   readonly label: string;
   /** In seconds. */
@@ -16,10 +16,10 @@ export interface Step {
 }
 
 /** The steps of a run, in their order. */
-export function runSteps(automation: Automation, catalogue: Catalogue): Step[] {
+export function runSteps(automation: Automation, catalogue: Catalogue): RunStep[] {
   const { make, when, then } = automation;
   const app = readApp(automation, catalogue);
-  const step = (id: RunStage, label: string, expected: number, isThere = true): Step[] => (isThere ? [{ id, label, expected }] : []);
+  const step = (id: RunStage, label: string, expected: number, isThere = true): RunStep[] => (isThere ? [{ id, label, expected }] : []);
   const reading = `Reading ${app?.name}`;
   const sending = step('sending', `Sending: ${thenPhrase(automation, catalogue)}`, 15, then !== null);
   if (make.build === 'place') {
@@ -29,7 +29,7 @@ export function runSteps(automation: Automation, catalogue: Catalogue): Step[] {
       ...sending,
     ];
   }
-  const what = make.noun || (typeOf(catalogue, automation) ? withArticle(makeNoun(automation, catalogue)) : 'it');
+  const what = make.noun || (contentTypeOf(catalogue, automation) ? withArticle(makeNoun(automation, catalogue)) : 'it');
   const isLocal = make.agent === 'local';
   return [
     ...step('reading', reading, 30, app !== undefined && when?.kind !== 'quazel'),
@@ -48,11 +48,11 @@ export interface Watched {
   readonly stageStart?: number;
   /** What each finished stage took. */
   readonly took: Readonly<Partial<Record<RunStage, number>>>;
-  readonly run?: Run;
+  readonly run?: AutomationRun;
 }
 
 /** A run that is being watched, with what the service says of it now. */
-export function watchedWith(watched: Watched, run: Run, now: number): Watched {
+export function watchedWith(watched: Watched, run: AutomationRun, now: number): Watched {
   const stage = run.thenStatus === 'sending' ? 'sending' : run.stage;
   if (stage === watched.stage) return { ...watched, run };
   const { stage: ended, stageStart = watched.start } = watched;
@@ -60,7 +60,7 @@ export function watchedWith(watched: Watched, run: Run, now: number): Watched {
 }
 
 /** The last stage has taken its time too. */
-export function endedWith(watched: Watched, run: Run, now: number): Watched {
+export function endedWith(watched: Watched, run: AutomationRun, now: number): Watched {
   const last = watchedWith(watched, run, now);
   const { stage, stageStart = last.start, took } = last;
   return stage ? { ...last, took: { ...took, [stage]: now - stageStart } } : last;
@@ -80,7 +80,7 @@ export interface RunView {
 }
 
 /** How far a run has come. Nobody knows how long a step takes: its share grows ever more slowly until the next one begins. */
-export function runView({ start, stage, stageStart = start, took, run }: Watched, steps: readonly Step[], now: number): RunView {
+export function runView({ start, stage, stageStart = start, took, run }: Watched, steps: readonly RunStep[], now: number): RunView {
   const total = steps.reduce((sum, { expected }) => sum + expected, 0);
   // A run that places items draws them in the step that adds them to the board.
   const index = stage ? steps.findLastIndex(({ id }) => stages.indexOf(id) <= stages.indexOf(stage)) : -1;
@@ -105,11 +105,11 @@ export function runView({ start, stage, stageStart = start, took, run }: Watched
   };
 }
 
-export const durationOf = ({ startedAt, finishedAt }: Run): number | undefined =>
+export const durationOf = ({ startedAt, finishedAt }: AutomationRun): number | undefined =>
   startedAt && finishedAt ? Date.parse(finishedAt) - Date.parse(startedAt) : undefined;
 
 /** The usual duration of a run in words. Undefined while too few have ended well. */
-export function usualRun(runs: readonly Run[]): string | undefined {
+export function usualRun(runs: readonly AutomationRun[]): string | undefined {
   const durations = runs
     .filter(({ status }) => status === 'done')
     .map(durationOf)
@@ -126,7 +126,7 @@ export type Tone = '' | 'live' | 'busy' | 'ok' | 'warn' | 'err' | 'off';
 /** The state of an automation in a word or two. `saved` is what the service has of it. */
 export function pillOf(
   saved: Pick<Automation, 'active' | 'pausedReason' | 'when'> | undefined,
-  runs: readonly Pick<Run, 'status'>[],
+  runs: readonly Pick<AutomationRun, 'status'>[],
   isWatched: boolean,
 ): { readonly text: string; readonly tone: Tone } {
   if (isWatched) return { text: 'Running', tone: 'busy' };
@@ -137,7 +137,7 @@ export function pillOf(
   return saved.active ? { text: 'On', tone: 'live' } : { text: 'Off', tone: '' };
 }
 
-const states: Readonly<Record<Run['status'], readonly [string, Tone]>> = {
+const states: Readonly<Record<AutomationRun['status'], readonly [string, Tone]>> = {
   done: ['Made it', 'ok'],
   skipped: ['Skipped', 'warn'],
   failed: ['Failed', 'err'],
@@ -158,7 +158,7 @@ export interface RecentRun {
 }
 
 /** The latest three, as the builder lists them. */
-export const recentRuns = (runs: readonly Run[]): RecentRun[] =>
+export const recentRuns = (runs: readonly AutomationRun[]): RecentRun[] =>
   runs.slice(0, 3).map((run) => {
     const { status, createdAt, boardTitle, reason, credits, boardId, itemIds = [] } = run;
     // A newer service may know another state.
@@ -178,7 +178,7 @@ export const recentRuns = (runs: readonly Run[]): RecentRun[] =>
   });
 
 /** How a run went, in one sentence. */
-export function runText(run: Run, automation: Pick<Automation, 'then'>, catalogue: Catalogue): string {
+export function runText(run: AutomationRun, automation: Pick<Automation, 'then'>, catalogue: Catalogue): string {
   const { status, thenStatus, thenReason, reason = '' } = run;
   if (status !== 'done') return `${status === 'skipped' ? 'Skipped' : 'Did not finish'}: ${reason}`;
   const phrase = thenPhrase(automation, catalogue);
@@ -188,11 +188,11 @@ export function runText(run: Run, automation: Pick<Automation, 'then'>, catalogu
 }
 
 /** The steps of a run that has ended, with what each took. What was not sent is not ticked. */
-export const endedSteps = (steps: readonly Step[], { took }: Watched, { thenStatus }: Run): RunView['steps'] =>
+export const endedSteps = (steps: readonly RunStep[], { took }: Watched, { thenStatus }: AutomationRun): RunView['steps'] =>
   steps.map(({ id, label }) => ({ label, state: id === 'sending' && thenStatus !== 'sent' ? 'todo' : 'done', time: took[id] }));
 
 /** Whether a run has ended, so that nothing is left to wait for. */
-export const hasEnded = (run: Run): boolean => !isUnderWay(run);
+export const hasEnded = (run: AutomationRun): boolean => !isUnderWay(run);
 
 /** What an automation starts with, an app, Quazel or the clock, as its picture shows it. */
 export const startOf = (automation: Automation): string => {

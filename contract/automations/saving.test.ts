@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { automationOf, catalogue } from './catalogue.fixture.ts';
+import { automationOf, exampleCatalogue } from './catalogue.fixture.ts';
 import type { PlaceOptions } from './mapping.ts';
 import type { Automation } from './record.ts';
-import { keyOf, missingWatch, payload, problemBeforeSaving, renamedKey } from './saving.ts';
+import { automationKey, missingWatch, payload, problemBeforeSaving, renamedKey } from './saving.ts';
 import { sentenceText } from './sentence.ts';
 import { savedAutomation } from './shape.ts';
 
@@ -30,7 +30,7 @@ test('a save sends the ids of the place without its titles, and nothing of the w
   });
   expect(savedAutomation.parse(sent)).toEqual(sent);
   const line = 'From Mail, when an email arrives, read that email, make a Kanban board on the Quazel board you pick.';
-  expect(sentenceText(savedAutomation.parse(sent), catalogue)).toBe(line);
+  expect(sentenceText(savedAutomation.parse(sent), exampleCatalogue)).toBe(line);
 });
 
 test.each<[string, Partial<Automation>, string?]>([
@@ -56,11 +56,11 @@ test.each<[string, Partial<Automation>, string?]>([
 });
 
 test('the key tells changes from what is only shown, and takes another name', () => {
-  const key = keyOf(whole);
+  const key = automationKey(whole);
   expect(JSON.parse(key)[0]).toBe(whole.name);
-  expect(keyOf({ ...whole, id: 'a1', active: true, in: { mode: 'board', boardId: 'b1', title: 'Renamed' } })).toBe(key);
-  expect(keyOf({ ...whole, monthlyCap: 31 })).not.toBe(key);
-  expect(renamedKey(key, 'Mails')).toBe(keyOf({ ...whole, name: 'Mails' }));
+  expect(automationKey({ ...whole, id: 'a1', active: true, in: { mode: 'board', boardId: 'b1', title: 'Renamed' } })).toBe(key);
+  expect(automationKey({ ...whole, monthlyCap: 31 })).not.toBe(key);
+  expect(renamedKey(key, 'Mails')).toBe(automationKey({ ...whole, name: 'Mails' }));
 });
 
 const send = (config: Record<string, string>) => ({ app: 'mail', action: 'send', config, auto: false });
@@ -90,12 +90,12 @@ test.each<[string | undefined, Automation, PlaceOptions?]>([
   [undefined, automationOf({ when: { kind: 'manual' }, make: { prompt: 'Ten ideas' } })],
   [undefined, automationOf({ when: { kind: 'quazel', event: 'comment' } })],
 ])('before a save: %s', (text, automation, options) => {
-  expect(problemBeforeSaving(automation, catalogue, options)?.text).toBe(text);
+  expect(problemBeforeSaving(automation, exampleCatalogue, options)?.text).toBe(text);
 });
 
 test('an event asks for what it must watch', () => {
   const asks = (app: string, event: string, watch?: { id: string; name: string }) =>
-    missingWatch({ when: { kind: 'app', app, event, watch } }, catalogue);
+    missingWatch({ when: { kind: 'app', app, event, watch } }, exampleCatalogue);
   expect(asks('base', 'changes')).toBe('Pick the Base database it watches first.');
   expect(asks('chat', 'arrives')).toBe('Pick the Chat place it watches first.');
   expect(asks('base', 'changes', { id: 'd', name: 'Plan' })).toBeUndefined();

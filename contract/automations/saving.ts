@@ -32,7 +32,7 @@ interface Unfinished extends Omit<SavedAutomation, 'when' | 'make' | 'in'> {
 const nameToSave = (name: string): string => name.replace(/\s+/g, ' ').trim().slice(0, longest.name).trim().toWellFormed();
 
 /** Tells a changed copy from the saved one. It is the same before and after a new automation gets its id. */
-export function keyOf(automation: Automation): string {
+export function automationKey(automation: Automation): string {
   const { id: _, templateId: __, name: ___, timezone: ____, ...parts } = payload(automation, '');
   return JSON.stringify([automation.name, parts]);
 }

@@ -1,5 +1,5 @@
 import type { Schedule } from './record.ts';
-import { inOneLine } from './words.ts';
+import { withAnd } from './words.ts';
 
 /** The names of the days, in the order in which schedules count them from 0. */
 export const dayNames = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'] as const;
@@ -26,7 +26,7 @@ function clockText(time: string): string {
 function daysText(days: readonly number[]): string {
   const names = dayNames.filter((_, day) => days.includes(day));
   if (names.length === dayNames.length) return 'day';
-  return names.length > 0 ? inOneLine(names) : 'day you pick';
+  return names.length > 0 ? withAnd(names) : 'day you pick';
 }
 
 function ordinal(day: number): string {

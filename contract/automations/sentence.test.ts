@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { automationOf, catalogue } from './catalogue.fixture.ts';
-import type { Automation, Place, Read, Schedule, Trigger } from './record.ts';
+import { automationOf, exampleCatalogue } from './catalogue.fixture.ts';
+import type { Automation, ReadStep, ResultPlace, Schedule, Trigger } from './record.ts';
 import { aiSay, byHandTip, fixOf, footFacts } from './remarks.ts';
 import { scheduleText } from './schedule.ts';
 import { sentenceText } from './sentence.ts';
@@ -52,10 +52,10 @@ test.each<[string, Trigger]>([
   ['When PDF files are exported', { kind: 'quazel', event: 'member' }],
   ['When it happens', { kind: 'quazel', event: 'gone' }],
 ])('an event reads "%s"', (text, when) => {
-  expect(eventText(when, catalogue)).toBe(text);
+  expect(eventText(when, exampleCatalogue)).toBe(text);
 });
 
-test.each<[string, string, Read | null, string?]>([
+test.each<[string, string, ReadStep | null, string?]>([
   ['', 'mail', null],
   ['what I describe', 'mail', null, 'mails from Acme'],
   ['the latest emails', 'mail', { query: 'latest' }],
@@ -76,10 +76,10 @@ test.each<[string, string, Read | null, string?]>([
   ['messages in this channel', 'chat', { query: 'channel', value: { id: 'current', name: 'general' } }],
   ['', '', { query: 'latest' }],
 ])('"%s" is read', (text, app, read, source = '') => {
-  expect(readSay(automationOf({ sourceApp: app || null, make: { read, source } }), catalogue)).toBe(text);
+  expect(readSay(automationOf({ sourceApp: app || null, make: { read, source } }), exampleCatalogue)).toBe(text);
 });
 
-test.each<[string, Place | null]>([
+test.each<[string, ResultPlace | null]>([
   ['on the Quazel board “Plan”', { mode: 'board', boardId: 'b', title: 'Plan' }],
   ['on the Quazel board you pick', { mode: 'board' }],
   ['adding to “Tasks” on the Quazel board “Plan”', { mode: 'item', how: 'add', title: 'Plan', itemTitle: 'Tasks' }],
@@ -121,7 +121,7 @@ test.each<[string, Automation]>([
     automationOf({ when: { kind: 'app', app: 'gone', event: 'x' }, make: { type: 'rows', read: { fromEvent: true } } }),
   ],
 ])('in one line: %s', (text, automation) => {
-  expect(sentenceText(automation, catalogue)).toBe(text);
+  expect(sentenceText(automation, exampleCatalogue)).toBe(text);
 });
 
 test('a noun gets the article that is spoken before it', () => {
@@ -156,17 +156,17 @@ test.each<[string | undefined, Automation]>([
   ],
   ['Quazel AI makes the Kanban board from your instructions each run', automationOf({ when: friday, make: { type: 'kanban' } })],
 ])('about the AI: %s', (text, automation) => {
-  const said = aiSay(automation, catalogue);
+  const said = aiSay(automation, exampleCatalogue);
   expect(said && `${said.who} ${said.rest}`).toBe(text && `${text}. AI can miss things or get them wrong, so look over what it makes.`);
 });
 
 test('a run by hand uses what is there already', () => {
   const automation = automationOf({ when: { ...mailArrives, watch: watched }, sourceApp: 'mail', make: { read: { fromEvent: true } } });
   const tip = 'Uses the latest emails already in “Bugs & $&” instead of waiting for a new one. Counts as a run';
-  expect(byHandTip(automation, catalogue)).toBe(`${tip} and uses AI credits.`);
-  expect(byHandTip({ ...automation, make: { ...automation.make, build: 'place' } }, catalogue)).toBe(`${tip}.`);
-  expect(byHandTip({ ...automation, make: { ...automation.make, read: { query: 'latest' } } }, catalogue)).toBe('');
-  expect(byHandTip({ ...automation, when: friday }, catalogue)).toBe('');
+  expect(byHandTip(automation, exampleCatalogue)).toBe(`${tip} and uses AI credits.`);
+  expect(byHandTip({ ...automation, make: { ...automation.make, build: 'place' } }, exampleCatalogue)).toBe(`${tip}.`);
+  expect(byHandTip({ ...automation, make: { ...automation.make, read: { query: 'latest' } } }, exampleCatalogue)).toBe('');
+  expect(byHandTip({ ...automation, when: friday }, exampleCatalogue)).toBe('');
 });
 
 const post = { app: 'chat', action: 'post', config: {}, auto: false };
@@ -210,7 +210,7 @@ test.each<[string[], Automation]>([
     automationOf({ in: { mode: 'item', how: 'new' } }),
   ],
 ])('facts: %j', (facts, automation) => {
-  expect(footFacts(automation, catalogue, { targets: [home, team], models: [{ id: 'big', label: 'Big - 2 - $$' }] })).toEqual(facts);
+  expect(footFacts(automation, exampleCatalogue, { targets: [home, team], models: [{ id: 'big', label: 'Big - 2 - $$' }] })).toEqual(facts);
 });
 
 test.each([
@@ -225,5 +225,5 @@ test.each([
   ['Post refused access', undefined],
   ['The folder of Mail is not connected', undefined],
 ])('"%s" is mended by "%s"', (reason, label) => {
-  expect(fixOf(reason, catalogue)?.label).toBe(label);
+  expect(fixOf(reason, exampleCatalogue)?.label).toBe(label);
 });

@@ -58,7 +58,7 @@ export const read = z.union([
   }),
 ]);
 
-export const make = z.object({
+export const makingShape = z.object({
   /** An id of the type catalogue. */
   type: id,
   title: text,
@@ -106,7 +106,7 @@ const parts = z.object({
   name: z.string().max(longest.name),
   when: trigger,
   sourceApp: id.nullable(),
-  make,
+  make: makingShape,
   in: z.object({ mode: placeMode, spaceid: text, boardId: text, itemId: text, how: text }),
   then: followUp.nullable(),
   monthlyCap: z.int().min(1).max(highestMonthlyCap),

@@ -1,10 +1,10 @@
 import { type App, appOf, type Catalogue } from './catalogue.ts';
 import type { Automation } from './record.ts';
 
-export type Source = { readonly kind: 'none' } | { readonly kind: 'quazel' } | { readonly kind: 'app'; readonly app: string };
+export type AutomationSource = { readonly kind: 'none' } | { readonly kind: 'quazel' } | { readonly kind: 'app'; readonly app: string };
 
 /** What an automation starts from and reads; nothing while that is open. */
-export function fromOf({ when, sourceApp, fromNone, fromQuazel }: Automation): Source | undefined {
+export function fromOf({ when, sourceApp, fromNone, fromQuazel }: Automation): AutomationSource | undefined {
   if (when?.kind === 'quazel' || fromQuazel) return { kind: 'quazel' };
   const app = when?.kind === 'app' ? when.app : sourceApp;
   if (app) return { kind: 'app', app };

@@ -1,4 +1,4 @@
-import type { Make, Place, Trigger } from './record.ts';
+import type { Make, ResultPlace, Trigger } from './record.ts';
 
 /** What an automation can start from. Whoever uses it picks the apps' things and the place for themselves. */
 export interface Template {
@@ -15,7 +15,7 @@ export interface Template {
   readonly when: Trigger;
   readonly sourceApp: string | null;
   readonly make: Make;
-  readonly in: Place | null;
+  readonly in: ResultPlace | null;
   readonly then: { readonly app: string; readonly action: string } | null;
   /** The title of the space for its boards. */
   readonly space?: string;

@@ -1,4 +1,4 @@
-import { type Catalogue, quazelEventOf, typeOf } from './catalogue.ts';
+import { type Catalogue, contentTypeOf, quazelEventOf } from './catalogue.ts';
 import { type PlaceOptions, placeTodo, waitsForList } from './mapping.ts';
 import { modeCan, modeOf } from './modes.ts';
 import { placeFits } from './places.ts';
@@ -7,10 +7,10 @@ import type { Automation } from './record.ts';
 import { fromOf, readApp } from './source.ts';
 
 /** The parts of the sentence that a user picks. "inboard" is the board of a component. */
-export type Part = 'from' | 'when' | 'read' | 'make' | 'how' | 'in' | 'inboard' | 'then';
+export type SentencePart = 'from' | 'when' | 'read' | 'make' | 'how' | 'in' | 'inboard' | 'then';
 
 export interface Todo {
-  readonly part: Part;
+  readonly part: SentencePart;
   /** On the main button. */
   readonly text: string;
 }
@@ -20,12 +20,12 @@ export function todosOf(automation: Automation, catalogue: Catalogue): Todo[] {
   const { when, make, in: place } = automation;
   const isBoardOpen = (place?.mode === 'board' || place?.mode === 'item') && !place.boardId;
   const isItemOpen = place?.mode === 'item' && !place.itemId;
-  const todos: [Part, string, boolean][] = [
+  const todos: [SentencePart, string, boolean][] = [
     ['from', 'Pick what it starts from', !fromOf(automation)],
     ['when', 'Pick when it runs', !when || (when.kind === 'quazel' && !quazelEventOf(catalogue, when))],
     ['when', 'Pick a day', when?.kind === 'schedule' && when.every === 'days' && !when.days?.length],
     ['when', 'Pick the value it waits for', when?.kind === 'app' && when.only?.value === ''],
-    ['make', 'Pick what it makes', !typeOf(catalogue, automation)],
+    ['make', 'Pick what it makes', !contentTypeOf(catalogue, automation)],
     ['from', 'Pick an app it reads from', modeOf(automation) !== 'ai' && !readApp(automation, catalogue)],
     ['read', 'Pick what it reads', !readDone(automation, catalogue) || (make.build === 'place' && waitsForList(automation, catalogue))],
     ['how', 'Pick how it is made', !modeCan(automation, modeOf(automation), catalogue).can],

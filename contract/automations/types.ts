@@ -1,5 +1,5 @@
 import { plannedNames, type ThingName, thingOf } from '../ai/things.ts';
-import type { ContentType, Look } from './catalogue.ts';
+import type { ContentType, ContentTypeLook } from './catalogue.ts';
 import { placings } from './placing.ts';
 
 /** A type with how it comes about. */
@@ -20,11 +20,11 @@ const made = (thing: ThingName, more: Partial<MadeType> = {}): MadeType => {
   return { id: thing, label, noun: nounOf(more.label ?? label), icon, look: looks[thing] ?? 'frame', agent: true, thing, ...more };
 };
 
-const notes = (id: string, label: string, icon: string, look: Look, brief: string, noun = nounOf(label)): MadeType =>
+const notes = (id: string, label: string, icon: string, look: ContentTypeLook, brief: string, noun = nounOf(label)): MadeType =>
   made('notes', { id, label, icon, look, brief, noun });
 
 /** The small drawings that say more than an icon. */
-const looks: { readonly [Name in ThingName]?: Look } = {
+const looks: { readonly [Name in ThingName]?: ContentTypeLook } = {
   notes: 'themes',
   kanban: 'kanban',
   mindmap: 'mind',

@@ -1,8 +1,8 @@
-import { actionOf, appEventOf, appOf, type Catalogue, quazelEventOf, queryOf, typeOf } from './catalogue.ts';
-import type { Automation, Place, Trigger } from './record.ts';
+import { actionOf, appEventOf, appOf, type Catalogue, contentTypeOf, quazelEventOf, queryOf } from './catalogue.ts';
+import type { Automation, ResultPlace, Trigger } from './record.ts';
 import { scheduleText } from './schedule.ts';
 import { readApp } from './source.ts';
-import { filled, withSmallFirst } from './words.ts';
+import { filledWording, withSmallFirst } from './words.ts';
 
 // The wordings of the single parts. A part that has not been picked has none.
 
@@ -21,13 +21,13 @@ export function eventText(when: Trigger, catalogue: Catalogue): string {
   const watched = watchSay(when, catalogue);
   const what = (label: string) => `When ${label}${watched && ` ${watched}`}`;
   if (event.only && only?.value) return what(`${only.propertyName} changes to ${only.value}`);
-  return watch && event.watch?.label ? `When ${filled(event.watch.label, watch)}` : what(event.label);
+  return watch && event.watch?.label ? `When ${filledWording(event.watch.label, watch)}` : what(event.label);
 }
 
 /** The thing that an event watches, as it follows the event. */
 export function watchSay(when: Trigger | null, catalogue: Catalogue): string {
   const say = appEventOf(catalogue, when)?.watch?.say;
-  return say && when?.kind === 'app' && when.watch ? filled(say, when.watch) : '';
+  return say && when?.kind === 'app' && when.watch ? filledWording(say, when.watch) : '';
 }
 
 /** What a user's own words are called, which have no short wording. */
@@ -50,7 +50,7 @@ export function readSay(automation: Automation, catalogue: Catalogue): string {
     parentId: parent?.id,
     parentName: parent?.name,
   };
-  return filled(say, values) + (count && String(count) !== text ? ` (the latest ${count})` : '');
+  return filledWording(say, values) + (count && String(count) !== text ? ` (the latest ${count})` : '');
 }
 
 /** What is read, told to the user by somebody else. */
@@ -59,9 +59,9 @@ export const readSaidToUser = (automation: Automation, catalogue: Catalogue): st
 
 /** The noun of what is made, without an article. */
 export const makeNoun = (automation: Pick<Automation, 'make'>, catalogue: Catalogue): string =>
-  typeOf(catalogue, automation)?.noun ?? 'board';
+  contentTypeOf(catalogue, automation)?.noun ?? 'board';
 
-export function placePhrase(place: Place | null): string {
+export function placePhrase(place: ResultPlace | null): string {
   const title = place?.title;
   switch (place?.mode) {
     case 'board':
@@ -78,7 +78,7 @@ export function placePhrase(place: Place | null): string {
 }
 
 /** What happens to a component, as a step of its own. */
-export const componentPhrase = ({ how, itemTitle, title }: Place): string =>
+export const componentPhrase = ({ how, itemTitle, title }: ResultPlace): string =>
   `${how === 'add' ? 'add what is new to' : 'rewrite'} “${itemTitle || 'the frame'}” on the Quazel board ${title ? `“${title}”` : 'you pick'}`;
 
 /** The last step, as it also follows "It waits for you to ". */

@@ -10,11 +10,11 @@ export function withArticle(noun: string): string {
 }
 
 /** "one, two and three" */
-export const inOneLine = (words: readonly string[]): string =>
+export const withAnd = (words: readonly string[]): string =>
   words.length > 1 ? `${words.slice(0, -1).join(', ')} and ${words.at(-1)}` : words.join();
 
 /** Puts the values into their places, as in "messages in {name}". */
-export function filled(wording: string, values: Readonly<Record<string, unknown>>): string {
+export function filledWording(wording: string, values: Readonly<Record<string, unknown>>): string {
   return wording.replace(/\{(\w+)\}/g, (_, name) => (Object.hasOwn(values, name) ? String(values[name] ?? '') : ''));
 }
 

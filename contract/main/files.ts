@@ -13,7 +13,7 @@ export type ProjectText =
 /** A picture or another file of the image library, by its id. */
 export type ProjectPicture = `images/${string}` | `images/thumbnails/${string}`;
 
-export type NewProject = Record<'project.xml' | 'category.xml', string>;
+export type NewProjectFiles = Record<'project.xml' | 'category.xml', string>;
 
 export interface OpenedProject {
   id: string;
@@ -62,9 +62,9 @@ export interface FileOperations {
   unpackProjectFile(path: string, password?: string): Promise<UnpackedProject | undefined>;
   dropUnpackedProject(): Promise<void>;
   /** Starts a project that has no file yet. */
-  createProject(id: string, texts: NewProject): Promise<OpenedProject>;
+  createProject(id: string, texts: NewProjectFiles): Promise<OpenedProject>;
   /** Writes the file of a new project; the open one stays open. */
-  createProjectFile(path: string, id: string, texts: NewProject): Promise<void>;
+  createProjectFile(path: string, id: string, texts: NewProjectFiles): Promise<void>;
   /**
    * Writes the open project into a new or an existing file, protected when there is a password. A failed save leaves the old file whole.
    * False when another program has changed the open file since: then it is written only if that is to be replaced.

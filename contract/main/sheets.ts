@@ -1,5 +1,5 @@
 /** A rectangle in page units. */
-export interface Area {
+export interface PageArea {
   readonly x: number;
   readonly y: number;
   readonly width: number;
@@ -15,7 +15,7 @@ export interface Sheet {
   /** Where the window stands in components, by their `cid`: the month of a calendar, which no saved form has. */
   readonly places?: Readonly<Record<string, unknown>>;
   /** Without it, all that the layers show with a little room around. */
-  readonly area?: Area;
+  readonly area?: PageArea;
   /** As CSS has it; without it the picture is transparent. */
   readonly background?: string;
   /** Frames show the names that somebody has given them. */
@@ -48,7 +48,7 @@ export interface SheetProject {
 
 /** An area of a sheet that can be clicked, and where the click leads. */
 export interface Hotspot {
-  readonly box: Area;
+  readonly box: PageArea;
   readonly action: { readonly type: string; readonly pageid?: string; readonly compid?: string; readonly weburl?: string };
 }
 
@@ -78,7 +78,7 @@ export interface SheetOperations {
 }
 
 /** A picture that would be too large for the browser and for other programs gets a smaller scale. */
-export function possibleScale({ width, height }: Pick<Area, 'width' | 'height'>, wanted: number): number {
+export function possibleScale({ width, height }: Pick<PageArea, 'width' | 'height'>, wanted: number): number {
   const [longestSide, mostPixels] = [16_000, 100_000_000];
   return Math.min(wanted, longestSide / Math.max(width, height), Math.sqrt(mostPixels / (width * height)));
 }

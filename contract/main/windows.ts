@@ -1,13 +1,13 @@
 import type { MainMessages } from './main-messages.ts';
 
-export interface Bounds {
+export interface WindowBounds {
   left: number;
   top: number;
   width: number;
   height: number;
 }
 
-export interface WindowOptions extends Partial<Bounds> {
+export interface WindowOptions extends Partial<WindowBounds> {
   state?: WindowState;
   /** Nobody sees the window, but it paints: for pictures, PDF files and measuring. */
   hidden?: boolean;
@@ -39,11 +39,11 @@ export interface WindowOperations {
   keepWindow(): Promise<void>;
   /** Closes without a question. */
   destroyWindow(windowId?: string): Promise<void>;
-  getWindowBounds(windowId?: string): Promise<Bounds & { state: WindowState }>;
-  setWindowBounds(bounds: Partial<Bounds> & { state?: WindowState }, windowId?: string): Promise<void>;
+  getWindowBounds(windowId?: string): Promise<WindowBounds & { state: WindowState }>;
+  setWindowBounds(bounds: Partial<WindowBounds> & { state?: WindowState }, windowId?: string): Promise<void>;
   sendToWindow<Name extends keyof MainMessages>(windowId: string, name: Name, value: MainMessages[Name]): Promise<void>;
   /** A PNG picture of what the window shows, or of one part of its page. */
-  takePicture(windowId?: string, part?: Bounds): Promise<Uint8Array<ArrayBuffer>>;
+  takePicture(windowId?: string, part?: WindowBounds): Promise<Uint8Array<ArrayBuffer>>;
   printToPdf(options?: PdfOptions, windowId?: string): Promise<Uint8Array<ArrayBuffer>>;
   /** Opens an http, https or mailto address in the user's own browser; false when it is none of these. */
   openInSystemBrowser(address: string): Promise<boolean>;

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { DBComponentRecord, SiteMapTemplateRecord, StoreItemRecord } from '../records/SavedComponentRecord.ts';
 import type { SkillRecord } from '../records/SkillRecord.ts';
 import { type Calls, call, count, flag, id, jsonOf, longText, text, unread, user } from '../shapes.ts';
-import { longestInstructions, type OutputType, skillTabs } from '../skills.ts';
+import { longestSkillInstructions, type OutputType, skillTabs } from '../skills.ts';
 
 export interface ThemeItem {
   id: string;
@@ -14,7 +14,7 @@ const openProject = z.object({ id: text.nullable() }).nullable();
 
 const skillSettings = z.looseObject({
   text: text.optional(),
-  systemPrompt: z.string().max(longestInstructions).optional(),
+  systemPrompt: z.string().max(longestSkillInstructions).optional(),
   placeholderText: text.optional(),
   outputType: text.optional(),
   skillType: z.enum(['write', 'read']).optional(),

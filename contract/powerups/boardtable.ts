@@ -1,49 +1,49 @@
 import {
   type BoardTable,
-  type CellStyle,
-  type Field,
-  type FieldType,
-  fieldTypes,
+  type FieldOption,
+  fieldValueIn,
   findField,
   findRow,
   isEmpty,
   type MediaItem,
   newId,
-  type Option,
-  type Row,
   type Sticky,
   setCellStyle,
   setValue,
   smallestWidth,
+  type TableCellStyle,
+  type TableField,
+  type TableFieldType,
+  type TableRow,
   type TableStyle,
+  type TableValue,
+  tableFieldTypes,
   toneCount,
-  type Value,
-  valueIn,
 } from './boardtable/document.ts';
-import { type Grid, newField } from './boardtable/grids.ts';
+import { newField, type TextGrid } from './boardtable/grids.ts';
 import { applyOp } from './boardtable/operations.ts';
 import { type RevisedSpec, reviseTable } from './boardtable/revising.ts';
 import { keepBoardFields, matchTable } from './boardtable/spec.ts';
-import { optionId, type Person, textOf, valueFrom } from './boardtable/values.ts';
-import type { Changes } from './document.ts';
+import { type BoardPerson, cellTextOf, optionId, valueFrom } from './boardtable/values.ts';
+import type { DocumentChanges } from './document.ts';
 
-export { type BoardTable, type Field, newTable, type Row, readTable, tableForm } from './boardtable/document.ts';
-export { type Grid, tableFromGrid } from './boardtable/grids.ts';
-export type { Person } from './boardtable/values.ts';
+export { type BoardTable, newTable, readBoardTable, type TableField, type TableRow, tableForm } from './boardtable/document.ts';
+export { type TextGrid, tableFromGrid } from './boardtable/grids.ts';
+export type { BoardPerson } from './boardtable/values.ts';
 
 /** What cells are called in a table that the AI or an automation fills: by the names of their fields. */
-export type Texts = Readonly<Record<string, string>>;
+export type TextsByField = Readonly<Record<string, string>>;
 
 type OfField = { fieldId: string };
 type OfRow = { rowId: string };
 export type OfCell = OfField & OfRow;
 type OfNote = OfCell & { noteId: string };
 /** Who works on the board; without them a person is only found by the user name. */
-type Known = { people?: readonly Person[] | undefined };
+type Known = { people?: readonly BoardPerson[] | undefined };
 /** Where a row or a field goes: before another one, or behind it. */
 type Beside = { targetId: string; after?: boolean };
 
-const typeNames: Readonly<Record<FieldType, string>> = {
+const typeNames: Readonly<Record<TableFieldType, string>> = {
   text: 'Text',
   number: 'Number',
   select: 'Single choice',
@@ -58,12 +58,12 @@ const typeNames: Readonly<Record<FieldType, string>> = {
   icon: 'Icon',
 };
 
-export const nameOfType = (type: FieldType): string => typeNames[type];
+export const nameOfType = (type: TableFieldType): string => typeNames[type];
 
 /** What can be done to a table. What is gone by then is left alone. */
-export const changes = {
+export const boardTableChanges = {
   /** An empty value empties the cell. */
-  setcell(table: BoardTable, { rowId, fieldId, value }: OfCell & { value: Value | null | undefined }): void {
+  setcell(table: BoardTable, { rowId, fieldId, value }: OfCell & { value: TableValue | null | undefined }): void {
     const row = findField(table, fieldId) && findRow(table, rowId);
     if (row) setValue(row, fieldId, value);
   },
@@ -73,9 +73,9 @@ export const changes = {
     if (field && row && field.type !== 'votes') setValue(row, fieldId, valueFrom(text, field, people));
   },
   /** An empty value takes a part of the style away. */
-  setcellstyle(table: BoardTable, { rowId, fieldId, style }: OfCell & { style: Partial<Record<keyof CellStyle, unknown>> }): void {
+  setcellstyle(table: BoardTable, { rowId, fieldId, style }: OfCell & { style: Partial<Record<keyof TableCellStyle, unknown>> }): void {
     const row = findRow(table, rowId);
-    if (row) setCellStyle(row, fieldId, style as CellStyle);
+    if (row) setCellStyle(row, fieldId, style as TableCellStyle);
   },
 
   /** Answers the id of the new row. Without `at` it is the last one. */
@@ -85,9 +85,9 @@ export const changes = {
     return row.id;
   },
   /** Adds rows at the end, each with its texts by the names of the fields. A name that the table lacks is passed over. Answers their ids. */
-  addrows(table: BoardTable, { rows, people }: Known & { rows: readonly Texts[] }): string[] {
+  addrows(table: BoardTable, { rows, people }: Known & { rows: readonly TextsByField[] }): string[] {
     return rows.map((texts) => {
-      const row: Row = { id: newId('r'), cells: {} };
+      const row: TableRow = { id: newId('r'), cells: {} };
       const given = new Map(Object.entries(texts).map(([name, text]) => [name.trim().toLowerCase(), text]));
       for (const field of table.cols) {
         const text = given.get(field.name.trim().toLowerCase());
@@ -102,10 +102,10 @@ export const changes = {
     const index = rows.findIndex(({ id }) => id === rowId);
     const row = rows[index];
     if (!row) return undefined;
-    const copy: Row = { ...structuredClone(row), id: newId('r') };
+    const copy: TableRow = { ...structuredClone(row), id: newId('r') };
     for (const field of cols) {
       if (field.type === 'votes') delete copy.cells[field.id];
-      if (field.type === 'stickies') for (const note of (valueIn(copy, field) ?? []) as Sticky[]) note.id = newId('n');
+      if (field.type === 'stickies') for (const note of (fieldValueIn(copy, field) ?? []) as Sticky[]) note.id = newId('n');
     }
     rows.splice(index + 1, 0, copy);
     return copy.id;
@@ -124,15 +124,15 @@ export const changes = {
   /** Answers the id of the new field. Without `at` it is the last one, without a name it is called by its type. */
   addfield(
     { cols }: BoardTable,
-    { type, name = '', at = cols.length }: { type: FieldType; name?: string; at?: number | undefined },
+    { type, name = '', at = cols.length }: { type: TableFieldType; name?: string; at?: number | undefined },
   ): string {
-    const known = fieldTypes.includes(type) ? type : 'text';
+    const known = tableFieldTypes.includes(type) ? type : 'text';
     const field = newField(known, name.trim() || nameOfType(known));
     cols.splice(at, 0, field);
     return field.id;
   },
   /** With only what is to change; what is undefined goes. Its type is converted instead. */
-  updatefield(table: BoardTable, { fieldId, field }: OfField & { field: Partial<Omit<Field, 'id' | 'type' | 'options'>> }): void {
+  updatefield(table: BoardTable, { fieldId, field }: OfField & { field: Partial<Omit<TableField, 'id' | 'type' | 'options'>> }): void {
     const found = findField(table, fieldId);
     if (!found) return;
     Object.assign(found, field);
@@ -149,7 +149,7 @@ export const changes = {
     }
   },
   /** Answers how many values did not fit the new type; nothing where there is nothing to convert. */
-  convertfield(table: BoardTable, { fieldId, type, people }: OfField & Known & { type: FieldType }): number | undefined {
+  convertfield(table: BoardTable, { fieldId, type, people }: OfField & Known & { type: TableFieldType }): number | undefined {
     const field = findField(table, fieldId);
     return field && field.type !== type ? convert(table, field, type, people) : undefined;
   },
@@ -165,7 +165,7 @@ export const changes = {
   },
   updateoption(
     table: BoardTable,
-    { fieldId, optionId, option }: OfField & { optionId: string; option: Partial<Omit<Option, 'id'>> },
+    { fieldId, optionId, option }: OfField & { optionId: string; option: Partial<Omit<FieldOption, 'id'>> },
   ): void {
     Object.assign(findField(table, fieldId)?.options?.find(({ id }) => id === optionId) ?? {}, option);
   },
@@ -174,7 +174,7 @@ export const changes = {
     const [field, row] = [findField(table, fieldId), findRow(table, rowId)];
     const id = field && row && optionId(field, label);
     if (!id) return;
-    const before = field.type === 'multi' ? ((valueIn(row, field) ?? []) as string[]) : [];
+    const before = field.type === 'multi' ? ((fieldValueIn(row, field) ?? []) as string[]) : [];
     setValue(row, fieldId, field.type === 'multi' ? [...before.filter((each) => each !== id), id] : id);
   },
   /** With every use of it. */
@@ -244,7 +244,7 @@ export const changes = {
   },
 
   /** Writes a block of texts from this cell on. The rows that it needs are added; what lies beyond the last field is lost. */
-  paste(table: BoardTable, { rowId, fieldId, grid, people }: OfCell & Known & { grid: Grid }): void {
+  paste(table: BoardTable, { rowId, fieldId, grid, people }: OfCell & Known & { grid: TextGrid }): void {
     const [from, left] = [table.rows.findIndex(({ id }) => id === rowId), table.cols.findIndex(({ id }) => id === fieldId)];
     if (from < 0 || left < 0) return;
     for (const [line, texts] of grid.entries()) {
@@ -273,7 +273,7 @@ export const changes = {
   /** `replace` with what the AI has written. Who has voted and who is named stays, in the rows that are still there. */
   fill(table: BoardTable, { table: next, people }: Known & { table: BoardTable }): void {
     keepBoardFields(table, next, people);
-    changes.replace(table, { table: next });
+    boardTableChanges.replace(table, { table: next });
   },
   /** Takes what is new in another one, and keeps what that does not know: the ids, the looks, who has voted and who is named. */
   rewrite(table: BoardTable, { table: next, people }: Known & { table: BoardTable }): void {
@@ -310,9 +310,9 @@ export const changes = {
     Object.assign(table, { cols, rows, ...(style && { style: { ...style } }) });
     if (scroll) table.style.scroll = true;
   },
-} satisfies Changes<BoardTable>;
+} satisfies DocumentChanges<BoardTable>;
 
-const noStyle = Object.fromEntries(['b', 'i', 's', 'c', 'bg', 'a'].map((name) => [name, undefined])) as CellStyle;
+const noStyle = Object.fromEntries(['b', 'i', 's', 'c', 'bg', 'a'].map((name) => [name, undefined])) as TableCellStyle;
 
 function move(list: { id: string }[], movedId: string, { targetId, after = false }: Beside): void {
   const from = list.findIndex(({ id }) => id === movedId);
@@ -337,7 +337,7 @@ function takeNote(table: BoardTable, cell: OfCell, noteId: string): Sticky | und
   return note;
 }
 
-function convert(table: BoardTable, field: Field, type: FieldType, people?: readonly Person[]): number {
+function convert(table: BoardTable, field: TableField, type: TableFieldType, people?: readonly BoardPerson[]): number {
   const [before, options] = [{ ...field }, field.options ?? []];
   const isChoice = type === 'select' || type === 'multi';
   field.type = type;
@@ -347,8 +347,8 @@ function convert(table: BoardTable, field: Field, type: FieldType, people?: read
   if (type === 'media') field.size ??= 'm';
   let lost = 0;
   for (const row of table.rows) {
-    const value = valueIn(row, before);
-    const text = textOf(value, before, people);
+    const value = fieldValueIn(row, before);
+    const text = cellTextOf(value, before, people);
     // The name of an option may have a comma, at which a text would fall apart.
     const isOption = before.type === 'select' && type === 'multi' && text !== '';
     const next = isOption ? [String(value)] : valueFrom(text, field, people);
@@ -358,13 +358,13 @@ function convert(table: BoardTable, field: Field, type: FieldType, people?: read
   return lost;
 }
 
-function sortKey(row: Row, field: Field, people?: readonly Person[]): string | number | undefined {
-  const value = valueIn(row, field);
+function sortKey(row: TableRow, field: TableField, people?: readonly BoardPerson[]): string | number | undefined {
+  const value = fieldValueIn(row, field);
   if (field.type === 'checkbox') return Number(value === true);
   if (value === undefined) return undefined;
   if (Array.isArray(value)) return value.length;
   if (field.type === 'number') return Number(value);
-  if (field.type !== 'select') return textOf(value, field, people).toLowerCase();
+  if (field.type !== 'select') return cellTextOf(value, field, people).toLowerCase();
   const place = field.options?.findIndex(({ id }) => id === value) ?? -1;
   return place < 0 ? undefined : place;
 }

@@ -1,7 +1,7 @@
 import { isRecord } from '../plain-data.ts';
-import type { Changes } from './document.ts';
+import type { DocumentChanges } from './document.ts';
 import { takeOut } from './lists.ts';
-import type { Member } from './planning.ts';
+import type { ProjectMember } from './planning.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
 
 export interface CalendarEvent {
@@ -15,7 +15,7 @@ export interface CalendarEvent {
   allDay?: boolean;
   color?: string;
   location?: string;
-  attendees?: Partial<Member>[];
+  attendees?: Partial<ProjectMember>[];
   reminders?: unknown[];
   recurrence?: unknown;
   createdAt?: string;
@@ -56,7 +56,7 @@ export const untitledEvent = 'Untitled Event';
 type OfEvent = { eventId: string };
 
 /** What can be done to a calendar. An event that is gone by then is left alone. */
-export const changes = {
+export const calendarChanges = {
   /** Answers the id of the new event. */
   addevent({ events }: Calendar, { event = {} }: { event?: Partial<CalendarEvent> } = {}): string {
     const added = newEvent(event);
@@ -96,7 +96,7 @@ export const changes = {
   setcomponentfontcolor({ settings }: Calendar, { color }: { color: string }): void {
     settings.fontColor = color;
   },
-} satisfies Changes<Calendar>;
+} satisfies DocumentChanges<Calendar>;
 
 /** A whole event, from as much as is known of it. */
 export function newEvent(given: Partial<CalendarEvent>): CalendarEvent {

@@ -6,7 +6,7 @@ export interface CodeDocument {
   title: string;
 }
 
-export const longestTitle = 100;
+export const longestCodeTitle = 100;
 
 /** A block that has no document yet has an empty one. */
 export function readCode(value: unknown): CodeDocument {
@@ -16,10 +16,10 @@ export function readCode(value: unknown): CodeDocument {
   return { blocks: [{ type: 'codemirror', content: String(block.content ?? '') }], title: titleOf(String(title)) };
 }
 
-const titleOf = (text: string) => text.trim().slice(0, longestTitle) || 'Code';
+const titleOf = (text: string) => text.trim().slice(0, longestCodeTitle) || 'Code';
 
 /** What can be done to it. Whoever writes code does so in an editor, by `setcode`. */
-export const changes = {
+export const codeChanges = {
   setcode({ blocks: [block] }: CodeDocument, { text }: { text: string }): void {
     block.content = text;
   },

@@ -1,10 +1,10 @@
 /** The document of a design, and of a video: what it holds, how it is read, and what can be done to it. Nothing here needs a window. */
-export { clipLayout, imageRect, type Rect } from './design/boxes.ts';
-export { changes, type ElementFields } from './design/changes.ts';
+export { clipLayout, type DesignRect, imageRect } from './design/boxes.ts';
+export { designChanges, type ElementFields } from './design/changes.ts';
 export {
   cleanFill,
   contrast,
-  type Fill,
+  type DesignFill,
   fillColor,
   fillColors,
   hex6,
@@ -15,7 +15,7 @@ export {
   PATTERNS,
 } from './design/colors.ts';
 export { connectEnds } from './design/connecting.ts';
-export { takenIds, withNewIds } from './design/copies.ts';
+export { elementsWithNewIds, takenIds } from './design/copies.ts';
 export {
   cleanDoc,
   cleanPage,
@@ -31,35 +31,35 @@ export {
   cleanEl,
   type DesignElement,
   type ElementOf,
+  type ElementShadow,
   type ElementType,
   FONT_NAME,
   isKnownType,
-  type Shadow,
   TYPES,
 } from './design/elements.ts';
 export { castId, cleanId, guid, safeId } from './design/ids.ts';
-export { groupId, labelsOf, membersOf, type Placement } from './design/layers.ts';
+export { chosenElements, type ElementPlacement, groupId, labelsOf } from './design/layers.ts';
 export { LINE_STYLES, lineBand, lineReach, routeConnector, routeConnectors } from './design/lines.ts';
 export { beforeFirst, copyPage, fromTemplate, pageRoom } from './design/pages.ts';
-export type { Crop, Picture } from './design/pictures.ts';
-export { FORMAT_GROUPS, type Paper, PRESETS, paperOf, preset, presetOfSize, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
+export type { Crop, DesignPicture } from './design/pictures.ts';
+export { FORMAT_GROUPS, type PaperSize, PRESETS, paperOf, preset, presetOfSize, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
 export { encodeQr } from './design/qr.ts';
 export { MAX_SIDE, MIN_SIDE, resizePage, scaleElement } from './design/resizing.ts';
 export {
   ANIM,
   type Anim,
   CAPTION_STYLES,
-  type Camera,
+  type CameraMove,
   cleanAnim,
   cleanCam,
   cleanLook,
   cleanTrans,
   cleanVideo,
   cleanVo,
-  type Entrance,
-  type Look,
+  type ElementEntrance,
   type Motion,
   type Music,
+  type PictureLook,
   type Transition,
   type VideoSettings,
   VOICES,

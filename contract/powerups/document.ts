@@ -23,13 +23,13 @@ export interface TextDocument {
   text: string;
 }
 
-export const plainText: DocumentForm = {
+export const plainTextForm: DocumentForm = {
   read: (text): TextDocument => ({ text }),
   write: (document) => (document as TextDocument).text,
 };
 
 /** What can be done to a document, by name. Each function changes the document that it is given, and may answer something. */
-export type Changes<Document> = Readonly<Record<string, (document: Document, fields: never) => unknown>>;
+export type DocumentChanges<Document> = Readonly<Record<string, (document: Document, fields: never) => unknown>>;
 
 /** What is handed to one of them besides the document. */
 export type FieldsOf<Change> = Change extends (document: never, ...fields: infer Fields) => unknown ? Fields : never;

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
 import {
   bounds,
-  changes,
-  copyOf,
   type FloorPlan,
+  floorPlanChanges,
   floorPlanForm,
   fullWith,
   itemBox,
@@ -12,6 +11,7 @@ import {
   MIN_FRAME_W,
   magnet,
   nearestWall,
+  planCopiesOf,
   readFloorPlan,
   readGivenPlan,
   settleFrame,
@@ -74,7 +74,7 @@ test('what goes without saying is not stored, and what is no plan is not read as
 
 test('a room takes along what stands in it; a shared door stays with the other room', () => {
   const plan = flat();
-  changes.reshape(plan, { things: [inPixels('left', -3, 1, 8, 8)] });
+  floorPlanChanges.reshape(plan, { things: [inPixels('left', -3, 1, 8, 8)] });
   expect(['left', 'bed', 'outside', 'note', 'between', 'right'].map((id) => placeOf(plan, id))).toEqual([
     [-3, 1],
     [-2, 2],
@@ -84,16 +84,16 @@ test('a room takes along what stands in it; a shared door stays with the other r
     [8, 0],
   ]);
   const other = flat();
-  changes.delete(other, { ids: ['left'] });
+  floorPlanChanges.delete(other, { ids: ['left'] });
   expect([other.items.map(({ id }) => id), other.labels]).toEqual([['between'], []]);
-  changes.delete(other, { ids: ['right'] });
+  floorPlanChanges.delete(other, { ids: ['right'] });
   expect(other.items).toEqual([]);
 });
 
 test('a door follows its wall when the room gets another size', () => {
   const plan = flat();
-  changes.setsize(plan, { id: 'left', h: 10 });
-  changes.setsize(plan, { id: 'right', w: 0, h: 0.2 });
+  floorPlanChanges.setsize(plan, { id: 'left', h: 10 });
+  floorPlanChanges.setsize(plan, { id: 'right', w: 0, h: 0.2 });
   expect(plan.rooms.map(({ w, h }) => [w, h])).toEqual([
     [8, 10],
     [6, 1],
@@ -106,7 +106,7 @@ test('a door follows its wall when the room gets another size', () => {
 
 test('a door that is pushed ends where its wall does', () => {
   const plan = flat();
-  changes.reshape(plan, { things: [inPixels('outside', -1, 8.2, 2, 2)] });
+  floorPlanChanges.reshape(plan, { things: [inPixels('outside', -1, 8.2, 2, 2)] });
   expect(placeOf(plan, 'outside')).toEqual([0, 8]);
 });
 
@@ -118,7 +118,7 @@ test.each([
   ['anywhere, as it is furniture', bed, { x: 20.1, y: 20.1 }, { x: 18.5, y: 18, r: 0 }],
 ])('a stamp let go %s', (_where, stamp, at, place) => {
   const plan = flat();
-  const id = changes.additem(plan, { stamp, ...at });
+  const id = floorPlanChanges.additem(plan, { stamp, ...at });
   const added = plan.items.find((item) => item.id === id);
   if (place) expect(added).toMatchObject({ asset: stamp.key, ...place });
   else expect([id, added]).toEqual(['', undefined]);
@@ -126,7 +126,7 @@ test.each([
 
 test('copies of a room stand right beside it with all that it holds, or about a point of another plan', () => {
   const plan = flat();
-  const [id = ''] = changes.paste(plan, { copies: copyOf(plan, ['left']) });
+  const [id = ''] = floorPlanChanges.paste(plan, { copies: planCopiesOf(plan, ['left']) });
   expect(plan.rooms.at(-1)).toMatchObject({ id, label: 'Left copy', x: 8, y: 0 });
   expect(plan.items.slice(3).map(({ x, y }) => [x, y])).toEqual([
     [16, 2],
@@ -134,11 +134,11 @@ test('copies of a room stand right beside it with all that it holds, or about a 
     [9, 1],
   ]);
   const blank = readFloorPlan({});
-  changes.paste(blank, { copies: JSON.parse(JSON.stringify(copyOf(flat(), ['left']))), at: { x: 10 * U, y: 10 * U } });
+  floorPlanChanges.paste(blank, { copies: JSON.parse(JSON.stringify(planCopiesOf(flat(), ['left']))), at: { x: 10 * U, y: 10 * U } });
   expect([blank.rooms[0], storedFloorPlan(blank).assets]).toMatchObject([{ label: 'Left', x: 6, y: 6 }, { bed }]);
-  expect(changes.paste(blank, { copies: copyOf(flat(), ['bed']) })).toHaveLength(1);
+  expect(floorPlanChanges.paste(blank, { copies: planCopiesOf(flat(), ['bed']) })).toHaveLength(1);
   expect(blank.items.at(-1)).toMatchObject({ x: 2, y: 2 });
-  expect(changes.paste(plan, { copies: { kind: 'room', room: 'none' } })).toEqual([]);
+  expect(floorPlanChanges.paste(plan, { copies: { kind: 'room', room: 'none' } })).toEqual([]);
 });
 
 test('a duplicated door stands further along its wall, or before the first one where that ends', () => {
@@ -148,38 +148,38 @@ test('a duplicated door stands further along its wall, or before the first one w
     [5, 3],
   ]) {
     Object.assign(plan.items[0] ?? {}, { y });
-    changes.paste(plan, { copies: copyOf(plan, ['between']) });
+    floorPlanChanges.paste(plan, { copies: planCopiesOf(plan, ['between']) });
     expect(plan.items.at(-1)).toMatchObject({ x: 8, y: copied, r: 90 });
   }
 });
 
 test('doors that are copied among other things stand in walls again', () => {
   const plan = flat();
-  changes.paste(plan, { copies: copyOf(plan, ['bed', 'between']) });
+  floorPlanChanges.paste(plan, { copies: planCopiesOf(plan, ['bed', 'between']) });
   expect(plan.items.slice(-2)).toMatchObject([
     { x: 2, y: 2 },
     { x: 8, y: 4 },
   ]);
-  changes.paste(plan, { copies: copyOf(plan, ['bed', 'between']), at: { x: 6 * U, y: 4 * U } });
+  floorPlanChanges.paste(plan, { copies: planCopiesOf(plan, ['bed', 'between']), at: { x: 6 * U, y: 4 * U } });
   expect(plan.items.at(-1)).toMatchObject({ asset: 'door-single', x: 8, r: 90 });
 });
 
 test('a full plan takes nothing more, however it comes', () => {
   const plan = flat();
-  while (plan.rooms.length < MAX_ROOMS) changes.addroom(plan, { x: 0, y: 0, w: 2, h: 2 });
-  const copies = copyOf(plan, ['left']);
-  expect([changes.addroom(plan, { x: 0, y: 0, w: 2, h: 2 }), changes.paste(plan, { copies }), fullWith(plan, copies)]).toEqual([
-    '',
-    [],
-    'rooms',
-  ]);
+  while (plan.rooms.length < MAX_ROOMS) floorPlanChanges.addroom(plan, { x: 0, y: 0, w: 2, h: 2 });
+  const copies = planCopiesOf(plan, ['left']);
+  expect([
+    floorPlanChanges.addroom(plan, { x: 0, y: 0, w: 2, h: 2 }),
+    floorPlanChanges.paste(plan, { copies }),
+    fullWith(plan, copies),
+  ]).toEqual(['', [], 'rooms']);
   expect([plan.rooms.length, plan.items.length]).toEqual([MAX_ROOMS, 3]);
 });
 
 test('a name stays without words, and a label goes', () => {
   const plan = flat();
-  changes.write(plan, { id: 'left', text: '  ' });
-  changes.write(plan, { id: 'note', text: ' ' });
+  floorPlanChanges.write(plan, { id: 'left', text: '  ' });
+  floorPlanChanges.write(plan, { id: 'note', text: ' ' });
   expect([plan.rooms[0]?.label, plan.labels]).toEqual(['Left', []]);
 });
 
@@ -234,7 +234,7 @@ test('what keeps its proportions grows from the side that is pulled, and the oth
   const plan = flat({ items: [{ id: 'table', asset: 'table', x: 2, y: 2, r: 90 }], assets: { table } });
   const box = () => itemBox(plan, plan.items[0] as never);
   expect(box()).toEqual({ x: 3, y: 1, w: 2, h: 4 });
-  changes.reshape(plan, { things: [{ id: 'table', x: 3 * U, y: -1 * U, width: 2 * U, height: 6 * U }] });
+  floorPlanChanges.reshape(plan, { things: [{ id: 'table', x: 3 * U, y: -1 * U, width: 2 * U, height: 6 * U }] });
   expect(box()).toEqual({ x: 3, y: -1, w: 3, h: 6 });
   expect(storedFloorPlan(plan).items).toMatchObject([{ w: 6 }]);
 });

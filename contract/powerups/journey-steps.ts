@@ -1,8 +1,8 @@
 import { assetPath } from '../artwork.ts';
-import { changes, type Icon, type Journey, type Section } from './journey.ts';
+import { type Journey, type JourneyIcon, type JourneySection, journeyChanges } from './journey.ts';
 
 /** What happens in one stage. */
-export interface Step {
+export interface JourneyStep {
   readonly stage: string;
   readonly does: string;
   /** With the file of an icon in the default pack, where it is known. */
@@ -27,36 +27,39 @@ const faces = { 'mood-happy': 'Delighted', 'mood-smile': 'Content', 'mood-neutra
 const iconAt = (name: string) => ({ iconurl: assetPath('icons', 'default', `${name}.svg`), icontype: 'default' });
 
 /** What a graph begins with. */
-export const firstLevels = (): Icon[] =>
+export const firstLevels = (): JourneyIcon[] =>
   Object.entries(faces).map(([name, label]) => ({ id: crypto.randomUUID(), ...iconAt(name), label }));
 
 export const firstGraph = { graphline: 'curve', graphtype: 'solid', graphcolor: '#3F7CAC', graphsize: 'medium' } as const;
 
 /** A map with a section for each kind of answer. Icons without a file have an empty address. */
-export function journeyOf(steps: readonly Step[]): Journey {
+export function journeyOf(steps: readonly JourneyStep[]): Journey {
   const journey: Journey = { stages: [], sections: [] };
   const stageIds = steps.map(({ stage }) => {
-    const stageId = changes.addstage(journey);
-    changes.updatestage(journey, { stageId, stage: { stage } });
+    const stageId = journeyChanges.addstage(journey);
+    journeyChanges.updatestage(journey, { stageId, stage: { stage } });
     return stageId;
   });
-  const add = (section: Omit<Section, 'id' | 'items'>, write: (step: Step, place: { sectionId: string; stageId: string }) => void) => {
-    const sectionId = changes.addsection(journey, { section });
+  const add = (
+    section: Omit<JourneySection, 'id' | 'items'>,
+    write: (step: JourneyStep, place: { sectionId: string; stageId: string }) => void,
+  ) => {
+    const sectionId = journeyChanges.addsection(journey, { section });
     for (const [index, step] of steps.entries()) write(step, { sectionId, stageId: stageIds[index] ?? '' });
   };
   const addText = (key: 'does' | 'hinders' | 'idea', color: string) =>
     add({ name: names[key], type: 'text', color }, (step, place) =>
-      changes.setcell(journey, { ...place, cell: { content: encodeURIComponent(asMarkup(step[key])) } }),
+      journeyChanges.setcell(journey, { ...place, cell: { content: encodeURIComponent(asMarkup(step[key])) } }),
     );
 
   addText('does', '#DEEDEC');
   add({ name: names.meets, type: 'icon', color: '#E6E9F5', subtype: 'bottom' }, ({ meets }, place) => {
     for (const { label, icon } of meets)
-      changes.addicon(journey, { ...place, icon: { ...(icon ? iconAt(icon) : { iconurl: '', icontype: '' }), label } });
-    changes.setcell(journey, { ...place, cell: { size: 'small', color: '#44527A' } });
+      journeyChanges.addicon(journey, { ...place, icon: { ...(icon ? iconAt(icon) : { iconurl: '', icontype: '' }), label } });
+    journeyChanges.setcell(journey, { ...place, cell: { size: 'small', color: '#44527A' } });
   });
   add({ name: names.feels, type: 'graph', color: '#F3F4F4', graphs: firstLevels(), ...firstGraph }, ({ feels: num }, place) =>
-    changes.setcell(journey, { ...place, cell: { num } }),
+    journeyChanges.setcell(journey, { ...place, cell: { num } }),
   );
   addText('hinders', '#F8E4DF');
   addText('idea', '#F7EFD2');

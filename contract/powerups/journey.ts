@@ -1,18 +1,18 @@
 import { decoded } from '../decoded.ts';
 import { isRecord } from '../plain-data.ts';
 import { contrast, hex6, mixHex } from './design/colors.ts';
-import type { Changes, DocumentForm } from './document.ts';
+import type { DocumentChanges, DocumentForm } from './document.ts';
 import { takeOut } from './lists.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
 
-export interface Stage {
+export interface JourneyStage {
   id: string;
   stage?: string;
   color?: string;
 }
 
 /** An icon of a cell, or a level of a graph. */
-export interface Icon {
+export interface JourneyIcon {
   id: string;
   iconurl: string;
   /** The pack that it comes from. */
@@ -23,7 +23,7 @@ export interface Icon {
 export type LabelPlacement = 'none' | 'top' | 'bottom';
 
 /** A cell of a journey map, where a section meets a stage. It has the fields of the section's kind. */
-export interface Cell {
+export interface JourneyCell {
   id: string;
   section: string;
   /** Of a text: its markup, as a URI component. */
@@ -33,7 +33,7 @@ export interface Cell {
   label?: string;
   labelPlacement?: LabelPlacement;
   /** Of icons. */
-  icons?: Icon[];
+  icons?: JourneyIcon[];
   color?: string;
   size?: IconSize;
   /** Of a graph: the index of the level on which its point lies. */
@@ -43,7 +43,7 @@ export interface Cell {
 export type IconSize = 'small' | 'medium' | 'large';
 export type SectionKind = 'text' | 'image' | 'icon' | 'graph';
 
-export interface Section {
+export interface JourneySection {
   id: string;
   name?: string;
   type: SectionKind;
@@ -51,12 +51,12 @@ export interface Section {
   /** Of icons and pictures: where the labels of new cells stand. */
   subtype?: LabelPlacement;
   graphsize?: IconSize;
-  graphs?: Icon[];
+  graphs?: JourneyIcon[];
   graphline?: 'straight' | 'curve';
   graphtype?: 'solid' | 'dashed' | 'dotted';
   graphcolor?: string;
   /** By the ids of the stages. Those of a stage that was deleted stay, so that it can come back with them. */
-  items: Record<string, Cell>;
+  items: Record<string, JourneyCell>;
 }
 
 /** A table of what happens in each stage of a journey. */
@@ -64,8 +64,8 @@ export interface Journey {
   cellWidth?: number;
   stageName?: string;
   stageColor?: string;
-  stages: Stage[];
-  sections: Section[];
+  stages: JourneyStage[];
+  sections: JourneySection[];
 }
 
 export const newStageColor = '#A38ED9';
@@ -86,7 +86,7 @@ export function newJourney(): Journey {
 const newId = () => crypto.randomUUID();
 
 /** For kinds of cells that differ from a text by what an empty one says. */
-const emptyCells: Record<SectionKind, Partial<Cell>> = {
+const emptyCells: Record<SectionKind, Partial<JourneyCell>> = {
   text: { content: '' },
   image: { imgurl: '', label: '', labelPlacement: 'none' },
   icon: { color: '#444444', labelPlacement: 'none', icons: [], size: 'medium' },
@@ -100,7 +100,7 @@ type OfIcons = OfSection & { stageId?: string | undefined };
 type Direction = { by: -1 | 1 };
 
 /** What can be done to a map. What is gone by then is left alone. */
-export const changes = {
+export const journeyChanges = {
   /** Answers the id of the new stage, which is the last one. */
   addstage({ stages }: Journey): string {
     const id = newId();
@@ -109,7 +109,7 @@ export const changes = {
     stages.push({ id, stage: `Stage ${count}`, color: color ?? newStageColor });
     return id;
   },
-  updatestage({ stages }: Journey, { stageId, stage }: OfStage & { stage: Partial<Omit<Stage, 'id'>> }): void {
+  updatestage({ stages }: Journey, { stageId, stage }: OfStage & { stage: Partial<Omit<JourneyStage, 'id'>> }): void {
     Object.assign(stages.find(({ id }) => id === stageId) ?? {}, stage);
   },
   movestage: ({ stages }: Journey, { stageId, by }: OfStage & Direction): void => move(stages, stageId, by),
@@ -125,13 +125,16 @@ export const changes = {
     journey.cellWidth = cellWidth;
   },
   /** Answers the id of the new section, which is the last one. */
-  addsection({ sections }: Journey, { section }: { section: Omit<Section, 'id' | 'items'> }): string {
+  addsection({ sections }: Journey, { section }: { section: Omit<JourneySection, 'id' | 'items'> }): string {
     const id = newId();
     sections.push({ ...section, id, items: {} });
     return id;
   },
   /** Where the labels stand is a matter of the whole section. */
-  updatesection({ sections }: Journey, { sectionId, section }: OfSection & { section: Partial<Omit<Section, 'id' | 'items'>> }): void {
+  updatesection(
+    { sections }: Journey,
+    { sectionId, section }: OfSection & { section: Partial<Omit<JourneySection, 'id' | 'items'>> },
+  ): void {
     const found = sections.find(({ id }) => id === sectionId);
     if (!found) return;
     Object.assign(found, section);
@@ -140,13 +143,19 @@ export const changes = {
   movesection: ({ sections }: Journey, { sectionId, by }: OfSection & Direction): void => move(sections, sectionId, by),
   deletesection: ({ sections }: Journey, { sectionId }: OfSection): void => void takeOut(sections, sectionId),
   /** A cell comes to be when somebody first writes in it. */
-  setcell(journey: Journey, { sectionId, stageId, cell }: OfSection & OfStage & { cell: Partial<Omit<Cell, 'id' | 'section'>> }): void {
+  setcell(
+    journey: Journey,
+    { sectionId, stageId, cell }: OfSection & OfStage & { cell: Partial<Omit<JourneyCell, 'id' | 'section'>> },
+  ): void {
     Object.assign(cellFor(journey, sectionId, stageId) ?? {}, cell);
   },
-  addicon(journey: Journey, { icon, ...place }: OfIcons & { icon: Pick<Icon, 'iconurl' | 'icontype'> & Partial<Icon> }): void {
+  addicon(
+    journey: Journey,
+    { icon, ...place }: OfIcons & { icon: Pick<JourneyIcon, 'iconurl' | 'icontype'> & Partial<JourneyIcon> },
+  ): void {
     iconsFor(journey, place)?.push({ label: '', ...icon, id: newId() });
   },
-  updateicon(journey: Journey, { iconId, icon, ...place }: OfIcons & { iconId: string; icon: Partial<Omit<Icon, 'id'>> }): void {
+  updateicon(journey: Journey, { iconId, icon, ...place }: OfIcons & { iconId: string; icon: Partial<Omit<JourneyIcon, 'id'>> }): void {
     Object.assign(iconsFor(journey, place)?.find(({ id }) => id === iconId) ?? {}, icon);
   },
   /** Before the icon of this id, or else behind all. */
@@ -163,7 +172,7 @@ export const changes = {
   fill(journey: Journey, { map: { stages, sections, stageName, stageColor } }: { map: Journey }): void {
     Object.assign(journey, { stages, sections, ...(stageName && { stageName }), ...(stageColor && { stageColor }) });
   },
-} satisfies Changes<Journey>;
+} satisfies DocumentChanges<Journey>;
 
 function move(list: { id: string }[], itemId: string, by: -1 | 1): void {
   const from = list.findIndex(({ id }) => id === itemId);
@@ -173,7 +182,7 @@ function move(list: { id: string }[], itemId: string, by: -1 | 1): void {
 }
 
 /** The cell of a stage, which may be gone: it may come back. */
-function cellFor({ sections }: Journey, sectionId: string, stageId: string): Cell | undefined {
+function cellFor({ sections }: Journey, sectionId: string, stageId: string): JourneyCell | undefined {
   const section = sections.find(({ id }) => id === sectionId);
   if (!section || !stageId) return undefined;
   const { subtype, type, items } = section;
@@ -182,23 +191,23 @@ function cellFor({ sections }: Journey, sectionId: string, stageId: string): Cel
   return items[stageId];
 }
 
-function iconsFor(journey: Journey, { sectionId, stageId }: OfIcons): Icon[] | undefined {
+function iconsFor(journey: Journey, { sectionId, stageId }: OfIcons): JourneyIcon[] | undefined {
   const holder = stageId === undefined ? journey.sections.find(({ id }) => id === sectionId) : cellFor(journey, sectionId, stageId);
   const key = stageId === undefined ? 'graphs' : 'icons';
   if (!holder) return undefined;
-  const icons: Icon[] = Reflect.get(holder, key) ?? [];
+  const icons: JourneyIcon[] = Reflect.get(holder, key) ?? [];
   Reflect.set(holder, key, icons);
   return icons;
 }
 
 /** The level on which the point of a cell lies: the first one for whatever names none. */
-export const levelOf = ({ graphs = [] }: Section, cell: Cell | undefined): number => {
+export const levelOf = ({ graphs = [] }: JourneySection, cell: JourneyCell | undefined): number => {
   const { num } = cell ?? {};
   return Number.isInteger(num) && graphs[num as number] ? (num as number) : 0;
 };
 
 /** The markup of a text. A text that was never encoded stands as it is. */
-export const contentOf = (cell: Partial<Cell> | undefined): string => decoded(cell?.content ?? '');
+export const cellMarkup = (cell: Partial<JourneyCell> | undefined): string => decoded(cell?.content ?? '');
 
 /** The colour of words on a column: black only on the lightest. */
 export function getContrastYIQ(color: string): 'black' | 'white' {
@@ -268,7 +277,7 @@ export const journeyForm: DocumentForm = {
  * Prepares a journey map for merging the changes of two people: a text as its words, and a cell also where nobody has written yet.
  * Undefined for what is no map. An empty one has its first look already, so that who takes the first step back leaves it to the others.
  */
-export function forMerging(value: unknown): unknown {
+export function journeyForMerging(value: unknown): unknown {
   let journey: Journey;
   try {
     journey = readJourney(structuredClone(value ?? firstLook));
@@ -276,10 +285,10 @@ export function forMerging(value: unknown): unknown {
     return undefined;
   }
   for (const { type, items } of journey.sections) {
-    for (const { id } of journey.stages) items[id] ??= (type === 'icon' ? { icons: [] } : {}) as unknown as Cell;
+    for (const { id } of journey.stages) items[id] ??= (type === 'icon' ? { icons: [] } : {}) as unknown as JourneyCell;
     if (type === 'text')
       for (const cell of Object.values(items)) {
-        Object.assign(cell, { text: contentOf(cell) });
+        Object.assign(cell, { text: cellMarkup(cell) });
         delete cell.content;
       }
   }
@@ -287,13 +296,13 @@ export function forMerging(value: unknown): unknown {
 }
 
 /** Turns a merged journey map back into the form in which it is stored. */
-export function asStored(value: unknown): unknown {
+export function journeyFromMerged(value: unknown): unknown {
   const journey = structuredClone(value) as Journey;
   for (const section of journey.sections) {
     const written = Object.entries(section.items).filter(([, { id }]) => id);
     section.items = Object.fromEntries(written);
     if (section.type !== 'text') continue;
-    for (const cell of Object.values(section.items) as (Cell & { text?: string })[]) {
+    for (const cell of Object.values(section.items) as (JourneyCell & { text?: string })[]) {
       cell.content = encodeURIComponent(cell.text ?? '');
       delete cell.text;
     }

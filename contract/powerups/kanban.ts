@@ -1,23 +1,23 @@
-import type { Changes } from './document.ts';
-import { type Drop, findCard, moveCard, moveWithin, readLists, takeCardOut, takeOut } from './lists.ts';
+import type { DocumentChanges } from './document.ts';
+import { findCard, type ListDrop, moveCard, moveWithin, readLists, takeCardOut, takeOut } from './lists.ts';
 import type { Covered, PlannedItem } from './planning.ts';
 
 export { cardOrder, findCard } from './lists.ts';
 
-export interface Card extends PlannedItem {
+export interface KanbanCard extends PlannedItem {
   createdAt?: string;
 }
 
-export interface Column {
+export interface KanbanColumn {
   id: string;
   title?: string;
   /** The accent. */
   color?: string;
   fontColor?: string;
-  cards: Card[];
+  cards: KanbanCard[];
 }
 
-export interface BoardSettings {
+export interface KanbanSettings {
   boardTitle?: string;
   bgColor?: string;
   fontColor?: string;
@@ -25,22 +25,22 @@ export interface BoardSettings {
   listFontColor?: string;
 }
 
-export interface Board {
-  columns: Column[];
-  settings: BoardSettings;
+export interface KanbanBoard {
+  columns: KanbanColumn[];
+  settings: KanbanSettings;
 }
 
-export const readBoard = readLists<Board>;
+export const readKanban = readLists<KanbanBoard>;
 
 export type KanbanTheme = 'light' | 'dark';
 
-export const defaultAccent = '#e91e63';
+export const defaultKanbanAccent = '#e91e63';
 
 /** The text colour of a list's header, until the user gives the list one of its own. */
 export const firstFontColor = '#5e6c84';
 
 /** What shows until the user chooses other colours. */
-export const themeColors: Readonly<Record<KanbanTheme, Required<Omit<BoardSettings, 'boardTitle'>>>> = {
+export const themeColors: Readonly<Record<KanbanTheme, Required<Omit<KanbanSettings, 'boardTitle'>>>> = {
   light: { bgColor: '#ffffff', fontColor: '#172b4d', listColor: '#f4f5f7', listFontColor: '#172b4d' },
   dark: { bgColor: '#1f2221', fontColor: '#e6ebe9', listColor: '#2b2f2e', listFontColor: '#e6ebe9' },
 };
@@ -57,55 +57,56 @@ type OfColumn = { columnId: string };
 type OfCard = { cardId: string };
 
 /** What can be done to a board. A list or card that is gone by then is left alone. */
-export const changes = {
-  setboardtitle: (board: Board, { boardTitle }: { boardTitle: string }): void => set(board, { boardTitle }),
-  setcomponentbgcolor: (board: Board, { color }: Color): void => set(board, { bgColor: color }),
-  setcomponentfontcolor: (board: Board, { color }: Color): void => set(board, { fontColor: color }),
-  setlistcolor: (board: Board, { color }: Color): void => set(board, { listColor: color }),
-  setlistfontcolor: (board: Board, { color }: Color): void => set(board, { listFontColor: color }),
+export const kanbanChanges = {
+  setboardtitle: (board: KanbanBoard, { boardTitle }: { boardTitle: string }): void => set(board, { boardTitle }),
+  setcomponentbgcolor: (board: KanbanBoard, { color }: Color): void => set(board, { bgColor: color }),
+  setcomponentfontcolor: (board: KanbanBoard, { color }: Color): void => set(board, { fontColor: color }),
+  setlistcolor: (board: KanbanBoard, { color }: Color): void => set(board, { listColor: color }),
+  setlistfontcolor: (board: KanbanBoard, { color }: Color): void => set(board, { listFontColor: color }),
 
   /** Answers the id of the new list. */
-  addcolumn({ columns }: Board, { title = 'New List' }: { title?: string } = {}): string {
+  addcolumn({ columns }: KanbanBoard, { title = 'New List' }: { title?: string } = {}): string {
     const id = crypto.randomUUID();
     const color = accents[Math.floor(Math.random() * accents.length)];
     columns.push({ id, title, color, fontColor: firstFontColor, cards: [] });
     return id;
   },
-  setcolumntitle: (board: Board, { columnId, title }: OfColumn & { title: string }): void => setColumn(board, columnId, { title }),
-  setcolumncolor: (board: Board, { columnId, color }: OfColumn & Color): void => setColumn(board, columnId, { color }),
-  setcolumnfontcolor: (board: Board, { columnId, color }: OfColumn & Color): void => setColumn(board, columnId, { fontColor: color }),
-  movecolumn: ({ columns }: Board, drop: Omit<Drop, 'listId'>): void => moveWithin(columns, drop),
+  setcolumntitle: (board: KanbanBoard, { columnId, title }: OfColumn & { title: string }): void => setColumn(board, columnId, { title }),
+  setcolumncolor: (board: KanbanBoard, { columnId, color }: OfColumn & Color): void => setColumn(board, columnId, { color }),
+  setcolumnfontcolor: (board: KanbanBoard, { columnId, color }: OfColumn & Color): void => setColumn(board, columnId, { fontColor: color }),
+  movecolumn: ({ columns }: KanbanBoard, drop: Omit<ListDrop, 'listId'>): void => moveWithin(columns, drop),
   /** With all its cards. */
-  deletecolumn({ columns }: Board, { columnId }: OfColumn): void {
+  deletecolumn({ columns }: KanbanBoard, { columnId }: OfColumn): void {
     takeOut(columns, columnId);
   },
 
   /** Answers the id of the new card. */
-  addcard({ columns }: Board, { columnId, title }: OfColumn & { title: string }): string {
+  addcard({ columns }: KanbanBoard, { columnId, title }: OfColumn & { title: string }): string {
     const empty = { description: '', dueDate: null, labels: [], assignees: [], comments: [] };
     const card = { id: crypto.randomUUID(), title, ...empty, createdAt: new Date().toISOString() };
     columns.find(({ id }) => id === columnId)?.cards.push(card);
     return card.id;
   },
   /** With only the fields that are to change. */
-  updatecard: (board: Board, { cardId, card }: OfCard & { card: Partial<Card> }): void => setCard(board, cardId, card),
-  setcardcover: (board: Board, { cardId, coverType, coverFileID }: OfCard & Covered): void =>
+  updatecard: (board: KanbanBoard, { cardId, card }: OfCard & { card: Partial<KanbanCard> }): void => setCard(board, cardId, card),
+  setcardcover: (board: KanbanBoard, { cardId, coverType, coverFileID }: OfCard & Covered): void =>
     setCard(board, cardId, { coverType, coverFileID }),
-  removecardcover: (board: Board, { cardId }: OfCard): void => setCard(board, cardId, { coverType: undefined, coverFileID: undefined }),
-  movecard: (board: Board, drop: Drop): void => moveCard(board, drop),
-  deletecard(board: Board, { cardId }: OfCard): void {
+  removecardcover: (board: KanbanBoard, { cardId }: OfCard): void =>
+    setCard(board, cardId, { coverType: undefined, coverFileID: undefined }),
+  movecard: (board: KanbanBoard, drop: ListDrop): void => moveCard(board, drop),
+  deletecard(board: KanbanBoard, { cardId }: OfCard): void {
     takeCardOut(board, cardId);
   },
-} satisfies Changes<Board>;
+} satisfies DocumentChanges<KanbanBoard>;
 
-function set({ settings }: Board, fields: BoardSettings): void {
+function set({ settings }: KanbanBoard, fields: KanbanSettings): void {
   Object.assign(settings, fields);
 }
 
-function setColumn({ columns }: Board, columnId: string, fields: Partial<Column>): void {
+function setColumn({ columns }: KanbanBoard, columnId: string, fields: Partial<KanbanColumn>): void {
   Object.assign(columns.find(({ id }) => id === columnId) ?? {}, fields);
 }
 
-function setCard(board: Board, cardId: string, fields: Partial<Card>): void {
+function setCard(board: KanbanBoard, cardId: string, fields: Partial<KanbanCard>): void {
   Object.assign(findCard(board, cardId)?.card ?? {}, fields, { id: cardId });
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { mergeTexts } from '#editor/model/sharing/merge.ts';
-import { changes, graphForMerging, graphForm, mergedGraph, readGraph } from './knowledge-graph.ts';
+import { graphForMerging, graphForm, knowledgeGraphChanges, mergedGraph, readGraph } from './knowledge-graph.ts';
 
 const form = { read: (text: unknown) => graphForMerging(JSON.parse(decodeURIComponent(String(text)))), store: mergedGraph };
 
@@ -9,7 +9,7 @@ test('of the last two topics, which two people delete at once, one stays', () =>
   const text = graphForm.write(readGraph({ nodes, edges: [{ id: 'e', from: 'a', to: 'b', label: '' }] }));
   const without = (id: string) => {
     const graph = readGraph(graphForm.read(text));
-    changes.deleteNode(graph, { id });
+    knowledgeGraphChanges.deleteNode(graph, { id });
     return graphForm.write(graph);
   };
   const left = readGraph(graphForm.read(mergeTexts(text, without('a'), without('b'), undefined, form)));

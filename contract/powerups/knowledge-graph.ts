@@ -1,6 +1,6 @@
-import { plainText, recordsIn } from '../plain-data.ts';
-import type { Changes, DocumentForm } from './document.ts';
-import type { Link } from './links.ts';
+import { recordsIn, scalarText } from '../plain-data.ts';
+import type { DocumentChanges, DocumentForm } from './document.ts';
+import type { DocumentLink } from './links.ts';
 import { giveIds } from './planning.ts';
 
 export interface KnowledgeTopic {
@@ -10,7 +10,7 @@ export interface KnowledgeTopic {
   weight: number;
 }
 
-export interface Relationship extends Link {
+export interface Relationship extends DocumentLink {
   label: string;
 }
 
@@ -43,9 +43,9 @@ export function readGraph(value: unknown): KnowledgeGraph {
   const [nodes, edges] = [recordsIn(isNew ? firstNodes() : graph.nodes), recordsIn(isNew ? firstEdges() : graph.edges)];
   giveIds(nodes, 'topic');
   giveIds(edges, 'edge');
-  for (const node of nodes) Object.assign(node, { label: plainText(node.label), weight: weightOf(node.weight) });
-  for (const edge of edges) Object.assign(edge, { from: plainText(edge.from), to: plainText(edge.to), label: plainText(edge.label) });
-  return Object.assign(graph, { nodes, edges, theme: plainText(graph.theme) || 'default' }) as unknown as KnowledgeGraph;
+  for (const node of nodes) Object.assign(node, { label: scalarText(node.label), weight: weightOf(node.weight) });
+  for (const edge of edges) Object.assign(edge, { from: scalarText(edge.from), to: scalarText(edge.to), label: scalarText(edge.label) });
+  return Object.assign(graph, { nodes, edges, theme: scalarText(graph.theme) || 'default' }) as unknown as KnowledgeGraph;
 }
 
 /** Prepares a knowledge graph for merging. An empty text counts as the first graph, which two people may change at once. */
@@ -68,7 +68,7 @@ export interface GraphSeed {
 type OfThing = { id: string };
 
 /** What can be done to a graph. What is gone by then is left alone. */
-export const changes = {
+export const knowledgeGraphChanges = {
   /** Puts other topics in the place of all. */
   plant(graph: KnowledgeGraph, { nodes, edges = [] }: GraphSeed): void {
     const planted = readGraph(structuredClone({ nodes, edges }));
@@ -112,7 +112,7 @@ export const changes = {
     const edge = edges.find((each) => each.id === id);
     if (edge) edge.label = label.trim();
   },
-} satisfies Changes<KnowledgeGraph>;
+} satisfies DocumentChanges<KnowledgeGraph>;
 
 function weightOf(value: unknown): number {
   const weight = Math.round(Number(value ?? 3));

@@ -2,16 +2,16 @@ import type { TextDocument } from './document.ts';
 
 export const readMarkdown = (value: unknown): TextDocument => value as TextDocument;
 
-export type MediaKind = 'image' | 'video' | 'audio';
+export type MarkdownMediaKind = 'image' | 'video' | 'audio';
 
 /** How a document names a file that it shows. */
-export function mediaLine(kind: MediaKind, address: string): string {
+export function mediaLine(kind: MarkdownMediaKind, address: string): string {
   const sign = kind === 'image' ? '![Image]' : `!${kind}[]`;
   return `${sign}(${/[()\s]/.test(address) ? `<${address}>` : address})`;
 }
 
 /** What can be done to a document. Whoever writes in it does so in an editor, by `settext`. */
-export const changes = {
+export const markdownChanges = {
   settext(document: TextDocument, { text }: { text: string }): void {
     document.text = text;
   },

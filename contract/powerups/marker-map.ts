@@ -1,6 +1,6 @@
 import type { LngLat, PlaceType } from '../maps.ts';
 import { isRecord } from '../plain-data.ts';
-import type { Changes } from './document.ts';
+import type { DocumentChanges } from './document.ts';
 import { takeOut } from './lists.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
 
@@ -23,8 +23,8 @@ export interface MarkerMap {
 }
 
 export const plainFace = '📍';
-export const faceOf = ({ emoji }: Pick<Marker, 'emoji'>): string => emoji || plainFace;
-export const nameOf = ({ title }: Pick<Marker, 'title'>): string => title || 'Untitled';
+export const markerFace = ({ emoji }: Pick<Marker, 'emoji'>): string => emoji || plainFace;
+export const markerName = ({ title }: Pick<Marker, 'title'>): string => title || 'Untitled';
 
 /** Throws when the value is none. What this version does not know stays in it. */
 export function readMarkerMap(value: unknown): MarkerMap {
@@ -39,7 +39,7 @@ const hasPlace = ({ coordinates }: Record<string, unknown>) =>
   Array.isArray(coordinates) && coordinates.length >= 2 && coordinates.slice(0, 2).every((degrees) => Number.isFinite(degrees));
 
 /** All that can be done to the map. A marker that is gone by then is left alone. */
-export const changes = {
+export const markerMapChanges = {
   /** Answers the id of the new one. With `applyToAll`, all take its emoji. */
   addmarker({ markers }: MarkerMap, { marker, applyToAll }: { marker: Omit<Marker, 'id'>; applyToAll?: boolean }): string {
     const id = crypto.randomUUID();
@@ -65,7 +65,7 @@ export const changes = {
     if (title || map.title) map.title = title ?? '';
     map.markers = markers.map((marker) => ({ ...marker, id: marker.id || crypto.randomUUID() }));
   },
-} satisfies Changes<MarkerMap>;
+} satisfies DocumentChanges<MarkerMap>;
 
 function faceAll(markers: readonly Marker[], emoji: string): void {
   for (const marker of markers) marker.emoji = emoji;

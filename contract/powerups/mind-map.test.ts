@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { mergeTexts } from '#editor/model/sharing/merge.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
-import { asStored, changes, forMerging, type MindMap, mapForm, readMap } from './mind-map.ts';
+import { type MindMap, mindMapChanges, mindMapForMerging, mindMapForm, mindMapFromMerged, readMap } from './mind-map.ts';
 
 /** A root with one child for each letter, and a summary from `start` to `end`. */
 const map = (letters: string, start = 0, end = 0, arrows: object[] = []): MindMap =>
@@ -20,11 +20,11 @@ const shown = ({ nodeData, summaries: [summary] }: MindMap) => {
 };
 
 const move = (dragId: string, dropId: string, zone: 'before' | 'after' | 'child') => (map: MindMap) =>
-  changes.move(map, { dragId, dropId, zone });
+  mindMapChanges.move(map, { dragId, dropId, zone });
 const remove =
   (...ids: string[]) =>
   (map: MindMap) =>
-    void changes.deletetopics(map, { ids });
+    void mindMapChanges.deletetopics(map, { ids });
 
 test.each<[string, (map: MindMap) => void, string]>([
   ['a topic before them moves them along', remove('a'), '[bcd]e'],
@@ -45,22 +45,22 @@ test.each<[string, (map: MindMap) => void, string]>([
 test('a main branch that goes to the other side is covered no more', () => {
   const changed = map('abcd', 0, 2);
   for (const topic of changed.nodeData.children) topic.direction = 0;
-  changes.move(changed, { dragId: 'b', dropId: 'r', zone: 'child', direction: 1 });
+  mindMapChanges.move(changed, { dragId: 'b', dropId: 'r', zone: 'child', direction: 1 });
   expect(shown(changed)).toBe('[ac]db');
-  changes.move(changed, { dragId: 'a', dropId: 'b', zone: 'before', direction: 1 });
+  mindMapChanges.move(changed, { dragId: 'a', dropId: 'b', zone: 'before', direction: 1 });
   expect(shown(changed)).toBe('[c]dab');
 });
 
-const form = { read: (text: unknown) => forMerging(JSON.parse(decodeURIComponent(String(text)))), store: asStored };
+const form = { read: (text: unknown) => mindMapForMerging(JSON.parse(decodeURIComponent(String(text)))), store: mindMapFromMerged };
 const merge = (base: string, changed: string, current: string) => mergeTexts(base, changed, current, [movable('children')], form);
 const edited = (text: string, edit: (map: MindMap) => void) => {
-  const map = readMap(mapForm.read(text));
+  const map = readMap(mindMapForm.read(text));
   edit(map);
-  return mapForm.write(map);
+  return mindMapForm.write(map);
 };
 const merged = (before: MindMap, one: (map: MindMap) => void, other: (map: MindMap) => void) => {
-  const text = mapForm.write(before);
-  return readMap(mapForm.read(merge(text, edited(text, other), edited(text, one))));
+  const text = mindMapForm.write(before);
+  return readMap(mindMapForm.read(merge(text, edited(text, other), edited(text, one))));
 };
 
 test.each<[string, (map: MindMap) => void, (map: MindMap) => void, string]>([
@@ -73,14 +73,14 @@ test.each<[string, (map: MindMap) => void, (map: MindMap) => void, string]>([
 });
 
 test('a summary comes back with the topics that another had deleted when it was made', () => {
-  const text = mapForm.write({ ...map('abc'), summaries: [] });
+  const text = mindMapForm.write({ ...map('abc'), summaries: [] });
   const deleted = edited(text, remove('b'));
   const both = merge(
     text,
-    edited(text, (map) => void changes.addsummary(map, { ids: ['b'] })),
+    edited(text, (map) => void mindMapChanges.addsummary(map, { ids: ['b'] })),
     deleted,
   );
-  expect(shown(readMap(mapForm.read(both)))).toBe('ac');
-  const later = edited(both, (map) => void changes.settopic(map, { id: 'a', topic: 'Bees' }));
-  expect(shown(readMap(mapForm.read(merge(deleted, text, later))))).toBe('a[b]c');
+  expect(shown(readMap(mindMapForm.read(both)))).toBe('ac');
+  const later = edited(both, (map) => void mindMapChanges.settopic(map, { id: 'a', topic: 'Bees' }));
+  expect(shown(readMap(mindMapForm.read(merge(deleted, text, later))))).toBe('a[b]c');
 });

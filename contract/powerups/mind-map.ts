@@ -1,12 +1,12 @@
-import { isRecord, plainText, recordsIn } from '../plain-data.ts';
-import type { Changes, DocumentForm } from './document.ts';
+import { isRecord, recordsIn, scalarText } from '../plain-data.ts';
+import type { DocumentChanges, DocumentForm } from './document.ts';
 import { looseLinks } from './links.ts';
 import { giveIds } from './planning.ts';
 import { type Branch, type DropZone, dropBranch, findNodeById, findParentNode, insertBeside, nodesOf } from './tree.ts';
 
 /** The directions in which a main branch can grow. */
-export const sides = { left: 0, right: 1, down: 4 } as const;
-export type Side = (typeof sides)[keyof typeof sides];
+export const branchSides = { left: 0, right: 1, down: 4 } as const;
+export type BranchSide = (typeof branchSides)[keyof typeof branchSides];
 
 export interface Topic extends Branch<Topic> {
   topic: string;
@@ -21,7 +21,7 @@ export interface Topic extends Branch<Topic> {
   style?: unknown;
   branchColor?: string;
   /** Of a main branch. */
-  direction?: Side;
+  direction?: BranchSide;
 }
 
 export interface TopicPicture {
@@ -32,25 +32,25 @@ export interface TopicPicture {
 }
 
 /** The distance from the middle of a topic to the point towards which a curve is drawn. */
-export interface Offset {
+export interface CurveOffset {
   x: number;
   y: number;
 }
 
 /** Joins two topics, wherever they stand. */
-export interface Arrow {
+export interface TopicArrow {
   id: string;
   label: string;
   from: string;
   to: string;
-  delta1: Offset;
-  delta2: Offset;
+  delta1: CurveOffset;
+  delta2: CurveOffset;
   bidirectional?: boolean;
   style?: unknown;
 }
 
 /** A bracket over neighbouring children of a topic, from the one at `start` to the one at `end`. */
-export interface Summary {
+export interface TopicSummary {
   id: string;
   parent: string;
   start: number;
@@ -61,16 +61,16 @@ export interface Summary {
 /** What other versions keep in it besides stays as it is. */
 export interface MindMap {
   nodeData: Topic;
-  arrows: Arrow[];
-  summaries: Summary[];
+  arrows: TopicArrow[];
+  summaries: TopicSummary[];
   /** A co-editor has deleted all that they cover at the same moment, and may bring it back. */
   lostSummaries?: MergedSummary[];
 }
 
 /** For merging, a summary names the topics that it covers: their positions change with every branch that somebody adds. */
-type MergedSummary = Omit<Summary, 'start' | 'end'> & { cover: Cover };
+type MergedSummary = Omit<TopicSummary, 'start' | 'end'> & { cover: Cover };
 
-export const mapForm: DocumentForm = {
+export const mindMapForm: DocumentForm = {
   read: (text) => (text ? (Object(JSON.parse(decodeURIComponent(text))).mindmapData ?? {}) : {}),
   write: (map) => encodeURIComponent(JSON.stringify({ mindmapData: map })),
 };
@@ -91,7 +91,7 @@ export function readMap(value: unknown): MindMap {
     const topic = left.pop() as Record<string, unknown>;
     topics.push(topic);
     const children = recordsIn(topic.children);
-    Object.assign(topic, { topic: plainText(topic.topic), children });
+    Object.assign(topic, { topic: scalarText(topic.topic), children });
     left.push(...children.toReversed());
   }
   root.root = true;
@@ -99,7 +99,7 @@ export function readMap(value: unknown): MindMap {
   const [arrows, summaries] = [recordsIn(map.arrows), recordsIn(map.summaries)];
   giveIds(arrows, 'arrow');
   giveIds(summaries, 'summary');
-  for (const each of [...arrows, ...summaries]) each.label = plainText(each.label);
+  for (const each of [...arrows, ...summaries]) each.label = scalarText(each.label);
   for (const arrow of arrows) Object.assign(arrow, { delta1: offsetOf(arrow.delta1), delta2: offsetOf(arrow.delta2) });
   const lost = recordsIn(map.lostSummaries).filter(({ id, cover }) => typeof id === 'string' && isRecord(cover));
   Object.assign(map, { nodeData: root, arrows, summaries });
@@ -109,12 +109,12 @@ export function readMap(value: unknown): MindMap {
 }
 
 /** The side of the root on which each main branch stands. A branch without one goes to the side with fewer before it. */
-export function sidesOf({ children }: Topic): Map<string, Side> {
-  const found = new Map<string, Side>();
-  const count = { [sides.left]: 0, [sides.right]: 0 };
+export function sidesOfBranches({ children }: Topic): Map<string, BranchSide> {
+  const found = new Map<string, BranchSide>();
+  const count = { [branchSides.left]: 0, [branchSides.right]: 0 };
   for (const { id, direction } of children) {
-    const fewer = count[sides.right] < count[sides.left] ? sides.right : sides.left;
-    const side = direction === sides.left || direction === sides.right ? direction : fewer;
+    const fewer = count[branchSides.right] < count[branchSides.left] ? branchSides.right : branchSides.left;
+    const side = direction === branchSides.left || direction === branchSides.right ? direction : fewer;
     count[side]++;
     found.set(id, side);
   }
@@ -124,7 +124,7 @@ export function sidesOf({ children }: Topic): Map<string, Side> {
 export const branchColors = ['#2f7fc4', '#d9662b', '#2c9463', '#b3479a', '#c4930f', '#6a5acd', '#1b8f9c', '#c94a53'] as const;
 
 /** The colours of the main branches. Those that have none take what the others leave, in their order. */
-export function colorsOf({ children }: Topic): Map<string, string> {
+export function colorsOfBranches({ children }: Topic): Map<string, string> {
   const used = children.map(({ branchColor }) => branchColor).filter(Boolean);
   const next = () => {
     const [color] = [...branchColors].sort((one, other) => timesIn(used, one) - timesIn(used, other));
@@ -139,30 +139,30 @@ const timesIn = (list: readonly unknown[], value: unknown) => list.filter((each)
 /** Writes down how the main branches are drawn, so that they stay as they are when others come and go. */
 export function settleBranches({ nodeData }: MindMap, direction: string): void {
   const isTopDown = direction === 'top';
-  const [found, colors] = [sidesOf(nodeData), colorsOf(nodeData)];
+  const [found, colors] = [sidesOfBranches(nodeData), colorsOfBranches(nodeData)];
   for (const branch of nodeData.children) {
     branch.branchColor = colors.get(branch.id) as string;
-    const side = isTopDown ? (branch.direction ?? sides.down) : found.get(branch.id);
-    if (isTopDown || !/^(left|right)$/.test(direction)) branch.direction = side as Side;
+    const side = isTopDown ? (branch.direction ?? branchSides.down) : found.get(branch.id);
+    if (isTopDown || !/^(left|right)$/.test(direction)) branch.direction = side as BranchSide;
   }
 }
 
 /** The others stay where they are when one comes among them that says its side. */
-function keepSides({ nodeData }: MindMap, direction: Side | undefined): void {
+function keepSides({ nodeData }: MindMap, direction: BranchSide | undefined): void {
   if (direction === undefined) return;
-  const found = sidesOf(nodeData);
-  for (const branch of nodeData.children) branch.direction = found.get(branch.id) as Side;
+  const found = sidesOfBranches(nodeData);
+  for (const branch of nodeData.children) branch.direction = found.get(branch.id) as BranchSide;
 }
 
 /** What a topic is made of. */
 export type TopicSeed = Partial<Omit<Topic, 'children'>> & { readonly children?: readonly TopicSeed[] };
 
 type OfTopic = { id: string };
-type Drop = { dragId: string; dropId: string; zone: DropZone; direction?: Side | undefined };
-type New = { topic?: string; direction?: Side | undefined };
+type Drop = { dragId: string; dropId: string; zone: DropZone; direction?: BranchSide | undefined };
+type New = { topic?: string; direction?: BranchSide | undefined };
 
 /** What can be done to a mind map. What is gone by then is left alone. */
-export const changes = {
+export const mindMapChanges = {
   /** Puts other topics in the place of all. Arrows and summaries stay with those that are still there. */
   plant(map: MindMap, { root }: { root: TopicSeed }): void {
     settled(map, () => {
@@ -199,7 +199,7 @@ export const changes = {
   move(map: MindMap, { dragId, dropId, zone, direction }: Drop): void {
     const { nodeData: root } = map;
     const main = root.children.find(({ id }) => id === dragId);
-    const changesSide = main !== undefined && direction !== undefined && direction !== sidesOf(root).get(dragId);
+    const changesSide = main !== undefined && direction !== undefined && direction !== sidesOfBranches(root).get(dragId);
     const drop = () => {
       if (main && changesSide && zone === 'child' && dropId === root.id)
         root.children = [...root.children.filter((each) => each !== main), main];
@@ -219,13 +219,13 @@ export const changes = {
   },
 
   /** Answers the id of the new arrow. */
-  addarrow(map: MindMap, { from, to, ...offsets }: Pick<Arrow, 'from' | 'to' | 'delta1' | 'delta2'>): string | undefined {
+  addarrow(map: MindMap, { from, to, ...offsets }: Pick<TopicArrow, 'from' | 'to' | 'delta1' | 'delta2'>): string | undefined {
     const arrow = { id: crypto.randomUUID(), label: 'Custom Link', from, to, ...offsets };
     const isPossible = from !== to && [from, to].every((id) => findNodeById(map.nodeData, id));
     if (isPossible) map.arrows.push(arrow);
     return isPossible ? arrow.id : undefined;
   },
-  updatearrow({ arrows }: MindMap, { id, arrow }: OfTopic & { arrow: Partial<Omit<Arrow, 'id'>> }): void {
+  updatearrow({ arrows }: MindMap, { id, arrow }: OfTopic & { arrow: Partial<Omit<TopicArrow, 'id'>> }): void {
     Object.assign(arrows.find((each) => each.id === id) ?? {}, arrow);
   },
   deletearrow(map: MindMap, { id }: OfTopic): void {
@@ -256,14 +256,14 @@ export const changes = {
   deletesummary(map: MindMap, { id }: OfTopic): void {
     map.summaries = map.summaries.filter((summary) => summary.id !== id);
   },
-} satisfies Changes<MindMap>;
+} satisfies DocumentChanges<MindMap>;
 
-export const looseArrows = ({ nodeData, arrows }: MindMap): Arrow[] => looseLinks(arrows, nodesOf(nodeData));
+export const looseArrows = ({ nodeData, arrows }: MindMap): TopicArrow[] => looseLinks(arrows, nodesOf(nodeData));
 
 /** Whether a summary covers each child of its topic. What came later says nothing, and counts with what is around it. */
 type Cover = Readonly<Record<string, boolean>>;
 
-const coverOf = ({ nodeData }: Pick<MindMap, 'nodeData'>, { parent, start, end }: Summary): Cover =>
+const coverOf = ({ nodeData }: Pick<MindMap, 'nodeData'>, { parent, start, end }: TopicSummary): Cover =>
   Object.fromEntries((findNodeById(nodeData, parent)?.children ?? []).map(({ id }, index) => [id, index >= start && index <= end]));
 
 /** Where what is covered stands now; what has moved away from the rest is left out. Nothing when none is left. */
@@ -272,7 +272,7 @@ function rangeOf(
   parent: string,
   cover: Cover,
   movedId = '',
-): Pick<Summary, 'start' | 'end'> | undefined {
+): Pick<TopicSummary, 'start' | 'end'> | undefined {
   const children = findNodeById(nodeData, parent)?.children ?? [];
   const runsOf = (cover: Cover) => {
     const runs: { start: number; end: number; count: number }[] = [];
@@ -306,7 +306,7 @@ function settled<Answer>(map: MindMap, change: () => Answer, movedId = '', hasLe
   return answer;
 }
 
-export function forMerging(value: unknown): unknown {
+export function mindMapForMerging(value: unknown): unknown {
   const { lostSummaries = [], ...map } = readMap(structuredClone(Object(value).mindmapData ?? {}));
   const summaries = map.summaries.map((summary): MergedSummary => {
     const { start: _start, end: _end, ...fields } = summary;
@@ -316,7 +316,7 @@ export function forMerging(value: unknown): unknown {
 }
 
 /** Turns a merged mind map back into the form in which it is stored. */
-export function asStored(value: unknown): unknown {
+export function mindMapFromMerged(value: unknown): unknown {
   const { mindmapData: map } = value as { mindmapData: Omit<MindMap, 'summaries'> & { summaries: MergedSummary[] } };
   const placed = map.summaries.map((summary) => ({ summary, range: rangeOf(map, summary.parent, summary.cover) }));
   const summaries = placed.flatMap(({ summary: { cover: _, ...fields }, range }) => (range ? [{ ...fields, ...range }] : []));
@@ -341,7 +341,7 @@ const newTopic = ({ topic = 'New topic', direction }: New): Topic => ({
 
 /** Ids that no other topic has, whoever makes one at the same moment. */
 function topicFrom({ children = [], ...fields }: TopicSeed): Topic {
-  return { ...fields, id: fields.id || crypto.randomUUID(), topic: plainText(fields.topic), children: children.map(topicFrom) };
+  return { ...fields, id: fields.id || crypto.randomUUID(), topic: scalarText(fields.topic), children: children.map(topicFrom) };
 }
 
-const offsetOf = (value: unknown): Offset => ({ x: Number(Object(value).x) || 0, y: Number(Object(value).y) || 0 });
+const offsetOf = (value: unknown): CurveOffset => ({ x: Number(Object(value).x) || 0, y: Number(Object(value).y) || 0 });

@@ -1,6 +1,6 @@
 import { isRecord } from '../plain-data.ts';
 
-export interface Member {
+export interface ProjectMember {
   readonly name: string;
   readonly email: string;
   readonly profileImage: string;
@@ -22,7 +22,7 @@ export interface Covered {
   coverFileID?: string | null;
 }
 
-export interface Label {
+export interface ItemLabel {
   color: string;
   text: string;
 }
@@ -51,7 +51,7 @@ export interface PlannedItem extends Covered {
   /** Like 2027-03-14. */
   dueDate?: string | null;
   priority?: string | null;
-  labels?: Label[];
+  labels?: ItemLabel[];
   assignees?: Assignee[];
   comments?: Comment[];
 }

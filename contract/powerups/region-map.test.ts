@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { lerpHex, nearestRamp, RAMPS, shadeRows, shadesOf } from './region-colors.ts';
-import { changes, parsePaste, readRegionMap } from './region-map.ts';
+import { parsePaste, readRegionMap, regionMapChanges } from './region-map.ts';
 
 test.each([
   ['#3b82f6', 'Blues'],
@@ -48,16 +48,16 @@ test('pasted lines become regions with values', () => {
 
 test('a region is known by its name, whatever its case, and is looked up where it was added', () => {
   const map = readRegionMap({ regions: [{ name: 'Georgia', value: 1 }, { name: 'Peru' }] });
-  changes.addregions(map, { regions: [{ name: 'Texas' }, { name: 'GEORGIA', value: 2 }], level: 'state' });
+  regionMapChanges.addregions(map, { regions: [{ name: 'Texas' }, { name: 'GEORGIA', value: 2 }], level: 'state' });
   expect(map.regions.map(({ name, value, level }) => [name, value, level])).toEqual([
     ['Georgia', 2, 'state'],
     ['Peru', undefined, undefined],
     ['Texas', undefined, 'state'],
   ]);
-  changes.editregion(map, { name: 'texas', region: { color: '#112233' } });
-  changes.palettechange(map, { color: 'Greens' });
+  regionMapChanges.editregion(map, { name: 'texas', region: { color: '#112233' } });
+  regionMapChanges.palettechange(map, { color: 'Greens' });
   expect([map.colorMode, map.paletteColor, map.legend]).toEqual(['gradient', 'Greens', []]);
-  changes.deleteregion(map, { name: 'texas' });
+  regionMapChanges.deleteregion(map, { name: 'texas' });
   expect(map.regions).toHaveLength(2);
 });
 

@@ -1,7 +1,7 @@
 import { plainName } from '../maps.ts';
 import { typedNumber } from '../numbers.ts';
 import { isRecord } from '../plain-data.ts';
-import type { Changes } from './document.ts';
+import type { DocumentChanges } from './document.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
 import { shadeRows, shadesOf } from './region-colors.ts';
 
@@ -39,13 +39,13 @@ export interface RegionMap {
   settings: { showFullscreen?: boolean };
 }
 
-export const defaultTitle = 'Regions';
+export const defaultRegionMapTitle = 'Regions';
 /** The colours that regions without a palette take in turn. */
 export const regionColors = ['#1d4ed8', '#dc2626', '#16a34a', '#f59e0b', '#7c3aed', '#db2777', '#0d9488', '#ea580c'] as const;
 export const lightRegionColors = ['#deebf7', '#9ecae1', '#6baed6', '#3182bd', '#08519c', '#111827', '#6b7280', '#ffffff'] as const;
 
 /** What a region is known by. */
-export const keyOf = ({ name, iso }: Pick<Region, 'name' | 'iso'>): string => plainName(name || iso || '');
+export const regionKey = ({ name, iso }: Pick<Region, 'name' | 'iso'>): string => plainName(name || iso || '');
 
 /** Throws when the value is none. What this version does not know stays in it. */
 export function readRegionMap(value: unknown): RegionMap {
@@ -54,7 +54,7 @@ export function readRegionMap(value: unknown): RegionMap {
   const text = (given: unknown, otherwise: string) => (typeof given === 'string' && given ? given : otherwise);
   return {
     ...rest,
-    title: text(rest.title, defaultTitle),
+    title: text(rest.title, defaultRegionMapTitle),
     level: text(rest.level, 'country'),
     colorMode: rest.colorMode === 'gradient' ? 'gradient' : 'categorical',
     paletteColor: text(rest.paletteColor, ''),
@@ -70,7 +70,7 @@ export function withRegionIds(value: unknown): unknown {
   const regions = recordsOf(value.regions).map((region): Record<string, unknown> => {
     const entry = { ...region };
     tidyTexts(entry, 'name', 'iso', 'color', 'category', 'description');
-    return { ...entry, id: keyOf(entry as unknown as Region), name: entry.name || entry.iso || '' };
+    return { ...entry, id: regionKey(entry as unknown as Region), name: entry.name || entry.iso || '' };
   });
   giveIds(regions, 'region');
   return { ...value, regions };
@@ -83,12 +83,12 @@ const readLegend = (legend: unknown): LegendEntry[] =>
   });
 
 export const findRegion = ({ regions }: Pick<RegionMap, 'regions'>, name: string): Region | undefined =>
-  regions.find((region) => keyOf(region) === plainName(name));
+  regions.find((region) => regionKey(region) === plainName(name));
 
 type OfRegion = { name: string };
 
 /** All that can be done to the map. A region that is gone by then is left alone. */
-export const changes = {
+export const regionMapChanges = {
   /** One that is there already takes the new value. */
   addregions(map: RegionMap, { regions, level }: { regions: readonly NewRegion[]; level?: string }): void {
     // The regions that are there keep to their own level: Georgia is a country, and a state.
@@ -102,20 +102,20 @@ export const changes = {
         Object.assign(known, row, { name: known.name });
         if (!row.level) delete known.level;
       }
-      if (!known) map.regions.push({ ...row, ...(color && { color }), id: keyOf(row) });
+      if (!known) map.regions.push({ ...row, ...(color && { color }), id: regionKey(row) });
     }
   },
   /** With only the fields that are to change. Another name makes another region of it. */
   editregion(map: RegionMap, { name, region }: OfRegion & { region: Partial<NewRegion> }): void {
-    for (const found of map.regions.filter((each) => keyOf(each) === plainName(name))) {
-      if (region.name && keyOf(region as NewRegion) !== keyOf(found)) found.iso = '';
+    for (const found of map.regions.filter((each) => regionKey(each) === plainName(name))) {
+      if (region.name && regionKey(region as NewRegion) !== regionKey(found)) found.iso = '';
       Object.assign(found, region);
       for (const key of ['value', 'iso'] as const) if (found[key] === undefined || found[key] === '') delete found[key];
-      found.id = keyOf(found);
+      found.id = regionKey(found);
     }
   },
   deleteregion(map: RegionMap, { name }: OfRegion): void {
-    map.regions = map.regions.filter((region) => keyOf(region) !== plainName(name));
+    map.regions = map.regions.filter((region) => regionKey(region) !== plainName(name));
   },
   clearregions(map: RegionMap): void {
     map.regions = [];
@@ -133,26 +133,26 @@ export const changes = {
   genmapregions(map: RegionMap, { regions, ...rest }: Partial<Omit<RegionMap, 'regions'>> & { regions: readonly NewRegion[] }): void {
     const { title, level, colorMode, legend, paletteColor } = readRegionMap({ ...rest, regions: [] });
     Object.assign(map, { title, level, colorMode, legend, paletteColor: '', regions: [] });
-    const rows = regions.map((region) => ({ ...region, id: keyOf(region) }));
+    const rows = regions.map((region) => ({ ...region, id: regionKey(region) }));
     const known = new Set<string>();
     map.regions = rows.filter(({ id }) => known.size < known.add(id).size);
     autoColor(
       map.regions.filter(({ color }) => !color),
       map.regions,
     );
-    changes.palettechange(map, { color: paletteColor });
+    regionMapChanges.palettechange(map, { color: paletteColor });
   },
   /** Takes a map that the AI has changed. Only what is new there gets a colour, unless all are to have other `shades`. */
   rewrite(map: RegionMap, { title, regions, shades }: { title: string; regions: readonly NewRegion[]; shades?: string }): void {
     const known = new Set<string>();
-    const rows = regions.map((region) => ({ ...region, id: keyOf(region) })).filter(({ id }) => known.size < known.add(id).size);
+    const rows = regions.map((region) => ({ ...region, id: regionKey(region) })).filter(({ id }) => known.size < known.add(id).size);
     Object.assign(map, { title, regions: rows });
     const bare = map.regions.filter(({ color }) => !color);
-    if (shades) changes.palettechange(map, { color: shades });
+    if (shades) regionMapChanges.palettechange(map, { color: shades });
     else if (map.paletteColor) for (const region of bare) region.color = nearestShade(region, map);
     else autoColor(bare, map.regions);
   },
-} satisfies Changes<RegionMap>;
+} satisfies DocumentChanges<RegionMap>;
 
 /** That of the region with the nearest value. */
 function nearestShade({ value = 0 }: Region, { regions, paletteColor }: RegionMap): string {
@@ -207,4 +207,4 @@ export function parseRow(line: string): NewRegion {
 }
 
 /** A region as users write it in one field: its name and its value. */
-export const entryOf = ({ name, value }: Pick<Region, 'name' | 'value'>): string => (value === undefined ? name : `${name}, ${value}`);
+export const regionEntry = ({ name, value }: Pick<Region, 'name' | 'value'>): string => (value === undefined ? name : `${name}, ${value}`);

@@ -26,7 +26,7 @@ export interface DocumentText {
 }
 
 /** Reads the stored text of a document. Throws for any other text, so that no save replaces it. */
-export function readDocument(text: string): { pdoc: DocumentText; ops: Op[] } {
+export function readRichText(text: string): { pdoc: DocumentText; ops: Op[] } {
   const pdoc: DocumentText = text ? JSON.parse(text) : {};
   return { pdoc, ops: opsOf(pdoc) };
 }

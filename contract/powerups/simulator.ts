@@ -1,7 +1,7 @@
 import type { LngLat } from '../maps.ts';
 import { isRecord } from '../plain-data.ts';
-import { type Changes, type DocumentForm, encodedJSON } from './document.ts';
-import { type Model, normalize, type Parameter, seriesOf, type View } from './simulator/model.ts';
+import { type DocumentChanges, type DocumentForm, encodedJSON } from './document.ts';
+import { normalize, type Parameter, type SimulationModel, type SimulationView, seriesOf } from './simulator/model.ts';
 import { compileSpec, run } from './simulator/runs.ts';
 
 /** A model with the cards that show it, as it is stored. */
@@ -33,7 +33,7 @@ const parametersOf = ({ spec }: Simulation): Record<string, unknown>[] =>
   Array.isArray(spec?.parameters) ? spec.parameters.filter(isRecord) : [];
 
 /** All that can be done to a simulation. */
-export const changes = {
+export const simulationChanges = {
   /** Only the value: the rest of the model stays as it was written. */
   setvalue(simulation: Simulation, { id, value }: { id: string; value: number }): void {
     for (const parameter of parametersOf(simulation)) if (parameter.id === id) parameter.value = value;
@@ -56,7 +56,7 @@ export const changes = {
   settheme(simulation: Simulation, { theme }: { theme: string }): void {
     simulation.settings.theme = theme;
   },
-} satisfies Changes<Simulation>;
+} satisfies DocumentChanges<Simulation>;
 
 /** Maps need to know where the places are that an answer only names. */
 export async function findPoints(
@@ -88,7 +88,7 @@ export function problemOf(stored: unknown): string | undefined {
 }
 
 /** What has the first formula that cannot be read. */
-function unreadableIn(spec: Model): string | undefined {
+function unreadableIn(spec: SimulationModel): string | undefined {
   const { state, rules, derived } = spec;
   const others = { ...spec, state: state.map((each) => ({ ...each, init: 0 })), derived: derived.map((each) => ({ ...each, expr: '0' })) };
   const isReadable = (expr: unknown) => {
@@ -107,7 +107,7 @@ function unreadableIn(spec: Model): string | undefined {
 }
 
 /** The series that a card names. */
-function namesIn(view: View): string[] {
+function namesIn(view: SimulationView): string[] {
   const { value, target, columns = [], stages = [], series = [], x, y, metric, parameter, regions = [], points = [] } = view;
   const entries = [...stages.map((stage) => (typeof stage === 'string' ? stage : stage.value))];
   const listed = series.map((entry) => (typeof entry === 'string' ? entry : entry.id));
@@ -115,4 +115,4 @@ function namesIn(view: View): string[] {
   return [value, target, ...columns, ...entries, ...listed, x, y, metric, parameter, ...placed].filter((name) => typeof name === 'string');
 }
 
-export type { Model };
+export type { SimulationModel };

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { type CellFormat, convertValueBetweenFormats, displayValue, type FormatOptions } from './spreadsheet/formats.ts';
-import { changes, isNumeric, readSheet, type Sheet, sheetForm } from './spreadsheet.ts';
+import { isNumeric, readSheet, sheetForm, spreadsheetChanges, type Worksheet } from './spreadsheet.ts';
 
-const after = (sheet: Partial<Sheet>, ...all: readonly ((sheet: Sheet) => unknown)[]) => {
+const after = (sheet: Partial<Worksheet>, ...all: readonly ((sheet: Worksheet) => unknown)[]) => {
   const changed = readSheet(sheet);
   for (const change of all) change(changed);
   return changed;
@@ -17,13 +17,13 @@ test('a stored sheet has its ten keys in their order, and its formulas are those
     expect(readSheet(sheetForm.read(broken))).toMatchObject({ data: {}, rows: 10, cols: 8 });
 });
 
-test.each<[string, string, (sheet: Sheet) => unknown]>([
-  ['=SUM(A1:A3)+A3', '=SUM(A1:A4)+A4', (sheet) => changes.insertlines(sheet, { axis: 'rows', at: 1 })],
-  ['=SUM(A1:A3)&"A3"', '=SUM(A1:A2)&"A3"', (sheet) => changes.deletelines(sheet, { axis: 'rows', at: 2 })],
-  ['=SUM(A3:A1)+LOG10(A2)', '=SUM(A2:A1)+LOG10(#REF!)', (sheet) => changes.deletelines(sheet, { axis: 'rows', at: 1 })],
-  ['=$A$3*b2', '=$B$3*C2', (sheet) => changes.insertlines(sheet, { axis: 'cols', at: 0 })],
-  ['=A1-A3', '=A2-A1', (sheet) => changes.movelines(sheet, { axis: 'rows', at: 2, to: 0 })],
-  ['=A99', '=A99', (sheet) => changes.insertlines(sheet, { axis: 'rows', at: 0 })],
+test.each<[string, string, (sheet: Worksheet) => unknown]>([
+  ['=SUM(A1:A3)+A3', '=SUM(A1:A4)+A4', (sheet) => spreadsheetChanges.insertlines(sheet, { axis: 'rows', at: 1 })],
+  ['=SUM(A1:A3)&"A3"', '=SUM(A1:A2)&"A3"', (sheet) => spreadsheetChanges.deletelines(sheet, { axis: 'rows', at: 2 })],
+  ['=SUM(A3:A1)+LOG10(A2)', '=SUM(A2:A1)+LOG10(#REF!)', (sheet) => spreadsheetChanges.deletelines(sheet, { axis: 'rows', at: 1 })],
+  ['=$A$3*b2', '=$B$3*C2', (sheet) => spreadsheetChanges.insertlines(sheet, { axis: 'cols', at: 0 })],
+  ['=A1-A3', '=A2-A1', (sheet) => spreadsheetChanges.movelines(sheet, { axis: 'rows', at: 2, to: 0 })],
+  ['=A99', '=A99', (sheet) => spreadsheetChanges.insertlines(sheet, { axis: 'rows', at: 0 })],
 ])('%s becomes %s when lines change', (formula, moved, change) => {
   const { data } = after({ data: { A1: '1', A2: '2', A3: '3', H9: formula }, rows: 9, cols: 8 }, change);
   expect(Object.values(data)).toContain(moved);
@@ -32,11 +32,11 @@ test.each<[string, string, (sheet: Sheet) => unknown]>([
 test('sizes and formats go along with their rows, and one row always stays', () => {
   const sheet = after(
     { data: { A2: 'x' }, formatting: { A2: { fontWeight: 'bold' } }, rowHeights: { 1: 40 }, rows: 2, cols: 1 },
-    (sheet) => changes.insertlines(sheet, { axis: 'rows', at: 0, count: 2 }),
-    (sheet) => changes.deletelines(sheet, { axis: 'rows', at: 0 }),
+    (sheet) => spreadsheetChanges.insertlines(sheet, { axis: 'rows', at: 0, count: 2 }),
+    (sheet) => spreadsheetChanges.deletelines(sheet, { axis: 'rows', at: 0 }),
   );
   expect(sheet).toMatchObject({ data: { A3: 'x' }, formatting: { A3: { fontWeight: 'bold' } }, rowHeights: { 2: 40 }, rows: 3 });
-  changes.deletelines(sheet, { axis: 'rows', at: 0, count: 9 });
+  spreadsheetChanges.deletelines(sheet, { axis: 'rows', at: 0, count: 9 });
   expect([sheet.rows, sheet.data]).toEqual([1, { A1: 'x' }]);
 });
 
@@ -44,12 +44,12 @@ test('bold evens out by the majority, underline turns round in each cell', () =>
   const cells = ['A1', 'A2', 'A3', 'A4'];
   const weights = (bold: number) => {
     const formatting = Object.fromEntries(cells.slice(0, bold).map((id) => [id, { fontWeight: 'bold' }]));
-    const sheet = after({ formatting }, (sheet) => changes.toggleBold(sheet, { cells }));
+    const sheet = after({ formatting }, (sheet) => spreadsheetChanges.toggleBold(sheet, { cells }));
     return cells.map((id) => sheet.formatting[id]?.fontWeight);
   };
   expect([weights(2), weights(3)]).toEqual([cells.map(() => 'bold'), cells.map(() => 'normal')]);
   const { formatting } = after({ formatting: { A1: { textDecoration: 'underline' } } }, (sheet) =>
-    changes.toggleUnderline(sheet, { cells: ['A1', 'A2'] }),
+    spreadsheetChanges.toggleUnderline(sheet, { cells: ['A1', 'A2'] }),
   );
   expect(formatting).toEqual({ A1: { textDecoration: 'none' }, A2: { textDecoration: 'underline' } });
 });

@@ -1,6 +1,6 @@
 import { isRecord } from '../plain-data.ts';
-import { type Changes, type DocumentForm, encodedJSON } from './document.ts';
-import { getCellRange, type Place, parseCellId } from './spreadsheet/cells.ts';
+import { type DocumentChanges, type DocumentForm, encodedJSON } from './document.ts';
+import { type CellPlace, getCellRange, parseCellId } from './spreadsheet/cells.ts';
 import {
   type CellFormat,
   type CellValue,
@@ -11,13 +11,22 @@ import {
   isAmount,
   isFormula,
 } from './spreadsheet/formats.ts';
-import { type Axis, growLines, insertLines, moveLines, type NamedSheet, nameLines, placeLines, removeLines } from './spreadsheet/lines.ts';
+import {
+  growLines,
+  insertLines,
+  moveLines,
+  type NamedSheet,
+  nameLines,
+  placeLines,
+  removeLines,
+  type SheetAxis,
+} from './spreadsheet/lines.ts';
 
-export type { Axis } from './spreadsheet/lines.ts';
+export type { SheetAxis } from './spreadsheet/lines.ts';
 
 import { shiftReferences } from './spreadsheet/references.ts';
 
-export interface CellStyle {
+export interface SheetCellStyle {
   fontWeight?: string;
   fontStyle?: string;
   textDecoration?: string;
@@ -31,7 +40,7 @@ export interface CellStyle {
 type OfCells<Value> = Record<string, Value>;
 
 /** A sheet, with its fields in the order in which they are stored. */
-export interface Sheet {
+export interface Worksheet {
   /** What each cell holds that was ever written in; of a formula its text. */
   data: OfCells<CellValue>;
   /** Of the cells in `data` those that begin with "=". It follows from them. */
@@ -41,18 +50,18 @@ export interface Sheet {
   /** In pixels, by the index of the column or row. */
   columnWidths: Record<string, number>;
   rowHeights: Record<string, number>;
-  formatting: OfCells<CellStyle>;
+  formatting: OfCells<SheetCellStyle>;
   cellFormats: OfCells<CellFormat>;
   cellFormatOptions: OfCells<FormatOptions>;
   cellFormatContext: OfCells<object>;
   /** The lasting names of rows and columns, once some were inserted, deleted or moved: changes of several people are merged by them. */
-  lines?: Partial<Record<Axis, string>>;
+  lines?: Partial<Record<SheetAxis, string>>;
 }
 
 export const [firstRows, firstColumns] = [10, 8];
 /** Beyond these a sheet would bring a window to a stop. */
 const mostCells = 1_000_000;
-export const mostLines: Readonly<Record<Axis, number>> = { rows: 50_000, cols: 702 };
+export const mostLines: Readonly<Record<SheetAxis, number>> = { rows: 50_000, cols: 702 };
 
 /** A text that cannot be read holds an empty sheet. */
 export const sheetForm: DocumentForm = {
@@ -63,16 +72,16 @@ export const sheetForm: DocumentForm = {
       return {};
     }
   },
-  write: (sheet) => encodedJSON.write({ ...(sheet as Sheet), formulas: formulasIn((sheet as Sheet).data) }),
+  write: (sheet) => encodedJSON.write({ ...(sheet as Worksheet), formulas: formulasIn((sheet as Worksheet).data) }),
 };
 
 /** Whatever it lacks is empty. Where `data` and `formulas` differ, `data` holds. */
-export function readSheet(value: unknown): Sheet {
+export function readSheet(value: unknown): Worksheet {
   const { data, formulas, rows, cols, columnWidths, rowHeights, formatting, ...rest } = Object(value);
   const values = { ...textsIn(formulas), ...valuesIn(data) };
   const { cellFormats: formats, cellFormatOptions, cellFormatContext, lines, ...unknown } = rest;
   const names = entriesOf<string>(lines, (text) => typeof text === 'string');
-  const end = endOf(values);
+  const end = endOfContent(values);
   const width = countOf(cols, firstColumns, end.col + 1, mostLines.cols);
   return {
     data: values,
@@ -94,11 +103,11 @@ const formulasIn = (data: OfCells<CellValue>): OfCells<string> =>
   Object.fromEntries(Object.entries(data).filter((entry): entry is [string, string] => isFormula(entry[1])));
 
 /** The last row and column in which something stands; -1 where nothing does. */
-export const endOf = (data: OfCells<CellValue>): Place =>
-  extentOf(Object.fromEntries(Object.entries(data).filter(([, value]) => value !== '')));
+export const endOfContent = (data: OfCells<CellValue>): CellPlace =>
+  extentOfCells(Object.fromEntries(Object.entries(data).filter(([, value]) => value !== '')));
 
 /** The last row and column that these cells lie in, also where they are empty. */
-export function extentOf(cells: Readonly<Record<string, unknown>>): Place {
+export function extentOfCells(cells: Readonly<Record<string, unknown>>): CellPlace {
   const places = Object.keys(cells).flatMap((id) => parseCellId(id) ?? []);
   return places.reduce((end, { row, col }) => ({ row: Math.max(end.row, row), col: Math.max(end.col, col) }), { row: -1, col: -1 });
 }
@@ -120,31 +129,31 @@ function countOf(value: unknown, first: number, needed: number, most: number): n
 /** What a copy has of a cell. Without formats it takes those of the place that it comes to. */
 export interface CopiedCell {
   readonly data: CellValue;
-  readonly formatting?: CellStyle | undefined;
+  readonly formatting?: SheetCellStyle | undefined;
   readonly cellFormats?: CellFormat | undefined;
   readonly cellFormatOptions?: FormatOptions | undefined;
 }
 
 interface Pasted {
-  readonly at: Place;
+  readonly at: CellPlace;
   readonly rows: readonly (readonly CopiedCell[])[];
   readonly down?: number;
   readonly across?: number;
-  readonly from?: Place;
+  readonly from?: CellPlace;
 }
 
 type OnCells = { readonly cells: readonly string[] };
-type OnLines = { readonly axis: Axis; readonly at: number; readonly count?: number };
+type OnLines = { readonly axis: SheetAxis; readonly at: number; readonly count?: number };
 
 /** What can be done to a sheet. Cells are named as they lie in it at that moment. */
-export const changes = {
+export const spreadsheetChanges = {
   /** What somebody writes. The sheet grows where it has to. */
-  setcells(sheet: Sheet, { values }: { readonly values: OfCells<CellValue> }): void {
-    growTo(sheet, endOf(values));
+  setcells(sheet: Worksheet, { values }: { readonly values: OfCells<CellValue> }): void {
+    growTo(sheet, endOfContent(values));
     for (const [id, value] of Object.entries(values)) if (isIn(sheet, id)) sheet.data[id] = value;
   },
   /** A block of cells, once or several times side by side. Formulas that come `from` another place name the cells that lie alike. */
-  pastecells(sheet: Sheet, { at, rows, down = 1, across = 1, from }: Pasted): void {
+  pastecells(sheet: Worksheet, { at, rows, down = 1, across = 1, from }: Pasted): void {
     const width = rows.reduce((most, { length }) => Math.max(most, length), 0);
     const end = { row: at.row + rows.length * down - 1, col: at.col + width * across - 1 };
     growTo(sheet, end);
@@ -161,35 +170,35 @@ export const changes = {
     }
   },
   /** Their formats stay. */
-  clearcells(sheet: Sheet, { cells }: OnCells): void {
+  clearcells(sheet: Worksheet, { cells }: OnCells): void {
     for (const id of cells) if (id in sheet.data) sheet.data[id] = '';
   },
 
   /** All become bold when at most half of them are; else none is. */
-  toggleBold: (sheet: Sheet, { cells }: OnCells): void =>
+  toggleBold: (sheet: Worksheet, { cells }: OnCells): void =>
     setStyle(sheet, cells, { fontWeight: isMost(cells, (id) => isBold(sheet.formatting[id])) ? 'normal' : 'bold' }),
-  toggleItalic: (sheet: Sheet, { cells }: OnCells): void =>
+  toggleItalic: (sheet: Worksheet, { cells }: OnCells): void =>
     setStyle(sheet, cells, { fontStyle: isMost(cells, (id) => sheet.formatting[id]?.fontStyle === 'italic') ? 'normal' : 'italic' }),
   /** Each cell for itself. */
-  toggleUnderline(sheet: Sheet, { cells }: OnCells): void {
+  toggleUnderline(sheet: Worksheet, { cells }: OnCells): void {
     for (const id of cells) setStyle(sheet, [id], { textDecoration: isUnderlined(sheet.formatting[id]) ? 'none' : 'underline' });
   },
-  setFontColor: (sheet: Sheet, { cells, color }: OnCells & { readonly color: string }): void => setStyle(sheet, cells, { color }),
-  setBgColor: (sheet: Sheet, { cells, color }: OnCells & { readonly color: string }): void =>
+  setFontColor: (sheet: Worksheet, { cells, color }: OnCells & { readonly color: string }): void => setStyle(sheet, cells, { color }),
+  setBgColor: (sheet: Worksheet, { cells, color }: OnCells & { readonly color: string }): void =>
     setStyle(sheet, cells, { backgroundColor: color }),
-  setTextAlign: (sheet: Sheet, { cells, align }: OnCells & { readonly align: 'left' | 'center' | 'right' }): void =>
+  setTextAlign: (sheet: Worksheet, { cells, align }: OnCells & { readonly align: 'left' | 'center' | 'right' }): void =>
     setStyle(sheet, cells, { textAlign: align }),
   /** Long texts go on in further lines, and their rows are as high as that needs. */
-  setTextWrap(sheet: Sheet, { cells, wraps }: OnCells & { readonly wraps: boolean }): void {
+  setTextWrap(sheet: Worksheet, { cells, wraps }: OnCells & { readonly wraps: boolean }): void {
     setStyle(sheet, cells, { textWrap: wraps });
     freeHeights(sheet, cells);
   },
-  clearFormat(sheet: Sheet, { cells }: OnCells): void {
+  clearFormat(sheet: Worksheet, { cells }: OnCells): void {
     freeHeights(sheet, cells);
     for (const id of cells) for (const name of ['formatting', 'cellFormats'] as const) delete sheet[name][id];
   },
   setCellFormat(
-    sheet: Sheet,
+    sheet: Worksheet,
     { cells, format, options = {} }: OnCells & { readonly format: CellFormat; readonly options?: FormatOptions },
   ): void {
     for (const id of cells) {
@@ -203,28 +212,31 @@ export const changes = {
   },
 
   /** Rows or columns, empty, before the one at `at`. What others write meanwhile stays in its row. */
-  insertlines: (sheet: Sheet, { axis, at, count = 1 }: OnLines): void =>
+  insertlines: (sheet: Worksheet, { axis, at, count = 1 }: OnLines): void =>
     rearrange(sheet, (named) => insertLines(named, axis, at, Math.min(count, mostLines[axis] - sheet[axis]))),
   /** A row below this one, where it is the last. Several people who go on there at once share it. */
-  growbelow: (sheet: Sheet, { row }: Pick<Place, 'row'>): void => growTo(sheet, { row: row + 1, col: 0 }),
+  growbelow: (sheet: Worksheet, { row }: Pick<CellPlace, 'row'>): void => growTo(sheet, { row: row + 1, col: 0 }),
   /** With all that stands in them. One row and one column always stay. */
-  deletelines: (sheet: Sheet, { axis, at, count = 1 }: OnLines): void =>
+  deletelines: (sheet: Worksheet, { axis, at, count = 1 }: OnLines): void =>
     rearrange(sheet, (named) => removeLines(named, axis, at, Math.min(count, sheet[axis] - 1))),
   /** To where `to` lies now. */
-  movelines: (sheet: Sheet, { axis, at, count = 1, to }: OnLines & { readonly to: number }): void =>
+  movelines: (sheet: Worksheet, { axis, at, count = 1, to }: OnLines & { readonly to: number }): void =>
     rearrange(sheet, (named) => moveLines(named, axis, at, count, to)),
-  setsizes(sheet: Sheet, { axis, lines, size }: { readonly axis: Axis; readonly lines: readonly number[]; readonly size: number }): void {
+  setsizes(
+    sheet: Worksheet,
+    { axis, lines, size }: { readonly axis: SheetAxis; readonly lines: readonly number[]; readonly size: number },
+  ): void {
     const sizes = axis === 'rows' ? sheet.rowHeights : sheet.columnWidths;
     for (const line of lines) if (line < sheet[axis]) sizes[line] = Math.round(size);
   },
   /** Each column gets its share of the width that is left over. None becomes narrower. */
-  fitcolumns(sheet: Sheet, { widths, room }: { readonly widths: readonly number[]; readonly room: number }): void {
+  fitcolumns(sheet: Worksheet, { widths, room }: { readonly widths: readonly number[]; readonly room: number }): void {
     const spare = room - widths.reduce((sum, width) => sum + width, 0);
     if (spare > 0) for (const [col, width] of widths.entries()) sheet.columnWidths[col] = Math.round(width + spare / widths.length);
   },
-} satisfies Changes<Sheet>;
+} satisfies DocumentChanges<Worksheet>;
 
-function growTo(sheet: Sheet, { row, col }: Place): void {
+function growTo(sheet: Worksheet, { row, col }: CellPlace): void {
   for (const [axis, line] of [
     ['rows', row],
     ['cols', col],
@@ -232,26 +244,26 @@ function growTo(sheet: Sheet, { row, col }: Place): void {
     if (line >= sheet[axis]) rearrange(sheet, (named) => growLines(named, axis, Math.min(line + 1, mostLines[axis])));
 }
 
-function rearrange(sheet: Sheet, change: (named: NamedSheet) => NamedSheet): void {
+function rearrange(sheet: Worksheet, change: (named: NamedSheet) => NamedSheet): void {
   const changed = placeLines(change(nameLines(sheet)));
   delete sheet.lines;
   Object.assign(sheet, changed);
 }
 
-const isIn = ({ rows, cols }: Sheet, id: string) => {
+const isIn = ({ rows, cols }: Worksheet, id: string) => {
   const place = parseCellId(id);
   return place !== undefined && place.row < rows && place.col < cols;
 };
 
-function setStyle({ formatting }: Sheet, cells: readonly string[], style: CellStyle): void {
+function setStyle({ formatting }: Worksheet, cells: readonly string[], style: SheetCellStyle): void {
   for (const id of cells) formatting[id] = { ...formatting[id], ...style };
 }
 
 const isMost = (cells: readonly string[], isSet: (id: string) => boolean) => cells.filter(isSet).length > cells.length / 2;
 
 /** What a sheet is made of by the AI or by a text that somebody pastes. */
-export type SheetSeed = Pick<Sheet, 'data' | 'rows' | 'cols'> &
-  Partial<Pick<Sheet, 'formulas' | 'formatting' | 'cellFormats' | 'cellFormatOptions'>>;
+export type SheetSeed = Pick<Worksheet, 'data' | 'rows' | 'cols'> &
+  Partial<Pick<Worksheet, 'formulas' | 'formatting' | 'cellFormats' | 'cellFormatOptions'>>;
 
 export const isSheetSeed = (value: unknown): value is SheetSeed =>
   isRecord(value) && isRecord(value.data) && Number(value.rows) > 0 && Number(value.cols) > 0;
@@ -267,10 +279,10 @@ export const fromSeed = ({ data, formulas, formatting, cellFormats, cellFormatOp
   cols,
 });
 
-export const emptySheet = (): Sheet => readSheet({});
+export const emptySheet = (): Worksheet => readSheet({});
 
-export const isBold = ({ fontWeight = '' }: CellStyle = {}): boolean => fontWeight === 'bold' || Number(fontWeight) >= 700;
-export const isUnderlined = ({ textDecoration = '' }: CellStyle = {}): boolean => textDecoration.includes('underline');
+export const isBold = ({ fontWeight = '' }: SheetCellStyle = {}): boolean => fontWeight === 'bold' || Number(fontWeight) >= 700;
+export const isUnderlined = ({ textDecoration = '' }: SheetCellStyle = {}): boolean => textDecoration.includes('underline');
 
 /** What a cell looks like, as a toolbar shows it. */
 export interface CellFormatting {
@@ -286,7 +298,7 @@ export interface CellFormatting {
 }
 
 /** `value` is what a formula in it comes to. */
-export function getCellFormatting(sheet: Sheet | undefined, id: string, value = sheet?.data[id]): CellFormatting {
+export function getCellFormatting(sheet: Worksheet | undefined, id: string, value = sheet?.data[id]): CellFormatting {
   const style = sheet?.formatting[id] ?? {};
   const { cellFormats: { [id]: cellFormat = 'text' } = {}, cellFormatOptions: { [id]: cellFormatOptions = {} } = {} } = sheet ?? {};
   const isRight = style.textAlign === undefined && isNumeric(value, cellFormat);
@@ -308,6 +320,6 @@ export const isNumeric = (value: CellValue = '', format: CellFormat = 'text'): b
   value !== '' && (extractNumericValue(value, format) !== undefined || (typeof value === 'string' && isAmount(value)));
 
 /** The heights that somebody has given these rows give way to what their texts need. */
-function freeHeights({ rowHeights }: Sheet, cells: readonly string[]): void {
+function freeHeights({ rowHeights }: Worksheet, cells: readonly string[]): void {
   for (const id of cells) delete rowHeights[parseCellId(id)?.row ?? ''];
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { decodeDocument, encodeDocument } from './document.ts';
 import { formatFrameNumber, numberToLetter, numberToRoman } from './storyboard/numbers.ts';
-import { changes, findFrame, frameOrder, getDefaultScene, readStoryboard, type Storyboard } from './storyboard.ts';
+import { findFrame, frameOrder, getDefaultScene, readStoryboard, type Storyboard, storyboardChanges } from './storyboard.ts';
 
 const board = (frames = 'abc', more: object = {}): Storyboard =>
   readStoryboard({ scenes: [{ id: 's', frames: [...frames].map((id) => ({ id, title: id })) }], ...more });
@@ -30,7 +30,7 @@ test('numbers below 1 have a form, too', () => {
 
 test('an empty document gets a scene, and its first frame', () => {
   const empty = readStoryboard({});
-  const id = changes.addframe(empty);
+  const id = storyboardChanges.addframe(empty);
   const [scene] = (decodeDocument(encodeDocument(empty)) as Storyboard).scenes;
   expect(scene).toMatchObject({ id: 'scene_default', title: 'Main Story', isDefault: true });
   expect(scene.frames).toMatchObject([{ id, title: 'Frame 1', sequence: 1, coverType: null, metadata: { field1: '', field4: '' } }]);
@@ -50,9 +50,9 @@ test('what this version does not know stays, and frames without ids get some', (
 
 test('numbers follow what is moved and deleted', () => {
   const storyboard = board('abcd');
-  changes.moveframe(storyboard, { id: 'c', before: ['gone', 'a'] });
-  changes.deleteframe(storyboard, { frameId: 'a' });
-  changes.updateframe(storyboard, { frameId: 'd', frame: { sequence: 1, id: 'z', title: '  ' } });
+  storyboardChanges.moveframe(storyboard, { id: 'c', before: ['gone', 'a'] });
+  storyboardChanges.deleteframe(storyboard, { frameId: 'a' });
+  storyboardChanges.updateframe(storyboard, { frameId: 'd', frame: { sequence: 1, id: 'z', title: '  ' } });
   expect(order(storyboard)).toEqual(['c1', 'b2', 'd3']);
   expect(findFrame(storyboard, 'd')?.frame.title).toBe('Untitled Frame');
 });
@@ -60,32 +60,32 @@ test('numbers follow what is moved and deleted', () => {
 test('a comment is taken back by its author alone', () => {
   const storyboard = board();
   const of = { list: 'frames', id: 'a' } as const;
-  const commentId = changes.addcomment(storyboard, { ...of, comment: { text: ' Wider ', authorEmail: 'ada@example.com' } }) ?? '';
-  expect(changes.addcomment(storyboard, { ...of, comment: { text: ' ' } })).toBeUndefined();
-  changes.deletecomment(storyboard, { ...of, commentId, by: 'bo@example.com' });
+  const commentId = storyboardChanges.addcomment(storyboard, { ...of, comment: { text: ' Wider ', authorEmail: 'ada@example.com' } }) ?? '';
+  expect(storyboardChanges.addcomment(storyboard, { ...of, comment: { text: ' ' } })).toBeUndefined();
+  storyboardChanges.deletecomment(storyboard, { ...of, commentId, by: 'bo@example.com' });
   expect(findFrame(storyboard, 'a')?.frame.comments).toMatchObject([{ text: 'Wider' }]);
-  changes.deletecomment(storyboard, { ...of, commentId, by: 'ada@example.com' });
+  storyboardChanges.deletecomment(storyboard, { ...of, commentId, by: 'ada@example.com' });
   expect(findFrame(storyboard, 'a')?.frame.comments).toEqual([]);
 });
 
 test('a field has a name, a dropdown has choices, and a preset comes once', () => {
   const storyboard = board();
-  expect(changes.addfield(storyboard, { name: ' ', type: 'text' })).toBeUndefined();
-  changes.addfield(storyboard, { name: ' "Lens" <b> ', type: 'dropdown', choices: 'Wide, Close, , Medium' });
-  changes.addfield(storyboard, { name: 'Note', type: 'text', choices: 'a, b' });
-  for (const key of ['shotSize', 'shotSize', 'toString']) changes.addpresetfield(storyboard, { key });
+  expect(storyboardChanges.addfield(storyboard, { name: ' ', type: 'text' })).toBeUndefined();
+  storyboardChanges.addfield(storyboard, { name: ' "Lens" <b> ', type: 'dropdown', choices: 'Wide, Close, , Medium' });
+  storyboardChanges.addfield(storyboard, { name: 'Note', type: 'text', choices: 'a, b' });
+  for (const key of ['shotSize', 'shotSize', 'toString']) storyboardChanges.addpresetfield(storyboard, { key });
   expect(fields(storyboard)).toMatchObject([
     { name: '"Lens" <b>', options: ['Wide', 'Close', 'Medium'] },
     { options: [] },
     { id: 'shotSize' },
   ]);
-  changes.renamefield(storyboard, { fieldId: 'shotSize', name: ' ' });
+  storyboardChanges.renamefield(storyboard, { fieldId: 'shotSize', name: ' ' });
   expect(fields(storyboard)[2]?.name).toBe('Shot size');
 });
 
 test('another document keeps the settings that it lacks', () => {
   const storyboard = board('a', { settings: { boardTitle: 'Old', theme: 'dark', storyboardSettings: { characters: [{ id: 'c' }] } } });
-  changes.replaceboard(storyboard, { data: { scenes: [], settings: { boardTitle: 'New' }, customScenes: [{ id: 'h' }] } });
+  storyboardChanges.replaceboard(storyboard, { data: { scenes: [], settings: { boardTitle: 'New' }, customScenes: [{ id: 'h' }] } });
   expect(order(storyboard)).toEqual([]);
   const storyboardSettings = { characters: [{ id: 'c' }], customScenes: [{ id: 'h' }] };
   expect(storyboard.settings).toMatchObject({ boardTitle: 'New', theme: 'dark', storyboardSettings });

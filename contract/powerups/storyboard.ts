@@ -1,11 +1,11 @@
 import { isRecord } from '../plain-data.ts';
-import type { Changes } from './document.ts';
-import { type Drop, moveWithin, takeOut } from './lists.ts';
+import type { DocumentChanges } from './document.ts';
+import { type ListDrop, moveWithin, takeOut } from './lists.ts';
 import { type Comment, giveIds, type PlannedItem, recordsOf, tidyItem, tidyTexts } from './planning.ts';
-import { choicesOf, type Field, type FieldType, fieldTypes, presetFields } from './storyboard/fields.ts';
+import { choicesOf, type FrameField, type FrameFieldType, frameFieldTypes, presetFields } from './storyboard/fields.ts';
 import { type FrameNumber, formatFrameNumber } from './storyboard/numbers.ts';
 
-export interface Frame extends PlannedItem {
+export interface StoryboardFrame extends PlannedItem {
   /** Its place in its scene, from 1. */
   sequence: number;
   /** What the user's own fields hold, by their ids. A checkbox holds "true" or "false". */
@@ -19,17 +19,17 @@ export interface Frame extends PlannedItem {
 }
 
 /** What frames lie in. Mostly there is one alone; the scenes that users name are `customScenes`. */
-export interface Scene {
+export interface StoryboardScene {
   id: string;
   title?: string;
   isDefault?: boolean;
   color?: string;
   coverFileID?: string;
-  frames: Frame[];
+  frames: StoryboardFrame[];
 }
 
 /** A character, or a scene that the user has named. */
-export interface Entry {
+export interface StoryboardEntry {
   id: string;
   name?: string;
   /** Markdown. */
@@ -56,13 +56,13 @@ export interface Features {
   enableScenes: boolean;
 }
 
-export interface BoardSettings {
+export interface StoryboardSettings {
   boardTitle?: string;
   theme?: 'light' | 'dark';
   showMetadata?: boolean;
   frameSize?: string;
-  storyboardSettings: Record<EntryList, Entry[]> & {
-    customFields: Field[];
+  storyboardSettings: Record<EntryList, StoryboardEntry[]> & {
+    customFields: FrameField[];
     frameNumber: FrameNumber;
     brandGuide: BrandGuide;
     features: Features;
@@ -70,8 +70,8 @@ export interface BoardSettings {
 }
 
 export interface Storyboard {
-  scenes: [Scene, ...Scene[]];
-  settings: BoardSettings;
+  scenes: [StoryboardScene, ...StoryboardScene[]];
+  settings: StoryboardSettings;
 }
 
 const firstSettings = {
@@ -141,11 +141,11 @@ export function renumberFrames({ scenes }: Storyboard): void {
 }
 
 /** The one whose frames show, and that new ones go to. */
-export const getDefaultScene = ({ scenes }: Storyboard): Scene => scenes.find(({ isDefault }) => isDefault === true) ?? scenes[0];
+export const getDefaultScene = ({ scenes }: Storyboard): StoryboardScene => scenes.find(({ isDefault }) => isDefault === true) ?? scenes[0];
 
 export interface PlacedFrame {
-  readonly frame: Frame;
-  readonly scene: Scene;
+  readonly frame: StoryboardFrame;
+  readonly scene: StoryboardScene;
   /** As the user wants it to read: "Shot 003". */
   readonly number: string;
 }
@@ -162,10 +162,10 @@ export const frameOrder = ({ scenes, settings }: Storyboard): PlacedFrame[] =>
 export const findFrame = (board: Storyboard, frameId: string): PlacedFrame | undefined =>
   frameOrder(board).find(({ frame }) => frame.id === frameId);
 
-export const entriesOf = ({ settings }: Storyboard, list: EntryList): Entry[] => settings.storyboardSettings[list];
+export const storyboardEntries = ({ settings }: Storyboard, list: EntryList): StoryboardEntry[] => settings.storyboardSettings[list];
 
-export const findEntry = (board: Storyboard, list: EntryList, id: string | undefined): Entry | undefined =>
-  entriesOf(board, list).find((entry) => entry.id === id);
+export const findEntry = (board: Storyboard, list: EntryList, id: string | undefined): StoryboardEntry | undefined =>
+  storyboardEntries(board, list).find((entry) => entry.id === id);
 
 export const entryNouns: Readonly<Record<EntryList, 'character' | 'scene'>> = { characters: 'character', customScenes: 'scene' };
 
@@ -179,18 +179,18 @@ type OfField = { fieldId: string };
 type Discussed = { list: EntryList | 'frames'; id: string };
 
 /** What can be done to a storyboard. What is gone by then is left alone. */
-export const changes = {
+export const storyboardChanges = {
   setboardtitle: ({ settings }: Storyboard, { boardTitle }: { boardTitle: string }): void => void Object.assign(settings, { boardTitle }),
 
-  setcards: ({ settings }: Storyboard, cards: Pick<BoardSettings, 'frameSize' | 'showMetadata'>): void =>
+  setcards: ({ settings }: Storyboard, cards: Pick<StoryboardSettings, 'frameSize' | 'showMetadata'>): void =>
     void Object.assign(settings, cards),
 
   /** Answers its id. */
-  addframe(board: Storyboard, { frame }: { frame?: Partial<Frame> } = {}): string {
+  addframe(board: Storyboard, { frame }: { frame?: Partial<StoryboardFrame> } = {}): string {
     const { frames } = getDefaultScene(board);
     const id = `frame_${crypto.randomUUID()}`;
     const sequence = frames.length + 1;
-    const first: Frame = {
+    const first: StoryboardFrame = {
       id,
       sequence,
       title: `Frame ${sequence}`,
@@ -210,11 +210,11 @@ export const changes = {
   /** Frames of elsewhere, behind the others. Each gets an id of its own. */
   addframes(board: Storyboard, { frames }: { frames: readonly object[] }): void {
     const scene = getDefaultScene(board);
-    scene.frames = scene.frames.concat(withNewIds(frames));
+    scene.frames = scene.frames.concat(framesWithNewIds(frames));
     renumberFrames(board);
   },
   /** With only the fields that are to change. */
-  updateframe(board: Storyboard, { frameId, frame }: OfFrame & { frame: Partial<Frame> }): void {
+  updateframe(board: Storyboard, { frameId, frame }: OfFrame & { frame: Partial<StoryboardFrame> }): void {
     const { id, sequence, metadata, ...fields } = frame;
     if (fields.title !== undefined) fields.title = fields.title.trim() || 'Untitled Frame';
     const found = findFrame(board, frameId)?.frame;
@@ -222,13 +222,15 @@ export const changes = {
   },
   /** What one of the user's own fields holds. */
   setframefield: (board: Storyboard, { frameId, fieldId, value }: OfFrame & OfField & { value: string }): void =>
-    changes.updateframe(board, { frameId, frame: { metadata: { [fieldId]: value } } }),
-  setframecover: (board: Storyboard, { frameId, coverType, coverFileID }: OfFrame & Pick<Frame, 'coverType' | 'coverFileID'>): void =>
-    changes.updateframe(board, { frameId, frame: { coverType, coverFileID } }),
+    storyboardChanges.updateframe(board, { frameId, frame: { metadata: { [fieldId]: value } } }),
+  setframecover: (
+    board: Storyboard,
+    { frameId, coverType, coverFileID }: OfFrame & Pick<StoryboardFrame, 'coverType' | 'coverFileID'>,
+  ): void => storyboardChanges.updateframe(board, { frameId, frame: { coverType, coverFileID } }),
   removeframecover: (board: Storyboard, { frameId }: OfFrame): void =>
-    changes.updateframe(board, { frameId, frame: { coverType: undefined, coverFileID: undefined } }),
+    storyboardChanges.updateframe(board, { frameId, frame: { coverType: undefined, coverFileID: undefined } }),
   /** Within its scene. */
-  moveframe(board: Storyboard, drop: Omit<Drop, 'listId'>): void {
+  moveframe(board: Storyboard, drop: Omit<ListDrop, 'listId'>): void {
     moveWithin(findFrame(board, drop.id)?.scene.frames ?? [], drop);
     renumberFrames(board);
   },
@@ -238,22 +240,22 @@ export const changes = {
   },
 
   /** Answers its id. */
-  addentry(board: Storyboard, { list, entry }: { list: EntryList; entry?: Partial<Entry> }): string {
-    const entries = entriesOf(board, list);
+  addentry(board: Storyboard, { list, entry }: { list: EntryList; entry?: Partial<StoryboardEntry> }): string {
+    const entries = storyboardEntries(board, list);
     const id = newId(list === 'characters' ? 'char' : 'scene');
     const name = `${list === 'characters' ? 'Character' : 'Scene'} ${entries.length + 1}`;
-    const first: Entry = { id, name, description: '', image: '' };
+    const first: StoryboardEntry = { id, name, description: '', image: '' };
     entries.push({ ...first, ...entry, id });
     return id;
   },
   /** With only the fields that are to change. */
-  updateentry(board: Storyboard, { list, id, entry }: OfEntry & { entry: Partial<Entry> }): void {
+  updateentry(board: Storyboard, { list, id, entry }: OfEntry & { entry: Partial<StoryboardEntry> }): void {
     Object.assign(findEntry(board, list, id) ?? {}, entry, { id });
   },
-  moveentry: (board: Storyboard, drop: Drop): void => moveWithin(entriesOf(board, drop.listId as EntryList), drop),
+  moveentry: (board: Storyboard, drop: ListDrop): void => moveWithin(storyboardEntries(board, drop.listId as EntryList), drop),
   /** Frames that name it keep its id, and show none. */
   deleteentry(board: Storyboard, { list, id }: OfEntry): void {
-    takeOut(entriesOf(board, list), id);
+    takeOut(storyboardEntries(board, list), id);
   },
 
   /** Answers its id; nothing for a text of blanks. */
@@ -272,11 +274,11 @@ export const changes = {
   },
 
   /** Answers its id; nothing without a name. `choices` are those of a dropdown, with commas between them. */
-  addfield(board: Storyboard, { name, type, choices = '' }: { name: string; type: FieldType; choices?: string }): string | undefined {
+  addfield(board: Storyboard, { name, type, choices = '' }: { name: string; type: FrameFieldType; choices?: string }): string | undefined {
     if (!name.trim()) return undefined;
     const id = newId('custom');
     const options = type === 'dropdown' ? choicesOf(choices) : [];
-    fieldsOf(board).push({ id, name: name.trim(), type, icon: fieldTypes[type].icon, placeholder: '', options, isPreset: false });
+    fieldsOf(board).push({ id, name: name.trim(), type, icon: frameFieldTypes[type].icon, placeholder: '', options, isPreset: false });
     return id;
   },
   /** At most once. */
@@ -290,7 +292,7 @@ export const changes = {
     const field = fieldsOf(board).find(({ id }) => id === fieldId);
     if (field) field.name = name.trim() || field.name;
   },
-  movefield: (board: Storyboard, drop: Omit<Drop, 'listId'>): void => moveWithin(fieldsOf(board), drop),
+  movefield: (board: Storyboard, drop: Omit<ListDrop, 'listId'>): void => moveWithin(fieldsOf(board), drop),
   /** What frames hold in it stays there, for when it is added again. */
   deletefield(board: Storyboard, { fieldId }: OfField): void {
     takeOut(fieldsOf(board), fieldId);
@@ -308,19 +310,19 @@ export const changes = {
     merged.storyboardSettings = { ...Object(merged.storyboardSettings), ...lists };
     Object.assign(board, readStoryboard(structuredClone({ scenes, settings: merged })));
   },
-} satisfies Changes<Storyboard>;
+} satisfies DocumentChanges<Storyboard>;
 
 /** Gives frames new ids, so that several windows can tell them apart, even if two people bring in the same ones at once. */
-export const withNewIds = (frames: readonly object[]): Frame[] =>
+export const framesWithNewIds = (frames: readonly object[]): StoryboardFrame[] =>
   frames.map((frame) => {
     const own: Record<string, unknown> = { ...frame, id: `frame_${crypto.randomUUID()}` };
     tidyFrame(own);
-    return own as unknown as Frame;
+    return own as unknown as StoryboardFrame;
   });
 
-const fieldsOf = ({ settings }: Storyboard): Field[] => settings.storyboardSettings.customFields;
+const fieldsOf = ({ settings }: Storyboard): FrameField[] => settings.storyboardSettings.customFields;
 
-const findDiscussed = (board: Storyboard, { list, id }: Discussed): Frame | Entry | undefined =>
+const findDiscussed = (board: Storyboard, { list, id }: Discussed): StoryboardFrame | StoryboardEntry | undefined =>
   list === 'frames' ? findFrame(board, id)?.frame : findEntry(board, list, id);
 
 function set({ settings }: Storyboard, name: keyof typeof firstSettings, fields: object): void {

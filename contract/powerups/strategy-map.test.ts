@@ -2,22 +2,29 @@ import { area, circle, length, lineString, polygon } from '@turf/turf';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { LngLat } from '../maps.ts';
-import { changes, readStrategyMap, type StrategyMap, storedStrategyMap, withLoosePlaces, withWholePlaces } from './strategy-map.ts';
+import {
+  readStrategyMap,
+  type StrategyMap,
+  storedStrategyMap,
+  strategyMapChanges,
+  withLoosePlaces,
+  withWholePlaces,
+} from './strategy-map.ts';
 import {
   circlePolygon,
   distanceKm,
   endBearing,
   MAX_FREEHAND_POINTS,
   MAX_SHAPES,
+  type MapShape,
   pathLengthKm,
   polygonAreaKm2,
-  type Shape,
   shapeAnchor,
   shapeMeasure,
   simplifyLine,
 } from './strategy-shapes.ts';
 
-const path = (type: Shape['type'], coordinates: Shape['coordinates'], more: object = {}): Shape => ({
+const path = (type: MapShape['type'], coordinates: MapShape['coordinates'], more: object = {}): MapShape => ({
   id: 'a',
   type,
   coordinates,
@@ -160,22 +167,22 @@ test('a stroke keeps what shows its form, and not too much of it', () => {
   expect([kept.length, kept.at(-1)]).toEqual([MAX_FREEHAND_POINTS + 1, 999]);
 });
 
-const mapOf = (...shapes: Shape[]): StrategyMap => readStrategyMap({ shapes });
+const mapOf = (...shapes: MapShape[]): StrategyMap => readStrategyMap({ shapes });
 
 test('places are stored to about a metre, and a full map takes no more', () => {
   const map = mapOf(path('marker', [0.000025, -0.000025]));
   expect(storedStrategyMap(map).shapes[0]?.coordinates).toEqual([0.00003, -0.00002]);
   expect(map.shapes[0]?.coordinates).toEqual([0.000025, -0.000025]);
   const full = mapOf(...Array.from({ length: MAX_SHAPES }, (_, id) => ({ ...path('marker', [0, 0]), id: `${id}` })));
-  expect(changes.addshape(full, { shape: path('marker', [1, 1]) })).toBe('');
+  expect(strategyMapChanges.addshape(full, { shape: path('marker', [1, 1]) })).toBe('');
   expect(full.shapes).toHaveLength(MAX_SHAPES);
 });
 
 test('an edit takes only how a shape looks, and a moved shape stays on the map', () => {
   const map = mapOf(path('zone', square, { color: '#ff0000', emoji: '⭐' }));
-  changes.editshape(map, { id: 'a', shape: { emoji: null, type: 'arrow', coordinates: [] } as object });
+  strategyMapChanges.editshape(map, { id: 'a', shape: { emoji: null, type: 'arrow', coordinates: [] } as object });
   expect(map.shapes[0]).toMatchObject({ type: 'zone', coordinates: square, color: '#ff0000', emoji: null });
-  changes.moveshape(map, { id: 'a', by: [200, 120] });
+  strategyMapChanges.moveshape(map, { id: 'a', by: [200, 120] });
   expect(map.shapes[0]?.coordinates).toEqual([
     [-160, 84],
     [-159, 84],

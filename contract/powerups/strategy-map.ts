@@ -1,16 +1,16 @@
 import { clamp } from '../clamp.ts';
 import type { LngLat } from '../maps.ts';
 import { isRecord } from '../plain-data.ts';
-import type { Changes } from './document.ts';
+import type { DocumentChanges } from './document.ts';
 import { takeOut } from './lists.ts';
 import { giveIds, recordsOf } from './planning.ts';
-import { MAX_SHAPES, mapVertices, type NewShape, roundedShape, type Shape, verticesOf } from './strategy-shapes.ts';
+import { MAX_SHAPES, type MapShape, mapVertices, type NewShape, roundedShape, verticesOf } from './strategy-shapes.ts';
 
 /** A plan that is drawn on the world. */
 export interface StrategyMap {
   title: string;
   /** In the order in which they were added. */
-  shapes: Shape[];
+  shapes: MapShape[];
   settings: { showFullscreen: boolean };
 }
 
@@ -24,7 +24,7 @@ export function readStrategyMap(value: unknown): StrategyMap {
   const known = isRecord(settings) ? settings : {};
   return {
     title: String(title || untitled),
-    shapes: records as unknown as Shape[],
+    shapes: records as unknown as MapShape[],
     settings: { ...known, showFullscreen: known.showFullscreen !== false },
     ...rest,
   };
@@ -45,10 +45,10 @@ function eachShape(map: unknown, change: (coordinates: unknown) => unknown): unk
 }
 
 const editable = ['color', 'label', 'emoji', 'icon', 'iconType', 'radiusKm', 'dash', 'width'] as const;
-export type ShapeLook = Partial<Pick<Shape, (typeof editable)[number]>>;
+export type ShapeLook = Partial<Pick<MapShape, (typeof editable)[number]>>;
 
 /** All that can be done to the map. A shape that is gone by then is left alone. */
-export const changes = {
+export const strategyMapChanges = {
   /** Answers the id of the new shape; nothing when the map is full. */
   addshape({ shapes }: StrategyMap, { shape }: { shape: NewShape }): string {
     if (shapes.length >= MAX_SHAPES) return '';
@@ -79,13 +79,13 @@ export const changes = {
     map.title = title || untitled;
     map.shapes = shapes.slice(0, MAX_SHAPES).map((shape) => ({ ...shape, id: shape.id || crypto.randomUUID() }));
   },
-} satisfies Changes<StrategyMap>;
+} satisfies DocumentChanges<StrategyMap>;
 
 /** A flat map ends there. */
 const farthest = 85;
 
 /** A flat map shows the world several times. A shape begins on the first one, and may reach over its edge. */
-function onOneWorld(coordinates: Shape['coordinates']): Shape['coordinates'] {
+function onOneWorld(coordinates: MapShape['coordinates']): MapShape['coordinates'] {
   const [first] = verticesOf({ coordinates });
   const turns = first ? Math.floor((first[0] + 180) / 360) : 0;
   return turns === 0 ? coordinates : mapVertices(coordinates, ([longitude, latitude]) => [longitude - turns * 360, latitude]);

@@ -2,7 +2,7 @@ import { clamp } from '../clamp.ts';
 import type { LngLat } from '../maps.ts';
 
 export const lineStyles = ['solid', 'dashed', 'dotted'] as const;
-export type LineStyle = (typeof lineStyles)[number];
+export type ShapeLineStyle = (typeof lineStyles)[number];
 
 export const pointTypes = ['marker', 'text'] as const;
 export const areaTypes = ['circle', 'zone', 'freehand-zone'] as const;
@@ -10,14 +10,14 @@ export const pathTypes = ['arrow', 'freehand'] as const;
 export type ShapeType = (typeof pointTypes)[number] | (typeof areaTypes)[number] | (typeof pathTypes)[number];
 
 /** Something drawn on the world. Fields that this version does not know stay in it. */
-export interface Shape {
+export interface MapShape {
   id: string;
   type: ShapeType;
   /** One place for circles, markers and texts, and a list of them for all else. A zone does not repeat its first one. */
   coordinates: LngLat | readonly LngLat[];
   radiusKm?: number | null;
   color?: string | null;
-  dash?: LineStyle | null;
+  dash?: ShapeLineStyle | null;
   /** Of its line, in pixels. */
   width?: number | null;
   /** A text says what it is. */
@@ -31,7 +31,7 @@ export interface Shape {
   places?: readonly string[];
 }
 
-export type NewShape = Omit<Shape, 'id'>;
+export type NewShape = Omit<MapShape, 'id'>;
 
 export const MAX_SHAPES = 500;
 export const MAX_FREEHAND_POINTS = 200;
@@ -53,21 +53,21 @@ const usualRadius = 10;
 const earthRadius = 6371;
 const inRadians = (degrees: number) => (degrees * Math.PI) / 180;
 
-export const radiusOf = ({ radiusKm }: Pick<Shape, 'radiusKm'>): number => Number(radiusKm ?? usualRadius) || 0;
+export const radiusInKm = ({ radiusKm }: Pick<MapShape, 'radiusKm'>): number => Number(radiusKm ?? usualRadius) || 0;
 
 const isPair = (value: unknown): value is LngLat =>
   Array.isArray(value) && value.length >= 2 && Number.isFinite(value[0]) && Math.abs(value[1]) <= 90;
 
 /** A single place, and no list of them. */
-export const isPoint = ({ coordinates }: Pick<Shape, 'coordinates'>): boolean =>
+export const isPoint = ({ coordinates }: Pick<MapShape, 'coordinates'>): boolean =>
   Array.isArray(coordinates) && !Array.isArray(coordinates[0]);
 
 /** All positions of a shape. One without any is on no map. */
-export const verticesOf = ({ coordinates }: Pick<Shape, 'coordinates'>): readonly LngLat[] =>
+export const verticesOf = ({ coordinates }: Pick<MapShape, 'coordinates'>): readonly LngLat[] =>
   isPair(coordinates) ? [coordinates] : Array.isArray(coordinates) ? coordinates.filter(isPair) : [];
 
 /** The same shape with each of its places changed. */
-export function mapVertices(coordinates: Shape['coordinates'], change: (at: LngLat) => LngLat): Shape['coordinates'] {
+export function mapVertices(coordinates: MapShape['coordinates'], change: (at: LngLat) => LngLat): MapShape['coordinates'] {
   if (isPair(coordinates)) return change(coordinates);
   return Array.isArray(coordinates) ? coordinates.map((at: unknown) => (isPair(at) ? change(at) : (at as LngLat))) : coordinates;
 }
@@ -106,9 +106,9 @@ export function polygonAreaKm2(ring: readonly LngLat[]): number {
 }
 
 /** What a shape measures, in words; empty for a marker or a text. */
-export function shapeMeasure(shape: Shape): string {
+export function shapeMeasure(shape: MapShape): string {
   const vertices = verticesOf(shape);
-  const radius = radiusOf(shape);
+  const radius = radiusInKm(shape);
   if (shape.type === 'circle') return `${written(radius)} km radius · ${written(Math.PI * radius ** 2)} km²`;
   if (isArea(shape)) return `${written(polygonAreaKm2(vertices))} km²`;
   return isPath(shape) && vertices.length > 1 ? `${written(pathLengthKm(vertices))} km` : '';
@@ -119,8 +119,8 @@ function written(value: number): string {
   return String(value >= 10 ? Math.round(value) : Math.round(value * 10) / 10);
 }
 
-export const isArea = ({ type }: Pick<Shape, 'type'>): boolean => areaTypes.some((each) => each === type);
-export const isPath = ({ type }: Pick<Shape, 'type'>): boolean => pathTypes.some((each) => each === type);
+export const isArea = ({ type }: Pick<MapShape, 'type'>): boolean => areaTypes.some((each) => each === type);
+export const isPath = ({ type }: Pick<MapShape, 'type'>): boolean => pathTypes.some((each) => each === type);
 
 /** The direction of a path's last part: 0 is north, 90 east. */
 export function endBearing(path: readonly LngLat[]): number {
@@ -131,7 +131,7 @@ export function endBearing(path: readonly LngLat[]): number {
 }
 
 /** The position of a shape's label: the middle of an area, or halfway along a path. */
-export function shapeAnchor(shape: Shape): LngLat | null {
+export function shapeAnchor(shape: MapShape): LngLat | null {
   const vertices = verticesOf(shape);
   const { length } = vertices;
   if (length === 0) return null;
@@ -141,9 +141,9 @@ export function shapeAnchor(shape: Shape): LngLat | null {
 }
 
 /** The outline of all that a shape reaches, as far as there is a world. */
-export const outlineOf = (shape: Shape): readonly LngLat[] =>
+export const shapeOutline = (shape: MapShape): readonly LngLat[] =>
   shape.type === 'circle'
-    ? verticesOf(shape).flatMap((at) => circlePolygon(at, radiusOf(shape)).map(([x, y]) => [x, clamp(y, -90, 90)] as const))
+    ? verticesOf(shape).flatMap((at) => circlePolygon(at, radiusInKm(shape)).map(([x, y]) => [x, clamp(y, -90, 90)] as const))
     : verticesOf(shape);
 
 // Drawing by hand
@@ -188,7 +188,7 @@ function distanceToLine({ x, y }: Dot, from: Dot, to: Dot): number {
 /** About a metre. */
 const rounded = (degrees: number) => Math.round(degrees * 100_000) / 100_000;
 
-export const roundedShape = <Stored extends Pick<Shape, 'coordinates'>>(shape: Stored): Stored => ({
+export const roundedShape = <Stored extends Pick<MapShape, 'coordinates'>>(shape: Stored): Stored => ({
   ...shape,
   coordinates: mapVertices(shape.coordinates, ([longitude, latitude]) => [rounded(longitude), rounded(latitude)]),
 });

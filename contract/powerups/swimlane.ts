@@ -1,7 +1,7 @@
 import { clamp } from '../clamp.ts';
 import { isRecord } from '../plain-data.ts';
-import type { Changes } from './document.ts';
-import { type Drop, moveWithin, takeOut } from './lists.ts';
+import type { DocumentChanges } from './document.ts';
+import { type ListDrop, moveWithin, takeOut } from './lists.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
 
 export interface Lane {
@@ -27,7 +27,7 @@ type Color = { color: string };
 type OfRow = { rowId: string };
 
 /** What can be done to lanes. One that is gone by then is left alone, and one always remains. */
-export const changes = {
+export const swimlaneChanges = {
   /** Answers the id of the new lane, which takes its share of the height. It lies below the one that is named, or else below all. */
   addrow({ rows }: Lanes, { below = '' }: { below?: string } = {}): string {
     const id = `row_${crypto.randomUUID()}`;
@@ -39,7 +39,7 @@ export const changes = {
   deleterow({ rows }: Lanes, { rowId }: OfRow): void {
     if (rows.length > 1) takeOut(rows, rowId);
   },
-  moverow: ({ rows }: Lanes, drop: Omit<Drop, 'listId'>): void => moveWithin(rows, drop),
+  moverow: ({ rows }: Lanes, drop: Omit<ListDrop, 'listId'>): void => moveWithin(rows, drop),
   /** What a lane gains, the one below it gives. */
   resizerow({ rows }: Lanes, { rowId, by }: OfRow & { by: number }): void {
     const heights = laneHeights(rows);
@@ -60,7 +60,7 @@ export const changes = {
   setfontcolor({ settings }: Lanes, { color }: Color): void {
     settings.fontColor = color;
   },
-} satisfies Changes<Lanes>;
+} satisfies DocumentChanges<Lanes>;
 
 function set(rows: readonly Lane[], rowId: string, fields: Partial<Lane>): void {
   Object.assign(rows.find(({ id }) => id === rowId) ?? {}, fields);

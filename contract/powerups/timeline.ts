@@ -1,5 +1,5 @@
 import { isRecord } from '../plain-data.ts';
-import type { Changes } from './document.ts';
+import type { DocumentChanges } from './document.ts';
 import { takeOut } from './lists.ts';
 import { type Covered, giveIds, recordsOf, tidyTexts } from './planning.ts';
 
@@ -45,7 +45,7 @@ type OfEvent = { eventId: string };
 type Setting<Name extends keyof TimelineSettings> = Required<Pick<TimelineSettings, Name>>;
 
 /** What can be done to a timeline. An event that is gone by then is left alone. */
-export const changes = {
+export const timelineChanges = {
   setboardtitle: (timeline: Timeline, { boardTitle }: Setting<'boardTitle'>): void => set(timeline, { boardTitle }),
   settheme: (timeline: Timeline, { theme }: Setting<'theme'>): void => set(timeline, { theme }),
   setlayout: (timeline: Timeline, { layout = 'horizontal' }: Pick<TimelineSettings, 'layout'>): void => set(timeline, { layout }),
@@ -68,11 +68,11 @@ export const changes = {
     Object.assign(timeline.events.find(({ id }) => id === eventId) ?? {}, { coverType, coverFileID });
   },
   removecoverimage: (timeline: Timeline, { eventId }: OfEvent): void =>
-    changes.setcoverimage(timeline, { eventId, coverType: null, coverFileID: null }),
+    timelineChanges.setcoverimage(timeline, { eventId, coverType: null, coverFileID: null }),
   deleteevent({ events }: Timeline, { eventId }: OfEvent): void {
     takeOut(events, eventId);
   },
-} satisfies Changes<Timeline>;
+} satisfies DocumentChanges<Timeline>;
 
 function set({ settings }: Timeline, fields: TimelineSettings): void {
   Object.assign(settings, fields);

@@ -1,11 +1,11 @@
 import { isRecord, recordsIn } from '../plain-data.ts';
-import type { Changes, DocumentForm } from './document.ts';
+import type { DocumentChanges, DocumentForm } from './document.ts';
 import { giveIds } from './planning.ts';
 import { type Branch, deleteBranch, dropBranch, findNodeById, insertBeside, nodesOf } from './tree.ts';
 import { type Flavour, flavours } from './tree-flavours.ts';
 
 /** A named block within a node, such as the head of a page. */
-export interface Section {
+export interface NodeSection {
   id: string;
   name: string;
   background: string;
@@ -28,7 +28,7 @@ export interface TreeNode extends Branch<TreeNode> {
   imageType: '' | 'icon' | 'image';
   /** Whether its sections show. */
   blockVisibility: boolean;
-  blocks: Section[];
+  blocks: NodeSection[];
 }
 
 /** What a node is made of: only what it is to have. */
@@ -126,7 +126,7 @@ export function firstTree(after: string, flavour: Flavour): string {
 type OfNode = { id: string };
 
 /** What can be done to a tree. A node that is gone by then is left alone. */
-export const changes = {
+export const treeDiagramChanges = {
   /** Puts another tree in its place: that of a flavour, of a file, or of the AI. */
   plant(tree: TreeDocument, { root }: { root: Seed }): void {
     tree.nodeData = normalizeNode(withIds(root), { defaultNodeName: '' });
@@ -161,7 +161,7 @@ export const changes = {
     findNodeById(nodeData, id)?.blocks.push(section);
     return section.id;
   },
-  updatesection({ nodeData }: TreeDocument, { id, sectionId, section }: OfNode & OfSection & { section: Partial<Section> }): void {
+  updatesection({ nodeData }: TreeDocument, { id, sectionId, section }: OfNode & OfSection & { section: Partial<NodeSection> }): void {
     const found = findNodeById(nodeData, id)?.blocks.find((block) => block.id === sectionId);
     Object.assign(found ?? {}, section, { id: sectionId });
   },
@@ -169,7 +169,7 @@ export const changes = {
     const blocks = findNodeById(tree.nodeData, id)?.blocks ?? [];
     set(tree, id, { blocks: blocks.filter((block) => block.id !== sectionId) });
   },
-} satisfies Changes<TreeDocument>;
+} satisfies DocumentChanges<TreeDocument>;
 
 type Drop = { dragId: string; dropId: string };
 type OfSection = { sectionId: string };

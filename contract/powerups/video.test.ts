@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type DesignDocument, pageOf } from './design.ts';
-import { boxFor, changes, entranceFor, keepMedia, keepSound, readVideo, shapeFor } from './video.ts';
+import { boxFor, entranceFor, keepMedia, keepSound, readVideo, shapeFor, videoChanges } from './video.ts';
 
 const text = (id: string, more = {}) => ({ id, type: 'text', text: 'Hello', x: 100, y: 100, w: 300, size: 80, ...more });
 const clip = { id: 'clip', type: 'clip', src: 'https://example.com/a.mp4' };
@@ -15,7 +15,7 @@ test.each([
   [undefined, 'push-in'],
 ])('after a scene with the camera %s comes one with %s, on the same ground', (before, after) => {
   const document = video(scene('a', { bg: '#ffee00', ...(before && { cam: { fx: before } }) }), scene('b'));
-  const id = changes.addPage(document);
+  const id = videoChanges.addPage(document);
   expect(orderOf(document)).toBe(`a ${id} b`);
   expect(pageOf(document)).toMatchObject({
     id,
@@ -29,17 +29,17 @@ test.each([
 
 test('after a recording comes a white scene that simply begins', () => {
   const document = video(scene('a', { bg: '#ffee00', els: [clip], cam: { fx: 'push-in' } }));
-  changes.addPage(document);
+  videoChanges.addPage(document);
   expect(pageOf(document)).toEqual({ id: expect.any(String), w: 1920, h: 1080, bg: '#ffffff', els: [] });
 });
 
 test('a video begins with its first recording, in its shape and length, and a second one gets a scene of its own', () => {
   const document = video();
   const recording = { src: 'https://example.com/a.webm', w: 800, h: 1500, dur: 7.25 };
-  expect(changes.addClip(document, recording)).toBeDefined();
+  expect(videoChanges.addClip(document, recording)).toBeDefined();
   expect(pageOf(document)).toMatchObject({ w: 1024, h: 1920, dur: 7.3, els: [{ type: 'clip', w: 1024, h: 1920, vw: 800, vdur: 7.25 }] });
-  changes.addClip(document, { ...recording, dur: 0.4 });
-  changes.addClip({ ...document, page: 0 }, { ...recording, dur: 300 });
+  videoChanges.addClip(document, { ...recording, dur: 0.4 });
+  videoChanges.addClip({ ...document, page: 0 }, { ...recording, dur: 300 });
   expect(document.pages.map(({ dur, els }) => [dur, els.length])).toEqual([
     [7.3, 1],
     [120, 1],
@@ -49,14 +49,14 @@ test('a video begins with its first recording, in its shape and length, and a se
 
 test('among other things a recording leaves them room', () => {
   const document = video(scene('a'));
-  changes.addClip(document, { src: 'https://example.com/a.webm' });
+  videoChanges.addClip(document, { src: 'https://example.com/a.webm' });
   expect(document.pages).toMatchObject([{ id: 'a', els: [{ type: 'text' }, { type: 'clip', w: 1152, h: 648, x: 384, y: 216 }] }]);
 });
 
 test('the things of copied scenes continue those of the first one', () => {
   const document = video(scene('a', { trans: { fx: 'flash', dur: 1 } }));
-  changes.addPage(document, { duplicate: true });
-  changes.addPage(document, { duplicate: true });
+  videoChanges.addPage(document, { duplicate: true });
+  videoChanges.addPage(document, { duplicate: true });
   const els = document.pages.map((page) => page.els[0]);
   expect(els.map((element) => element?.link)).toEqual(['a-text', 'a-text', 'a-text']);
   expect(new Set(els.map((element) => element?.id)).size).toBe(3);
@@ -66,8 +66,8 @@ test('the things of copied scenes continue those of the first one', () => {
 test('a copy beside its original is a thing of its own, and one in the next scene continues it', () => {
   const document = video(scene('a', { els: [text('t', { link: 't' })] }), scene('b'));
   const copies = { els: structuredClone(document.pages[0]?.els) };
-  changes.paste(document, { copies });
-  changes.paste({ ...document, page: 1 }, { copies });
+  videoChanges.paste(document, { copies });
+  videoChanges.paste({ ...document, page: 1 }, { copies });
   expect(document.pages.map(({ els }) => els.at(-1)?.link)).toEqual([undefined, 't']);
 });
 
@@ -78,32 +78,32 @@ test.each([
   ['c', -2, 'c a b'],
 ])('scene %s goes %i places, and the one that shows stays the same', (id, by, order) => {
   const document = { ...video(scene('a'), scene('b'), scene('c')), page: 1 };
-  changes.moveScene(document, { id, by });
+  videoChanges.moveScene(document, { id, by });
   expect(orderOf(document)).toBe(order);
   expect(pageOf(document)?.id).toBe('b');
 });
 
 test('all scenes have one size, also one that somebody added while the video got another', () => {
   const document = video(scene('a'), scene('b'));
-  changes.resizePage(document, { w: 1080, h: 1920 });
+  videoChanges.resizePage(document, { w: 1080, h: 1920 });
   expect(document.preset).toBe('video-story');
   const merged = readVideo({ ...document, pages: [...document.pages, scene('late')] });
   expect(merged.pages.map(({ w, h }) => `${w} ${h}`)).toEqual(['1080 1920', '1080 1920', '1080 1920']);
-  changes.resizePage(merged, { w: 1000, h: 1920 });
+  videoChanges.resizePage(merged, { w: 1000, h: 1920 });
   expect(merged.preset).toBeUndefined();
 });
 
 test('a template changes what a scene shows, and neither its size nor its timing', () => {
   const timing = { dur: 7, trans: { fx: 'flash', dur: 1 }, cam: { fx: 'pan-left' } };
   const document = video(scene('a', timing));
-  changes.useTemplate(document, { page: { w: 1000, h: 1000, dur: 2, bg: '#112233', els: [text('new')] } });
+  videoChanges.useTemplate(document, { page: { w: 1000, h: 1000, dur: 2, bg: '#112233', els: [text('new')] } });
   expect(pageOf(document)).toMatchObject({ id: 'a', w: 1920, h: 1080, bg: '#112233', ...timing });
 });
 
 test('a scene plays between half a second and two minutes, and a cut is no transition', () => {
   const document = video(scene('a'), scene('b', { trans: { fx: 'fade', dur: 1 }, dur: 3 }));
-  changes.setScene(document, { dur: 500 });
-  changes.setScene(document, { id: 'b', trans: { fx: 'none' }, dur: undefined });
+  videoChanges.setScene(document, { dur: 500 });
+  videoChanges.setScene(document, { id: 'b', trans: { fx: 'none' }, dur: undefined });
   expect(document.pages[0]?.dur).toBe(120);
   expect(document.pages[1]).not.toHaveProperty('trans');
   expect(document.pages[1]).not.toHaveProperty('dur');
@@ -123,7 +123,7 @@ test.each([
 test('a video chooses entrances for what is not locked, one after the other', () => {
   const els = [text('low', { y: 600 }), text('high', { y: 10 }), text('fixed', { lock: true })];
   const document = video(scene('a', { els }));
-  changes.autoAnimate(document);
+  videoChanges.autoAnimate(document);
   const [low, high, fixed] = pageOf(document)?.els ?? [];
   expect(low?.anim?.in?.at).toBeGreaterThan(high?.anim?.in?.at as number);
   expect(fixed?.anim).toBeUndefined();
@@ -170,31 +170,31 @@ test('what a model has made comes into the scene that it was made for', () => {
   document.page = 1;
   const made = { scene: 'a', prompt: 'A kite', box: { x: 0, y: 0, ...sceneSize } };
   const drawn = { src: 'b', nw: 900, nh: 600 };
-  expect(changes.placeMade(document, { ...made, instead: 'photo', picture: drawn })).toBe('photo');
+  expect(videoChanges.placeMade(document, { ...made, instead: 'photo', picture: drawn })).toBe('photo');
   expect(document.pages[0]?.els[1]).toMatchObject({ id: 'photo', src: 'b', mask: 'star', w: 300, prompt: 'A kite' });
   expect(document.pages[0]?.els[1]).not.toHaveProperty('zoom');
-  changes.placeMade(document, { ...made, picture: drawn });
-  changes.placeMade(document, { ...made, instead: 'photo', film: { src: 'c', w: 848, h: 480, dur: 5 } });
+  videoChanges.placeMade(document, { ...made, picture: drawn });
+  videoChanges.placeMade(document, { ...made, instead: 'photo', film: { src: 'c', w: 848, h: 480, dur: 5 } });
   expect(document.pages[0]?.els).toMatchObject([{ type: 'image', w: 1920 }, { id: 'words' }, { type: 'clip', x: 10, w: 300, vdur: 5 }]);
   // A scene plays one film.
-  changes.placeMade(document, { ...made, film: { src: 'd' } });
+  videoChanges.placeMade(document, { ...made, film: { src: 'd' } });
   expect(document.pages.map(({ els }) => els.length)).toEqual([3, 1, 1]);
   expect(pageOf(document)?.id).toBe('b');
-  expect(changes.placeMade(document, { ...made, scene: 'gone', picture: drawn })).toBeUndefined();
+  expect(videoChanges.placeMade(document, { ...made, scene: 'gone', picture: drawn })).toBeUndefined();
 });
 
 test('what is read aloud belongs to its line, and stays beside another one that no longer says it', () => {
   const document = video(scene('a', { vo: { text: 'Hello' } }), scene('b'));
   const read = { src: '/a.wav', dur: 2, said: 'Hello', words: [[0, 2, 'Hello']] as [number, number, string][] };
-  changes.setVoice(document, { id: 'a', ...read });
+  videoChanges.setVoice(document, { id: 'a', ...read });
   expect(document.pages[0]?.vo).toEqual({ text: 'Hello', at: 0.3, ...read });
   const late = { id: 'a', ...read, src: '/late.wav', said: 'Hi' };
-  changes.setVoice(document, late);
+  videoChanges.setVoice(document, late);
   expect(document.pages[0]?.vo?.src).toBe('/a.wav');
-  changes.setScene(document, { id: 'a', vo: { ...document.pages[0]?.vo, text: 'Good morning' } });
-  changes.setVoice(document, late);
+  videoChanges.setScene(document, { id: 'a', vo: { ...document.pages[0]?.vo, text: 'Good morning' } });
+  videoChanges.setVoice(document, late);
   expect(document.pages[0]?.vo).toEqual({ text: 'Good morning', at: 0.3, src: '/late.wav', dur: 2, words: read.words });
-  changes.setVoice(document, { id: 'b', ...read });
+  videoChanges.setVoice(document, { id: 'b', ...read });
   expect(document.pages[1]).not.toHaveProperty('vo');
 });
 

@@ -1,5 +1,5 @@
 /** The document of a video: a design whose pages are its scenes. Nothing here needs a window. */
-export { changes } from './video/changes.ts';
+export { videoChanges } from './video/changes.ts';
 export {
   type DescribedScene,
   lookOfScene,
@@ -14,5 +14,5 @@ export { entranceFor } from './video/entrances.ts';
 export { fromScenes, tidyGen, unstack } from './video/generated.ts';
 export { keepMedia, keepSound } from './video/keeping.ts';
 export { boxFor, type MediaOrder } from './video/made.ts';
-export { type Clip, clipLength, clipsApart, lengthFor, type Recorded, takeWebClips, type WebClip } from './video/recordings.ts';
+export { type ClipElement, clipLength, clipsApart, lengthFor, type Recorded, takeWebClips, type WebClip } from './video/recordings.ts';
 export { shapeFor, sizeOfTemplate, type VideoTemplate, videoTemplate } from './video/templates.ts';

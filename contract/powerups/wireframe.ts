@@ -7,7 +7,7 @@ export interface Wireframe {
   version?: 1;
   nodes: WireframeNode[];
   /** The whole frame with the device's bars, once a size is fixed. */
-  frame?: Size;
+  frame?: WireframeSize;
   /** The device that the widgets are laid out for. */
   device?: string;
   /** Is kept as it came. */
@@ -15,7 +15,7 @@ export interface Wireframe {
 }
 
 /** A widget. Its place is in pixels of the screen, inside the device's bars, also when a container holds it. */
-export interface WireframeNode extends Size {
+export interface WireframeNode extends WireframeSize {
   id: string;
   /** Its key in the registry of widgets. */
   type: string;
@@ -29,8 +29,8 @@ export interface WireframeNode extends Size {
   /** Keeps its height, whatever its words need. */
   fixH?: true;
   /** How it follows a container that is no stack; without a pin that depends on its place there. */
-  pinX?: Pin;
-  pinY?: Pin;
+  pinX?: NodePin;
+  pinY?: NodePin;
   name?: string;
   hidden?: true;
   locked?: true;
@@ -40,40 +40,40 @@ export interface WireframeNode extends Size {
   props?: Record<string, unknown>;
 }
 
-export interface Size {
+export interface WireframeSize {
   w: number;
   h: number;
 }
 
-export type Pin = 'start' | 'end' | 'center' | 'stretch' | 'scale';
+export type NodePin = 'start' | 'end' | 'center' | 'stretch' | 'scale';
 
-export type Mode = 'light' | 'dark';
+export type ColorMode = 'light' | 'dark';
 
 /** How a screen is drawn. An empty accent or font is the theme's own. */
 export interface LookSpec {
   theme: string;
-  mode: Mode;
+  mode: ColorMode;
   accent: string;
   font: string;
 }
 
 /** A screen on its way: a template, an import, what the AI is told. */
-export interface WireframePage extends Partial<LookSpec>, Partial<Size> {
+export interface WireframePage extends Partial<LookSpec>, Partial<WireframeSize> {
   device?: string;
   title?: string;
   nodes: WireframeNode[];
 }
 
 /** What a widget measures when nobody says so. */
-export const unsized: Size = { w: 40, h: 24 };
+export const unsized: WireframeSize = { w: 40, h: 24 };
 
 /** More than any screen has, and little enough to be drawn. */
 const furthest = 100_000;
 
 const flags = ['fillW', 'fillH', 'fixH', 'hidden', 'locked'] as const;
-const pins: readonly unknown[] = ['end', 'center', 'stretch', 'scale'] satisfies Pin[];
+const pins: readonly unknown[] = ['end', 'center', 'stretch', 'scale'] satisfies NodePin[];
 /** Any other text holds a widget at the start. */
-const readPin = (pin: unknown) => (pins.includes(pin) ? (pin as Pin) : textOf(pin) ? 'start' : undefined);
+const readPin = (pin: unknown) => (pins.includes(pin) ? (pin as NodePin) : textOf(pin) ? 'start' : undefined);
 
 /**
  * Throws when the value is no wireframe. Crossing edits of two people, pasted and generated screens may leave one id twice,
@@ -105,7 +105,7 @@ function readNode(record: Record<string, unknown>): WireframeNode {
   return node;
 }
 
-const readSize = ({ w, h }: Record<string, unknown>): Size => ({ w: within(w) ?? unsized.w, h: within(h) ?? unsized.h });
+const readSize = ({ w, h }: Record<string, unknown>): WireframeSize => ({ w: within(w) ?? unsized.w, h: within(h) ?? unsized.h });
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const within = (value: unknown) => (typeof value === 'number' && !Number.isNaN(value) ? clamp(value, -furthest, furthest) : undefined);
 

@@ -24,7 +24,7 @@ export function readWritten(value: unknown): WrittenDocument {
 }
 
 /** What can be done to a document. Whoever writes in it does so in an editor, by `settext`. */
-export const changes = {
+export const writtenDocumentChanges = {
   settext(document: WrittenDocument, { ops }: { ops: readonly Op[] }): void {
     Object.assign(document, withOps(document, ops));
   },
@@ -34,7 +34,7 @@ export const changes = {
     const present = opsOf(document);
     const last = present.at(-1)?.insert;
     const isEnded = present.length === 0 || (typeof last === 'string' ? last.endsWith('\n') : false);
-    changes.settext(document, { ops: joinOps([...present, ...(isEnded ? [] : [{ insert: '\n' }]), ...ops]) });
+    writtenDocumentChanges.settext(document, { ops: joinOps([...present, ...(isEnded ? [] : [{ insert: '\n' }]), ...ops]) });
   },
 
   remember(document: WrittenDocument, values: Remembered): void {

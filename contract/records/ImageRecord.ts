@@ -14,7 +14,7 @@ export interface ImageRecord {
 }
 
 /** The longest side of a picture, in pixels: a browser can draw nothing longer. */
-export const longestSide = 16_384;
+export const longestPictureSide = 16_384;
 /** A thumbnail fits into a square of this side. */
 export const thumbnailSide = 320;
 /** The side of the square into which the middle size of a photo fits, in pixels. */
@@ -32,4 +32,4 @@ export const pictureRefusals = {
 export const withoutEnding = (id: string): string => id.replace(/\.[^.]*$/, '');
 
 /** What the pointer did in a recording lies beside it. */
-export const trackOf = (id: string): string => `${withoutEnding(id)}.json`;
+export const trackFileOf = (id: string): string => `${withoutEnding(id)}.json`;

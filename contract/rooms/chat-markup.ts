@@ -9,4 +9,4 @@ const entities: Record<string, string> = {
 };
 
 /** A text as it stands in the markup of a chat message. */
-export const escaped = (text: string): string => text.replace(/[&<>"'`=]/g, (character) => entities[character] ?? character);
+export const escapedForChat = (text: string): string => text.replace(/[&<>"'`=]/g, (character) => entities[character] ?? character);

@@ -44,7 +44,7 @@ export const handoffReport = z.object({
   problem: longText.optional(),
 });
 export type HandoffReport = z.output<typeof handoffReport>;
-export interface Handoff {
+export interface HandoffMessage {
   handoff: string;
   state: 'start' | 'end';
   /** What the window is to do before it reports. */

@@ -41,7 +41,7 @@ export type EditFields = { [Command in keyof typeof editShapes]: z.output<(typeo
   replaced: object;
 };
 
-export const signature = z.object({
+export const editSignature = z.object({
   /** The page that an edit changes; empty for the project's list of pages. */
   document: id.or(z.literal('')),
   /** The window that made it, under the same id for as long as it lives, and the place among that window's edits. */
@@ -53,7 +53,7 @@ export type EditCommand = keyof EditFields;
 
 /** An edit as its window sends it. */
 export type Edit<Command extends EditCommand = EditCommand> = {
-  [Each in Command]: EditFields[Each] & { cmd: Each } & z.output<typeof signature>;
+  [Each in Command]: EditFields[Each] & { cmd: Each } & z.output<typeof editSignature>;
 }[Command];
 
 /** An edit with its place in the one order that all windows of the project share. */

@@ -27,6 +27,6 @@ export interface LiveMeeting {
 }
 
 /** The answer to `livemeetings`. */
-export interface LiveMeetings {
+export interface LiveMeetingsAnswer {
   meetings: LiveMeeting[];
 }

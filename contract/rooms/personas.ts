@@ -1,4 +1,4 @@
-import type { PlannedItem } from '../ai/hands.ts';
+import type { ProposedItem } from '../ai/hands.ts';
 import type { PlacedComponent } from '../ai/persona.ts';
 
 export type { PlacedComponent };
@@ -14,7 +14,7 @@ export type Interaction =
 /** Things that the persona would make, from which the user chooses. */
 export interface Proposal {
   readonly title: string;
-  readonly items: readonly PlannedItem[];
+  readonly items: readonly ProposedItem[];
   readonly canDraw: boolean;
   /** What the user has taken; nothing while the proposal is open. */
   readonly taken?: readonly string[];

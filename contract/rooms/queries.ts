@@ -13,18 +13,18 @@ export const queryEvents = {
 
 export type QueryName = keyof typeof queryEvents;
 
-export interface Query {
+export interface RoomQuery {
   readonly requestId?: string;
   readonly [field: string]: unknown;
 }
 
-export interface QueryAnswer extends Query {
+export interface QueryAnswer extends RoomQuery {
   readonly ok: boolean;
 }
 
 /** The events with which the service asks. */
 export type QueryEvents = {
-  [Name in QueryName as (typeof queryEvents)[Name][0]]: (handshakeName: string, query: Query) => void;
+  [Name in QueryName as (typeof queryEvents)[Name][0]]: (handshakeName: string, query: RoomQuery) => void;
 };
 
 /** The events with which a window answers. */

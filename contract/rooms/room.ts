@@ -24,7 +24,7 @@ export function userOf(handshakeName: string): string {
 }
 
 /** Who is there, told to all whenever it changes. */
-export interface Presence {
+export interface RoomPresence {
   members: MemberRecord[];
   /** The name of each connection. */
   sessions: string[];
@@ -87,7 +87,7 @@ export interface ClientEvents extends QueryReplies {
 
 export interface ServerEvents extends QueryEvents, PersonaEvents, ServiceReplies {
   updatemsg(handshakeName: string, message: RoomMessage): void;
-  presence(presence: Presence): void;
+  presence(presence: RoomPresence): void;
   /** The user may do more or less than when the window joined. */
   rights(right: JoinedRight): void;
 }

@@ -3,7 +3,7 @@ import { flag, id, text } from '../shapes.ts';
 import type { IceServer } from './room.ts';
 
 const kind = z.enum(['audio', 'video']);
-export type MediaKind = z.output<typeof kind>;
+export type TrackKind = z.output<typeof kind>;
 
 const iceParameters = z.object({ usernameFragment: text, password: text });
 const dtlsParameters = z.object({
@@ -66,7 +66,7 @@ export type RequestOf<Name extends MeetingRequest> = z.output<(typeof meetingReq
 export type ReplyTo<Name extends MeetingRequest> = Name extends keyof Replies ? Replies[Name] : { ok: true };
 
 interface Replies {
-  'meeting:join': JoinReply;
+  'meeting:join': MeetingJoinReply;
   'meeting:createTransport': TransportParameters;
   'meeting:produce': { id: string };
   'meeting:consume': ConsumerParameters;
@@ -74,7 +74,7 @@ interface Replies {
   'meeting:summon': { ok: true; count: number };
 }
 
-export interface JoinReply {
+export interface MeetingJoinReply {
   /** That of this window. */
   clientid: string;
   roster: Roster;
@@ -94,7 +94,7 @@ export interface TransportParameters {
 export interface ConsumerParameters {
   id: string;
   producerId: string;
-  kind: MediaKind;
+  kind: TrackKind;
   rtpParameters: RtpParameters;
   share: boolean;
   /** Whose media it is. */

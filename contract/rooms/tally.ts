@@ -32,7 +32,7 @@ export const tallyRules = {
 /** The properties that only the owner of such a widget writes. */
 export const ownersOwn = ['startPoll', 'pollEnded', 'pollDataJson', 'pollOptions', 'ownerUserId', 'ownerCid'];
 
-export const idOf = (voter: Voter): string => (typeof voter === 'string' ? voter : voter.userId);
+export const voterId = (voter: Voter): string => (typeof voter === 'string' ? voter : voter.userId);
 
 /** The members of the JSON object in a text; none where it cannot be read. */
 export function readObject(text: unknown): Readonly<Record<string, unknown>> {
@@ -55,7 +55,7 @@ export const votesOf = (tally: Tally): Votes => [...tally].flatMap(([key, voters
 
 /** The first key that a user stands under. */
 export const choiceOf = (tally: Tally, userId?: string): string | undefined =>
-  votesOf(tally).find(([, voter]) => idOf(voter) === userId)?.[0];
+  votesOf(tally).find(([, voter]) => voterId(voter) === userId)?.[0];
 
 export function tallyAfter(text: string, act: Act<'vote' | 'recount'>, rules: TallyRules): string {
   if (rules.isTable) return act.type === 'vote' ? tableAfterVote(text, act) : text;
@@ -73,7 +73,7 @@ function afterVote(tally: Map<string, Voter[]>, { by, key, isWithdrawn, spin }: 
 /** The votes afterwards, with those that it has cost and those that it has brought back. A newer vote of the same user outranks one. */
 export function recount(text: string, { removed = [], moved = [], restored = [] }: Act<'recount'>, rules: TallyRules) {
   const before = readTally(text, rules);
-  const lost = removed === 'all' ? [...votesOf(before)] : removed.filter(([key, voter]) => takeOut(before, key, idOf(voter)));
+  const lost = removed === 'all' ? [...votesOf(before)] : removed.filter(([key, voter]) => takeOut(before, key, voterId(voter)));
   const [tally, newKeys] = [readTally('', rules), new Map(moved)];
   for (const [key, voters] of removed === 'all' ? [] : before) {
     const next = newKeys.get(key);
@@ -82,7 +82,7 @@ export function recount(text: string, { removed = [], moved = [], restored = [] 
   }
   const regained = restored.filter(([key, voter]) => {
     const rivals = rules.isMultiple ? (tally.get(key) ?? []) : [...tally.values()].flat();
-    const isFree = !rivals.some((other) => idOf(other) === idOf(voter));
+    const isFree = !rivals.some((other) => voterId(other) === voterId(voter));
     if (isFree) putIn(tally, key, voter);
     return isFree;
   });
@@ -93,7 +93,7 @@ const putIn = (tally: Map<string, Voter[]>, key: string, voter: Voter) => tally.
 
 function takeOut(tally: Map<string, Voter[]>, key: string, userId: string): boolean {
   const voters = tally.get(key) ?? [];
-  const others = voters.filter((voter) => idOf(voter) !== userId);
+  const others = voters.filter((voter) => voterId(voter) !== userId);
   if (others.length < voters.length) tally.set(key, others);
   return others.length < voters.length;
 }

@@ -43,7 +43,7 @@ interface Phase {
 }
 
 /** A request of a window, with what answers it. */
-export interface Asking extends Request {
+export interface WindowAsking extends Request {
   readonly caller: Caller;
   readonly projectId: string;
   readonly desk?: undefined;
@@ -74,7 +74,7 @@ export interface Desk {
 }
 
 /** What writes content needs no more. */
-export type Writing = Asking | AgentAsking;
+export type AnyAsking = WindowAsking | AgentAsking;
 
 /** What windows have asked of the AI. A request ends with its answer, its cancel, or its window's place in the project. */
 export class Requests {
@@ -99,7 +99,7 @@ export class Requests {
     socket: AskingSocket,
     cmd: string,
     data: RequestData,
-    work: (asking: Asking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>,
+    work: (asking: WindowAsking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>,
   ): Promise<void> {
     tellWindow(socket, { cmd, reqid: data.reqid, ...(await this.run(socket, data, work)) });
   }
@@ -108,7 +108,7 @@ export class Requests {
   async run<Result>(
     socket: AskingSocket,
     data: RequestData,
-    work: (asking: Asking) => Promise<Result>,
+    work: (asking: WindowAsking) => Promise<Result>,
   ): Promise<Result | { error: string }> {
     const { model } = this;
     const { reqid } = data;
@@ -123,7 +123,8 @@ export class Requests {
     const answer = await this.inTurn(username, async () => {
       signal.throwIfAborted();
       const result = await this.credits.spend(username, (waive) => {
-        const together: Asking['together'] = (wish, make) => this.together.make(JSON.stringify([projectId, wish]), make, signal, waive);
+        const together: WindowAsking['together'] = (wish, make) =>
+          this.together.make(JSON.stringify([projectId, wish]), make, signal, waive);
         const asking = { caller, projectId, model, data, signal, together, tellProgress };
         return inTimeZone(socket.handshake.auth.timeZone, () => work(asking));
       });

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { functionList } from '#contract/powerups/simulator/functions.ts';
 import { dayOf, timeZone } from '../base/time-zone.ts';
-import type { Settings } from './model/servers.ts';
+import type { EnvironmentSettings } from './model/servers.ts';
 
 const texts = new Map(
   Object.entries(import.meta.glob<string>('./{writers,assistant,coding}/*.md', { eager: true, query: '?raw', import: 'default' })).map(
@@ -11,9 +11,9 @@ const texts = new Map(
 );
 
 /** The instructions for a model by their name: those of the service, or a file of that name in the folder that is set. */
-export async function instructionsOf(
+export async function modelInstructions(
   name: string,
-  { QZ_AI_PROMPTS: folder }: Settings = process.env,
+  { QZ_AI_PROMPTS: folder }: EnvironmentSettings = process.env,
 ): Promise<{ readonly instructions: string }> {
   const own = folder && (await readFile(join(folder, `${name}.md`), 'utf8').catch(() => undefined));
   return { instructions: filled(own || (texts.get(name) ?? '')) };

@@ -2,10 +2,10 @@ import type { z } from 'zod';
 import type { AnswerData } from '#contract/ai/answers.ts';
 import type { ClassOf } from '#contract/ai/things.ts';
 import type { Brand } from './layouts/brand.ts';
-import type { Asked } from './model/Model.ts';
+import type { ModelQuestion } from './model/Model.ts';
 
 /** What a window asks for, besides the words. */
-export interface Wanted {
+export interface WantedContent {
   /** The class of the component, or the `aitype`. */
   readonly asked: string;
   /** What the content of the component is now, when it is to be changed. */
@@ -25,9 +25,9 @@ export interface ContentWriter<Answer = unknown, Reply = Record<string, unknown>
   /** It binds the model, and checks what comes back. */
   readonly answers: z.ZodType<Answer>;
   /** What the model reads besides, where it writes a new one. */
-  told?(wanted: Wanted): string;
+  told?(wanted: WantedContent): string;
   /** The fields that the component reads, which are fixed. */
-  reply(answer: Answer, wanted: Wanted & Partial<Asked>): Reply;
+  reply(answer: Answer, wanted: WantedContent & Partial<ModelQuestion>): Reply;
   /** What takes longer, such as finding pictures for what was written. */
   finish?(reply: Reply): Promise<Reply>;
   /** How present content is changed. Without it the kind is only written anew. */
@@ -37,24 +37,24 @@ export interface ContentWriter<Answer = unknown, Reply = Record<string, unknown>
 /** The ways in which a writer changes existing content. Both may throw a `WrongForm`: the model then hears why, and answers once more. */
 export type Changing<Answer, Reply = Record<string, unknown>> =
   /** As the model itself would have written it: it then writes all of it again, changed. */
-  | { readonly as: 'whole'; read(present: unknown, wanted: Wanted): Answer }
+  | { readonly as: 'whole'; read(present: unknown, wanted: WantedContent): Answer }
   /** As lines, of which the model names those that change. What it does not name stays untouched. */
   | {
       readonly as: 'lines';
-      read(present: unknown): Lines;
+      read(present: unknown): ContentLines;
       /** What lines can say besides, where the present ones may not show it. */
       hint?(present: unknown): string;
-      write(changed: Lines, present: unknown): Reply;
+      write(changed: ContentLines, present: unknown): Reply;
     };
 
-export interface Lines {
+export interface ContentLines {
   readonly title: string;
-  readonly lines: readonly Line[];
+  readonly lines: readonly ContentLine[];
   /** Those of a text, which has no title, and where nothing stands below another line. */
   readonly isText?: boolean;
 }
 
-export interface Line {
+export interface ContentLine {
   readonly text: string;
   /** What the line stands for; a new one has nothing. */
   readonly of?: unknown;

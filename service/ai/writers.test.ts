@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { instructionsOf, writers } from './writers.ts';
+import { modelInstructions, writers } from './writers.ts';
 
 /** Only the service itself asks these, while others write. */
 const inner = ['cells', 'illustrations', 'skills'];
@@ -9,5 +9,5 @@ test('every writer tells the model what it writes, and has a wish in the tables'
   const wished = new Set(Array.from(tables.matchAll(/\bin: '(\w+)'/g), ([, asked]) => asked));
   const untested = [...writers].filter(([name, { asked }]) => !inner.includes(name) && !asked.some((each) => wished.has(each)));
   expect(untested.map(([name]) => name)).toEqual([]);
-  for (const [name] of writers) expect((await instructionsOf(name)).instructions, name).not.toBe('');
+  for (const [name] of writers) expect((await modelInstructions(name)).instructions, name).not.toBe('');
 });

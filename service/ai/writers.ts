@@ -1,14 +1,14 @@
 import { basename } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import { changes, type LineChange } from '#contract/ai/changes.ts';
+import { type LineChange, thingChanges } from '#contract/ai/changes.ts';
 import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
 import { Refusal } from '../Refusal.ts';
-import { instructionsOf, todayInWords } from './instructions.ts';
+import { modelInstructions, todayInWords } from './instructions.ts';
 import { changeLines, numbered, WrongForm } from './lines/lines.ts';
-import type { Asked, FillRequest, Model } from './model/Model.ts';
-import type { Changing, ContentWriter, Lines, Wanted } from './writer.ts';
+import type { FillRequest, Model, ModelQuestion } from './model/Model.ts';
+import type { Changing, ContentLines, ContentWriter, WantedContent } from './writer.ts';
 
-export { instructionsOf } from './instructions.ts';
+export { modelInstructions } from './instructions.ts';
 
 const files = import.meta.glob<ContentWriter>('./writers/*.ts', { eager: true, import: 'default' });
 
@@ -23,7 +23,7 @@ export const findWriter = (asked: string): string | undefined =>
 export const writerOf = (asked: string): ContentWriter | undefined => writers.get(findWriter(asked) ?? '');
 
 /** What a component of this class holds, as a model reads it that makes something else of it. */
-export function contentOf(asked: string, present: unknown): string {
+export function contentForModel(asked: string, present: unknown): string {
   const changing = writerOf(asked)?.changes;
   if (changing?.as !== 'lines') return JSON.stringify(present);
   const { title, lines } = changing.read(present);
@@ -31,8 +31,8 @@ export function contentOf(asked: string, present: unknown): string {
 }
 
 /** `content` comes beside what is changed, `instructions` beside those of the writer. */
-export type ContentRequest = Asked &
-  Wanted &
+export type ContentRequest = ModelQuestion &
+  WantedContent &
   Pick<FillRequest, 'model' | 'pictures' | 'signal' | 'tell'> & { readonly instructions?: string | undefined };
 
 /** Lets the model write new content, or change what is there. Answers the fields that the component reads. */
@@ -64,7 +64,7 @@ export async function changeByLines(
   const write = (given: readonly LineChange[], title: string | null) =>
     changing.write(changeLines(changing.read(present), given, title), structuredClone(present));
   const before = changing.read(present);
-  const shape = changes.superRefine(({ changes, title }, { addIssue }) => {
+  const shape = thingChanges.superRefine(({ changes, title }, { addIssue }) => {
     try {
       write(changes.filter(isDone), title);
       if (title && title !== before.title && isDeepStrictEqual(write([], title), write([], null))) throw new WrongForm(noTitle);
@@ -82,7 +82,7 @@ export async function changeByLines(
 }
 
 const noTitle = 'It has no title beside its lines: "title" has to be null.';
-const hasLevels = ({ isText, lines }: Lines) => !isText && lines.some(({ text }) => /^[#>] /.test(text));
+const hasLevels = ({ isText, lines }: ContentLines) => !isText && lines.some(({ text }) => /^[#>] /.test(text));
 const goesAlong = 'What stands beneath a heading ("# ") or below a line (with one more ">") goes with it, unless you name it too.';
 
 const isDone = (change: LineChange | { readonly do: 'refuse' }): change is LineChange => change.do !== 'refuse';
@@ -97,7 +97,7 @@ async function requestFor(
   present?: string,
 ) {
   const { words, signal, pictures, model, tell } = request;
-  const told = await Promise.all(names.map(async (name) => (await instructionsOf(name)).instructions));
+  const told = await Promise.all(names.map(async (name) => (await modelInstructions(name)).instructions));
   const content = present && request.content ? `${present}\n\nWhat came with the words of the user:\n${request.content}` : present;
   return {
     words,

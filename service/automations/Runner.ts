@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { AutomationFields } from '#contract/automations/calls.ts';
 import { actionOf, type Catalogue } from '#contract/automations/catalogue.ts';
-import type { Drawing } from '#contract/automations/drawing.ts';
+import type { RunDrawing } from '#contract/automations/drawing.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
-import { isUnderWay, type Run, type TriggerKind } from '#contract/automations/run.ts';
+import { type AutomationRun, isUnderWay, type TriggerKind } from '#contract/automations/run.ts';
 import { madeTypeOf } from '#contract/automations/types.ts';
 import { makeNoun, readSay } from '#contract/automations/wordings.ts';
 import { cutBetweenWords, withArticle, withCapitalFirst } from '#contract/automations/words.ts';
@@ -35,7 +35,7 @@ const longestGap = 63 * 86_400_000;
 const mostTries = 5;
 
 /** What is kept of a run between making and drawing. */
-type Kept = Pick<Drawing, 'what' | 'isPictured'> & { readonly title: string; readonly spaceId: string; readonly isOwnBoard: boolean };
+type Kept = Pick<RunDrawing, 'what' | 'isPictured'> & { readonly title: string; readonly spaceId: string; readonly isOwnBoard: boolean };
 
 /** Runs the automations: one run of each at a time, each step noted before the next one begins. */
 export class Runner {
@@ -93,7 +93,7 @@ export class Runner {
   }
 
   /** Starts a run by hand. One that is under way goes on as it is. */
-  runByHand({ user }: Caller, id: string): Run {
+  runByHand({ user }: Caller, id: string): AutomationRun {
     const runs = this.service.use(Runs);
     const { when, in: place } = readRecord(this.service.use(Automations).find(user, id));
     const current = runs.current(id);
@@ -106,7 +106,7 @@ export class Runner {
   }
 
   /** Something has started it. */
-  begin(id: string, kind: TriggerKind, cause?: Cause): Run {
+  begin(id: string, kind: TriggerKind, cause?: Cause): AutomationRun {
     const runs = this.service.use(Runs);
     const run = runs.add(id, kind, cause);
     this.wake(id);
@@ -230,7 +230,7 @@ export class Runner {
   }
 
   /** A board of its own says when it was made, and which of that day it is, or nobody could tell one from the next. */
-  private titleFor(automation: string, { name, make, timezone }: SavedAutomation, what: Drawing['what']): string {
+  private titleFor(automation: string, { name, make, timezone }: SavedAutomation, what: RunDrawing['what']): string {
     const given = titleOf(what) || make.title.trim() || name || madeTypeOf(make.type)?.label || 'Board';
     const title = cutBetweenWords(given, longestTitle - 30);
     const day = new Date().toLocaleDateString('en', { timeZone: timezone, day: 'numeric', month: 'short', year: 'numeric' });
@@ -281,7 +281,7 @@ export class Runner {
     this.service.notices.tell(username, () => ({ cmd: 'automationdrawings', isWaiting: true, sessionID: '' }));
   }
 
-  claim(caller: Caller): Drawing | null {
+  claim(caller: Caller): RunDrawing | null {
     for (const run of this.waiting(caller.user.username)) {
       try {
         const drawing = this.drawingOf(caller, run);
@@ -295,7 +295,7 @@ export class Runner {
   }
 
   /** Nothing where it is on the board already: the window that drew it did not come to say so. */
-  private drawingOf(caller: Caller, run: RunRow): Drawing | undefined {
+  private drawingOf(caller: Caller, run: RunRow): RunDrawing | undefined {
     const { service } = this;
     const { user } = caller;
     const { id, boardId } = run as { id: string; boardId: string };
@@ -417,7 +417,7 @@ export class Runner {
   }
 
   /** The owner has tapped, or tries again. */
-  sendByHand({ user }: Caller, { id, run, again }: AutomationFields<'send'>): Run {
+  sendByHand({ user }: Caller, { id, run, again }: AutomationFields<'send'>): AutomationRun {
     const runs = this.service.use(Runs);
     const { then } = readRecord(this.service.use(Automations).find(user, id));
     if (!then) throw new Refusal('This automation no longer has a last step.');
@@ -459,7 +459,7 @@ function endText(record: SavedAutomation, run: RunRow, catalogue: Catalogue): st
 }
 
 /** What the AI calls it, in whatever field its writer has put that. */
-function titleOf(what: Drawing['what']): string {
+function titleOf(what: RunDrawing['what']): string {
   if (what.kind !== 'made') return (what.kind === 'items' && what.title) || '';
   const { data } = what.made;
   const parts = [data, ...Object.values(data).map((value) => (typeof value === 'string' ? parsedJSON(value) : value))].filter(isRecord);

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { HistoryFilter } from '#contract/automations/calls.ts';
-import type { Run, TriggerKind } from '#contract/automations/run.ts';
+import type { AutomationRun, TriggerKind } from '#contract/automations/run.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import type { ReadItem } from './apps.ts';
@@ -10,8 +10,8 @@ export interface RunRow {
   readonly id: string;
   readonly automation: string;
   readonly triggerKind: TriggerKind;
-  readonly status: Run['status'];
-  readonly stage: Run['stage'] | null;
+  readonly status: AutomationRun['status'];
+  readonly stage: AutomationRun['stage'] | null;
   readonly reason: string | null;
   readonly createdAt: number;
   readonly startedAt: number | null;
@@ -21,7 +21,7 @@ export interface RunRow {
   readonly boardTitle: string | null;
   /** JSON. */
   readonly itemIds: string;
-  readonly thenStatus: Run['thenStatus'] | null;
+  readonly thenStatus: AutomationRun['thenStatus'] | null;
   readonly thenReason: string | null;
   readonly mayHaveArrived: number;
   readonly thenRef: string | null;
@@ -62,7 +62,7 @@ export class Runs {
 
   constructor(private readonly service: Service) {}
 
-  list(automation: string, filter: HistoryFilter, length = most): Run[] {
+  list(automation: string, filter: HistoryFilter, length = most): AutomationRun[] {
     const wanted =
       filter === 'failed' ? "(status = 'failed' OR thenStatus = 'failed')" : filter === 'waiting' ? "thenStatus = 'waiting'" : '';
     const condition = wanted || (filter ? 'status = $filter' : 'true');
@@ -145,7 +145,7 @@ function startOfMonth(): number {
   return new Date(now.getFullYear(), now.getMonth(), 1).getTime();
 }
 
-export function toRun(row: RunRow): Run {
+export function toRun(row: RunRow): AutomationRun {
   const { id, status, stage, thenStatus, thenReason, thenRef, reason, boardId, boardTitle, triggerKind, credits } = row;
   const date = (time: number | null) => (time === null ? undefined : new Date(time).toISOString());
   // Until it is drawn there may be no such board.

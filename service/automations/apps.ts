@@ -1,7 +1,7 @@
-import type { Column, SettingField } from '#contract/automations/calls.ts';
+import type { DatabaseColumn, SettingField } from '#contract/automations/calls.ts';
 import type { App, PickedItem } from '#contract/automations/catalogue.ts';
 import type { ItemField } from '#contract/automations/mapping.ts';
-import type { Read, Trigger } from '#contract/automations/record.ts';
+import type { ReadStep, Trigger } from '#contract/automations/record.ts';
 import { Refusal } from '../Refusal.ts';
 import type { UserRow } from '../store/Accounts.ts';
 
@@ -16,14 +16,14 @@ export interface ReadItem {
 export interface Reading {
   /** The run begins with what its event passed on; one by hand takes the latest. */
   readonly when: Trigger;
-  readonly read: Read | null;
+  readonly read: ReadStep | null;
   /** In the user's own words, where nothing was picked. */
   readonly source: string;
   readonly signal: AbortSignal;
 }
 
 /** What the last step sends. */
-export interface Sending {
+export interface ActionRequest {
   readonly action: string;
   readonly config: Readonly<Record<string, unknown>>;
   /** Names one run alike at each try: an app that knows such a key takes it once. */
@@ -63,11 +63,11 @@ export interface Connector {
   /** The settings of one of its events. */
   settings?(user: UserRow, event: string): Promise<readonly SettingField[]>;
   /** The columns that the event can wait for, of the thing that it watches. */
-  columns?(user: UserRow, event: string, watched: string): Promise<readonly Column[]>;
+  columns?(user: UserRow, event: string, watched: string): Promise<readonly DatabaseColumn[]>;
   /** What has happened since `place`, an event each; without that only the place to begin from. */
   news?(user: UserRow, when: AppTrigger, place: string | undefined): Promise<News>;
   /** Answers where it can be seen. */
-  send(user: UserRow, sending: Sending): Promise<string | undefined>;
+  send(user: UserRow, sending: ActionRequest): Promise<string | undefined>;
 }
 
 /** The apps that automations can read from and send to. */

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { automationsPath } from '#contract/automations/address.ts';
 import type { AutomationAnswers, AutomationCall, AutomationFields } from '#contract/automations/calls.ts';
-import { catalogue as small } from '#contract/automations/catalogue.fixture.ts';
+import { exampleCatalogue } from '#contract/automations/catalogue.fixture.ts';
 import type { App } from '#contract/automations/catalogue.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
 import { exampleAutomation } from '#contract/automations/shape.ts';
@@ -255,7 +255,7 @@ test('an app that wants a new sign-in pauses the automation and says so', async 
 });
 
 test('one that is on is not saved without the thing that it watches', async () => {
-  const [, chat] = small.apps;
+  const [, chat] = exampleCatalogue.apps;
   const connector = { app: chat as App, category: 'talk', isConnected: () => true, send: async () => undefined, read: async () => [] };
   service.inside.use(Apps).connectors.set('chat', connector);
   const { id } = await save();
@@ -316,7 +316,7 @@ test('on a board that its owner may only look at, an event starts nothing that f
 
 /** An app with two searches and what its mails hold. */
 function connectMail() {
-  const [mail] = small.apps;
+  const [mail] = exampleCatalogue.apps;
   service.inside.use(Apps).connectors.set('mail', {
     app: mail as App,
     category: 'talk',

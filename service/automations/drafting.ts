@@ -5,11 +5,11 @@ import type { App, Catalogue } from '#contract/automations/catalogue.ts';
 import { setType, setWhen } from '#contract/automations/choices.ts';
 import { longest, newMonthlyCap } from '#contract/automations/limits.ts';
 import { placeFits } from '#contract/automations/places.ts';
-import type { Automation, Read, Schedule, Trigger } from '#contract/automations/record.ts';
+import type { Automation, ReadStep, Schedule, Trigger } from '#contract/automations/record.ts';
 import { dayNames, firstTime } from '#contract/automations/schedule.ts';
 import { Credits } from '../ai/Credits.ts';
 import { Requests } from '../ai/Requests.ts';
-import { instructionsOf } from '../ai/writers.ts';
+import { modelInstructions } from '../ai/writers.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Refusal } from '../Refusal.ts';
 import { Automations } from './Automations.ts';
@@ -132,7 +132,7 @@ export async function listFromWords(
 }
 
 /** Lets the model choose the search of the app that finds what the user describes. The caller has paid for the answer already. */
-export async function searchFor(caller: Caller, app: App, text: string): Promise<Extract<Read, { query: string }>> {
+export async function searchFor(caller: Caller, app: App, text: string): Promise<Extract<ReadStep, { query: string }>> {
   const queries = app.queries.filter(({ isListed, pick }) => isListed && !pick);
   const cannot = `${app.name} has no search for that. Try saying it another way, or pick it from the list.`;
   if (queries.length === 0) throw new Refusal(cannot);
@@ -158,7 +158,7 @@ const paid = <Answer>({ service, user }: Caller, work: () => Promise<Answer>): P
   service.use(Credits).spend(user.username, work);
 
 async function ask<Answer>({ service }: Caller, name: string, shape: z.ZodType<Answer>, names: string, words: string): Promise<Answer> {
-  const { instructions } = await instructionsOf(name);
+  const { instructions } = await modelInstructions(name);
   const signal = AbortSignal.any([service.lifetime, AbortSignal.timeout(patience)]);
   const request = {
     instructions: `${instructions}\n\n${names}`,

@@ -1,5 +1,5 @@
 import { DomUtils } from 'htmlparser2';
-import type { BoardFrame } from '#contract/automations/calls.ts';
+import type { UpdatableFrame } from '#contract/automations/calls.ts';
 import { componentOf, contentTypes } from '#contract/automations/types.ts';
 import { parseShallow } from '../base/shallow.ts';
 import type { Service } from '../Service.ts';
@@ -10,7 +10,7 @@ const typesByClass = new Map(
 );
 
 /** The components of a board that an automation can update, as they were saved. Who asks may open the board. */
-export function listFrames(service: Service, boardId: string): BoardFrame[] {
+export function listFrames(service: Service, boardId: string): UpdatableFrame[] {
   return componentsOf(service, boardId).flatMap((element) => {
     const { type: kind = '', cid } = element.attribs;
     const type = typesByClass.get(kind);

@@ -1,20 +1,20 @@
 import { z } from 'zod';
 import type { RequestData } from '#contract/ai/requests.ts';
 import { thingOf } from '#contract/ai/things.ts';
-import type { Drawing, Made, Wish } from '#contract/automations/drawing.ts';
+import type { DrawingWish, MadeContent, RunDrawing } from '#contract/automations/drawing.ts';
 import { mappedKeys, type PlaceSlot } from '#contract/automations/mapping.ts';
 import { modeOf } from '#contract/automations/modes.ts';
 import type { PlacedItem } from '#contract/automations/placing.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
 import { componentOf, type MadeType, madeTypeOf } from '#contract/automations/types.ts';
 import { parseDate } from '#contract/powerups/boardtable/values.ts';
-import type { Asking } from '../ai/Requests.ts';
-import { fillComponent, tools } from '../managers/ai/writing.ts';
+import type { WindowAsking } from '../ai/Requests.ts';
+import { answerComponentRequest, toolFor } from '../managers/ai/writing.ts';
 import { Refusal } from '../Refusal.ts';
 import type { ReadItem } from './apps.ts';
 import { slotsOf, typeNames } from './slots.ts';
 
-type Writer = Pick<Asking, 'caller' | 'model' | 'signal'>;
+type Writer = Pick<WindowAsking, 'caller' | 'model' | 'signal'>;
 
 /** Picks the items that are about the topic; without a topic these are all. */
 export async function aboutTopic({ model, signal }: Writer, topic: string, items: readonly ReadItem[]): Promise<readonly ReadItem[]> {
@@ -34,7 +34,7 @@ export async function makeOf(
   writer: Writer,
   { name, make, when, in: place }: SavedAutomation,
   items: readonly ReadItem[],
-): Promise<Drawing['what']> {
+): Promise<RunDrawing['what']> {
   const type = madeTypeOf(make.type);
   if (!type) throw new Refusal('This can no longer be made. Pick something else.');
   const itemId = place.mode === 'item' ? place.itemId : undefined;
@@ -55,23 +55,27 @@ export async function makeOf(
   return { kind: 'made', made: await write(writer, type, wish) };
 }
 
-function wishOf({ prompt, modeltype }: SavedAutomation['make'], { brief, reading, label }: MadeType, items: readonly ReadItem[]): Wish {
+function wishOf(
+  { prompt, modeltype }: SavedAutomation['make'],
+  { brief, reading, label }: MadeType,
+  items: readonly ReadItem[],
+): DrawingWish {
   const content = items.map(({ text }) => text).join('\n\n');
   const words = [prompt.trim() || (content ? `All of this as: ${label}` : label), brief, content && reading].filter(Boolean).join('\n\n');
   return { prompt: words, ...(content && { content }), ...(modeltype && { modeltype }) };
 }
 
 /** Asks the AI as a window does for something new. */
-async function write(writer: Writer, type: MadeType, wish: Wish): Promise<Made> {
+async function write(writer: Writer, type: MadeType, wish: DrawingWish): Promise<MadeContent> {
   const data: RequestData = { reqid: crypto.randomUUID(), userPrompt: wish.prompt, container: true, ...wish };
-  const asking: Asking = { ...writer, projectId: '', data, together: (_wish, make) => make() };
+  const asking: WindowAsking = { ...writer, projectId: '', data, together: (_wish, make) => make() };
   const comp = componentOf(type);
   if (comp) {
-    const answer = await fillComponent(comp, asking);
+    const answer = await answerComponentRequest(comp, asking);
     return { ...answer, aitype: 'gencomp', comp, charts: 'generatedcharts' in (answer.data ?? {}), data: answer.data ?? {} };
   }
   const { aitype = '' } = thingOf(type.thing);
-  const answer = await tools(aitype)(asking);
+  const answer = await toolFor(aitype)(asking);
   return { ...answer, aitype: answer.aitype ?? aitype, data: { ...data, ...answer.data } };
 }
 

@@ -1,4 +1,4 @@
-import type { Place, SavedAutomation } from '#contract/automations/record.ts';
+import type { ResultPlace, SavedAutomation } from '#contract/automations/record.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
@@ -15,7 +15,7 @@ export function checkPlace(owner: Caller, { mode, spaceid, boardId }: KeptPlace)
 }
 
 /** The place of an automation's result, with the titles under which its owner sees it. */
-export function placeWithTitles(service: Service, owner: Caller, place: KeptPlace): Place {
+export function placeWithTitles(service: Service, owner: Caller, place: KeptPlace): ResultPlace {
   const { mode, spaceid, boardId, itemId, how } = place;
   if (mode === 'new') return { mode, spaceid, title: spaceid ? service.spaces.find(owner.user, spaceid)?.title : 'Default space' };
   if (mode !== 'board' && mode !== 'item') return { mode };

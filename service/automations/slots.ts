@@ -1,6 +1,6 @@
 import type { PlaceSlot } from '#contract/automations/mapping.ts';
 import { placings } from '#contract/automations/placing.ts';
-import { nameOfType, readTable } from '#contract/powerups/boardtable.ts';
+import { nameOfType, readBoardTable } from '#contract/powerups/boardtable.ts';
 import type { Service } from '../Service.ts';
 import { documentsOf, listsIn, type StoredDocument } from './frames.ts';
 
@@ -22,7 +22,7 @@ export function slotsOf(service: Service, type: string, { boardId = '', itemId =
 function fieldsOf(document: StoredDocument): PlaceSlot[] {
   const names = new Set<string>();
   const isNew = (name: string) => name !== '' && !names.has(name.toLowerCase()) && names.add(name.toLowerCase());
-  const fields = readTable(document).cols.filter(({ name, type }) => type !== 'votes' && isNew(name.trim()));
+  const fields = readBoardTable(document).cols.filter(({ name, type }) => type !== 'votes' && isNew(name.trim()));
   // Without it nobody could tell the rows apart.
   const first = fields.find(({ type }) => type === 'text') ?? fields[0];
   return fields.map((field) => {

@@ -5,9 +5,9 @@ import type { Credentials } from '#contract/records/UserRecord.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
-import { reaches } from '../store/members.ts';
+import { reachesRole } from '../store/members.ts';
 
-export const signInAgain = 'Please sign in again.';
+export const pleaseSignInAgain = 'Please sign in again.';
 
 export interface Reach {
   /** What lies in the trash can only be read, but for the calls that restore or delete it. */
@@ -17,7 +17,7 @@ export interface Reach {
 }
 
 /** The right to take a project, or a part of it, somewhere else. */
-export const mayExport = { needs: 'canExportData' } as const satisfies Reach;
+export const needsExportRight = { needs: 'canExportData' } as const satisfies Reach;
 
 /** The signed-in user of one call, and the only way to the projects and workspaces that this user may use. */
 export class Caller {
@@ -55,7 +55,7 @@ export class Caller {
   space(id: string, role: Role = 'Reviewer', reach: Reach = {}): AtelionRecord {
     const space = allow(this.service.spaces.find(this.user, id), role, 'workspace');
     if (changes(role, reach) && space.isdeleted) throw new Refusal('This workspace is in the trash.');
-    if (space.privateSpace && reaches(role, 'Admin')) throw new Refusal('Private boards stay yours alone, as they are.');
+    if (space.privateSpace && reachesRole(role, 'Admin')) throw new Refusal('Private boards stay yours alone, as they are.');
     return space;
   }
 
@@ -67,7 +67,7 @@ export class Caller {
 
 function allow<Item extends { permissionType: Role }>(item: Item | undefined, needed: Role, kind: string): Item {
   if (!item) throw new Refusal(`You have no access to this ${kind}.`);
-  if (!reaches(item.permissionType, needed)) throw new Refusal(`Your role in this ${kind} does not allow this.`);
+  if (!reachesRole(item.permissionType, needed)) throw new Refusal(`Your role in this ${kind} does not allow this.`);
   return item;
 }
 

@@ -7,7 +7,7 @@ import { encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
 import { startTestService } from '../startTestService.ts';
 import { publicAddress } from './origins.ts';
 import { registry } from './Registry.ts';
-import { openToStrangers, shareOf } from './strangers.ts';
+import { openToStrangers, requestLimitOf } from './strangers.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -42,12 +42,12 @@ const signIn = (user: Partial<UserRecord>, password: string) =>
 test('the list of what strangers reach has all of it, and nothing else', () => {
   const open = [...registry.entrances.values()].filter(({ isOpen }) => isOpen);
   expect([...openToStrangers].sort()).toEqual(open.map(({ name }) => name).sort());
-  expect(shareOf('QZ_NewManager.newCall')).toBe(0);
+  expect(requestLimitOf('QZ_NewManager.newCall')).toBe(0);
 });
 
 testForTeams('a network has its share, which keeps neither others nor its own members waiting', async () => {
   const path = 'oembed?url=x';
-  const asked = await Promise.all(Array.from({ length: shareOf('GET /oembed') + 5 }, () => ask(path, { from: '2001:db8:0:1::7' })));
+  const asked = await Promise.all(Array.from({ length: requestLimitOf('GET /oembed') + 5 }, () => ask(path, { from: '2001:db8:0:1::7' })));
   expect(asked.filter(({ status }) => status === 429)).toHaveLength(5);
   const { cookies } = await ask('remote/plain/x', { from: '2001:db8:0:1::8', headers: proofOf(ada), body: '' });
   const others = [

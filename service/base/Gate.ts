@@ -6,13 +6,13 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { tooManyAttempts } from '../store/GuessLimit.ts';
-import { answering, asker, askerNetwork } from './asker.ts';
+import { asker, askerNetwork, runForAsker } from './asker.ts';
 import { hasFileKey } from './file-key.ts';
 import { HeldAnswers } from './HeldAnswers.ts';
 import { inTurns } from './one-at-a-time.ts';
 import { publicAddress } from './origins.ts';
 import { callerOf } from './requests.ts';
-import { mostRefusals, mostSockets, mostWrongGuesses, shareOf } from './strangers.ts';
+import { mostRefusals, mostSockets, mostWrongGuesses, requestLimitOf } from './strangers.ts';
 
 declare module 'fastify' {
   interface FastifyContextConfig {
@@ -49,7 +49,7 @@ export class Gate {
     const { default: rateLimit } = await import('@fastify/rate-limit');
     await server.register(rateLimit, { global: false, keyGenerator: askerNetwork, timeWindow: minute });
     for (const [name, { isOpen }] of service.registry.entrances)
-      if (isOpen) this.#shares.set(name, server.createRateLimit({ max: shareOf(name) }));
+      if (isOpen) this.#shares.set(name, server.createRateLimit({ max: requestLimitOf(name) }));
     this.#refusals = server.createRateLimit({ max: mostRefusals });
     this.#sockets = server.createRateLimit({ max: mostSockets });
     this.#guesses = server.createRateLimit({ max: mostWrongGuesses, timeWindow: 10 * minute });
@@ -91,7 +91,7 @@ export class Gate {
   /** Whether one more socket may be opened. Windows of members show their cookie there. */
   mayConnect(service: Service, headers: IncomingHttpHeaders): Promise<boolean> {
     const isKnown = async () => !askerNetwork() || hasFileKey(service, headers) || !(await isSpent(this.#sockets));
-    return answering(headers, isKnown).catch(() => false);
+    return runForAsker(headers, isKnown).catch(() => false);
   }
 
   /** What a stranger does not read is cut off where it becomes too much. */

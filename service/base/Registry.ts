@@ -1,14 +1,14 @@
 import { z } from 'zod';
 import type { RoomCommand } from '../rooms/commands.ts';
 import type { Manager } from './manager.ts';
-import type { Path } from './paths.ts';
+import type { ServicePath } from './paths.ts';
 import { Entrance } from './rights.ts';
 
 /** Everything that the files in `managers/` declare. Nothing else of the service can be reached from outside. */
 export class Registry {
   /** By "QZ_Name.method"; the fields of a shape are the arguments in their order. */
   readonly calls = new Map<string, Entrance>();
-  readonly paths = new Map<string, Path & { entrance: Entrance }>();
+  readonly paths = new Map<string, ServicePath & { entrance: Entrance }>();
   readonly commands = new Map<string, RoomCommand>();
 
   constructor(readonly managers: Manager[]) {
@@ -21,7 +21,7 @@ export class Registry {
           addOnce(this.calls, name, new Entrance(name, shape, guarded));
         }
       }
-      for (const [name, path] of Object.entries<Path>(paths)) {
+      for (const [name, path] of Object.entries<ServicePath>(paths)) {
         addOnce(this.paths, name, { ...path, entrance: new Entrance(name, path.shape, path.guarded) });
       }
       for (const [name, command] of Object.entries(commands)) addOnce(this.commands, name, command);

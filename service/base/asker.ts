@@ -24,10 +24,10 @@ export const askerAddress = (): string => asker().address;
 export const askerNetwork = (): string => networkOf(askerAddress());
 
 export function followAskers(server: FastifyInstance): void {
-  server.addHook('onRequest', ({ headers }, _reply, next) => answering(headers, next));
+  server.addHook('onRequest', ({ headers }, _reply, next) => runForAsker(headers, next));
 }
 
-export const answering = <Result>(headers: IncomingHttpHeaders, work: () => Result): Result =>
+export const runForAsker = <Result>(headers: IncomingHttpHeaders, work: () => Result): Result =>
   publicAddress ? askers.run({ address: addressIn(headers), isStranger: false }, work) : work();
 
 /** Only this machine reaches the service, so the last address comes from what speaks TLS in front of it. What stands before that anybody can write. */

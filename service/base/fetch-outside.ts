@@ -59,7 +59,7 @@ export async function fetchOutside(address: string, limits: FetchLimits): Promis
 }
 
 /** The text of a fetched page, in the encoding that its type or its beginning names. */
-export function textOf({ type, body }: Fetched): string {
+export function fetchedText({ type, body }: Fetched): string {
   const [, charset] = /(?:charset|encoding)=["']?([\w-]+)/i.exec(`${type} ${body.toString('latin1', 0, 1024)}`) ?? [];
   try {
     return new TextDecoder(charset).decode(body);

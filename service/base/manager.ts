@@ -3,11 +3,11 @@ import type { Call, Named } from '#contract/shapes.ts';
 import type { RoomCommand } from '../rooms/commands.ts';
 import type { Service } from '../Service.ts';
 import type { Tables } from '../store/Database.ts';
-import type { Path } from './paths.ts';
+import type { ServicePath } from './paths.ts';
 import type { Guarded } from './rights.ts';
 
 export { command, relayed } from '../rooms/commands.ts';
-export { form, upload } from './paths.ts';
+export { formPath, uploadPath } from './paths.ts';
 export { anybody, inProject, inProjectOrPublic, inSpace, signedIn } from './rights.ts';
 
 /** All that one subject adds to the service: the default export of `managers/NAME.ts` or `managers/NAME/index.ts`, which may also list several. */
@@ -16,7 +16,7 @@ export interface Manager {
   /** By the name of their manager in the contract. Several files may answer calls of the same one. */
   calls?: Record<string, Record<string, AnsweredCall>>;
   /** By method and address, as in "POST /upload" or "GET /view/:id". */
-  paths?: Record<`${'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'} /${string}`, Path>;
+  paths?: Record<`${'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'} /${string}`, ServicePath>;
   /** What windows may send in a room, by its `cmd`. */
   commands?: Record<string, RoomCommand>;
   /** Gives the copy of a project what these tables hold of the original. */

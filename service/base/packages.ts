@@ -4,7 +4,7 @@ import { createRequire } from 'node:module';
 /** The path of a file in an installed package. Large files are read from there when they are asked for, and never built in. */
 export const packageFile = (name: string): string => createRequire(import.meta.url).resolve(name);
 
-export const readJSON = async <Value>(path: string): Promise<Value> => JSON.parse(await readFile(path, 'utf8'));
+export const readJSONFile = async <Value>(path: string): Promise<Value> => JSON.parse(await readFile(path, 'utf8'));
 
 /** Does the work once for each key; what has failed is tried again. */
 export function once<Value>(work: (key: string) => Promise<Value>): (key: string) => Promise<Value> {

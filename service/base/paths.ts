@@ -3,10 +3,10 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { z } from 'zod';
 import type { Service } from '../Service.ts';
 import type { ReceivedFile } from '../store/Files.ts';
-import { callerOf, mostFrom, readFields, readUpload } from './requests.ts';
+import { callerOf, mostFrom, readRequestFields, readUpload } from './requests.ts';
 import type { Guarded } from './rights.ts';
 
-export interface Path {
+export interface ServicePath {
   shape: z.ZodObject;
   guarded: Guarded<never, unknown>;
   /** In bytes; only an upload has it. */
@@ -24,20 +24,20 @@ type Fields<Shapes extends z.ZodRawShape> = z.output<z.ZodObject<Shapes>>;
  * A path whose fields come from its address, its query, and a posted form or JSON object; but for JSON they are all texts.
  * A text or a stream is answered as it is, an object as JSON, and nothing as 204.
  */
-export const form = <Shapes extends z.ZodRawShape>(
+export const formPath = <Shapes extends z.ZodRawShape>(
   shapes: Shapes,
   guarded: Guarded<NoInfer<Fields<Shapes>> & Exchange, unknown>,
-): Path => ({
+): ServicePath => ({
   shape: z.object(shapes),
   guarded,
 });
 
 /** A form with one file, which is gone afterwards unless the work gives it to `service.files.keep`. */
-export const upload = <Shapes extends z.ZodRawShape>(
+export const uploadPath = <Shapes extends z.ZodRawShape>(
   shapes: Shapes,
   guarded: Guarded<NoInfer<Fields<Shapes>> & Exchange & { file: ReceivedFile }, unknown>,
   largestFile = 256 * 2 ** 20,
-): Path => ({ shape: z.object(shapes), guarded, largestFile });
+): ServicePath => ({ shape: z.object(shapes), guarded, largestFile });
 
 export function addPaths(server: FastifyInstance, service: Service): void {
   for (const [name, { entrance, largestFile }] of service.registry.paths) {
@@ -61,7 +61,7 @@ export function addPaths(server: FastifyInstance, service: Service): void {
         const most = mostFrom(service, request, caller);
         // It takes memory as an answer does.
         service.gate.hold(reply, Math.min(most, Number(request.headers['content-length'] ?? most)));
-        return enter(await readFields(request, most));
+        return enter(await readRequestFields(request, most));
       }
       const location = service.files.incoming();
       try {

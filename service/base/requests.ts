@@ -36,7 +36,7 @@ export function mostFrom(service: Service, { query, headers }: FastifyRequest, c
 }
 
 /** The fields of a posted form or JSON object; none without a body. */
-export async function readFields({ raw, headers }: FastifyRequest, limit: number): Promise<Record<string, unknown>> {
+export async function readRequestFields({ raw, headers }: FastifyRequest, limit: number): Promise<Record<string, unknown>> {
   const chunks: Buffer[] = [];
   let size = 0;
   // What is too much is read and dropped: a sender that is cut off would not hear why. The gate does so for strangers.

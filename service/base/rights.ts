@@ -6,7 +6,7 @@ import { projectId, spaceId } from '#contract/shapes.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { PublicLinks, type VisitedProject } from '../store/PublicLinks.ts';
-import { type Caller, type Reach, signInAgain } from './Caller.ts';
+import { type Caller, pleaseSignInAgain, type Reach } from './Caller.ts';
 
 type Answer<Result> = Result | Promise<Result>;
 
@@ -17,11 +17,11 @@ export type Right = { who: 'anybody' | 'signedIn' } | { who: Role; of: 'project'
 export interface Guarded<Given, Result> {
   right: Right;
   /** Refuses whoever may not do this. A path that takes a file asks before it stores one; without this only who is signed in may send any. */
-  check?(asking: Asking, given: Given): unknown;
-  run(asking: Asking, given: Given): Answer<Result>;
+  check?(asking: CallContext, given: Given): unknown;
+  run(asking: CallContext, given: Given): Answer<Result>;
 }
 
-export interface Asking {
+export interface CallContext {
   service: Service;
   /** Undefined without a proof that holds. */
   caller: Caller | undefined;
@@ -102,7 +102,7 @@ export class Entrance {
 
   /** Refuses early, before a large request is read. */
   admit(caller: Caller | undefined): void {
-    if (!caller && !this.isOpen) throw new Refusal(signInAgain);
+    if (!caller && !this.isOpen) throw new Refusal(pleaseSignInAgain);
   }
 
   /** Whether somebody without an account may ask. */
@@ -117,7 +117,7 @@ export class Entrance {
     if (caller && !success) return;
     if (!success) throw new Refusal(notUnderstood);
     if (this.guarded.check) this.guarded.check({ service, caller, subject: this.#subjectIn(data) }, data as never);
-    else if (!caller) throw new Refusal(signInAgain);
+    else if (!caller) throw new Refusal(pleaseSignInAgain);
   }
 
   /** The work gets `beside` with the checked fields. */
@@ -144,8 +144,8 @@ export function checkShape<Value>(shape: z.ZodType<Value>, value: unknown): Valu
 
 export const notUnderstood = 'The service cannot understand this request.';
 
-function callerOf({ caller }: Asking): Caller {
-  if (!caller) throw new Refusal(signInAgain);
+function callerOf({ caller }: CallContext): Caller {
+  if (!caller) throw new Refusal(pleaseSignInAgain);
   return caller;
 }
 

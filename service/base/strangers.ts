@@ -178,7 +178,7 @@ const groups: readonly Group[] = [
 const shares = new Map(groups.flatMap(({ most, names }) => names.map((name) => [name, most] as const)));
 
 /** How many requests of this name a network may send within a minute. */
-export const shareOf = (name: string): number => shares.get(name) ?? 0;
+export const requestLimitOf = (name: string): number => shares.get(name) ?? 0;
 
 /** The names of the requests that are open to strangers. */
 export const openToStrangers: readonly string[] = [...shares.keys()];

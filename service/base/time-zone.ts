@@ -14,7 +14,7 @@ export const timeZone = (): string => zones.getStore() ?? Intl.DateTimeFormat().
 export const dayOf = (moment: Date): string => moment.toLocaleDateString('sv', { timeZone: timeZone() }).padStart(10, '0');
 
 /** What the clocks show there, like 09:30. */
-export const timeOf = (moment: Date): string =>
+export const clockTimeOf = (moment: Date): string =>
   moment.toLocaleTimeString('sv', { timeZone: timeZone(), hour: '2-digit', minute: '2-digit' });
 
 /** The moment at which the clocks of the time zone show this day and time. */

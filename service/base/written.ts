@@ -5,7 +5,7 @@ class Written {
 }
 
 /** A result that `encodeValue` has written already, elsewhere: that takes long where it is large. */
-export const written = <Result>(text: string): Result => new Written(text) as Result;
+export const alreadyWritten = <Result>(text: string): Result => new Written(text) as Result;
 
 export const writeReply = (id: string, result: unknown): string =>
   `{"id":${JSON.stringify(id)},"result":${result instanceof Written ? result.text : encodeValue(result)}}`;

@@ -8,7 +8,7 @@ import { Configurations } from '../managers/outside-tools/Configurations.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
-import type { Adapter } from './Adapter.ts';
+import type { AppAdapter } from './AppAdapter.ts';
 import { adapters } from './adapters.ts';
 
 interface Row {
@@ -134,7 +134,7 @@ export class Connections {
   }
 }
 
-export function adapterOf(id: string): Adapter {
+export function adapterOf(id: string): AppAdapter {
   const adapter = adapters.find(({ app }) => app.id === id);
   if (!adapter) throw new Refusal('This app is no longer there. Pick another one.');
   return adapter;

@@ -2,7 +2,7 @@ import { type AutomationRow, Automations, readRecord } from '../automations/Auto
 import { Apps, WatchGone } from '../automations/apps.ts';
 import { Runner } from '../automations/Runner.ts';
 import { Runs } from '../automations/Runs.ts';
-import { mapGently } from '../managers/outside-tools/Adapter.ts';
+import { mapGently } from '../managers/outside-tools/OutsideToolAdapter.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 

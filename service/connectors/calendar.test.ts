@@ -4,12 +4,12 @@ import { automationsPath } from '#contract/automations/address.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { startTestService } from '../startTestService.ts';
-import { type CalendarEvent, calendar } from './calendar.ts';
+import { type GoogleEvent, googleCalendar } from './calendar.ts';
 import { startTestApp } from './startTestApp.ts';
 
 let service: Awaited<ReturnType<typeof startTestService>>;
 let google: Awaited<ReturnType<typeof startTestApp>>;
-const events: CalendarEvent[] = [];
+const events: GoogleEvent[] = [];
 const asked: URLSearchParams[] = [];
 
 /** Google gives tokens for a code, and for what lasts. */
@@ -27,7 +27,7 @@ beforeAll(async () => {
     if (path !== 'calendars/primary/events') return events.find(({ id }) => path === `calendars/primary/events/${id}`);
     if (!body.id) return { items: events };
     if (events.some(({ id }) => id === body.id)) return undefined;
-    events.push({ ...body, created: new Date().toISOString(), htmlLink: 'https://calendar.example/1' } as unknown as CalendarEvent);
+    events.push({ ...body, created: new Date().toISOString(), htmlLink: 'https://calendar.example/1' } as unknown as GoogleEvent);
     return events.at(-1);
   });
   vi.stubGlobal('fetch', async (address: string | URL, options?: RequestInit) => {
@@ -87,14 +87,14 @@ test('events are told when they come and when they end; a second try adds none',
   events.push({ ...meeting, id: 'long', summary: 'Workshop', created: ago(90), end: { dateTime: ago(-60) } });
   const board = { title: 'Plan', address: 'http://localhost/#/board/1' };
   const sending = { action: 'event', config: {}, key: '0a1b-xyz', board, picture: undefined, signal: new AbortController().signal };
-  expect(await calendar.send(signIn, sending)).toBe('https://calendar.example/1');
-  expect(await calendar.send(signIn, sending)).toBe('https://calendar.example/1');
+  expect(await googleCalendar.send(signIn, sending)).toBe('https://calendar.example/1');
+  expect(await googleCalendar.send(signIn, sending)).toBe('https://calendar.example/1');
   expect(events).toHaveLength(3);
   const titles = async (event: string) =>
-    (await calendar.news?.(signIn, { ...when, event }, ago(5)))?.events.map(({ fields }) => fields.title);
+    (await googleCalendar.news?.(signIn, { ...when, event }, ago(5)))?.events.map(({ fields }) => fields.title);
   expect(await titles('added')).toEqual(['Review']);
   expect(await titles('ends')).toEqual(['Review']);
-  await expect(calendar.news?.({ refreshToken: 'gone' }, { ...when, event: 'ends' }, ago(5))).rejects.toThrow(
+  await expect(googleCalendar.news?.({ refreshToken: 'gone' }, { ...when, event: 'ends' }, ago(5))).rejects.toThrow(
     'does not accept this sign-in',
   );
 });

@@ -1,15 +1,15 @@
 import type { Idea } from '#contract/automations/catalogue.ts';
 import type { AppTrigger, News, ReadItem } from '../automations/apps.ts';
-import { askTool, TokenRefused } from '../managers/outside-tools/Adapter.ts';
+import { askTool, TokenRefused } from '../managers/outside-tools/OutsideToolAdapter.ts';
 import { Refusal } from '../Refusal.ts';
-import type { Adapter } from './Adapter.ts';
+import type { AppAdapter } from './AppAdapter.ts';
 
 interface SignIn {
   readonly refreshToken: string;
 }
 
 /** What is read of Google's answers. A whole day has a date and no time. */
-export interface CalendarEvent {
+export interface GoogleEvent {
   readonly id: string;
   readonly status?: string;
   readonly summary?: string;
@@ -39,7 +39,7 @@ const ideas: readonly Idea[] = [
 ];
 const api = 'Calendar API v3';
 
-export const calendar: Adapter<SignIn> = {
+export const googleCalendar: AppAdapter<SignIn> = {
   category: 'time',
   app: {
     id: 'calendar',
@@ -158,8 +158,8 @@ export const calendar: Adapter<SignIn> = {
     const summary = String(config.title ?? '').trim() || board.title;
     const description = [String(config.note ?? '').trim(), board.title, board.address].filter(Boolean).join('\n\n');
     const event = { id, summary, description, start: { date }, end: { date: end }, transparency: 'transparent' };
-    const added = await ask<CalendarEvent>(signIn, 'calendars/primary/events', event).catch(async (error) => {
-      const known = await ask<CalendarEvent>(signIn, `calendars/primary/events/${id}`).catch(() => undefined);
+    const added = await ask<GoogleEvent>(signIn, 'calendars/primary/events', event).catch(async (error) => {
+      const known = await ask<GoogleEvent>(signIn, `calendars/primary/events/${id}`).catch(() => undefined);
       if (!known) throw error;
       return known;
     });
@@ -204,8 +204,8 @@ async function askForToken(fields: Record<string, string>): Promise<TokenAnswer>
   throw new Refusal(`Google answers with status ${response.status}.`);
 }
 
-async function eventsOf(signIn: SignIn, id: string, asked: Record<string, string>): Promise<CalendarEvent[]> {
-  const events: CalendarEvent[] = [];
+async function eventsOf(signIn: SignIn, id: string, asked: Record<string, string>): Promise<GoogleEvent[]> {
+  const events: GoogleEvent[] = [];
   let pageToken = '';
   do {
     const query = new URLSearchParams({
@@ -215,7 +215,7 @@ async function eventsOf(signIn: SignIn, id: string, asked: Record<string, string
       ...asked,
       ...(pageToken && { pageToken }),
     });
-    const answer = await ask<{ items?: CalendarEvent[]; nextPageToken?: string }>(
+    const answer = await ask<{ items?: GoogleEvent[]; nextPageToken?: string }>(
       signIn,
       `calendars/${encodeURIComponent(id)}/events?${query}`,
     );
@@ -241,8 +241,8 @@ async function newsOf(signIn: SignIn, { event, watch }: AppTrigger, place: strin
   return { place: now, events: added.map(itemOf) };
 }
 
-function itemOf({ summary = 'Untitled', description = '', location = '', start, end, attendees = [] }: CalendarEvent): ReadItem {
-  const written = (time: CalendarEvent['start']) => time?.date ?? time?.dateTime?.slice(0, 16).replace('T', ' ') ?? '';
+function itemOf({ summary = 'Untitled', description = '', location = '', start, end, attendees = [] }: GoogleEvent): ReadItem {
+  const written = (time: GoogleEvent['start']) => time?.date ?? time?.dateTime?.slice(0, 16).replace('T', ' ') ?? '';
   // A whole day ends where the next begins.
   const last = end?.date ? new Date(Date.parse(end.date) - day).toISOString().slice(0, 10) : written(end);
   const people = attendees.map(({ displayName, email = '' }) => displayName ?? email).join(', ');

@@ -8,7 +8,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { Automations } from '../automations/Automations.ts';
 import { Apps, type AppTrigger, type Connector, WatchGone } from '../automations/apps.ts';
-import { ThingGone } from '../managers/outside-tools/Adapter.ts';
+import { ThingGone } from '../managers/outside-tools/OutsideToolAdapter.ts';
 import { startTestService } from '../startTestService.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import { connectorOf } from './connector.ts';

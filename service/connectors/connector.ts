@@ -1,14 +1,14 @@
 import type { App } from '#contract/automations/catalogue.ts';
 import { type AppTrigger, type Connector, WatchGone } from '../automations/apps.ts';
-import { ThingGone, TokenRefused } from '../managers/outside-tools/Adapter.ts';
+import { ThingGone, TokenRefused } from '../managers/outside-tools/OutsideToolAdapter.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
-import type { Adapter } from './Adapter.ts';
+import type { AppAdapter } from './AppAdapter.ts';
 import { Connections } from './Connections.ts';
 
 /** The app with the sign-in of whoever uses it. */
-export function connectorOf(service: Service, adapter: Adapter): Connector {
+export function connectorOf(service: Service, adapter: AppAdapter): Connector {
   const { app, category } = adapter;
   const connections = service.use(Connections);
 

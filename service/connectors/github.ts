@@ -1,8 +1,8 @@
 import type { Idea } from '#contract/automations/catalogue.ts';
 import type { ReadItem } from '../automations/apps.ts';
-import { askTool } from '../managers/outside-tools/Adapter.ts';
+import { askTool } from '../managers/outside-tools/OutsideToolAdapter.ts';
 import { Refusal } from '../Refusal.ts';
-import type { Adapter } from './Adapter.ts';
+import type { AppAdapter } from './AppAdapter.ts';
 
 export interface GitHubSignIn {
   readonly token: string;
@@ -44,7 +44,7 @@ const ideas: readonly Idea[] = [
   },
 ];
 
-export const github: Adapter<GitHubSignIn> = {
+export const github: AppAdapter<GitHubSignIn> = {
   category: 'knowledge',
   app: {
     id: 'github',

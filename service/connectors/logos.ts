@@ -8,7 +8,7 @@ const names: Readonly<Record<string, string>> = {
   slack: 'slack-icon',
 };
 
-export async function logoOf(id: string): Promise<string | undefined> {
+export async function readAppLogo(id: string): Promise<string | undefined> {
   const name = Object.hasOwn(names, id) ? names[id] : undefined;
   return (await iconSet('logos')).find((picture) => name !== undefined && picture.name === name)?.draw();
 }

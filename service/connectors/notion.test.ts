@@ -1,7 +1,7 @@
 import type { PageObjectResponse } from '@notionhq/client';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppTrigger } from '../automations/apps.ts';
-import { ThingGone } from '../managers/outside-tools/Adapter.ts';
+import { ThingGone } from '../managers/outside-tools/OutsideToolAdapter.ts';
 import { notion } from './notion.ts';
 import { startTestApp } from './startTestApp.ts';
 

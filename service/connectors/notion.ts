@@ -8,11 +8,11 @@ import type {
 } from '@notionhq/client';
 import type { Idea } from '#contract/automations/catalogue.ts';
 import type { AppTrigger, News, ReadItem } from '../automations/apps.ts';
-import { mapGently } from '../managers/outside-tools/Adapter.ts';
-import { ask, notion as imports } from '../managers/outside-tools/notion.ts';
-import { token as tokenForm } from '../managers/outside-tools/shapes.ts';
+import { askNotion, notionTool } from '../managers/outside-tools/notion.ts';
+import { mapGently } from '../managers/outside-tools/OutsideToolAdapter.ts';
+import { tokenShape } from '../managers/outside-tools/shapes.ts';
 import { Refusal } from '../Refusal.ts';
-import { type Adapter, once } from './Adapter.ts';
+import { type AppAdapter, sendOnce } from './AppAdapter.ts';
 
 /** The sign-in that the import of pages has too, so that Notion is connected once. */
 type SignIn = readonly { readonly token: string; readonly name: string }[];
@@ -35,7 +35,7 @@ const [usual, mostPages, longestText] = [20, 50, 4000];
 const database = { picker: 'databases' };
 const api = 'Notion API 2025-09-03';
 
-export const notion: Adapter<SignIn> = {
+export const notion: AppAdapter<SignIn> = {
   category: 'knowledge',
   app: {
     id: 'notion',
@@ -110,8 +110,8 @@ export const notion: Adapter<SignIn> = {
   },
 
   async signIn({ token = '' }) {
-    if (!tokenForm.safeParse(token).success) throw new Refusal('This is no token.');
-    return (await imports.check([{ token, name: 'Notion' }])) as SignIn;
+    if (!tokenShape.safeParse(token).success) throw new Refusal('This is no token.');
+    return (await notionTool.check([{ token, name: 'Notion' }])) as SignIn;
   },
 
   async read(signIn, { read, when }) {
@@ -125,7 +125,7 @@ export const notion: Adapter<SignIn> = {
       return (await rowsOf(token, source, { sorts }, count)).map((row) => itemOf(row));
     }
     if (query?.query === 'page') {
-      const page = await ask<PageObjectResponse>(token, `pages/${encodeURIComponent(query.value?.id ?? '')}`);
+      const page = await askNotion<PageObjectResponse>(token, `pages/${encodeURIComponent(query.value?.id ?? '')}`);
       return [itemOf(page, await textOf(token, page.id))];
     }
     const pages = await search<PageObjectResponse>(token, 'page', query?.query === 'search' ? (query.text ?? '') : '', count);
@@ -177,7 +177,7 @@ export const notion: Adapter<SignIn> = {
       properties: { title: { title: [{ text: { content: title.slice(0, 2000) } }] } },
       children: [...(note ? [paragraph(note)] : []), paragraph(board.title, board.address)],
     };
-    return (await once(ask<PageObjectResponse>(tokenOf(signIn), 'pages', body))).url;
+    return (await sendOnce(askNotion<PageObjectResponse>(tokenOf(signIn), 'pages', body))).url;
   },
 };
 
@@ -186,12 +186,12 @@ function tokenOf([first]: SignIn): string {
   return first.token;
 }
 
-const sourceOf = (token: string, id: string) => ask<DataSourceObjectResponse>(token, `data_sources/${encodeURIComponent(id)}`);
+const sourceOf = (token: string, id: string) => askNotion<DataSourceObjectResponse>(token, `data_sources/${encodeURIComponent(id)}`);
 
 async function search<Found>(token: string, value: 'page' | 'data_source', query: string, count: number): Promise<Found[]> {
   const sort = { direction: 'descending', timestamp: 'last_edited_time' };
   const body = { query: query.trim(), filter: { property: 'object', value }, sort, page_size: Math.min(count, 100) };
-  const { results } = await ask<SearchResponse>(token, 'search', body);
+  const { results } = await askNotion<SearchResponse>(token, 'search', body);
   return results.filter((each) => 'parent' in each && !each.in_trash) as Found[];
 }
 
@@ -200,7 +200,7 @@ async function rowsOf(token: string, source: string, body: object, count = mostP
   let cursor: string | null = null;
   do {
     const asked = { ...body, page_size: Math.min(100, count - rows.length), ...(cursor && { start_cursor: cursor }) };
-    const answer: QueryDataSourceResponse = await ask(token, `data_sources/${encodeURIComponent(source)}/query`, asked);
+    const answer: QueryDataSourceResponse = await askNotion(token, `data_sources/${encodeURIComponent(source)}/query`, asked);
     rows.push(...answer.results.filter((each): each is PageObjectResponse => each.object === 'page' && 'properties' in each));
     cursor = answer.results.length > 0 ? answer.next_cursor : null;
   } while (cursor && rows.length < count);
@@ -320,7 +320,7 @@ function itemOf(page: PageObjectResponse, body = ''): ReadItem {
 
 /** What stands on a page. Its pages below are pages of their own. */
 async function textOf(token: string, id: string): Promise<string> {
-  const { results } = await ask<ListBlockChildrenResponse>(token, `blocks/${encodeURIComponent(id)}/children?page_size=100`);
+  const { results } = await askNotion<ListBlockChildrenResponse>(token, `blocks/${encodeURIComponent(id)}/children?page_size=100`);
   const lines = results.flatMap((block) => ('type' in block ? lineOf(block) : []));
   return lines.join('\n').slice(0, longestText);
 }

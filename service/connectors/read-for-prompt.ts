@@ -1,6 +1,6 @@
-import type { App, Query } from '#contract/automations/catalogue.ts';
-import type { Read } from '#contract/automations/record.ts';
-import { filled } from '#contract/automations/words.ts';
+import type { App, AppQuery } from '#contract/automations/catalogue.ts';
+import type { ReadStep } from '#contract/automations/record.ts';
+import { filledWording } from '#contract/automations/words.ts';
 import { cutTo } from '../ai/assistant/Memory.ts';
 import { Credits } from '../ai/Credits.ts';
 import { Requests } from '../ai/Requests.ts';
@@ -9,7 +9,7 @@ import { searchFor } from '../automations/drafting.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Refusal } from '../Refusal.ts';
 
-type Listing = Extract<Read, { query: string }>;
+type Listing = Extract<ReadStep, { query: string }>;
 
 /** In milliseconds. */
 const patience = 110_000;
@@ -75,7 +75,7 @@ function listingsOf({ queries }: App, named: Listing | undefined, found: Listing
 /** A page, a channel or a folder that the words call by its name, the longest name first. */
 async function namedIn(connector: Connector, { user }: Caller, words: string): Promise<Listing | undefined> {
   const { queries, pickers } = connector.app;
-  const isFlat = ({ pick }: Query) => pick && !pickers.find(({ id }) => id === pick)?.levels;
+  const isFlat = ({ pick }: AppQuery) => pick && !pickers.find(({ id }) => id === pick)?.levels;
   const lists = queries.filter(isFlat).map(async ({ id: query, pick: picker = '' }) => {
     const picking = connector.pick?.(user, { picker, parent: '', q: '' }).catch((error) => {
       // Without a sign-in nothing else could be read either.
@@ -107,4 +107,4 @@ async function chosenFor(caller: Caller, app: App, words: string): Promise<Listi
 }
 
 const saying = ({ queries }: App, { query, text = '', value }: Listing): string =>
-  filled(queries.find(({ id }) => id === query)?.say ?? '', { text, ...value });
+  filledWording(queries.find(({ id }) => id === query)?.say ?? '', { text, ...value });

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppTrigger, Reading } from '../automations/apps.ts';
-import { ThingGone } from '../managers/outside-tools/Adapter.ts';
+import { ThingGone } from '../managers/outside-tools/OutsideToolAdapter.ts';
 import { type SlackMessage, slack } from './slack.ts';
 import { startTestApp } from './startTestApp.ts';
 

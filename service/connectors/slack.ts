@@ -1,8 +1,8 @@
 import type { ReadItem } from '../automations/apps.ts';
-import { askTool, mapGently, ThingGone, TokenRefused, ToolUnreachable } from '../managers/outside-tools/Adapter.ts';
-import { token as tokenForm } from '../managers/outside-tools/shapes.ts';
+import { askTool, mapGently, ThingGone, TokenRefused, ToolUnreachable } from '../managers/outside-tools/OutsideToolAdapter.ts';
+import { tokenShape } from '../managers/outside-tools/shapes.ts';
 import { Refusal } from '../Refusal.ts';
-import { type Adapter, once } from './Adapter.ts';
+import { type AppAdapter, sendOnce } from './AppAdapter.ts';
 
 /** What is read of Slack's answers. */
 export interface SlackMessage {
@@ -29,7 +29,7 @@ const reasons: Readonly<Record<string, string>> = {
   not_allowed_token_type: 'Only a user token can search. Connect Slack with one that begins with “xoxp-”.',
 };
 
-export const slack: Adapter<{ readonly token: string }> = {
+export const slack: AppAdapter<{ readonly token: string }> = {
   category: 'talk',
   app: {
     id: 'slack',
@@ -109,7 +109,7 @@ export const slack: Adapter<{ readonly token: string }> = {
   },
 
   async signIn({ token = '' }) {
-    if (!tokenForm.safeParse(token).success) throw new Refusal('This is no token.');
+    if (!tokenShape.safeParse(token).success) throw new Refusal('This is no token.');
     await ask(token, 'auth.test');
     return { token };
   },
@@ -167,7 +167,7 @@ export const slack: Adapter<{ readonly token: string }> = {
     const channel = String(config.channel ?? '');
     const text = [String(config.note ?? '').trim(), `<${escaped(board.address)}|${escaped(board.title)}>`].filter(Boolean).join('\n');
     const metadata = { event_type: ownPost, event_payload: { run: key } };
-    const { ts } = await once(ask<{ ts: string }>(token, 'chat.postMessage', undefined, { channel, text, metadata }));
+    const { ts } = await sendOnce(ask<{ ts: string }>(token, 'chat.postMessage', undefined, { channel, text, metadata }));
     const { permalink } = await ask<{ permalink: string }>(token, 'chat.getPermalink', { channel, message_ts: ts }).catch(() => ({
       permalink: undefined,
     }));

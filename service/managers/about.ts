@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ServiceAbout } from '#contract/service-about.ts';
-import { anybody, form, type Manager } from '../base/manager.ts';
+import { anybody, formPath, type Manager } from '../base/manager.ts';
 import { Newcomers } from './account/Newcomers.ts';
 
 /** What applications ask before somebody signs in. */
 export default {
   paths: {
-    'GET /about': form(
+    'GET /about': formPath(
       {},
       anybody(async (service): Promise<ServiceAbout> => {
         // The build names its version beside the pages.

@@ -16,12 +16,12 @@ import { Templates } from '../automations/Templates.ts';
 import { automationTables } from '../automations/tables.ts';
 import { asJSON } from '../base/as-json.ts';
 import type { Caller } from '../base/Caller.ts';
-import { anybody, form, type Manager, signedIn } from '../base/manager.ts';
-import type { Path } from '../base/paths.ts';
+import { anybody, formPath, type Manager, signedIn } from '../base/manager.ts';
+import type { ServicePath } from '../base/paths.ts';
 import { sendPublic } from '../base/send-file.ts';
 import { adapters, categories } from '../connectors/adapters.ts';
 import { connectorOf } from '../connectors/connector.ts';
-import { logoOf } from '../connectors/logos.ts';
+import { readAppLogo } from '../connectors/logos.ts';
 import { SignInPages } from '../connectors/SignInPages.ts';
 import { signingIn } from '../connectors/signing-in.ts';
 import { Watching } from '../connectors/Watching.ts';
@@ -122,7 +122,7 @@ export default {
   },
   paths: {
     ...Object.fromEntries(Object.keys(automationCalls).map((name) => [`POST ${automationsPath}${name}`, pathOf(name as AutomationCall)])),
-    [`GET ${automationsPath}signedin`]: form(
+    [`GET ${automationsPath}signedin`]: formPath(
       { state: text, code: text.optional() },
       anybody((service, { state, code = '', reply }) => {
         const back = service.use(SignInPages).comeBack({ state, code });
@@ -131,21 +131,21 @@ export default {
         return reply.type('text/plain; charset=utf-8').send('This sign-in is over. Begin it again in Quazel.');
       }),
     ),
-    'GET /images/integration/connectors/:file': form(
+    'GET /images/integration/connectors/:file': formPath(
       { file: text },
-      anybody(async (_service, { file, reply }) => sendPublic(reply, 'image/svg+xml', await logoOf(file.replace(/\.svg$/, '')))),
+      anybody(async (_service, { file, reply }) => sendPublic(reply, 'image/svg+xml', await readAppLogo(file.replace(/\.svg$/, '')))),
     ),
     /** An agent proves by its token whose it is. */
-    [`POST ${automationsPath}agentwork`]: form(
+    [`POST ${automationsPath}agentwork`]: formPath(
       { token: text, done: z.object({ id, answer: longText.optional(), error: longText.optional() }).optional() },
       anybody((service, { token, done, reply }) => service.use(LocalAgents).next(token, done, () => reply.raw.destroyed)),
     ),
   },
 } satisfies Manager;
 
-function pathOf<Name extends AutomationCall>(name: Name): Path {
+function pathOf<Name extends AutomationCall>(name: Name): ServicePath {
   const answer = answers[name] as (caller: Caller, fields: unknown) => unknown;
-  return form(
+  return formPath(
     automationCalls[name],
     signedIn((caller, { reply, request: _, ...fields }) => asJSON(reply, () => answer(caller, fields))),
   );

@@ -1,11 +1,11 @@
 import { z } from 'zod';
 import { fetchOutside } from '../base/fetch-outside.ts';
-import { form, type Manager, signedIn } from '../base/manager.ts';
+import { formPath, type Manager, signedIn } from '../base/manager.ts';
 
 /** Reads an iCalendar feed for a calendar, whose window may not ask other sites. */
 export default {
   paths: {
-    'GET /icalproxy.jsp': form(
+    'GET /icalproxy.jsp': formPath(
       { url: z.string().max(8000) },
       signedIn(async (_caller, { url, reply }) => {
         const address = url.trim().replace(/^webcals?:/i, 'https:');

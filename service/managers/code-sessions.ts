@@ -4,8 +4,8 @@ import { text } from '#contract/shapes.ts';
 import { Apps } from '../automations/apps.ts';
 import { asJSON } from '../base/as-json.ts';
 import type { Caller } from '../base/Caller.ts';
-import { command, form, type Manager, signedIn } from '../base/manager.ts';
-import type { Path } from '../base/paths.ts';
+import { command, formPath, type Manager, signedIn } from '../base/manager.ts';
+import type { ServicePath } from '../base/paths.ts';
 import { CloudAgents } from '../code-sessions/CloudAgents.ts';
 import { Connections } from '../connectors/Connections.ts';
 import { type GitHubSignIn, github, loginOf, repositoriesOf } from '../connectors/github.ts';
@@ -53,8 +53,8 @@ export default {
 function asked<Shapes extends z.ZodRawShape>(
   shapes: Shapes,
   answer: (caller: Caller, fields: z.output<z.ZodObject<Shapes>>) => object | Promise<object>,
-): Path {
-  return form(
+): ServicePath {
+  return formPath(
     shapes,
     signedIn((caller, fields) => asJSON(fields.reply, () => answer(caller, fields as never))),
   );

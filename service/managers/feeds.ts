@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { type Feed, type FeedItem, feedPath, mostFeedItems } from '#contract/feed.ts';
-import { type Fetched, fetchOutside, textOf } from '../base/fetch-outside.ts';
-import { form, type Manager, signedIn } from '../base/manager.ts';
+import { type Fetched, fetchedText, fetchOutside } from '../base/fetch-outside.ts';
+import { formPath, type Manager, signedIn } from '../base/manager.ts';
 import { parseShallow } from '../base/shallow.ts';
 import { Refusal } from '../Refusal.ts';
 
@@ -12,7 +12,7 @@ const accept = 'application/rss+xml, application/atom+xml, application/xml, text
 /** Reads the news feeds that boards show, in RSS or Atom. */
 export default {
   paths: {
-    [`POST ${feedPath}` as const]: form(
+    [`POST ${feedPath}` as const]: formPath(
       { url: z.string().max(8000) },
       signedIn(async (_caller, { url }) => readFeed(await fetchOutside(url, { largest: 4 * 2 ** 20, mayCut: true, accept }))),
     ),
@@ -48,7 +48,7 @@ export async function readFeed(fetched: Fetched): Promise<Feed> {
       date: textIn(item, 'pubDate', 'published', 'updated', 'dc:date').slice(0, 100),
     };
   };
-  const document = parseShallow(textOf(fetched), { xmlMode: true });
+  const document = parseShallow(fetchedText(fetched), { xmlMode: true });
   const [channel] = all(document, /^(channel|feed)$/);
   if (!channel) throw new Refusal('This address holds no feed.');
   return {

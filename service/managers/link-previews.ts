@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { isVideoHost, type LinkPreview, linkPreviewPath } from '#contract/link-preview.ts';
-import { type Fetched, fetchOutside, textOf } from '../base/fetch-outside.ts';
-import { anybody, form, type Manager, signedIn } from '../base/manager.ts';
+import { type Fetched, fetchedText, fetchOutside } from '../base/fetch-outside.ts';
+import { anybody, formPath, type Manager, signedIn } from '../base/manager.ts';
 import { shallow } from '../base/shallow.ts';
 import { Refusal } from '../Refusal.ts';
 
@@ -10,7 +10,7 @@ const url = z.string().max(8000);
 /** What an embedded address needs of the service. */
 export default {
   paths: {
-    [`POST ${linkPreviewPath}` as const]: form(
+    [`POST ${linkPreviewPath}` as const]: formPath(
       { url },
       signedIn((_caller, { url }) =>
         fetchOutside(url, { largest: 2 ** 20, mayCut: true, accept: 'text/html' }).then(describe, ({ message }) => ({ error: message })),
@@ -18,7 +18,7 @@ export default {
     ),
 
     /** The video player asks which site shows it, and a window of the desktop has none to name. */
-    'GET /embedpass.jsp': form(
+    'GET /embedpass.jsp': formPath(
       { url },
       anybody((_service, { url, reply }) => {
         const player = URL.canParse(url) ? new URL(url) : undefined;
@@ -52,7 +52,7 @@ async function describe(page: Fetched): Promise<LinkPreview> {
       isInTitle = false;
     },
   });
-  new Parser(handler).end(textOf(page));
+  new Parser(handler).end(fetchedText(page));
   const tidy = (text = '') => text.replace(/\s+/g, ' ').trim().slice(0, 500);
   const named = found.get('<icon>') ?? '/favicon.ico';
   const icon = URL.canParse(named, page.url.href) ? new URL(named, page.url).href : '';

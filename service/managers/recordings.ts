@@ -3,7 +3,7 @@ import { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
 import { type MediaType, mediaFormats } from '#contract/records/PinEntry.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { id, projectId } from '#contract/shapes.ts';
-import { answer, form, inProject, inProjectOrPublic, type Manager, upload } from '../base/manager.ts';
+import { answer, formPath, inProject, inProjectOrPublic, type Manager, uploadPath } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { projectFolder } from '../store/Files.ts';
@@ -25,7 +25,7 @@ export default {
       );`,
   },
   paths: {
-    'POST /media-upload': upload(
+    'POST /media-upload': uploadPath(
       { ...file, pageid: id, cid: id },
       inProject('Editor', ({ service, user }, project, { commentid, type, pageid, cid, file }) => {
         if (!(type === 'thumbnail' ? /^image\/jpeg$/ : /^(audio|video)\//).test(file.type)) throw new Refusal('This is no recording.');
@@ -40,7 +40,7 @@ export default {
     ),
 
     /** The address holds no secret: a player proves its user as it does for every file of the project. */
-    'GET /media-url': form(
+    'GET /media-url': formPath(
       file,
       inProjectOrPublic(
         ({ service }, project, { commentid, type }) => addressOf(service, pathOf(project, commentid, type)),

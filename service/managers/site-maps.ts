@@ -1,8 +1,8 @@
 import { gunzipSync } from 'node:zlib';
 import { z } from 'zod';
 import { type SiteMap, siteMapPath } from '#contract/site-map.ts';
-import { fetchOutside, textOf } from '../base/fetch-outside.ts';
-import { form, type Manager, signedIn } from '../base/manager.ts';
+import { fetchedText, fetchOutside } from '../base/fetch-outside.ts';
+import { formPath, type Manager, signedIn } from '../base/manager.ts';
 import { parseShallow } from '../base/shallow.ts';
 import { Refusal } from '../Refusal.ts';
 
@@ -13,15 +13,15 @@ const largest = 20 * 2 ** 20;
 /** Reads the site maps of web sites for tree diagrams. */
 export default {
   paths: {
-    [`POST ${siteMapPath}` as const]: form(
+    [`POST ${siteMapPath}` as const]: formPath(
       { url: z.string().max(8000) },
-      signedIn((_caller, { url }) => readSite(url)),
+      signedIn((_caller, { url }) => findSiteMap(url)),
     ),
   },
 } satisfies Manager;
 
 /** A site names its maps in its robots.txt, or has one at the usual place. The address of a map itself will do too. */
-export async function readSite(address: string): Promise<SiteMap> {
+export async function findSiteMap(address: string): Promise<SiteMap> {
   const given = address.trim().replace(/^(?!https?:\/\/)/i, 'https://');
   if (!URL.canParse(given)) throw new Refusal('This is no web address.');
   const site = new URL(given);
@@ -53,7 +53,7 @@ export async function readSite(address: string): Promise<SiteMap> {
 }
 
 async function mapsOf({ origin }: URL): Promise<string[]> {
-  const robots = await fetchOutside(`${origin}/robots.txt`, { largest: 2 ** 19, mayCut: true }).then(textOf, () => '');
+  const robots = await fetchOutside(`${origin}/robots.txt`, { largest: 2 ** 19, mayCut: true }).then(fetchedText, () => '');
   const named = Array.from(robots.matchAll(/^\s*sitemap:\s*(\S+)/gim), ([, map = '']) =>
     URL.canParse(map, origin) ? new URL(map, origin).href : '',
   );
@@ -65,7 +65,7 @@ async function readMap(address: string): Promise<{ isIndex: boolean; addresses: 
   const { DomUtils } = await import('htmlparser2');
   const fetched = await fetchOutside(address, { largest, accept: 'application/xml, text/xml, text/plain, */*' });
   const isPacked = fetched.body[0] === 0x1f && fetched.body[1] === 0x8b;
-  const text = textOf(isPacked ? { ...fetched, body: gunzipSync(fetched.body, { maxOutputLength: 4 * largest }) } : fetched);
+  const text = fetchedText(isPacked ? { ...fetched, body: gunzipSync(fetched.body, { maxOutputLength: 4 * largest }) } : fetched);
   const isAddress = (line: string) => /^https?:\/\/\S+$/i.test(line);
   if (!/^\s*</.test(text.replace(/^\uFEFF/, ''))) return { isIndex: false, addresses: text.split(/\s+/).filter(isAddress) };
   const document = parseShallow(text, { xmlMode: true });

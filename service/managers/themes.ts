@@ -1,7 +1,7 @@
 import { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
 import { writeProperty } from '#contract/saved-property.ts';
 import { text } from '#contract/shapes.ts';
-import { answer, anybody, form, type Manager } from '../base/manager.ts';
+import { answer, anybody, formPath, type Manager } from '../base/manager.ts';
 import { sendPublic } from '../base/send-file.ts';
 import { Store } from './packs/Store.ts';
 import { TeamTemplates } from './team-templates/TeamTemplates.ts';
@@ -22,7 +22,7 @@ export default {
   },
 
   paths: {
-    'GET /files/app/lattico/dbcomponents/thumbnails/:file': form(
+    'GET /files/app/lattico/dbcomponents/thumbnails/:file': formPath(
       { file: text },
       anybody((_service, { file, reply }) => {
         const theme = findTheme(file.replace(/\.png$/, ''));

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { projectId } from '#contract/shapes.ts';
 import { webVideoPath } from '#contract/web-video.ts';
 import { fetchOutside } from '../base/fetch-outside.ts';
-import { form, inProject, type Manager } from '../base/manager.ts';
+import { formPath, inProject, type Manager } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 
 /** In bytes. The library of a project takes no larger file. */
@@ -11,7 +11,7 @@ const largest = 50e6;
 /** Fetches videos of the web for who may put them into a project. */
 export default {
   paths: {
-    [`POST /${webVideoPath}` as const]: form(
+    [`POST /${webVideoPath}` as const]: formPath(
       { project: projectId, url: z.string().max(8000) },
       inProject('Editor', async (_caller, _project, { url, reply }) => {
         if (!/^https:/i.test(url) && process.env.QZ_FETCH_PRIVATE !== 'true') throw new Refusal('This is no safe web address.');

@@ -10,7 +10,7 @@ import { MessageLimit } from '../rooms/MessageLimit.ts';
 import type { Service } from '../Service.ts';
 import { Meetings } from './Meetings.ts';
 import type { MeetingSocket } from './Participant.ts';
-import { answers, join } from './requests.ts';
+import { answers, joinMeeting } from './requests.ts';
 
 const checkTime = 5000;
 
@@ -77,7 +77,7 @@ export class MeetingSockets {
   private async answer(socket: MeetingSocket, name: string, value: unknown): Promise<unknown> {
     if (!Object.hasOwn(meetingRequests, name)) throw new Refusal('unknown');
     const given = checkShape(meetingRequests[name as MeetingRequest] as z.ZodType, value ?? {}) as never;
-    if (name === 'meeting:join') return join(socket, given);
+    if (name === 'meeting:join') return joinMeeting(socket, given);
     if (!socket.data.participant) throw new Refusal('not_joined');
     return answers[name as keyof typeof answers](socket.data.participant, given);
   }

@@ -2,7 +2,7 @@ import { meetingTag, meetingTitle } from '#contract/notices/push.ts';
 import type { LiveMeeting, MeetingState } from '#contract/rooms/meetings.ts';
 import { Happenings } from '../automations/Happenings.ts';
 import { Chats } from '../managers/chat/Chats.ts';
-import { textOf } from '../managers/chat/Mentions.ts';
+import { chatMessageText } from '../managers/chat/Mentions.ts';
 import { Pushes } from '../managers/push/Pushes.ts';
 import type { RoomSocket } from '../rooms/Rooms.ts';
 import type { Service } from '../Service.ts';
@@ -118,7 +118,7 @@ export class Meetings {
     const minutes = Math.max(1, Math.round((Date.now() - start) / 60_000));
     const { messages } = this.service.use(Chats).history(projectId);
     const written = messages.filter(({ createDate }) => Date.parse(createDate) >= start);
-    const chat = written.map(({ creatorFirstName, message }) => `${creatorFirstName}: ${textOf(message)}`).join('\n');
+    const chat = written.map(({ creatorFirstName, message }) => `${creatorFirstName}: ${chatMessageText(message)}`).join('\n');
     const words = `A meeting of ${[...guests].join(', ')} has ended after ${minutes} min.${chat && `\nThey wrote:\n${chat}`}`;
     this.service.use(Happenings).note('meeting', projectId, words);
   }

@@ -1,4 +1,4 @@
-import type { Codec, JoinReply, MediaKind, MeetingRequest, ReplyTo, RequestOf } from '#contract/rooms/signalling.ts';
+import type { Codec, MeetingJoinReply, MeetingRequest, ReplyTo, RequestOf, TrackKind } from '#contract/rooms/signalling.ts';
 import { iceServers } from '../base/ice-servers.ts';
 import { Refusal } from '../Refusal.ts';
 import { Meetings } from './Meetings.ts';
@@ -11,7 +11,7 @@ type Answers = {
   ) => ReplyTo<Name> | Promise<ReplyTo<Name>>;
 };
 
-const codecs: Record<MediaKind, Codec> = {
+const codecs: Record<TrackKind, Codec> = {
   audio: { mimeType: 'audio/opus', payloadType: 111, clockRate: 48_000, channels: 2 },
   video: { mimeType: 'video/VP8', payloadType: 96, clockRate: 90_000 },
 };
@@ -23,10 +23,10 @@ const ok = { ok: true } as const;
 const media = () => import('./media/index.ts');
 
 /** Every member of a project may take part in its meeting. */
-export function join(
+export function joinMeeting(
   socket: MeetingSocket,
   { roomid, listenOnly, windowId = socket.id, audioMuted, returns }: RequestOf<'meeting:join'>,
-): JoinReply {
+): MeetingJoinReply {
   const { service, user } = socket.data.caller;
   if (!service.projects.find(user, roomid)) throw new Refusal('forbidden');
   if (socket.data.participant) throw new Refusal('already_joined');

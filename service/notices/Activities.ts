@@ -5,7 +5,7 @@ import type { Caller } from '../base/Caller.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import { type Database, type Tables, userColumn } from '../store/Database.ts';
-import { reaches } from '../store/members.ts';
+import { reachesRole } from '../store/members.ts';
 import { Subject } from './Subject.ts';
 
 /** The entry with its author, time and place as the service knows them; nothing when the caller cannot have done it. */
@@ -14,7 +14,7 @@ export function checkActivity({ service, user }: Caller, given: NewActivity): Ac
   const subject = new Subject(service.database, given.spaceid ?? '', projectid);
   const role = subject.roleOf(user.username) ?? (operation.startsWith('owner') ? subject.formerRoleOf(user.username) : undefined);
   const isComment = type === 'comment' || /^(addcomment|deletecomment|updatedrevisionnote)/.test(operation);
-  if (subject.isGone || !reaches(role, isComment ? 'Reviewer' : 'Editor')) return undefined;
+  if (subject.isGone || !reachesRole(role, isComment ? 'Reviewer' : 'Editor')) return undefined;
   return {
     id,
     type,

@@ -1,6 +1,6 @@
 import { getLogMessage, type LogData, type LogType } from '#contract/notices/log-messages.ts';
 import { longestTitle, type Role } from '#contract/records/ProjectRecord.ts';
-import { reaches } from '../store/members.ts';
+import { reachesRole } from '../store/members.ts';
 import type { Subject } from './Subject.ts';
 
 /** An action in the service's own words. */
@@ -48,7 +48,7 @@ function mayLog(subject: Subject, sender: string, type: LogType): boolean {
   if (type === 'ADD-SPACE-OWNER') return subject.formerRoleOf(sender) === 'Owner';
   // Only the service knows of a copy that it has made.
   if (type === 'PROJECT-COPIED') return false;
-  return /TRASHED|DELETED/.test(type) === subject.isInTrash && reaches(role, neededRoles[type] ?? 'Admin');
+  return /TRASHED|DELETED/.test(type) === subject.isInTrash && reachesRole(role, neededRoles[type] ?? 'Admin');
 }
 
 const neededRoles: Partial<Record<LogType, Role>> = {

@@ -5,7 +5,7 @@ import { email, id, text } from '#contract/shapes.ts';
 import type { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
 import { Refusal } from '../Refusal.ts';
-import { reaches } from '../store/members.ts';
+import { reachesRole } from '../store/members.ts';
 import { checkActivity } from './Activities.ts';
 import { checkLog, readLogData } from './check-log.ts';
 import { noticeCommands } from './commands.ts';
@@ -56,7 +56,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   if (given.cmd === 'atelion_sort') return [{ username: sender, write: () => ({ ...about, space }) }];
 
   const roleOf = (userid: string) => subject.roleOf(userid) ?? (command.isParting ? subject.formerRoleOf(userid) : undefined);
-  if (!reaches(roleOf(sender), command.role)) throw new Refusal('You may not send this.');
+  if (!reachesRole(roleOf(sender), command.role)) throw new Refusal('You may not send this.');
   if (command.holds?.(subject, about) === false) throw new Refusal('This has not happened.');
 
   const named = new Set((collaborators ?? names.catch([]).parse(userobj)).map((userid) => userid.toLowerCase()));

@@ -15,19 +15,19 @@ import {
 } from '#contract/rooms/room.ts';
 import { count, text } from '#contract/shapes.ts';
 import { feedback, generation, Ratings } from '../ai/Ratings.ts';
-import { Caller, signInAgain } from '../base/Caller.ts';
+import { Caller, pleaseSignInAgain } from '../base/Caller.ts';
 import { iceServers } from '../base/ice-servers.ts';
 import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';
 import { isDiskFull, Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
-import { reaches } from '../store/members.ts';
+import { reachesRole } from '../store/members.ts';
 import { askWindow } from './ask-window.ts';
 import { checkWriter } from './commands.ts';
 import { MessageLimit } from './MessageLimit.ts';
 import { changingRights, guardRights } from './rights-guard.ts';
 
-export interface Connection {
+export interface RoomConnection {
   caller: Caller;
   limit: MessageLimit;
   /** Empty until it has joined the room of a project. */
@@ -41,7 +41,7 @@ export interface Connection {
   willCatchUp: boolean;
 }
 
-export type RoomSocket = Socket<ClientEvents, ServerEvents, object, Connection>;
+export type RoomSocket = Socket<ClientEvents, ServerEvents, object, RoomConnection>;
 
 /** So many windows of one user can be connected at a time. */
 const mostConnections = 200;
@@ -51,7 +51,7 @@ const longestSave = 4000;
 
 /** The sockets of the windows that have a project open, a room for each project. */
 export class Rooms {
-  private readonly server: Server<ClientEvents, ServerEvents, object, Connection>;
+  private readonly server: Server<ClientEvents, ServerEvents, object, RoomConnection>;
   private readonly timer: NodeJS.Timeout;
 
   /** `isAllowed` says whether a page of this origin may connect. */
@@ -174,7 +174,7 @@ export class Rooms {
     try {
       const caller = Caller.find(this.service, credentials);
       if (!caller) return new Error('auth_invalid');
-      const isSame = ({ data }: { data: Connection }) => data.caller.user.username === caller.user.username;
+      const isSame = ({ data }: { data: RoomConnection }) => data.caller.user.username === caller.user.username;
       if ([...this.server.sockets.sockets.values()].filter(isSame).length >= mostConnections) return new Error('rate_limited');
       socket.data = {
         caller,
@@ -244,7 +244,7 @@ export class Rooms {
     const { caller, projectId, sessionID } = socket.data;
     const command = this.service.registry.commands.get(given?.cmd);
     if (!command) throw new Refusal('The service does not know this message.');
-    if (!Caller.find(this.service, caller.credentials)) throw new Refusal(signInAgain);
+    if (!Caller.find(this.service, caller.credentials)) throw new Refusal(pleaseSignInAgain);
     caller.project(projectId, command.role, { needs: command.needs });
     checkShape(command.shape, given);
     const { username, firstName, lastName } = caller.user;
@@ -308,7 +308,7 @@ export class Rooms {
     return { role: isClosed ? 'Reviewer' : permissionType, sharePerm, checkPermission };
   }
 
-  private rightNow({ caller, projectId, right }: Connection): JoinedRight | undefined {
+  private rightNow({ caller, projectId, right }: RoomConnection): JoinedRight | undefined {
     try {
       const now = Caller.find(this.service, caller.credentials);
       return now && projectId ? this.rightOf(now, projectId) : now && right;
@@ -323,14 +323,14 @@ const finish = (windows: RoomSocket[], goesOn: boolean) =>
   Promise.all(windows.map((socket) => askWindow(socket, 'savework', { goesOn }, AbortSignal.timeout(longestSave))));
 
 function isLess(now: JoinedRight | undefined, before: JoinedRight): boolean {
-  if (!now || !reaches(now.role, before.role)) return true;
+  if (!now || !reachesRole(now.role, before.role)) return true;
   return Object.entries(now.sharePerm ?? {}).some(([name, isGranted]) => !isGranted && Object(before.sharePerm ?? {})[name] !== false);
 }
 
 /** Every socket is also in a room that is called as it is, and anybody can give a project that id. */
 const roomOf = (projectId: string) => `project ${projectId}`;
 
-const nameOf = ({ data }: { data: Connection }) => joinString(data.sessionID, data.caller.user.username, data.projectId);
+const nameOf = ({ data }: { data: RoomConnection }) => joinString(data.sessionID, data.caller.user.username, data.projectId);
 
 const keptInWindow = 'The disk of the service is full. Your changes are kept here until there is room on it.';
 
@@ -352,7 +352,7 @@ async function reply<Answer>(
     if (!(error instanceof Refusal)) console.error(error);
     const isKept = sender !== undefined && isDiskFull(error);
     // The window keeps what it has sent, and learns from the next handshake that its user has to sign in again.
-    if (sender && sentenceOf(error) === signInAgain) return void sender.conn.close();
+    if (sender && sentenceOf(error) === pleaseSignInAgain) return void sender.conn.close();
     respond((isKept ? { failed: keptInWindow } : { refused: sentenceOf(error) }) as Answer);
     if (isKept) sender.conn.close();
   }

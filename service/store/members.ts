@@ -17,7 +17,7 @@ export const memberList = (table: 'projectMembers' | 'spaceMembers', owner: stri
 export const strongerRole = (own: Role | null, shared: Role | null): Role | undefined =>
   roles.findLast((role) => role === own || role === shared);
 
-export const reaches = (role: Role | undefined, needed: Role): boolean =>
+export const reachesRole = (role: Role | undefined, needed: Role): boolean =>
   role !== undefined && roles.indexOf(role) >= roles.indexOf(needed);
 
 /** A Reviewer may do what one of the memberships that make them a Reviewer allows. */

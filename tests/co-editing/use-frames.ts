@@ -1,5 +1,5 @@
 import type { QZ_DesignFrame_ID } from '#editor/components/sections/designs/QZ_DesignFrame_ID.ts';
-import { aiTools } from '#editor/generating/ai-tools.ts';
+import { loadAITools } from '#editor/generating/load-ai-tools.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
@@ -25,7 +25,9 @@ export async function useFrames(page: QZ_Page, { next, pick }: ReturnType<typeof
   });
   const layout = { title: text, c: Array.from({ length: 1 + next(5) }, (_, index) => piece(index)) };
   const answer = async (generatedui: object, data: object) =>
-    void (await (await aiTools(editor)).showResults({ aitype: pick(types), data: { ...data, generatedui: JSON.stringify(generatedui) } }));
+    void (await (
+      await loadAITools(editor)
+    ).showResults({ aitype: pick(types), data: { ...data, generatedui: JSON.stringify(generatedui) } }));
   const edit = (component: QZ_Component | undefined, values: object) =>
     component && QZ_ChangeManager.edit([component], () => Object.assign(component, values));
   const isFull = frames.length > 3;

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { isRecord } from '#contract/plain-data.ts';
 import { parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
-import { type Tool, tool } from '../ToolRegistry.ts';
+import { type AgentTool, defineAgentTool } from '../ToolRegistry.ts';
 
 const charts = [
   'QZ_VerticalBarChart',
@@ -22,8 +22,8 @@ const cells = (holds: string) =>
 
 const count = (what: string) => z.int().min(0).max(1000).optional().describe(`How many ${what}`);
 
-export const dataTools: readonly Tool[] = [
-  tool({
+export const dataTools: readonly AgentTool[] = [
+  defineAgentTool({
     mcpToolName: 'render_chart',
     mcpDescription: [
       'Draws a chart of comma-separated values. The first line is "Legends," and what is compared, each further line a series:',
@@ -46,7 +46,7 @@ export const dataTools: readonly Tool[] = [
       return { comp, charts: true, dataValue: JSON.stringify({ data, title, ...(chartColors?.length && { chartColors }) }) };
     },
   }),
-  tool({
+  defineAgentTool({
     mcpToolName: 'render_spreadsheet',
     mcpDescription: 'Draws a spreadsheet that calculates. A cell holds a text, a number or a formula, as "=SUM(B2:B9)".',
     shape: z.object({

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { type MadeName, outputOf, thingOf } from '#contract/ai/things.ts';
 import { cloudPacks } from '#contract/diagram.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { type Arguments, type Tool, type Transformed, tool } from '../ToolRegistry.ts';
+import { type AgentTool, type Arguments, defineAgentTool, type Transformed } from '../ToolRegistry.ts';
 
 const key = z.union([z.string().min(1), z.number()]);
 
@@ -13,10 +13,10 @@ const title = z.string().optional();
 /** Where things stand follows from what leads where. */
 const placed = 'Our layout finds the places.';
 
-function diagram(name: MadeName, description: string, shape: z.ZodType<Arguments>, diagramType?: string): Tool {
+function diagram(name: MadeName, description: string, shape: z.ZodType<Arguments>, diagramType?: string): AgentTool {
   const output = outputOf(name);
   const { aitype = '', field = '' } = thingOf(name);
-  return tool({
+  return defineAgentTool({
     mcpToolName: `render_${output}`,
     mcpDescription: `${description} ${placed}`,
     shape,
@@ -29,7 +29,7 @@ function diagram(name: MadeName, description: string, shape: z.ZodType<Arguments
   });
 }
 
-export const diagramTools: readonly Tool[] = [
+export const diagramTools: readonly AgentTool[] = [
   diagram(
     'flowchart',
     'Draws a flowchart of steps. One that several links leave is a question, and each of these links says an answer.',
@@ -117,8 +117,8 @@ const layoutIn = (given: Layout): Arguments => (isRecord(given.components) ? { .
 
 const flags = { isCompressed: true, initoffset: true };
 
-const frame = (output: string, aitype: string, description: string): Tool =>
-  tool({
+const frame = (output: string, aitype: string, description: string): AgentTool =>
+  defineAgentTool({
     mcpToolName: `render_${output}`,
     mcpDescription: description,
     shape: layout,
@@ -136,8 +136,8 @@ const frame = (output: string, aitype: string, description: string): Tool =>
     },
   });
 
-export const layoutTools: readonly Tool[] = [
-  tool({
+export const layoutTools: readonly AgentTool[] = [
+  defineAgentTool({
     mcpToolName: 'render_board',
     mcpDescription: 'Puts loose things on the board, where you say. All of it goes to free room, and can be edited one by one.',
     shape: layout,

@@ -22,16 +22,16 @@ import table from '#service/ai/writers/table.ts';
 import timeline from '#service/ai/writers/timeline.ts';
 import tree from '#service/ai/writers/tree.ts';
 import wheel from '#service/ai/writers/wheel.ts';
-import { type Tool, tool } from '../ToolRegistry.ts';
+import { type AgentTool, defineAgentTool } from '../ToolRegistry.ts';
 
 // What our own AI writes, an agent may write in the same shapes. The writers of the service make the fields of the component of it.
 
 /** Its name, the class and the field of the answer are those of the thing. */
-function fromWriter(name: MadeName, description: string, writer: ContentWriter, own: Partial<Tool> = {}): Tool {
+function fromWriter(name: MadeName, description: string, writer: ContentWriter, own: Partial<AgentTool> = {}): AgentTool {
   const output = outputOf(name);
   const { comp, aitype = 'gencomp', field = '' } = thingOf(name);
   const asked = comp ?? aitype;
-  return tool({
+  return defineAgentTool({
     mcpToolName: `render_${output}`,
     mcpDescription: description,
     shape: writer.answers,
@@ -49,7 +49,7 @@ function fromWriter(name: MadeName, description: string, writer: ContentWriter, 
   });
 }
 
-export const planningTools: readonly Tool[] = [
+export const planningTools: readonly AgentTool[] = [
   fromWriter('kanban', 'Draws a Kanban board: columns with cards, each perhaps with a day on which it is due.', kanban),
   fromWriter('gantt', 'Draws a Gantt chart: groups of tasks, each with its first and last day.', gantt),
   fromWriter('calendar', 'Draws a calendar with events. Without a start an event takes the whole day.', calendar),
@@ -63,7 +63,7 @@ export const planningTools: readonly Tool[] = [
   fromWriter('swimlane', 'Draws empty lanes, one below the other, for a process in which several take part.', swimlane),
 ];
 
-export const writingTools: readonly Tool[] = [
+export const writerTools: readonly AgentTool[] = [
   fromWriter('document', 'Puts a written document on the page, from markdown: headings, lists, tables, quotes.', markdownWriter, {
     clientComp: 'QZ_Document_ID',
   }),
@@ -71,7 +71,7 @@ export const writingTools: readonly Tool[] = [
   fromWriter('table', 'Draws a plain table of texts. For numbers and formulas take render_spreadsheet.', table),
 ];
 
-export const graphTools: readonly Tool[] = [
+export const graphTools: readonly AgentTool[] = [
   fromWriter('mindmap', 'Draws a mind map: a topic in the middle, its branches, and what belongs to each.', mindmap, {
     clientPromptField: 'topic',
   }),
@@ -90,7 +90,7 @@ export const graphTools: readonly Tool[] = [
   ),
 ];
 
-export const workshopTools: readonly Tool[] = [
+export const workshopTools: readonly AgentTool[] = [
   fromWriter('notes', 'Puts sticky notes on the board, in named columns.', board),
   fromWriter('checklist', 'Draws a list of tasks that people tick.', checklist),
   fromWriter('poll', 'Asks a question, and people choose among its options.', poll, { isOnline: true }),

@@ -2,24 +2,24 @@ import { z } from 'zod';
 import { isRecord } from '#contract/plain-data.ts';
 import { newSectionColor } from '#contract/powerups/journey.ts';
 import { firstGraph, firstLevels } from '#contract/powerups/journey-steps.ts';
-import { type Tool, tool } from '../ToolRegistry.ts';
+import { type AgentTool, defineAgentTool } from '../ToolRegistry.ts';
 
 /** How wide a screen is, in pixels. */
-export const devices = { mobile: 390, tablet: 820, desktop: 1280 } as const;
+export const screenWidths = { mobile: 390, tablet: 820, desktop: 1280 } as const;
 
 export const html = z.object({
   html: z.string().min(1).describe('A whole page with its styles. Scripts do not run'),
   title: z.string().optional(),
   device: z
-    .enum(Object.keys(devices) as [keyof typeof devices])
+    .enum(Object.keys(screenWidths) as [keyof typeof screenWidths])
     .optional()
     .describe('How wide it is drawn: 390, 820 or 1280 pixels'),
   width: z.int().min(120).max(4000).optional().describe('In pixels, in place of a device'),
 });
 
 /** A screen that is drawn from HTML. */
-export const screenTool = (mcpToolName: string, own: Pick<Partial<Tool>, 'clientAitype' | 'clientComp'> = {}): Tool =>
-  tool({
+export const screenTool = (mcpToolName: string, own: Pick<Partial<AgentTool>, 'clientAitype' | 'clientComp'> = {}): AgentTool =>
+  defineAgentTool({
     mcpToolName,
     mcpDescription:
       'Draws a screen of an application from HTML. Each text, button, field and picture becomes a thing that people can edit. Charts: <div data-chart="line" data-values=\'{"labels":["May"],"datasets":[{"label":"Oslo","data":[3]}]}\'>.',
@@ -42,7 +42,7 @@ const widget = z.looseObject({
   props: z.record(z.string(), z.unknown()).optional(),
 });
 
-export const wireframeTool = tool({
+export const wireframeTool = defineAgentTool({
   mcpToolName: 'render_wireframe',
   mcpDescription:
     'Draws one screen of widgets in its device. Call it without nodes first: that draws nothing, and answers the catalogue of widgets with their keys.',
@@ -74,7 +74,7 @@ const section = z
   })
   .transform((given) => (given.type === 'graph' ? { ...firstGraph, graphs: firstLevels(), ...given } : given));
 
-export const journeyTool = tool({
+export const journeyTool = defineAgentTool({
   mcpToolName: 'render_customer_journey',
   mcpDescription: 'Draws a customer journey: a column for each stage, and a row for each section, such as what people do, feel and need.',
   shape: z.object({

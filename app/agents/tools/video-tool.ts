@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { ANIM } from '#contract/powerups/design/scenes.ts';
-import { tool } from '../ToolRegistry.ts';
+import { defineAgentTool } from '../ToolRegistry.ts';
 
 const elements = {
   text: '"text", "size", "color", "font", "weight", "align"',
@@ -49,7 +49,7 @@ const scene = z.looseObject({
 });
 
 /** An agent says where each thing stands and how it moves; all else is tidied when it arrives. */
-export const videoTool = tool({
+export const videoTool = defineAgentTool({
   mcpToolName: 'render_video',
   mcpDescription:
     'Makes a video of scenes that people can go on editing. You get pictures of it: look at them, and make it anew where something is wrong.',

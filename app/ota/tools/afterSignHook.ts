@@ -12,10 +12,10 @@ export interface SignedBuild {
 }
 
 /** Runs a program of macOS and answers its output. */
-export type Run = (program: string, options: string[]) => Promise<string>;
+export type RunProgram = (program: string, options: string[]) => Promise<string>;
 
 /** Lets Apple notarize the signed application. Any failure fails the build: macOS would refuse to open the result. @public */
-export async function afterSignHook(build: SignedBuild, run: Run = runProgram, env = process.env): Promise<void> {
+export async function afterSignHook(build: SignedBuild, run: RunProgram = runProgram, env = process.env): Promise<void> {
   console.log('afterSign hook triggered', build);
   const appPath = join(build.appOutDir, `${build.packager.appInfo.productFilename}.app`);
   if (!isDir(appPath)) stop(`Cannot find application at: ${appPath}`);
@@ -39,7 +39,7 @@ export async function afterSignHook(build: SignedBuild, run: Run = runProgram, e
 }
 
 /** Node's own error would repeat the command, and the password with it. */
-export const runProgram: Run = (program, options) =>
+export const runProgram: RunProgram = (program, options) =>
   new Promise((resolve, reject) => {
     execFile(program, options, (error, output, complaints) => {
       if (error) reject(new Error(`${program} ${options[0]} failed (${error.code}): ${complaints}`));

@@ -1,11 +1,11 @@
 import { isVersionString } from '#contract/versions.ts';
 
 /** An option that no value follows is true. */
-export type Options = Record<string, string | true | undefined>;
+export type CommandOptions = Record<string, string | true | undefined>;
 
-export function parseArgs(words: string[]): { positional: string[]; options: Options } {
+export function parseArgs(words: string[]): { positional: string[]; options: CommandOptions } {
   const positional: string[] = [];
-  const options: Options = {};
+  const options: CommandOptions = {};
   for (const [at, word] of words.entries()) {
     const next = words[at + 1];
     if (isOption(word)) options[word.slice(2)] = next === undefined || isOption(next) ? true : next;
@@ -14,9 +14,9 @@ export function parseArgs(words: string[]): { positional: string[]; options: Opt
   return { positional, options };
 }
 
-export const textOf = (option: Options[string]): string | undefined => (option === true ? undefined : option);
+export const optionText = (option: CommandOptions[string]): string | undefined => (option === true ? undefined : option);
 
-export function versionOption(options: Options, name: string, fallback?: string): string {
+export function versionOption(options: CommandOptions, name: string, fallback?: string): string {
   const version = options[name] ?? fallback;
   return isVersionString(version) ? version : stop(`--${name} must be a version, as 1.2.3`);
 }

@@ -6,12 +6,21 @@ import { isRecord } from '#contract/plain-data.ts';
 import { zipContents } from '../../files/zip-folder.ts';
 import { readShellVersion } from '../CodeRoot.ts';
 import { formatJSON, isFile, readJSON, sha256File, writeJSON } from '../disk.ts';
-import { isDigest, isKind, type Kind, type Manifest, OTA_PUBLIC_KEY, signManifest, verifyManifest, verifySignature } from '../ota-core.ts';
+import {
+  isDigest,
+  isKind,
+  type Manifest,
+  OTA_PUBLIC_KEY,
+  type PackKind,
+  signManifest,
+  verifyManifest,
+  verifySignature,
+} from '../ota-core.ts';
 import { PACK_META_FILE } from '../pack-store.ts';
 import { bundleShell } from './bundle-shell.ts';
-import { type Options, parseArgs, stop, textOf, versionOption } from './command-line.ts';
+import { type CommandOptions, optionText, parseArgs, stop, versionOption } from './command-line.ts';
 import { makeInstaller } from './make-installer.ts';
-import { collect } from './pack-files.ts';
+import { collectPackFiles } from './pack-files.ts';
 
 /** The folders and the key with which the pack tool works. */
 export interface Workshop {
@@ -26,10 +35,10 @@ export interface Workshop {
   remark(line: string): void;
 }
 
-type Command = (workshop: Workshop, options: Options, operand?: string) => string | Promise<string>;
+type Command = (workshop: Workshop, options: CommandOptions, operand?: string) => string | Promise<string>;
 
 /** Answers what to print; a refusal rejects with its message. */
-export async function runTool(words: string[], workshop: Workshop): Promise<string> {
+export async function runPackTool(words: string[], workshop: Workshop): Promise<string> {
   const { positional, options } = parseArgs(words);
   const [name = '', operand] = positional;
   return (commands.get(name) ?? stop(`commands: ${[...commands.keys()].join(', ')}`))(workshop, options, operand);
@@ -64,14 +73,14 @@ const checkKey: Command = ({ home, publicKey = OTA_PUBLIC_KEY }) => {
 };
 
 const pack: Command = async ({ appDir }, options, kind) => {
-  const out = textOf(options.out) ?? stop('--out DIR required');
+  const out = optionText(options.out) ?? stop('--out DIR required');
   const version = versionOption(options, 'version');
-  const { entries, bytes, hash } = collect(appDir, kind);
+  const { entries, bytes, hash } = collectPackFiles(appDir, kind);
   const contents = entries.map(({ path, content }) => ({ path, content }));
   if (kind === 'code') {
     const shell = readShellVersion(appDir);
     const minShell = versionOption(options, 'min-shell', shell);
-    const images = { version: versionOption(options, 'images-version', shell), hash: textOf(options['images-hash']) ?? null };
+    const images = { version: versionOption(options, 'images-version', shell), hash: optionText(options['images-hash']) ?? null };
     contents.push({ path: PACK_META_FILE, content: Buffer.from(formatJSON({ shell, minShell, code: { version, hash }, images })) });
   }
   const file = join(out, `Quazel-${kind}-${version}.zip`);
@@ -84,15 +93,15 @@ const pack: Command = async ({ appDir }, options, kind) => {
 const manifest: Command = async ({ home, publicKey, appDir }, options) => {
   const { kind, hash } = options;
   if (!isKind(kind)) stop('--kind code|images required');
-  const zip = textOf(options.zip);
+  const zip = optionText(options.zip);
   if (!zip || !isFile(zip)) stop('--zip FILE required');
-  const url = textOf(options.url) ?? stop('--url URL required');
-  const out = textOf(options.out) ?? stop('--out FILE required');
+  const url = optionText(options.url) ?? stop('--url URL required');
+  const out = optionText(options.out) ?? stop('--out FILE required');
   if (!isDigest(hash)) stop('--hash H (from pack) required');
   const version = versionOption(options, 'version');
   const shell = kind === 'code' && readShellVersion(appDir);
   const needs = shell && { minShell: versionOption(options, 'min-shell', shell), images: versionOption(options, 'images', shell) };
-  const notes = textOf(options.notes) ?? '';
+  const notes = optionText(options.notes) ?? '';
   const fields = { kind, version, url, size: statSync(zip).size, hash, pub_date: new Date().toISOString(), notes, ...needs };
   const signed = signManifest({ ...fields, sha256: await sha256File(zip) }, readPrivateKey(home));
   const verdict = verifyManifest(signed, publicKey);
@@ -106,18 +115,18 @@ const verify: Command = async ({ publicKey }, options, file) => {
   if (!verdict.ok) stop(`INVALID: ${verdict.error}`);
   const { kind, version, url, size, sha256 } = found as Manifest;
   if (!options.zip) return `valid ${kind} ${version} -> ${url}`;
-  const zip = textOf(options.zip) ?? stop('--zip FILE required');
+  const zip = optionText(options.zip) ?? stop('--zip FILE required');
   if (statSync(zip).size !== size) stop(`INVALID: zip size ${statSync(zip).size} != manifest ${size}`);
   if ((await sha256File(zip)) !== sha256) stop('INVALID: zip sha256 does not match manifest');
   return `valid ${kind} ${version}, zip matches`;
 };
 
 const stamp: Command = ({ publicKey, appDir, remark }, options) => {
-  const out = textOf(options.out) ?? stop('--out FILE required');
+  const out = optionText(options.out) ?? stop('--out FILE required');
   const shell = readShellVersion(appDir);
-  const describe = (kind: Kind) => {
-    const { hash } = collect(appDir, kind);
-    const live = readJSON(textOf(options[`${kind}-manifest`]) ?? '') as Manifest;
+  const describe = (kind: PackKind) => {
+    const { hash } = collectPackFiles(appDir, kind);
+    const live = readJSON(optionText(options[`${kind}-manifest`]) ?? '') as Manifest;
     const version = verifyManifest(live, publicKey).ok && live.kind === kind && live.hash === hash ? live.version : shell;
     remark(`${kind}: hash ${hash.slice(0, 12)}..., bundled as ${version}${version === shell ? ' (not the live pack)' : ' (= live pack)'}`);
     return { version, hash };
@@ -127,15 +136,15 @@ const stamp: Command = ({ publicKey, appDir, remark }, options) => {
 
 /** A whole shell, stamped: what an installer puts on the disk. */
 const bundle: Command = (workshop, options) => {
-  const out = textOf(options.out) ?? stop('--out DIR required');
+  const out = optionText(options.out) ?? stop('--out DIR required');
   bundleShell(workshop.appDir, workshop.checkout, out);
   return stamp(workshop, { ...options, out: join(out, PACK_META_FILE) });
 };
 
 /** The Windows installer of a bundle that was made on Windows, with the Node that its packages were compiled for. */
 const installer: Command = async (_workshop, options, shell = stop('bundle folder required')) => {
-  const out = textOf(options.out) ?? stop('--out DIR required');
-  const node = textOf(options.node) ?? (process.platform === 'win32' ? process.execPath : stop('--node FILE required'));
+  const out = optionText(options.out) ?? stop('--out DIR required');
+  const node = optionText(options.node) ?? (process.platform === 'win32' ? process.execPath : stop('--node FILE required'));
   return JSON.stringify(await makeInstaller(shell, node, out));
 };
 

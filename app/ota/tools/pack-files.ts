@@ -17,7 +17,7 @@ export interface Collected {
 }
 
 /** Reads what a pack of this kind holds, from the folder of a build. */
-export function collect(appDir: string, kind: string | undefined): Collected {
+export function collectPackFiles(appDir: string, kind: string | undefined): Collected {
   const { folder, paths } = packFiles(appDir, kind);
   const entries = paths.map((path) => {
     const content = readFileSync(join(folder, path));

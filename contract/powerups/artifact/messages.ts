@@ -26,17 +26,17 @@ export interface ToolArguments {
   openLink: { readonly url: string };
 }
 
-export type Tool = keyof ToolArguments;
+export type ArtifactTool = keyof ToolArguments;
 
-export interface Picked {
+export interface PickedFiles {
   readonly items: readonly { readonly url: string; readonly name?: string }[];
 }
 
 /** What each of these tools answers. A failure answers with an error code. */
 export interface ToolAnswers {
   ai: unknown;
-  image: Picked;
-  pickAsset: Picked;
+  image: PickedFiles;
+  pickAsset: PickedFiles;
   saveFile: { readonly saved: string };
   openLink: { readonly opened: true };
 }
@@ -84,7 +84,7 @@ export interface FromApplication {
     /** Values with which an application begins. They are stored without a press, too. */
     readonly isFirst?: boolean;
   };
-  tool: { [Name in Tool]: { readonly tool: Name; readonly reqid: string } & ToolArguments[Name] }[Tool];
+  tool: { [Name in ArtifactTool]: { readonly tool: Name; readonly reqid: string } & ToolArguments[Name] }[ArtifactTool];
   board: { [Op in BoardOperation]: { readonly op: Op; readonly args?: BoardArguments[Op] } }[BoardOperation] & {
     readonly reqid: string;
     readonly gesture?: boolean;
@@ -140,4 +140,4 @@ export interface ToApplication {
 }
 
 /** One message of a table, with its name. */
-export type Said<Table> = { [Name in keyof Table]: { readonly cmd: Name } & Table[Name] }[keyof Table];
+export type MessageOf<Table> = { [Name in keyof Table]: { readonly cmd: Name } & Table[Name] }[keyof Table];

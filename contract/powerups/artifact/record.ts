@@ -1,5 +1,5 @@
 import { isPlainData, isRecord } from '../../plain-data.ts';
-import { isAlike, mergeSnapshots, type SharedState, type Snapshot, takeBack, type Versions } from './state.ts';
+import { isAlike, mergeSnapshots, type SharedState, type StateSnapshot, type StateVersions, takeBack } from './state.ts';
 
 /** Where the page and the data of an application are stored. */
 export interface ArtifactPointer {
@@ -29,7 +29,7 @@ export interface ArtifactSettings {
 }
 
 /** What the tile of an application stores. */
-export interface ArtifactRecord extends Snapshot {
+export interface ArtifactRecord extends StateSnapshot {
   readonly pointer: ArtifactPointer;
   readonly settings: ArtifactSettings;
 }
@@ -62,13 +62,13 @@ function artifactOf(value: Readonly<Record<string, unknown>>): ArtifactRecord {
     ...value,
     pointer: { ...emptyArtifact.pointer, ...(isRecord(pointer) && (pointer as Partial<ArtifactPointer>)) },
     state: isRecord(state) ? state : {},
-    ...(isRecord(stateVers) && { stateVers: stateVers as Versions }),
+    ...(isRecord(stateVers) && { stateVers: stateVers as StateVersions }),
     settings: { ...emptyArtifact.settings, ...(isRecord(settings) && settings) },
   };
 }
 
 /** Alike records have the same text in all windows. */
-export function writeArtifact({ pointer, state, stateVers, settings, ...rest }: ArtifactRecord): string {
+export function writeArtifactRecord({ pointer, state, stateVers, settings, ...rest }: ArtifactRecord): string {
   const versions = stateVers && { stateVers: sorted(stateVers) };
   return JSON.stringify({
     ...sorted(rest),
@@ -94,10 +94,10 @@ export function mergeArtifacts(before: string, after: string, present: string, i
   const part = <Name extends 'pointer' | 'settings'>(name: Name) =>
     isAlike(old[name], changed[name]) || (isUndo && !isAlike(old[name], current[name])) ? current[name] : changed[name];
   const merged = { ...current, pointer: part('pointer'), settings: part('settings') };
-  return writeArtifact({ ...merged, ...mergeStates(old, changed, current, isUndo) });
+  return writeArtifactRecord({ ...merged, ...mergeStates(old, changed, current, isUndo) });
 }
 
-function mergeStates(old: Snapshot, changed: Snapshot, current: Snapshot, isUndo: boolean): Snapshot {
+function mergeStates(old: StateSnapshot, changed: StateSnapshot, current: StateSnapshot, isUndo: boolean): StateSnapshot {
   if (isUndo) return takeBack(current, changed.state, old.state, undoer);
   if (changed.stateVers) return mergeSnapshots(current, changed);
   // Who keeps no versions replaces all of the state.
@@ -127,7 +127,7 @@ const joined = (...parts: readonly string[]) => parts.map(encodeURIComponent).jo
 export const hasApplication = ({ pointer }: ArtifactRecord): boolean => pointer.entry !== '';
 
 /** The state with these keys taken out, as new writes. */
-export function withoutKeys({ state, stateVers }: Snapshot, keys: readonly string[]): Snapshot {
+export function withoutKeys({ state, stateVers }: StateSnapshot, keys: readonly string[]): StateSnapshot {
   const after: SharedState = Object.fromEntries(keys.flatMap((key) => (Object.hasOwn(state, key) ? [[key, state[key]]] : [])));
   return takeBack({ state, ...(stateVers && { stateVers }) }, {}, after, undoer);
 }

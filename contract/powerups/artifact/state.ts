@@ -7,24 +7,24 @@ export type SharedState = Readonly<Record<string, unknown>>;
  */
 export type Version = readonly [count: number, writer: string, isLive: 0 | 1];
 
-export type Versions = Readonly<Record<string, Version>>;
+export type StateVersions = Readonly<Record<string, Version>>;
 
 /** A state with the version of each key; those of deleted keys stay, so that an older window cannot bring them back. */
-export interface Snapshot {
+export interface StateSnapshot {
   readonly state: SharedState;
   /** Older versions of this application keep none. */
-  readonly stateVers?: Versions;
+  readonly stateVers?: StateVersions;
 }
 
 /** What is new: values, deleted keys, and the versions of both. */
 export interface Delta {
   readonly p: SharedState;
-  readonly v: Versions;
+  readonly v: StateVersions;
   readonly d: readonly string[];
 }
 
 /** Compares two versions of a key: below 0 when `one` is older. A missing version is older than any. */
-export function compareVersions(one: Version | undefined, other: Version | undefined): number {
+export function compareStateVersions(one: Version | undefined, other: Version | undefined): number {
   if (!one || !other) return Number(Boolean(one)) - Number(Boolean(other));
   const [count, writer, isLive] = one;
   if (count !== other[0]) return count - other[0];
@@ -36,13 +36,13 @@ export function compareVersions(one: Version | undefined, other: Version | undef
 export const isAlike = (one: unknown, other: unknown): boolean => one === other || JSON.stringify(one) === JSON.stringify(other);
 
 /** The highest count that these versions have seen. */
-export const lastCount = (...all: readonly (Versions | undefined)[]): number =>
+export const lastCount = (...all: readonly (StateVersions | undefined)[]): number =>
   Math.max(0, ...all.flatMap((versions = {}) => Object.values(versions).map(([count]) => count)));
 
 /** Merges two snapshots by taking the newer write of each key. Of equal ones `incoming` stands. */
-export function mergeSnapshots(held: Snapshot, incoming: Snapshot): Snapshot {
+export function mergeSnapshots(held: StateSnapshot, incoming: StateSnapshot): StateSnapshot {
   const [{ stateVers: own = {} }, { stateVers: theirs = {} }] = [held, incoming];
-  const kept = new Set([...keysOf(held)].filter((key) => compareVersions(theirs[key], own[key]) < 0));
+  const kept = new Set([...keysOf(held)].filter((key) => compareStateVersions(theirs[key], own[key]) < 0));
   const from = (key: string) => (kept.has(key) ? held : incoming);
   const keys = [...new Set([...keysOf(held), ...keysOf(incoming)])].sort();
   const state = keys.flatMap((key) => (Object.hasOwn(from(key).state, key) ? [[key, from(key).state[key]] as const] : []));
@@ -57,7 +57,7 @@ export function mergeSnapshots(held: Snapshot, incoming: Snapshot): Snapshot {
  * Takes back what a step has made of `before`, as new writes. What somebody has changed again since then stays: of several people, each
  * undoes their own.
  */
-export function takeBack(present: Snapshot, before: SharedState, after: SharedState, writer: string): Snapshot {
+export function takeBack(present: StateSnapshot, before: SharedState, after: SharedState, writer: string): StateSnapshot {
   const count = lastCount(present.stateVers) + 1;
   const changed = [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(
     (key) => !isAlike(before[key], after[key]) && isAlike(present.state[key], after[key]),
@@ -71,4 +71,4 @@ export function takeBack(present: Snapshot, before: SharedState, after: SharedSt
   return { state, stateVers: { ...present.stateVers, ...Object.fromEntries(versions) } };
 }
 
-const keysOf = ({ state, stateVers = {} }: Snapshot): Set<string> => new Set([...Object.keys(state), ...Object.keys(stateVers)]);
+const keysOf = ({ state, stateVers = {} }: StateSnapshot): Set<string> => new Set([...Object.keys(state), ...Object.keys(stateVers)]);

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { parseNumber, typedNumber } from '../../numbers.ts';
-import { type BoardTable, changes, tableFromGrid } from '../boardtable.ts';
-import { type Field, type FieldType, newTable, readTable, type Value } from './document.ts';
-import { gridOf, inferType, newField } from './grids.ts';
-import { contrastOn, displayText, formatNumber, mediaItem, parseDate, textOf, valueFrom } from './values.ts';
+import { type BoardTable, boardTableChanges, tableFromGrid } from '../boardtable.ts';
+import { newTable, readBoardTable, type TableField, type TableFieldType, type TableValue } from './document.ts';
+import { gridOfTable, inferType, newField } from './grids.ts';
+import { cellTextOf, contrastOn, displayText, formatNumber, mediaItem, parseDate, valueFrom } from './values.ts';
 import { tableAfterVote, voteKey } from './votes.ts';
 
 const people = [
@@ -32,27 +32,27 @@ test.each<[string, string | undefined]>([
 ])('%j reads as the day %j', (text, day) => expect(parseDate(text)).toBe(day));
 
 // biome-ignore format: a table.
-test.each<[FieldType, string[]]>([
+test.each<[TableFieldType, string[]]>([
   ['checkbox', ['yes', 'no', 'x']], ['number', ['1', '0']], ['text', ['a', 'a', 'a']], ['select', ['a', 'b', 'a', 'B']], ['text', ['Room 1', 'Room 2']],
   ['url', ['https://x.org', 'HTTP://y.org/a']], ['date', ['2024-01-02', '3 May 2024', '']], ['text', ['', ' ']], ['text', ['01067', '10115']],
   ['text', ['12345678901234567', '1']], ['text', ['a b', 'a c', 'a b', 'a c', 'a d']],
 ])('a column is %s: %j', (type, texts) => expect(inferType(texts)).toBe(type));
 
 /** A table of one field with these texts. */
-function column(type: FieldType, texts: readonly string[]): BoardTable & { field: Field } {
+function column(type: TableFieldType, texts: readonly string[]): BoardTable & { field: TableField } {
   const table = { ...newTable(), cols: [newField('text', 'A')], rows: texts.map((_, index) => ({ id: `r${index}`, cells: {} })) };
   const fieldId = table.cols[0]?.id as string;
-  changes.convertfield(table, { fieldId, type });
-  for (const [index, text] of texts.entries()) changes.settext(table, { rowId: `r${index}`, fieldId, text, people });
-  return Object.assign(table, { field: table.cols[0] as Field });
+  boardTableChanges.convertfield(table, { fieldId, type });
+  for (const [index, text] of texts.entries()) boardTableChanges.settext(table, { rowId: `r${index}`, fieldId, text, people });
+  return Object.assign(table, { field: table.cols[0] as TableField });
 }
 const textsIn = (table: BoardTable) =>
-  gridOf(table, people)
+  gridOfTable(table, people)
     .slice(1)
     .map(([text]) => text);
 
 // biome-ignore format: a table.
-test.each<[FieldType, string[], FieldType, string[], number]>([
+test.each<[TableFieldType, string[], TableFieldType, string[], number]>([
   ['text', ['3', 'three', ''], 'number', ['3', '', ''], 1],
   ['text', ['a, b', 'B; c'], 'multi', ['a, b', 'b, c'], 0],
   ['select', ['Bern, Berne', 'Rome'], 'multi', ['Bern, Berne', 'Rome'], 0],
@@ -63,21 +63,21 @@ test.each<[FieldType, string[], FieldType, string[], number]>([
   ['text', ['see https://x.org/a.png http://y.org'], 'media', ['https://x.org/a.png http://y.org'], 0],
 ])('%s %j becomes %s %j', (type, texts, other, expected, lost) => {
   const table = column(type, texts);
-  expect(changes.convertfield(table, { fieldId: table.field.id, type: other, people })).toBe(lost);
+  expect(boardTableChanges.convertfield(table, { fieldId: table.field.id, type: other, people })).toBe(lost);
   expect(textsIn(table)).toEqual(expected);
-  expect(changes.convertfield(table, { fieldId: table.field.id, type: other })).toBeUndefined();
+  expect(boardTableChanges.convertfield(table, { fieldId: table.field.id, type: other })).toBeUndefined();
 });
 
 test('a choice that becomes a multiple one keeps its options, and a vote becomes its count', () => {
   const table = column('select', ['x', 'y, z']);
   const { options } = structuredClone(table.field);
-  changes.convertfield(table, { fieldId: table.field.id, type: 'multi' });
+  boardTableChanges.convertfield(table, { fieldId: table.field.id, type: 'multi' });
   expect(table.field.options).toEqual(options);
   expect(valueFrom('y, z, x', table.field)).toEqual([options?.[1]?.id, options?.[0]?.id]);
   const votes = column('votes', ['', '']);
-  changes.setcell(votes, { rowId: 'r0', fieldId: votes.field.id, value: ['a', 'b', 'c'] });
+  boardTableChanges.setcell(votes, { rowId: 'r0', fieldId: votes.field.id, value: ['a', 'b', 'c'] });
   expect(displayText(votes.rows[0]?.cells[votes.field.id], votes.field)).toBe('3 votes');
-  expect(changes.convertfield(votes, { fieldId: votes.field.id, type: 'number' })).toBe(0);
+  expect(boardTableChanges.convertfield(votes, { fieldId: votes.field.id, type: 'number' })).toBe(0);
   expect(votes.rows.map(({ cells }) => cells)).toEqual([{ [votes.field.id]: 3 }, {}]);
 });
 
@@ -87,9 +87,9 @@ test('a pasted block clears, adds the rows that it needs and drops what lies bey
     ['1', 'red'],
     ['2', 'y'],
   ]);
-  const [, second] = table.cols as [Field, Field];
-  changes.paste(table, { rowId: table.rows[1]?.id as string, fieldId: second.id, grid: [['', 'lost'], ['new']] });
-  expect(gridOf(table)).toEqual([
+  const [, second] = table.cols as [TableField, TableField];
+  boardTableChanges.paste(table, { rowId: table.rows[1]?.id as string, fieldId: second.id, grid: [['', 'lost'], ['new']] });
+  expect(gridOfTable(table)).toEqual([
     ['A', 'B'],
     ['1', 'red'],
     ['2', ''],
@@ -99,9 +99,9 @@ test('a pasted block clears, adds the rows that it needs and drops what lies bey
 
 test('empty cells are last in either order, and choices stand as their options do', () => {
   const table = column('select', ['low', '', 'high', 'low', 'gone']);
-  changes.deleteoption(table, { fieldId: table.field.id, optionId: table.field.options?.[2]?.id as string });
+  boardTableChanges.deleteoption(table, { fieldId: table.field.id, optionId: table.field.options?.[2]?.id as string });
   const sorted = (dir: 1 | -1) => {
-    changes.sort(table, { fieldId: table.field.id, dir });
+    boardTableChanges.sort(table, { fieldId: table.field.id, dir });
     return textsIn(table);
   };
   expect([sorted(1), sorted(-1)]).toEqual([
@@ -112,16 +112,16 @@ test('empty cells are last in either order, and choices stand as their options d
 
 test('unticked rows come before ticked ones', () => {
   const table = column('checkbox', ['yes', 'no', 'yes']);
-  changes.sort(table, { fieldId: table.field.id, dir: 1 });
+  boardTableChanges.sort(table, { fieldId: table.field.id, dir: 1 });
   expect(textsIn(table)).toEqual(['', 'Yes', 'Yes']);
 });
 
 test('a row is copied with its notes and its look, without its votes', () => {
   const table = column('stickies', ['a; b']);
-  const votes = changes.addfield(table, { type: 'votes' });
-  changes.setcell(table, { rowId: 'r0', fieldId: votes, value: ['a'] });
-  changes.setcellstyle(table, { rowId: 'r0', fieldId: votes, style: { b: 1, c: null } });
-  changes.duplicaterow(table, { rowId: 'r0' });
+  const votes = boardTableChanges.addfield(table, { type: 'votes' });
+  boardTableChanges.setcell(table, { rowId: 'r0', fieldId: votes, value: ['a'] });
+  boardTableChanges.setcellstyle(table, { rowId: 'r0', fieldId: votes, style: { b: 1, c: null } });
+  boardTableChanges.duplicaterow(table, { rowId: 'r0' });
   const [row, copy] = table.rows;
   expect(copy?.st).toEqual(row?.st);
   expect([textsIn(table), copy?.cells[votes]]).toEqual([['a; b', 'a; b'], undefined]);
@@ -129,12 +129,12 @@ test('a row is copied with its notes and its look, without its votes', () => {
 
 test('a field lets each user give as many votes as it says', () => {
   const table = column('votes', ['', '', '']);
-  changes.updatefield(table, { fieldId: table.field.id, field: { limit: 2 } });
+  boardTableChanges.updatefield(table, { fieldId: table.field.id, field: { limit: 2 } });
   const vote = (text: string, row: number, by = 'a', isWithdrawn = false) =>
     tableAfterVote(text, { by, key: voteKey(`r${row}`, table.field.id), isWithdrawn });
   const full = vote(vote(JSON.stringify(table), 0), 1);
   expect(vote(full, 2)).toBe(full);
-  const counts = (text: string) => textsIn(readTable(JSON.parse(text)));
+  const counts = (text: string) => textsIn(readBoardTable(JSON.parse(text)));
   expect(counts(vote(vote(full, 2, 'b'), 1, 'b'))).toEqual(['1', '2', '1']);
   expect(counts(vote(vote(full, 0, 'a', true), 2))).toEqual(['', '1', '1']);
 });
@@ -146,8 +146,8 @@ test.each<[unknown, object]>([
     { cols: [{ type: 'text', w: 60 }, { id: 'x', options: [], w: 160 }], rows: [], style: { theme: 'clean', borders: 'rows' } }],
   [{ cols: [{ id: 'x' }], rows: [{ cells: 5 }, { id: 'r', cells: { x: 'kept' } }] }, { rows: [{ cells: {} }, { id: 'r', cells: { x: 'kept' } }] }],
 ])('%j is repaired', (stored, expected) => {
-  expect(readTable(structuredClone(stored))).toMatchObject(expected);
-  const idsIn = () => JSON.stringify(readTable(structuredClone(stored))).match(/"id":"[^"]*"/g);
+  expect(readBoardTable(structuredClone(stored))).toMatchObject(expected);
+  const idsIn = () => JSON.stringify(readBoardTable(structuredClone(stored))).match(/"id":"[^"]*"/g);
   expect(idsIn()).toEqual(idsIn());
 });
 
@@ -158,7 +158,7 @@ test.each<[string, object]>([
 ])('%s is %j', (address, item) => expect(mediaItem(address)).toMatchObject(item));
 
 // biome-ignore format: a table.
-test.each<[number, Field['format'], string]>([
+test.each<[number, TableField['format'], string]>([
   [0.5, { style: 'percent' }, '0.5%'], [1234.5678, { decimals: 1 }, '1,234.6'], [1234.5678, { sep: false }, '1234.568'], [5, { style: 'currency' }, '$5.00'],
   [5, { style: 'currency', currency: 'odd!' }, '5'], [12, { suffix: 'm2' }, '12 m2'], [2024, undefined, '2024'],
 ])('%d shows in the format %j as %s', (number, format, text) => expect(formatNumber(number, format ? { format } : {})).toBe(text));
@@ -170,6 +170,6 @@ test.each([
 ])('on %s words are %s', (ground, ink) => expect(contrastOn(ground)).toBe(ink));
 
 test('an icon and a value of another form have a text too', () => {
-  const text = (type: FieldType, value: Value) => textOf(value, newField(type, ''));
+  const text = (type: TableFieldType, value: TableValue) => cellTextOf(value, newField(type, ''));
   expect([text('icon', 'https://x.org/packs/star.SVG'), text('select', 'gone'), text('number', 1e21)]).toEqual(['star', '', '1e+21']);
 });

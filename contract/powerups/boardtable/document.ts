@@ -3,7 +3,7 @@ import { isRecord, parsedJSON } from '../../plain-data.ts';
 import type { DocumentForm } from '../document.ts';
 import { giveIds, tidyTexts } from '../planning.ts';
 
-export const fieldTypes = [
+export const tableFieldTypes = [
   'text',
   'number',
   'select',
@@ -16,15 +16,15 @@ export const fieldTypes = [
   'stickies',
   'media',
   'icon',
-] as unknown as readonly FieldType[];
+] as unknown as readonly TableFieldType[];
 
-export type FieldType =
+export type TableFieldType =
   'text' | 'number' | 'select' | 'multi' | 'date' | 'checkbox' | 'person' | 'url' | 'votes' | 'stickies' | 'media' | 'icon';
 
-export type Align = 'left' | 'center' | 'right';
-export const aligns: readonly Align[] = ['left', 'center', 'right'];
+export type CellAlign = 'left' | 'center' | 'right';
+export const cellAligns: readonly CellAlign[] = ['left', 'center', 'right'];
 
-export interface Option {
+export interface FieldOption {
   id: string;
   /** What it is called. */
   l: string;
@@ -41,22 +41,22 @@ export interface NumberFormat {
   currency?: string | undefined;
 }
 
-export type Summary = 'sum' | 'average' | 'min' | 'max' | 'none';
+export type FieldSummary = 'sum' | 'average' | 'min' | 'max' | 'none';
 export type PictureSize = 's' | 'm' | 'l';
 export type DateFormat = 'short' | 'long' | 'weekday' | 'iso';
 
-export interface Field {
+export interface TableField {
   id: string;
   name: string;
-  type: FieldType;
+  type: TableFieldType;
   /** Its width. */
   w: number;
-  options?: Option[];
-  summary?: Summary;
+  options?: FieldOption[];
+  summary?: FieldSummary;
   format?: NumberFormat;
   /** How a date shows. */
   date?: DateFormat;
-  align?: Align;
+  align?: CellAlign;
   size?: PictureSize;
   /** How many votes one user may give in it; none or 0 for any number. */
   limit?: number;
@@ -88,31 +88,31 @@ export interface MediaItem {
 }
 
 /** An empty cell has none. A vote is the name of its user, a choice the id of an option. */
-export type Value = string | number | true | string[] | Sticky[] | MediaItem[];
+export type TableValue = string | number | true | string[] | Sticky[] | MediaItem[];
 
 /** How one cell looks. */
-export interface CellStyle {
+export interface TableCellStyle {
   b?: 1 | true;
   i?: 1 | true;
   s?: 1 | true;
   /** The colour of its text. */
   c?: string;
   bg?: string;
-  a?: Align;
+  a?: CellAlign;
 }
 
-export interface Row {
+export interface TableRow {
   id: string;
-  cells: Record<string, Value>;
-  st?: Record<string, CellStyle>;
+  cells: Record<string, TableValue>;
+  st?: Record<string, TableCellStyle>;
   fill?: string;
 }
 
-export type Theme = 'clean' | 'soft' | 'bold' | 'ink' | 'plain';
+export type TableTheme = 'clean' | 'soft' | 'bold' | 'ink' | 'plain';
 export type Borders = 'rows' | 'grid' | 'none';
 
 export interface TableStyle {
-  theme: Theme;
+  theme: TableTheme;
   /** A colour for the names of the fields. */
   header: string | null;
   /** Every second row is tinted. */
@@ -125,8 +125,8 @@ export interface TableStyle {
 
 export interface BoardTable {
   v: 1;
-  cols: Field[];
-  rows: Row[];
+  cols: TableField[];
+  rows: TableRow[];
   style: TableStyle;
 }
 
@@ -135,7 +135,7 @@ export const smallestWidth = 60;
 /** A column of more different texts is no choice. */
 export const mostOptions = 12;
 
-export const themes: readonly Theme[] = ['clean', 'soft', 'bold', 'ink', 'plain'];
+export const tableThemes: readonly TableTheme[] = ['clean', 'soft', 'bold', 'ink', 'plain'];
 
 /** How many tones the options take, one after the other. */
 export const toneCount = 10;
@@ -153,7 +153,8 @@ export const newId = (prefix: 'c' | 'r' | 'o' | 'n' | 'op'): string => prefix + 
 
 export const plainStyle: TableStyle = { theme: 'clean', header: null, band: false, borders: 'rows', dense: false };
 
-const firstFields = (): Field[] => ['Name', 'Description', 'Notes'].map((name) => ({ id: newId('c'), name, type: 'text', w: newWidth }));
+const firstFields = (): TableField[] =>
+  ['Name', 'Description', 'Notes'].map((name) => ({ id: newId('c'), name, type: 'text', w: newWidth }));
 
 export const newTable = (): BoardTable => ({
   v: 1,
@@ -166,7 +167,7 @@ export const isEmpty = (value: unknown): boolean =>
   value === undefined || value === null || value === '' || value === false || (Array.isArray(value) && value.length === 0);
 
 /** What cells of a type hold; a value of another form cannot be shown. */
-const forms: Readonly<Record<FieldType, (value: unknown) => boolean>> = {
+const forms: Readonly<Record<TableFieldType, (value: unknown) => boolean>> = {
   text: isText,
   url: isText,
   date: isText,
@@ -190,13 +191,13 @@ function isListOf(isItem: (item: unknown) => boolean): (value: unknown) => boole
 }
 
 /** The cell as its field can show it. */
-export function valueIn({ cells }: Row, { id, type }: Pick<Field, 'id' | 'type'>): Value | undefined {
+export function fieldValueIn({ cells }: TableRow, { id, type }: Pick<TableField, 'id' | 'type'>): TableValue | undefined {
   const value = Object.hasOwn(cells, id) ? cells[id] : undefined;
   return !isEmpty(value) && forms[type](value) ? value : undefined;
 }
 
 /** Repairs whatever is stored: a table is never refused. Whoever reads the same text finds the same ids. */
-export function readTable(stored: unknown): BoardTable {
+export function readBoardTable(stored: unknown): BoardTable {
   const value = isRecord(stored) ? stored : { rows: blankRows() };
   const given = Array.isArray(value.cols) ? value.cols.filter(isRecord) : [];
   const cols = given.length > 0 ? given : (repairedFields() as unknown as Record<string, unknown>[]);
@@ -208,13 +209,13 @@ export function readTable(stored: unknown): BoardTable {
     if (!isRecord(row.cells)) row.cells = {};
     if (row.st !== undefined && !(isRecord(row.st) && Object.values(row.st).every(isRecord))) delete row.st;
     tidyTexts(row, 'fill');
-    for (const { id, type } of cols as unknown as Field[]) {
-      const value = (row.cells as Row['cells'])[id];
+    for (const { id, type } of cols as unknown as TableField[]) {
+      const value = (row.cells as TableRow['cells'])[id];
       if (type === 'stickies' && forms.stickies(value)) giveIds(value as unknown as Record<string, unknown>[], 'n');
     }
   }
   const style = isRecord(value.style) ? value.style : {};
-  const theme = themes.includes(style.theme as Theme) ? style.theme : 'clean';
+  const theme = tableThemes.includes(style.theme as TableTheme) ? style.theme : 'clean';
   return { v: 1, ...value, cols, rows, style: { ...style, theme, borders: style.borders ?? 'rows' } } as unknown as BoardTable;
 }
 
@@ -224,7 +225,7 @@ const blankRows = () => Array.from({ length: 3 }, () => ({ cells: {} }));
 function tidyField(field: Record<string, unknown>): void {
   tidyTexts(field, 'name');
   field.name ??= '';
-  if (!fieldTypes.includes(field.type as FieldType)) field.type = 'text';
+  if (!tableFieldTypes.includes(field.type as TableFieldType)) field.type = 'text';
   const width = Number.parseFloat(String(field.w));
   field.w = Math.max(smallestWidth, width || newWidth);
   if (field.options === undefined && field.type !== 'select' && field.type !== 'multi') return;
@@ -243,23 +244,25 @@ export const tableForm: DocumentForm = {
   write: (document) => JSON.stringify(document),
 };
 
-export const findField = ({ cols }: BoardTable, fieldId: string | undefined): Field | undefined => cols.find(({ id }) => id === fieldId);
-export const findRow = ({ rows }: BoardTable, rowId: string | undefined): Row | undefined => rows.find(({ id }) => id === rowId);
-export const findOption = ({ options = [] }: Field, optionId: unknown): Option | undefined => options.find(({ id }) => id === optionId);
+export const findField = ({ cols }: BoardTable, fieldId: string | undefined): TableField | undefined =>
+  cols.find(({ id }) => id === fieldId);
+export const findRow = ({ rows }: BoardTable, rowId: string | undefined): TableRow | undefined => rows.find(({ id }) => id === rowId);
+export const findOption = ({ options = [] }: TableField, optionId: unknown): FieldOption | undefined =>
+  options.find(({ id }) => id === optionId);
 
 /** The colour that a note of a cell shows. */
 export const noteColor = ({ c, col }: Pick<Sticky, 'c' | 'col'>): string =>
   col || (noteColors[c % noteColors.length] ?? (noteColors[0] as string));
 
-export const alignOf = ({ align, type }: Field): Align => align ?? (type === 'number' ? 'right' : 'left');
+export const fieldAlign = ({ align, type }: TableField): CellAlign => align ?? (type === 'number' ? 'right' : 'left');
 
 /** Sets the value of a cell. An empty value, and a style without anything in it, leaves nothing behind. */
-export function setValue(row: Row, fieldId: string, value: Value | null | undefined): void {
+export function setValue(row: TableRow, fieldId: string, value: TableValue | null | undefined): void {
   if (isEmpty(value)) delete row.cells[fieldId];
-  else row.cells[fieldId] = value as Value;
+  else row.cells[fieldId] = value as TableValue;
 }
 
-export function setCellStyle(row: Row, fieldId: string, style: CellStyle): void {
+export function setCellStyle(row: TableRow, fieldId: string, style: TableCellStyle): void {
   const kept = Object.entries({ ...row.st?.[fieldId], ...style }).filter(([, value]) => !isEmpty(value));
   const all = { ...row.st, [fieldId]: Object.fromEntries(kept) };
   if (kept.length === 0) delete all[fieldId];

@@ -1,22 +1,22 @@
 import { parseNumber } from '../../numbers.ts';
 import {
   type BoardTable,
-  type Field,
-  type FieldType,
+  fieldValueIn,
   mostOptions,
   newId,
   newWidth,
   plainStyle,
-  type Row,
   setValue,
   smallestWidth,
+  type TableField,
+  type TableFieldType,
+  type TableRow,
   type TableStyle,
-  valueIn,
 } from './document.ts';
-import { isOneAddress, type Person, parseDate, textOf, valueFrom } from './values.ts';
+import { type BoardPerson, cellTextOf, isOneAddress, parseDate, valueFrom } from './values.ts';
 
 /** Rows of cell texts, as a spreadsheet or a CSV file has them. */
-export type Grid = readonly (readonly string[])[];
+export type TextGrid = readonly (readonly string[])[];
 
 const isTick = (text: string) => /^(?:yes|no|true|false|y|n|x|✓)$/i.test(text);
 
@@ -24,10 +24,10 @@ const isTick = (text: string) => /^(?:yes|no|true|false|y|n|x|✓)$/i.test(text)
 const isCode = (text: string) => /^0\d/.test(text) || text.replaceAll(/\D/g, '').length > 15;
 
 /** The type that fits all texts of a column. */
-export function inferType(column: readonly string[]): FieldType {
+export function inferType(column: readonly string[]): TableFieldType {
   const texts = column.map((text) => text.trim()).filter(Boolean);
   if (texts.length === 0) return 'text';
-  const types: readonly [FieldType, (text: string) => boolean][] = [
+  const types: readonly [TableFieldType, (text: string) => boolean][] = [
     ['number', (text) => parseNumber(text) !== undefined && !isCode(text)],
     ['checkbox', isTick],
     ['url', isOneAddress],
@@ -41,9 +41,13 @@ export function inferType(column: readonly string[]): FieldType {
 }
 
 /** A table of its own: the first line has the names of the fields. */
-export function tableFromGrid([header = [], ...records]: Grid, style: TableStyle = plainStyle, people: readonly Person[] = []): BoardTable {
+export function tableFromGrid(
+  [header = [], ...records]: TextGrid,
+  style: TableStyle = plainStyle,
+  people: readonly BoardPerson[] = [],
+): BoardTable {
   const count = Math.max(header.length, ...records.map(({ length }) => length));
-  const cols = Array.from({ length: count }, (_, index): Field => {
+  const cols = Array.from({ length: count }, (_, index): TableField => {
     const texts = records.map((record) => record[index] ?? '');
     const type = inferType(texts);
     const longest = [header[index] ?? '', ...texts].reduce((most, { length }) => Math.max(most, length), 0);
@@ -57,7 +61,7 @@ export function tableFromGrid([header = [], ...records]: Grid, style: TableStyle
     };
   });
   const rows = records.map((record) => {
-    const row: Row = { id: newId('r'), cells: {} };
+    const row: TableRow = { id: newId('r'), cells: {} };
     for (const [index, field] of cols.entries()) setValue(row, field.id, valueFrom(record[index] ?? '', field, people));
     return row;
   });
@@ -65,14 +69,14 @@ export function tableFromGrid([header = [], ...records]: Grid, style: TableStyle
 }
 
 /** The names of the fields, then the texts of the rows. */
-export const gridOf = ({ cols, rows }: BoardTable, people: readonly Person[] = []): string[][] => [
+export const gridOfTable = ({ cols, rows }: BoardTable, people: readonly BoardPerson[] = []): string[][] => [
   cols.map(({ name }) => name),
-  ...rows.map((row) => cols.map((field) => textOf(valueIn(row, field), field, people))),
+  ...rows.map((row) => cols.map((field) => cellTextOf(fieldValueIn(row, field), field, people))),
 ];
 
 /** A field as it begins. */
-export function newField(type: FieldType, name: string): Field {
-  const widths: Partial<Record<FieldType, number>> = { checkbox: 90, icon: 90, stickies: 200, media: 200 };
+export function newField(type: TableFieldType, name: string): TableField {
+  const widths: Partial<Record<TableFieldType, number>> = { checkbox: 90, icon: 90, stickies: 200, media: 200 };
   return {
     id: newId('c'),
     name,

@@ -1,5 +1,14 @@
 import { isRecord } from '../../plain-data.ts';
-import { type BoardTable, type Field, isEmpty, type MediaItem, type Row, readTable, type Sticky, valueIn } from './document.ts';
+import {
+  type BoardTable,
+  fieldValueIn,
+  isEmpty,
+  type MediaItem,
+  readBoardTable,
+  type Sticky,
+  type TableField,
+  type TableRow,
+} from './document.ts';
 
 /** A cell while changes of several people are merged: a text by its words, and of a list each item by its id. */
 type Merged = Readonly<Record<string, unknown>> | readonly object[] | unknown;
@@ -7,8 +16,8 @@ type Merged = Readonly<Record<string, unknown>> | readonly object[] | unknown;
 /**
  * Prepares a table for merging two people's changes. Cells of words or lists exist also while they are empty, so that both can begin one.
  */
-export function forMerging(stored: unknown): unknown {
-  const table = readTable(structuredClone(stored));
+export function tableForMerging(stored: unknown): unknown {
+  const table = readBoardTable(structuredClone(stored));
   const rows = table.rows.map((row) => {
     const cells: Record<string, Merged> = { ...row.cells };
     for (const field of table.cols) {
@@ -20,8 +29,8 @@ export function forMerging(stored: unknown): unknown {
   return { ...table, rows };
 }
 
-function mergedValue(row: Row, field: Field): Merged {
-  const value = valueIn(row, field);
+function mergedValue(row: TableRow, field: TableField): Merged {
+  const value = fieldValueIn(row, field);
   if (field.type === 'text') return { content: value ?? '' };
   if (field.type === 'multi' || field.type === 'votes') return [...new Set(value as string[])].map((id) => ({ id }));
   if (field.type === 'stickies') return ((value ?? []) as Sticky[]).map(({ t, ...note }) => ({ ...note, content: t }));
@@ -36,9 +45,9 @@ function mergedValue(row: Row, field: Field): Merged {
 }
 
 /** Turns a merged table back into the form in which it is stored. */
-export function asStored(merged: unknown): unknown {
+export function tableFromMerged(merged: unknown): unknown {
   const { rows, ...table } = merged as Omit<BoardTable, 'rows'> & {
-    rows: readonly (Omit<Row, 'cells'> & { cells: Record<string, Merged> })[];
+    rows: readonly (Omit<TableRow, 'cells'> & { cells: Record<string, Merged> })[];
   };
   const typeOf = new Map(table.cols.map(({ id, type }) => [id, type]));
   const stored = rows.map(({ cells, ...row }) => {
@@ -48,7 +57,7 @@ export function asStored(merged: unknown): unknown {
   return { ...table, rows: stored };
 }
 
-function storedValue(value: Merged, type: Field['type'] | undefined): unknown {
+function storedValue(value: Merged, type: TableField['type'] | undefined): unknown {
   if (isRecord(value)) return value.content;
   if (!Array.isArray(value)) return value;
   if (type === 'stickies') return value.map(({ content, ...note }) => ({ ...note, t: content }));

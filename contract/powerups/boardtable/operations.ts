@@ -1,6 +1,15 @@
-import { type BoardTable, type Field, type FieldType, findField, findRow, isEmpty, type Row, valueIn } from './document.ts';
+import {
+  type BoardTable,
+  fieldValueIn,
+  findField,
+  findRow,
+  isEmpty,
+  type TableField,
+  type TableFieldType,
+  type TableRow,
+} from './document.ts';
 import { fieldFromSpec, readSpec, replyField, setCellFromSpec, toSpec } from './spec.ts';
-import { displayText, type Person } from './values.ts';
+import { type BoardPerson, displayText } from './values.ts';
 
 /** What the AI is asked to write in a table. It travels with the request, and comes back with its answer. */
 export type TableOp = (
@@ -19,26 +28,26 @@ export type TableOp = (
 };
 
 /** The most pictures that the AI draws for a table at one time. */
-export const mostPictures = 5;
+export const mostTablePictures = 5;
 /** As many as a prompt for another program has of a table. */
 const mostRows = 30;
 
-export const cellKey = (rowId: string, fieldId: string): string => `${rowId} ${fieldId}`;
+export const tableCellKey = (rowId: string, fieldId: string): string => `${rowId} ${fieldId}`;
 
 /** Whether the AI can write in such a field: it knows no people, and gives no votes. */
-export const isFillable = ({ type }: Pick<Field, 'type'>): boolean => !/^(?:votes|icon|person)$/.test(type);
+export const isFillable = ({ type }: Pick<TableField, 'type'>): boolean => !/^(?:votes|icon|person)$/.test(type);
 
 /** Whether the AI draws pictures to fill such a field. */
-export const isOfPictures = ({ type }: Pick<Field, 'type'>): boolean => type === 'media';
+export const isOfPictures = ({ type }: Pick<TableField, 'type'>): boolean => type === 'media';
 
 /** The rows in which something stands: there the AI has something to go by. In an empty table these are all. */
-export function rowsWithContent({ rows }: BoardTable): Row[] {
+export function rowsWithContent({ rows }: BoardTable): TableRow[] {
   const written = rows.filter(({ cells }) => Object.values(cells).some((value) => !isEmpty(value)));
   return written.length > 0 ? written : [...rows];
 }
 
-export const emptyRows = (table: BoardTable, field: Field): Row[] =>
-  rowsWithContent(table).filter((row) => valueIn(row, field) === undefined);
+export const emptyRows = (table: BoardTable, field: TableField): TableRow[] =>
+  rowsWithContent(table).filter((row) => fieldValueIn(row, field) === undefined);
 
 /** A field or a row that the model is to write, as one line. */
 interface Line {
@@ -52,7 +61,7 @@ export interface OpRequest {
   /** For the service's own model, which gets one line for each value that it writes. */
   readonly wanted: {
     readonly field?: string;
-    readonly type?: FieldType;
+    readonly type?: TableFieldType;
     /** The fields in words, and in `form` the one that is written: what can be chosen there, it has to know. */
     readonly form?: string;
     readonly names: readonly string[];
@@ -63,17 +72,17 @@ export interface OpRequest {
 }
 
 /** What is asked for an operation, or why it cannot be. */
-export function opRequest(table: BoardTable, op: TableOp, people: readonly Person[] = []): OpRequest | { readonly msg: string } {
+export function opRequest(table: BoardTable, op: TableOp, people: readonly BoardPerson[] = []): OpRequest | { readonly msg: string } {
   const { cols } = table;
   const names = cols.map(inWords);
   const shown = cols.filter(({ type }) => !/^(?:icon|media|votes)$/.test(type));
-  const told = (row: Row, but?: Field): string =>
-    shown.flatMap((field) => (field === but ? [] : pair(field, displayText(valueIn(row, field), field, people)))).join(' | ');
-  const lineOf = (row: Row, but?: Field): Line => {
+  const told = (row: TableRow, but?: TableField): string =>
+    shown.flatMap((field) => (field === but ? [] : pair(field, displayText(fieldValueIn(row, field), field, people)))).join(' | ');
+  const lineOf = (row: TableRow, but?: TableField): Line => {
     const [first] = shown.filter((field) => field !== but);
-    return { name: first ? displayText(valueIn(row, first), first, people) : '', about: told(row, but) };
+    return { name: first ? displayText(fieldValueIn(row, first), first, people) : '', about: told(row, but) };
   };
-  const data = (rows: readonly Row[]) => JSON.stringify(toSpec({ ...table, rows: [...rows] }, people));
+  const data = (rows: readonly TableRow[]) => JSON.stringify(toSpec({ ...table, rows: [...rows] }, people));
   const answer = 'Answer with JSON like {"fields": [{"name": "…", "type": "text"}], "rows": [["…"]]}';
   const own = op.ask.trim() && ` ${op.ask.trim()}`;
 
@@ -91,23 +100,23 @@ export function opRequest(table: BoardTable, op: TableOp, people: readonly Perso
   if (op.kind === 'record') {
     const row = findRow(table, op.row);
     const fields = row
-      ? cols.filter((field) => isFillable(field) && !isOfPictures(field) && (op.replace || valueIn(row, field) === undefined))
+      ? cols.filter((field) => isFillable(field) && !isOfPictures(field) && (op.replace || fieldValueIn(row, field) === undefined))
       : [];
     if (!row || fields.length === 0) return { msg: 'There is nothing to fill in this row.' };
     const prompt = `Write the fields ${fields.map(({ name }) => `"${name}"`).join(', ')} of this row.${own} ${answer}, with these fields and one row. The row: ${data([row])}`;
     const lines = fields.map((field) => ({ name: field.name, about: `${inWords(field)}, of ${told(row)}` }));
-    return { prompt, op: { ...op, rows: [row.id], cells: fields.map(({ id }) => cellKey(row.id, id)) }, wanted: { names, lines } };
+    return { prompt, op: { ...op, rows: [row.id], cells: fields.map(({ id }) => tableCellKey(row.id, id)) }, wanted: { names, lines } };
   }
   const field = op.kind === 'fill' ? findField(table, op.col) : undefined;
   if (op.kind === 'fill' && !field) return { msg: 'This field is gone.' };
   const all = field && op.kind === 'fill' && !op.replace ? emptyRows(table, field) : rowsWithContent(table);
-  const rows = field && isOfPictures(field) ? all.slice(0, mostPictures) : all;
+  const rows = field && isOfPictures(field) ? all.slice(0, mostTablePictures) : all;
   if (rows.length === 0) return { msg: 'There is nothing to fill.' };
   const what = field ? `the field "${field.name}" (${field.type})` : 'a new field, with its name and type,';
   const prompt = `Write ${what} for each of these ${rows.length} rows.${own} ${answer}, with this one field and one row for each, in their order. The rows: ${data(rows)}`;
   return {
     prompt,
-    op: { ...op, rows: rows.map(({ id }) => id), cells: field ? rows.map(({ id }) => cellKey(id, field.id)) : ['field'] },
+    op: { ...op, rows: rows.map(({ id }) => id), cells: field ? rows.map(({ id }) => tableCellKey(id, field.id)) : ['field'] },
     wanted: {
       ...(field && { field: field.name, type: field.type, form: inWords(field) }),
       names,
@@ -118,40 +127,40 @@ export function opRequest(table: BoardTable, op: TableOp, people: readonly Perso
 }
 
 /** As in: "State" (select: Open, Done). */
-const inWords = ({ name, type, options = [] }: Field): string =>
+const inWords = ({ name, type, options = [] }: TableField): string =>
   `"${name}" (${type}${options.length > 0 ? `: ${options.map(({ l }) => l).join(', ')}` : ''})`;
 
-const pair = (field: Field, text: string): string[] => (text ? [`${field.name}: ${text}`] : []);
+const pair = (field: TableField, text: string): string[] => (text ? [`${field.name}: ${text}`] : []);
 
 interface Answered {
   readonly op: TableOp;
   readonly reply: unknown;
   /** The table as it was when it was asked about: what people have written since stays. */
   readonly asked?: BoardTable | undefined;
-  readonly people?: readonly Person[] | undefined;
+  readonly people?: readonly BoardPerson[] | undefined;
 }
 
-export const noAnswer = "AI couldn't complete that. Try again.";
+export const tableAIFailure = "AI couldn't complete that. Try again.";
 
 /** Merges an answer into the table. Answers a sentence where the user has to hear something. */
 export function applyOp(table: BoardTable, { op, reply, asked, people }: Answered): string | undefined {
   const spec = readSpec(reply);
-  if (!spec || spec.rows.length === 0) return noAnswer;
-  const write = (row: Row, field: Field, given: unknown, onlyEmpty: boolean): boolean => {
+  if (!spec || spec.rows.length === 0) return tableAIFailure;
+  const write = (row: TableRow, field: TableField, given: unknown, onlyEmpty: boolean): boolean => {
     const before = asked && findRow(asked, row.id)?.cells[field.id];
     const isTouched = asked !== undefined && JSON.stringify(before) !== JSON.stringify(row.cells[field.id]);
     return !isTouched && setCellFromSpec(row, field, given, { onlyEmpty, people });
   };
   let count = 0;
   if (op.kind === 'rows') {
-    const rows = spec.rows.slice(0, op.count).map((cells): Row => {
-      const row: Row = { id: `r${crypto.randomUUID().slice(0, 8)}`, cells: {} };
+    const rows = spec.rows.slice(0, op.count).map((cells): TableRow => {
+      const row: TableRow = { id: `r${crypto.randomUUID().slice(0, 8)}`, cells: {} };
       for (const field of table.cols) setCellFromSpec(row, field, cells[replyField(spec, field, table)], { people });
       return row;
     });
     const written = rows.filter(({ cells }) => Object.keys(cells).length > 0);
     table.rows.push(...written);
-    return written.length > 0 ? undefined : noAnswer;
+    return written.length > 0 ? undefined : tableAIFailure;
   }
   if (op.kind === 'record') {
     const row = findRow(table, op.row);

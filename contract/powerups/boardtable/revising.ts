@@ -1,7 +1,7 @@
 import { isRecord } from '../../plain-data.ts';
-import { type BoardTable, type Field, findOption, newId, type Row } from './document.ts';
+import { type BoardTable, findOption, newId, type TableField, type TableRow } from './document.ts';
 import { fieldFromSpec, readSpec, setCellFromSpec, type TableSpec, toSpec } from './spec.ts';
-import { optionId, type Person } from './values.ts';
+import { type BoardPerson, optionId } from './values.ts';
 
 type From = number | null | undefined;
 
@@ -17,10 +17,10 @@ export function readRevised(given: unknown): RevisedSpec | undefined {
   return spec && isRecord(from) && Array.isArray(from.fields) && Array.isArray(from.rows) ? { ...spec, from: from as never } : undefined;
 }
 
-export function reviseTable(table: BoardTable, { fields, rows, from }: RevisedSpec, people: readonly Person[] = []): void {
+export function reviseTable(table: BoardTable, { fields, rows, from }: RevisedSpec, people: readonly BoardPerson[] = []): void {
   const told = toSpec(table, people);
   const knownField = (index: number) => table.cols[from.fields[index] ?? -1];
-  const cols = fields.map((given, index): Field => {
+  const cols = fields.map((given, index): TableField => {
     const known = knownField(index);
     if (!known) return fieldFromSpec(given, index);
     const { name = known.name, summary, format, align } = given;
@@ -38,9 +38,9 @@ export function reviseTable(table: BoardTable, { fields, rows, from }: RevisedSp
       field,
       rows.map((cells, row) => [toldCell(row, column), cells[column]] as const),
     );
-  const revised = rows.map((cells, index): Row => {
+  const revised = rows.map((cells, index): TableRow => {
     const known = table.rows[from.rows[index] ?? -1];
-    const row: Row = known ? structuredClone(known) : { id: newId('r'), cells: {} };
+    const row: TableRow = known ? structuredClone(known) : { id: newId('r'), cells: {} };
     for (const [column, field] of cols.entries()) {
       if (isSame(index, column)) continue;
       const before = row.cells[field.id];
@@ -62,7 +62,7 @@ export function reviseTable(table: BoardTable, { fields, rows, from }: RevisedSp
 }
 
 /** Those that are named, in that order, and what cells still have. */
-function takeOptions(field: Field, labels: readonly string[], rows: readonly Row[]): void {
+function takeOptions(field: TableField, labels: readonly string[], rows: readonly TableRow[]): void {
   const named = labels.flatMap((label) => optionId(field, label) ?? []);
   const used = new Set([...named, ...rows.flatMap(({ cells }) => [cells[field.id]].flat() as unknown[])]);
   field.options = [...named, ...(field.options ?? []).flatMap(({ id }) => (named.includes(id) ? [] : id))]
@@ -71,7 +71,7 @@ function takeOptions(field: Field, labels: readonly string[], rows: readonly Row
 }
 
 /** A choice that says something else in all of its rows, as in another language, is the same one with another name. */
-function renameOptions(field: Field, cells: readonly (readonly [before: unknown, now: unknown])[]): void {
+function renameOptions(field: TableField, cells: readonly (readonly [before: unknown, now: unknown])[]): void {
   for (const option of field.type === 'select' ? (field.options ?? []) : []) {
     const texts = new Set(cells.flatMap(([before, now]) => (contentOf(before) === option.l ? String(contentOf(now)) : [])));
     const [name] = texts;

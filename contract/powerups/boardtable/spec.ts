@@ -1,13 +1,10 @@
 import { parseNumber } from '../../numbers.ts';
 import { isRecord } from '../../plain-data.ts';
 import {
-  type Align,
-  aligns,
   type BoardTable,
-  type CellStyle,
-  type Field,
-  type FieldType,
-  fieldTypes,
+  type CellAlign,
+  cellAligns,
+  fieldValueIn,
   findOption,
   isEmpty,
   type MediaItem,
@@ -15,18 +12,31 @@ import {
   noteColors,
   noteNames,
   plainStyle,
-  type Row,
-  readTable,
+  readBoardTable,
   type Sticky,
   setCellStyle,
   setValue,
   smallestWidth,
+  type TableCellStyle,
+  type TableField,
+  type TableFieldType,
+  type TableRow,
   type TableStyle,
-  type Value,
-  valueIn,
+  type TableValue,
+  tableFieldTypes,
 } from './document.ts';
 import { newField } from './grids.ts';
-import { isOneAddress, isPictureAddress, mediaItem, optionId, type Person, someOf, splitAt, textOf, valueFrom } from './values.ts';
+import {
+  type BoardPerson,
+  cellTextOf,
+  isOneAddress,
+  isPictureAddress,
+  mediaItem,
+  optionId,
+  splitAt,
+  unlessEmpty,
+  valueFrom,
+} from './values.ts';
 
 /** A table as the AI reads and writes it: everything by its name. A cell is a value, or a record of one with its look. */
 export interface TableSpec {
@@ -35,9 +45,9 @@ export interface TableSpec {
   rows: unknown[][];
 }
 
-export interface FieldSpec extends Partial<Pick<Field, 'summary' | 'format' | 'date' | 'align' | 'size' | 'limit'>> {
+export interface FieldSpec extends Partial<Pick<TableField, 'summary' | 'format' | 'date' | 'align' | 'size' | 'limit'>> {
   name: string;
-  type?: FieldType;
+  type?: TableFieldType;
   width?: number;
   options?: string[];
 }
@@ -56,14 +66,14 @@ const colorNames: Readonly<Record<string, number>> = {
 
 const hex = /^#(?:[\da-f]{3}|[\da-f]{6})$/i;
 
-export function specValue(value: Value | undefined, field: Field, people: readonly Person[] = []): unknown {
+export function specValue(value: TableValue | undefined, field: TableField, people: readonly BoardPerson[] = []): unknown {
   const isList = /^(?:votes|stickies|media|multi)$/.test(field.type);
   // Who has voted is no matter of the AI.
   if (value === undefined || isEmpty(value) || field.type === 'icon' || field.type === 'votes') return isList ? [] : '';
   if (field.type === 'number' || field.type === 'checkbox') return value;
   if (field.type === 'multi') return (value as string[]).flatMap((id) => findOption(field, id)?.l ?? []);
   if (field.type === 'stickies') return (value as Sticky[]).map(({ t, c }) => ({ text: t, color: noteLabels[c % noteColors.length] }));
-  return field.type === 'media' ? (value as MediaItem[]).map(specOfItem) : textOf(value, field, people);
+  return field.type === 'media' ? (value as MediaItem[]).map(specOfItem) : cellTextOf(value, field, people);
 }
 
 function specOfItem({ k, u, th, n }: MediaItem): unknown {
@@ -71,7 +81,7 @@ function specOfItem({ k, u, th, n }: MediaItem): unknown {
   return { url: u, kind: k, ...(th && { thumb: th }), ...(n && { name: n }) };
 }
 
-export function toSpec({ cols, rows, style }: BoardTable, people: readonly Person[] = []): TableSpec {
+export function toSpec({ cols, rows, style }: BoardTable, people: readonly BoardPerson[] = []): TableSpec {
   const fields = cols.map(
     ({ id: _, w: width, options, ...field }): FieldSpec => ({
       ...field,
@@ -79,8 +89,8 @@ export function toSpec({ cols, rows, style }: BoardTable, people: readonly Perso
       ...(options && { options: options.map(({ l }) => l) }),
     }),
   );
-  const cell = (row: Row, field: Field): unknown => {
-    const value = specValue(row.cells[field.id] === undefined ? undefined : valueIn(row, field), field, people);
+  const cell = (row: TableRow, field: TableField): unknown => {
+    const value = specValue(row.cells[field.id] === undefined ? undefined : fieldValueIn(row, field), field, people);
     const { b, i, s, c, bg, a } = row.st?.[field.id] ?? {};
     const look = { ...(b && { bold: true }), ...(i && { italic: true }), ...(s && { strike: true }) };
     const colors = { ...(c && { color: c }), ...(bg && { fill: bg }), ...(a && { align: a }) };
@@ -89,24 +99,24 @@ export function toSpec({ cols, rows, style }: BoardTable, people: readonly Perso
   return { style: { ...style }, fields, rows: rows.map((row) => cols.map((field) => cell(row, field))) };
 }
 
-export function cellFromSpec(given: unknown): { readonly value: unknown; readonly style?: CellStyle } {
+export function cellFromSpec(given: unknown): { readonly value: unknown; readonly style?: TableCellStyle } {
   if (!isRecord(given) || !('value' in given)) return { value: given };
   const { value, bold, italic, strike, color, fill, align } = given;
   const isColor = (each: unknown): each is string => typeof each === 'string' && hex.test(each);
-  const style: CellStyle = {
+  const style: TableCellStyle = {
     ...(Boolean(bold) && { b: 1 }),
     ...(Boolean(italic) && { i: 1 }),
     ...(Boolean(strike) && { s: 1 }),
     ...(isColor(color) && { c: color }),
     ...(isColor(fill) && { bg: fill }),
-    ...(aligns.includes(align as Align) && { a: align as Align }),
+    ...(cellAligns.includes(align as CellAlign) && { a: align as CellAlign }),
   };
   return Object.keys(style).length > 0 ? { value, style } : { value };
 }
 
 const plain = (value: unknown): string => (Array.isArray(value) ? value.map(plain).join(', ') : isRecord(value) ? '' : String(value ?? ''));
 
-export function valueFromSpec(value: unknown, field: Field, people: readonly Person[] = []): Value | undefined {
+export function valueFromSpec(value: unknown, field: TableField, people: readonly BoardPerson[] = []): TableValue | undefined {
   if (value === undefined || value === null || value === '') return undefined;
   const list: readonly unknown[] = Array.isArray(value) ? value : [value];
   switch (field.type) {
@@ -116,7 +126,7 @@ export function valueFromSpec(value: unknown, field: Field, people: readonly Per
       return optionId(field, plain(list[0]));
     case 'multi': {
       if (!Array.isArray(value)) return valueFrom(plain(value), field);
-      return someOf([...new Set(list.flatMap((label) => optionId(field, plain(label)) ?? []))]);
+      return unlessEmpty([...new Set(list.flatMap((label) => optionId(field, plain(label)) ?? []))]);
     }
     case 'checkbox':
       return value === true || /^(?:true|yes|y|x|✓|1)$/i.test(plain(value).trim()) ? true : undefined;
@@ -124,10 +134,10 @@ export function valueFromSpec(value: unknown, field: Field, people: readonly Per
     case 'icon':
       return undefined;
     case 'stickies':
-      return Array.isArray(value) ? someOf(list.flatMap(noteFromSpec)) : valueFrom(plain(value), field);
+      return Array.isArray(value) ? unlessEmpty(list.flatMap(noteFromSpec)) : valueFrom(plain(value), field);
     case 'media': {
       const given = typeof value === 'string' ? splitAt(value, /\s+/) : list;
-      return someOf(given.flatMap((item) => mediaFromSpec(item) ?? []));
+      return unlessEmpty(given.flatMap((item) => mediaFromSpec(item) ?? []));
     }
     default:
       return valueFrom(plain(value), field, people);
@@ -154,13 +164,13 @@ export function mediaFromSpec(given: unknown): MediaItem | undefined {
 }
 
 interface Writing {
-  readonly people?: readonly Person[] | undefined;
+  readonly people?: readonly BoardPerson[] | undefined;
   /** What already stands in the cell stays. */
   readonly onlyEmpty?: boolean | undefined;
 }
 
 /** Writes a value of the AI's table description into a cell. False where nothing was written. */
-export function setCellFromSpec(row: Row, field: Field, given: unknown, { onlyEmpty = false, people }: Writing = {}): boolean {
+export function setCellFromSpec(row: TableRow, field: TableField, given: unknown, { onlyEmpty = false, people }: Writing = {}): boolean {
   if (onlyEmpty && !isEmpty(row.cells[field.id])) return false;
   const { value, style } = cellFromSpec(given);
   const next = valueFromSpec(value, field, people);
@@ -195,21 +205,21 @@ export function readSpec(given: unknown): TableSpec | undefined {
   return { ...(isRecord(answer.style) && { style: answer.style as Partial<TableStyle> }), fields, rows };
 }
 
-export function fieldFromSpec({ name, type = 'text', width, options, ...more }: FieldSpec, index = 0): Field {
-  const field = newField(fieldTypes.includes(type) ? type : 'text', name || `Field ${index + 1}`);
+export function fieldFromSpec({ name, type = 'text', width, options, ...more }: FieldSpec, index = 0): TableField {
+  const field = newField(tableFieldTypes.includes(type) ? type : 'text', name || `Field ${index + 1}`);
   for (const option of Array.isArray(options) ? options : []) if (field.options) optionId(field, plain(option));
   const known = Object.entries(more).filter(([key]) => /^(?:summary|format|date|align|size|limit)$/.test(key));
   return { ...field, ...Object.fromEntries(known), ...(Number(width) > 0 && { w: Math.max(smallestWidth, Number(width)) }) };
 }
 
-export function tableFromSpec({ style, fields, rows }: TableSpec, people: readonly Person[] = []): BoardTable {
+export function tableFromSpec({ style, fields, rows }: TableSpec, people: readonly BoardPerson[] = []): BoardTable {
   const cols = fields.map(fieldFromSpec);
   const made = rows.map((cells) => {
-    const row: Row = { id: newId('r'), cells: {} };
+    const row: TableRow = { id: newId('r'), cells: {} };
     for (const [index, field] of cols.entries()) setCellFromSpec(row, field, cells[index], { people });
     return row;
   });
-  return readTable({ v: 1, cols, rows: made, style: { ...plainStyle, ...style } });
+  return readBoardTable({ v: 1, cols, rows: made, style: { ...plainStyle, ...style } });
 }
 
 /** Whether a text that the AI writes into such a field is kept. A name always is: who works on the board, only a window knows. */
@@ -217,7 +227,7 @@ export const isKeptIn = (field: FieldSpec, text: string): boolean =>
   !text.trim() || /^(?:person|checkbox)$/.test(field.type ?? '') || valueFromSpec(text, fieldFromSpec(field)) !== undefined;
 
 /** Whom an answer names though nobody there is called so: no cell can hold them. `present` are the fields that the table has. */
-export function strangersIn({ fields, rows }: TableSpec, present: readonly Field[], people: readonly Person[]): string[] {
+export function strangersIn({ fields, rows }: TableSpec, present: readonly TableField[], people: readonly BoardPerson[]): string[] {
   const isOfPeople = ({ name, type }: FieldSpec) =>
     type === 'person' || present.some((each) => each.type === 'person' && each.name === name);
   const field = newField('person', '');
@@ -226,7 +236,7 @@ export function strangersIn({ fields, rows }: TableSpec, present: readonly Field
 }
 
 /** New columns of people that name somebody who is not there hold texts instead: no name is lost. */
-export const withAllNames = ({ fields, rows }: TableSpec, present: readonly Field[], people: readonly Person[]): FieldSpec[] =>
+export const withAllNames = ({ fields, rows }: TableSpec, present: readonly TableField[], people: readonly BoardPerson[]): FieldSpec[] =>
   fields.map((field, index) => {
     const isNew = !present.some(({ type, name }) => type === 'person' && name === field.name);
     const column = { fields: [field], rows: rows.map((row) => [row[index]]) };
@@ -234,7 +244,7 @@ export const withAllNames = ({ fields, rows }: TableSpec, present: readonly Fiel
   });
 
 /** Which column of an answer is for a field; -1 for none. */
-export function replyField({ fields }: Pick<TableSpec, 'fields'>, field: Field, table?: BoardTable): number {
+export function replyField({ fields }: Pick<TableSpec, 'fields'>, field: TableField, table?: BoardTable): number {
   const named = fields.findIndex(({ name }) => name.trim().toLowerCase() === field.name.trim().toLowerCase());
   if (named >= 0) return named;
   if (fields.length === 1) return 0;
@@ -242,13 +252,14 @@ export function replyField({ fields }: Pick<TableSpec, 'fields'>, field: Field, 
 }
 
 /** A new table takes over who has voted and who is named in the rows of the present one. Rows are known by their first field. */
-export function keepBoardFields(current: BoardTable, table: BoardTable, people: readonly Person[] = []): void {
-  const keyOf = ({ cols: [first] }: BoardTable, row: Row) => (first ? textOf(valueIn(row, first), first, people).trim().toLowerCase() : '');
+export function keepBoardFields(current: BoardTable, table: BoardTable, people: readonly BoardPerson[] = []): void {
+  const keyOf = ({ cols: [first] }: BoardTable, row: TableRow) =>
+    first ? cellTextOf(fieldValueIn(row, first), first, people).trim().toLowerCase() : '';
   const known = new Map(current.rows.map((row) => [keyOf(current, row), row]));
   known.delete('');
   for (const field of table.cols) {
     if (field.type !== 'votes' && field.type !== 'person') continue;
-    const isSame = ({ type, name }: Field) => type === field.type && name.toLowerCase() === field.name.toLowerCase();
+    const isSame = ({ type, name }: TableField) => type === field.type && name.toLowerCase() === field.name.toLowerCase();
     const before = current.cols.findLast(isSame);
     for (const row of before ? table.rows : []) {
       const value = known.get(keyOf(table, row))?.cells[before?.id ?? ''];
@@ -258,16 +269,16 @@ export function keepBoardFields(current: BoardTable, table: BoardTable, people: 
 }
 
 /** Gives the fields and rows of a new version of a table the ids that they have in the present one, where they are the same. */
-export function matchTable(current: BoardTable, next: BoardTable, people: readonly Person[] = []): void {
+export function matchTable(current: BoardTable, next: BoardTable, people: readonly BoardPerson[] = []): void {
   const left = new Set(current.cols);
-  const nameOf = ({ name }: Field) => name.trim().toLowerCase();
+  const nameOf = ({ name }: TableField) => name.trim().toLowerCase();
   for (const field of next.cols) {
     const known = [...left].find((each) => nameOf(each) === nameOf(field));
     if (!known) continue;
     left.delete(known);
     const before = field.id;
     const isSame = known.type === field.type;
-    const texts = next.rows.map((row) => textOf(valueIn(row, field), field, people));
+    const texts = next.rows.map((row) => cellTextOf(fieldValueIn(row, field), field, people));
     // What the AI does not say of a field stays, and its options keep their colours.
     Object.assign(field, structuredClone(known), isSame ? {} : { type: field.type, options: field.options }, { name: field.name });
     for (const [index, row] of next.rows.entries()) {
@@ -276,9 +287,10 @@ export function matchTable(current: BoardTable, next: BoardTable, people: readon
       setValue(row, field.id, isSame && field.options ? valueFrom(texts[index] ?? '', field, people) : value);
     }
   }
-  const keyOf = ({ cols: [first] }: BoardTable, row: Row) => (first ? textOf(valueIn(row, first), first, people).trim().toLowerCase() : '');
+  const keyOf = ({ cols: [first] }: BoardTable, row: TableRow) =>
+    first ? cellTextOf(fieldValueIn(row, first), first, people).trim().toLowerCase() : '';
   const rows = new Set(current.rows);
-  const takeOver = (row: Row, known: Row | undefined) => {
+  const takeOver = (row: TableRow, known: TableRow | undefined) => {
     if (!known || !rows.delete(known)) return false;
     Object.assign(row, { id: known.id, ...(known.st && { st: known.st }), ...(known.fill && { fill: known.fill }) });
     // What the AI cannot write is none of its answer.

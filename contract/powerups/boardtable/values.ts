@@ -1,8 +1,7 @@
-import { isUnder, isVideoHost, videoHosts } from '../../link-preview.ts';
+import { isUnderDomain, isVideoHost, videoHosts } from '../../link-preview.ts';
 import { parseNumber } from '../../numbers.ts';
 import {
   type DateFormat,
-  type Field,
   findOption,
   isEmpty,
   type MediaItem,
@@ -10,23 +9,24 @@ import {
   type NumberFormat,
   newId,
   type Sticky,
+  type TableField,
+  type TableValue,
   toneCount,
-  type Value,
 } from './document.ts';
 
 /** Who works on the board: cells know people by their user names. */
-export interface Person {
+export interface BoardPerson {
   readonly id: string;
   readonly name: string;
 }
 
-const nameOf = (people: readonly Person[], userId: unknown) => people.find(({ id }) => id === userId)?.name ?? String(userId);
+const nameOf = (people: readonly BoardPerson[], userId: unknown) => people.find(({ id }) => id === userId)?.name ?? String(userId);
 
 const isWebAddress = (text: string) => /^https?:\/\//i.test(text);
 export const isOneAddress = (text: string): boolean => isWebAddress(text) && !/\s/.test(text);
 
 /** A cell as plain text, which can be read again. */
-export function textOf(value: Value | undefined, field: Field, people: readonly Person[] = []): string {
+export function cellTextOf(value: TableValue | undefined, field: TableField, people: readonly BoardPerson[] = []): string {
   if (value === undefined || isEmpty(value)) return '';
   const labels = (ids: readonly unknown[]) => ids.flatMap((id) => findOption(field, id)?.l ?? []);
   const list = Array.isArray(value) ? (value as readonly unknown[]) : [value];
@@ -53,16 +53,16 @@ export function textOf(value: Value | undefined, field: Field, people: readonly 
 }
 
 /** A cell for people who only read it. */
-export function displayText(value: Value | undefined, field: Field, people: readonly Person[] = []): string {
+export function displayText(value: TableValue | undefined, field: TableField, people: readonly BoardPerson[] = []): string {
   if (field.type === 'votes' && Array.isArray(value)) return `${value.length} votes`;
   if (value === undefined || isEmpty(value)) return '';
   if (field.type === 'date') return formatDate(String(value));
   if (field.type === 'media') return (value as readonly MediaItem[]).map(({ n, u }) => n || u).join(', ');
-  return textOf(value, field, people);
+  return cellTextOf(value, field, people);
 }
 
 /** Makes the value of a cell of a text; nothing where it does not fit. New choices become options of the field. */
-export function valueFrom(given: string, field: Field, people: readonly Person[] = []): Value | undefined {
+export function valueFrom(given: string, field: TableField, people: readonly BoardPerson[] = []): TableValue | undefined {
   const text = given.trim();
   if (!text) return undefined;
   switch (field.type) {
@@ -71,7 +71,7 @@ export function valueFrom(given: string, field: Field, people: readonly Person[]
     case 'select':
       return optionId(field, text);
     case 'multi':
-      return someOf(optionIds(field, text));
+      return unlessEmpty(optionIds(field, text));
     case 'person':
       return findPerson(text, people)?.id;
     case 'date':
@@ -81,9 +81,9 @@ export function valueFrom(given: string, field: Field, people: readonly Person[]
     case 'votes':
       return undefined;
     case 'stickies':
-      return someOf(splitAt(text, /\s*;\s*/).map((t) => ({ id: newId('n'), t, c: 0 })));
+      return unlessEmpty(splitAt(text, /\s*;\s*/).map((t) => ({ id: newId('n'), t, c: 0 })));
     case 'media':
-      return someOf(splitAt(text, /\s+/).filter(isWebAddress).map(mediaItem));
+      return unlessEmpty(splitAt(text, /\s+/).filter(isWebAddress).map(mediaItem));
     case 'icon':
       return isOneAddress(text) ? text : undefined;
     default:
@@ -93,16 +93,16 @@ export function valueFrom(given: string, field: Field, people: readonly Person[]
 
 export const splitAt = (text: string, mark: RegExp): string[] => text.split(mark).filter((part) => part.trim() !== '');
 
-export const someOf = <Item>(list: Item[]): Item[] | undefined => (list.length > 0 ? list : undefined);
+export const unlessEmpty = <Item>(list: Item[]): Item[] | undefined => (list.length > 0 ? list : undefined);
 
 /** Of two with the same name the last one. */
-function findPerson(text: string, people: readonly Person[]): Person | undefined {
+function findPerson(text: string, people: readonly BoardPerson[]): BoardPerson | undefined {
   const wanted = text.toLowerCase();
   return people.findLast(({ id, name }) => [id, name, name.split(' ')[0]].some((each) => each?.toLowerCase() === wanted));
 }
 
 /** The option of that name, made where there is none. Nothing for a blank name, or where the field has as many as it can hold. */
-export function optionId(field: Field, label: string): string | undefined {
+export function optionId(field: TableField, label: string): string | undefined {
   const [l, options] = [label.trim(), field.options ?? []];
   if (!l) return undefined;
   const known = options.find((option) => option.l.toLowerCase() === l.toLowerCase());
@@ -113,7 +113,7 @@ export function optionId(field: Field, label: string): string | undefined {
 }
 
 /** A name may have a comma itself: so the longest one that the field has already comes first. */
-function optionIds(field: Field, text: string): string[] {
+function optionIds(field: TableField, text: string): string[] {
   const pieces = text.split(/\s*[,;]\s*/);
   const marks = text.match(/\s*[,;]\s*/g) ?? [];
   const ids: string[] = [];
@@ -128,7 +128,7 @@ function optionIds(field: Field, text: string): string[] {
   return ids;
 }
 
-const isOption = ({ options = [] }: Field, label: string) => options.some(({ l }) => l.toLowerCase() === label.trim().toLowerCase());
+const isOption = ({ options = [] }: TableField, label: string) => options.some(({ l }) => l.toLowerCase() === label.trim().toLowerCase());
 
 const months =
   'jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?';
@@ -192,7 +192,7 @@ export function formatDate(day: string, form: DateFormat | undefined = 'short'):
   return writerFor(`${known} ${isOfThisYear}`, make).format(date);
 }
 
-export function formatNumber(number: unknown, { format = {} }: Pick<Field, 'format'> = {}): string {
+export function formatNumber(number: unknown, { format = {} }: Pick<TableField, 'format'> = {}): string {
   if (typeof number !== 'number' || Number.isNaN(number)) return '';
   const { style, suffix } = format;
   const text = writerFor(JSON.stringify(format), () => numberWriter(format)).format(number);
@@ -223,7 +223,7 @@ export function youtubeId(address: string): string | undefined {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   if (!url || !isVideoHost(url.hostname)) return undefined;
   const [, first = '', second = ''] = url.pathname.split('/');
-  const id = isUnder(url.hostname, videoHosts.short) ? first : /^(?:shorts|embed)$/i.test(first) ? second : url.searchParams.get('v');
+  const id = isUnderDomain(url.hostname, videoHosts.short) ? first : /^(?:shorts|embed)$/i.test(first) ? second : url.searchParams.get('v');
   return /^[\w-]{6,}/.exec(id ?? '')?.[0];
 }
 

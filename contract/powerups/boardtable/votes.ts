@@ -1,12 +1,12 @@
-import { type BoardTable, type Field, type Row, readTable, setValue, tableForm, valueIn } from './document.ts';
+import { type BoardTable, fieldValueIn, readBoardTable, setValue, type TableField, type TableRow, tableForm } from './document.ts';
 
 /** What a vote of a cell stands under. */
 export const voteKey = (rowId: string, fieldId: string): string => `${rowId} ${fieldId}`;
 
-const votersIn = (row: Row, field: Field) => (valueIn(row, field) as string[] | undefined) ?? [];
+const votersIn = (row: TableRow, field: TableField) => (fieldValueIn(row, field) as string[] | undefined) ?? [];
 
 /** Whether a user has given as many votes in a field as it allows. */
-export const isAtLimit = ({ rows }: BoardTable, field: Field, userId: string): boolean =>
+export const isAtLimit = ({ rows }: BoardTable, field: TableField, userId: string): boolean =>
   Number(field.limit) > 0 && rows.filter((row) => votersIn(row, field).includes(userId)).length >= Number(field.limit);
 
 interface Vote {
@@ -23,7 +23,7 @@ const fieldOf = ({ cols, rows }: BoardTable, key: string) => {
 
 /** The vote limit of a field, when this vote would exceed it; undefined otherwise. */
 export function limitFor(text: string, { by, key, isWithdrawn }: Vote): number | undefined {
-  const table = readTable(tableForm.read(text));
+  const table = readBoardTable(tableForm.read(text));
   const cell = fieldOf(table, key);
   const isMore = !isWithdrawn && cell !== undefined && !votersIn(cell.row, cell.field).includes(by);
   return isMore && isAtLimit(table, cell.field, by) ? cell.field.limit : undefined;
@@ -31,7 +31,7 @@ export function limitFor(text: string, { by, key, isWithdrawn }: Vote): number |
 
 /** The text of a table after somebody has voted in a cell of it, or has taken the vote back. One too many changes nothing. */
 export function tableAfterVote(text: string, vote: Vote): string {
-  const table = readTable(tableForm.read(text));
+  const table = readBoardTable(tableForm.read(text));
   const cell = fieldOf(table, vote.key);
   if (!cell || limitFor(text, vote)) return text;
   const others = votersIn(cell.row, cell.field).filter((each) => each !== vote.by);

@@ -1,9 +1,18 @@
 import { expect, test } from 'vitest';
 import { applyOperation } from './operations.ts';
-import { decodeSession, emptySession, type Item, keepDetails, keyOf, readSession, type Session, storedForm } from './record.ts';
+import {
+  decodeSession,
+  emptySession,
+  keepDetails,
+  participantKey,
+  readSession,
+  type Session,
+  type SessionItem,
+  storedSession,
+} from './record.ts';
 
-const ada = { key: keyOf('ada@x.org'), name: 'Ada', color: '#123456' };
-const grace = { key: keyOf('grace@x.org'), name: 'Grace', color: '#654321' };
+const ada = { key: participantKey('ada@x.org'), name: 'Ada', color: '#123456' };
+const grace = { key: participantKey('grace@x.org'), name: 'Grace', color: '#654321' };
 
 function after(...operations: readonly (readonly [string, object])[]): Session {
   const session = emptySession();
@@ -22,20 +31,20 @@ test('the board keeps the steps, and neither commands, code nor what they have a
     ['ask', ask('permission', { path: 'a.ts', new_string: '"x"\n'.repeat(1000) })],
     ['ask', ask('question', questions)],
   );
-  const stored = decodeSession(storedForm(live));
+  const stored = decodeSession(storedSession(live));
   const [tool, permission, question] = stored?.items ?? [];
   expect(tool).toEqual({ id: 't', k: 'tool', toolId: 'x', name: 'Bash', summary: '', ok: true });
-  const { input } = permission as Extract<Item, { k: 'ask' }>;
+  const { input } = permission as Extract<SessionItem, { k: 'ask' }>;
   expect([input?.path, JSON.stringify(input).length <= 1500, JSON.stringify(input).length > 1300]).toEqual(['a.ts', true, true]);
   expect(question).toMatchObject({ input: questions });
   applyOperation(live, { o: 'answered', id: 'a', seq: 5, reqId: 'permission', state: 'allowed' });
-  expect(decodeSession(storedForm(live))?.items[1]).not.toHaveProperty('input');
+  expect(decodeSession(storedSession(live))?.items[1]).not.toHaveProperty('input');
   // Who was there still knows it.
-  const next = decodeSession(storedForm(live)) as Session;
+  const next = decodeSession(storedSession(live)) as Session;
   keepDetails(live, next);
   expect(next.items[0]).toMatchObject({ input: bash.input, output: 'secret', summary: 'cat keys' });
   // Windows that know the same store the same.
-  expect(storedForm(next)).toBe(storedForm(live));
+  expect(storedSession(next)).toBe(storedSession(live));
 });
 
 test('whoever takes over has allowed nothing yet, and nobody waits for the earlier agent', () => {

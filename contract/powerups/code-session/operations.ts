@@ -3,12 +3,9 @@ import {
   type AgentCommand,
   type AskItem,
   type AskState,
-  type BoardItem,
   type Input,
-  type Item,
-  type Mode,
-  numberOf,
-  type Participant,
+  type MentionedItem,
+  numberOrZero,
   type QueuedPrompt,
   type Repository,
   readBoardItem,
@@ -18,19 +15,22 @@ import {
   readQueued,
   readRepository,
   type Session,
+  type SessionItem,
+  type SessionMode,
+  type SessionParticipant,
   type ToolItem,
-  textsOf,
+  textValuesOf,
   wordOf,
 } from './record.ts';
 
 /** All that can happen in a session, by the name of the operation, with what it carries. */
 export interface Operations {
   /** The session begins, or begins again. */
-  start: { readonly mode: Mode; readonly host: Participant; readonly repo?: Repository };
+  start: { readonly mode: SessionMode; readonly host: SessionParticipant; readonly repo?: Repository };
   /** Somebody else runs the agent from now on. */
-  host: { readonly host: Participant };
+  host: { readonly host: SessionParticipant };
   /** A prompt of the queue goes to the agent. */
-  sent: { readonly qid: string; readonly by: Participant; readonly text: string; readonly at: number };
+  sent: { readonly qid: string; readonly by: SessionParticipant; readonly text: string; readonly at: number };
   /** A turn goes on that this session had lost sight of. */
   busy: object;
   error: { readonly fatal: boolean; readonly text: string };
@@ -60,7 +60,7 @@ export interface Operations {
   };
   result: { readonly ok: boolean; readonly interrupted: boolean; readonly durationMs: number };
   sys: { readonly text: string };
-  pin: { readonly c: BoardItem };
+  pin: { readonly c: MentionedItem };
   unpin: { readonly cid: string };
   /** The agent names its session. */
   agent: { readonly claudeSessionId: string };
@@ -69,7 +69,7 @@ export interface Operations {
 }
 
 export type OperationName = keyof Operations;
-export type Operation = { readonly o: string; readonly id: string; readonly seq: number; readonly prev?: string } & Readonly<
+export type SessionOperation = { readonly o: string; readonly id: string; readonly seq: number; readonly prev?: string } & Readonly<
   Record<string, unknown>
 >;
 
@@ -134,7 +134,7 @@ const changes: { readonly [Name in OperationName]: (session: Session, given: Giv
 
   tool(session, { item: id, o: _, seq: _seq, prev: _prev, ...given }) {
     const known = session.items.findLast((item) => item.id === id);
-    if (known?.k === 'tool') replace(session, readItem({ ...known, ...given, id, k: 'tool' }) as Item);
+    if (known?.k === 'tool') replace(session, readItem({ ...known, ...given, id, k: 'tool' }) as SessionItem);
     else if (!known) {
       finishTexts(session);
       add(session, { ...given, id, k: 'tool' });
@@ -146,7 +146,7 @@ const changes: { readonly [Name in OperationName]: (session: Session, given: Giv
     const item = { ...given, id: open?.id ?? id, k: 'ask', state: 'open' };
     finishTexts(session);
     // The agent tells it anew, in its own words.
-    if (open) replace(session, readItem(item) as Item);
+    if (open) replace(session, readItem(item) as SessionItem);
     else add(session, item);
   },
 
@@ -154,7 +154,7 @@ const changes: { readonly [Name in OperationName]: (session: Session, given: Giv
     const open = session.items.find((item): item is AskItem => item.k === 'ask' && item.reqId === reqId && item.state === 'open');
     if (!open) return;
     const given = { state, ...(scope === 'session' && { scope }), ...(by !== undefined && { by }) };
-    replace(session, readItem({ ...open, ...given, ...(isRecord(answers) && { answers: textsOf(answers) }) }) as Item);
+    replace(session, readItem({ ...open, ...given, ...(isRecord(answers) && { answers: textValuesOf(answers) }) }) as SessionItem);
   },
 
   result(session, { ok, interrupted, durationMs }, id) {
@@ -188,9 +188,9 @@ const changes: { readonly [Name in OperationName]: (session: Session, given: Giv
 };
 
 /** What it does to a session is the same in every window. One that this version does not know only counts. */
-export function applyOperation(session: Session, operation: Operation): void {
+export function applyOperation(session: Session, operation: SessionOperation): void {
   const { o, id, seq } = operation;
-  session.seq = numberOf(seq);
+  session.seq = numberOrZero(seq);
   session.last = wordOf(id);
   if (Object.hasOwn(changes, o)) changes[o as OperationName](session, operation, wordOf(id));
 }
@@ -226,6 +226,6 @@ function add(session: Session, given: Record<string, unknown>): void {
   if (item) session.items = [...session.items, item];
 }
 
-function replace(session: Session, item: Item): void {
+function replace(session: Session, item: SessionItem): void {
   session.items = session.items.map((old) => (old.id === item.id ? item : old));
 }

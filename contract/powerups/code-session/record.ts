@@ -2,14 +2,14 @@ import { isRecord } from '../../plain-data.ts';
 import { decodeDocument, encodeDocument } from '../document.ts';
 
 /** Somebody who takes part. The key follows from the sign-in name and does not show it. */
-export interface Participant {
+export interface SessionParticipant {
   readonly key: string;
   readonly name: string;
   readonly color: string;
 }
 
 /** Something on the board that a prompt names. */
-export interface BoardItem {
+export interface MentionedItem {
   readonly cid: string;
   readonly label: string;
   readonly type: string;
@@ -17,9 +17,9 @@ export interface BoardItem {
 
 export interface QueuedPrompt {
   readonly id: string;
-  readonly by: Participant;
+  readonly by: SessionParticipant;
   readonly text: string;
-  readonly mentions: readonly BoardItem[];
+  readonly mentions: readonly MentionedItem[];
   /** False while it waits for the host. */
   approved?: boolean;
 }
@@ -43,7 +43,7 @@ export interface TextItem extends Of<'text'> {
   live: boolean;
 }
 export interface PromptItem extends Of<'prompt'> {
-  readonly by: Participant;
+  readonly by: SessionParticipant;
   readonly text: string;
   readonly at?: number;
 }
@@ -79,9 +79,9 @@ export interface ErrorItem extends Of<'error'> {
   readonly text: string;
   readonly fatal: boolean;
 }
-export type Item = (Of<'sys'> & { readonly text: string }) | PromptItem | TextItem | ToolItem | AskItem | ResultItem | ErrorItem;
+export type SessionItem = (Of<'sys'> & { readonly text: string }) | PromptItem | TextItem | ToolItem | AskItem | ResultItem | ErrorItem;
 
-export type Mode = 'local' | 'cloud';
+export type SessionMode = 'local' | 'cloud';
 export type Repository = Readonly<Record<string, unknown>> & { readonly fullName: string };
 
 /** A coding agent at work, as every window knows it and as it is stored. */
@@ -91,12 +91,12 @@ export interface Session {
   last?: string;
   /** The operation by which the host has become that. */
   taken?: { readonly seq: number; readonly id: string };
-  mode?: Mode;
+  mode?: SessionMode;
   status: 'new' | 'idle' | 'running' | 'ended';
-  host?: Participant;
-  items: Item[];
+  host?: SessionParticipant;
+  items: SessionItem[];
   queue: QueuedPrompt[];
-  context: BoardItem[];
+  context: MentionedItem[];
   /** The agent's own name for the session, by which it goes on. */
   claudeSessionId?: string;
   repo?: Repository;
@@ -108,7 +108,7 @@ export const usualColor = '#1c7ce2';
 export const emptySession = (): Session => ({ seq: 0, status: 'new', items: [], queue: [], context: [] });
 
 /** Names a user alike in every window, and tells no address to whoever reads the board. */
-export function keyOf(username: string): string {
+export function participantKey(username: string): string {
   let [low, high] = [0xdeadbeef, 0x41c6ce57];
   for (const character of username.trim().toLowerCase()) {
     const code = character.codePointAt(0) ?? 0;
@@ -123,12 +123,12 @@ export function keyOf(username: string): string {
 // What comes from another window or from a stored board may be anything
 
 export const wordOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-export const numberOf = (value: unknown): number => (typeof value === 'number' && Number.isFinite(value) ? value : 0);
+export const numberOrZero = (value: unknown): number => (typeof value === 'number' && Number.isFinite(value) ? value : 0);
 const inputOf = (value: unknown): { input?: Input } => (isRecord(value) ? { input: value } : {});
 const listOf = <Value>(value: unknown, read: (record: Record<string, unknown>) => Value): Value[] =>
   Array.isArray(value) ? value.filter(isRecord).map(read) : [];
 
-export function readParticipant(value: unknown): Participant {
+export function readParticipant(value: unknown): SessionParticipant {
   const { key, name, color } = Object(value);
   const isColor = /^(?:#[\da-f]{3,8}|var\(--qz-peer-\d\))$/i.test(wordOf(color));
   return { key: wordOf(key), name: wordOf(name).slice(0, 80), color: isColor ? color : usualColor };
@@ -138,7 +138,7 @@ export function readParticipant(value: unknown): Participant {
  * Reads a component that a prompt mentions. Its texts are short and on one line: the agent reads them, and whoever allows the prompt sees
  * little more than the label.
  */
-export const readBoardItem = ({ cid, label, type }: Record<string, unknown>): BoardItem => ({
+export const readBoardItem = ({ cid, label, type }: Record<string, unknown>): MentionedItem => ({
   cid: lineOf(cid),
   label: lineOf(label),
   type: lineOf(type),
@@ -165,7 +165,7 @@ export const readRepository = (value: unknown): Repository | undefined =>
 
 const askStates: readonly AskState[] = ['open', 'allowed', 'denied', 'answered', 'stale'];
 
-const itemFields: { readonly [Kind in Item['k']]: (given: Record<string, unknown>) => object } = {
+const itemFields: { readonly [Kind in SessionItem['k']]: (given: Record<string, unknown>) => object } = {
   sys: ({ text }) => ({ text: wordOf(text) }),
   prompt: ({ by, text, at }) => ({ by: readParticipant(by), text: wordOf(text), ...(typeof at === 'number' && { at }) }),
   text: ({ text, live }) => ({ text: wordOf(text), live: live === true }),
@@ -187,20 +187,24 @@ const itemFields: { readonly [Kind in Item['k']]: (given: Record<string, unknown
     state: askStates.find((each) => each === state) ?? 'stale',
     ...(scope === 'session' && { scope }),
     ...(typeof by === 'string' && { by }),
-    ...(isRecord(answers) && { answers: textsOf(answers) }),
+    ...(isRecord(answers) && { answers: textValuesOf(answers) }),
   }),
-  result: ({ ok, interrupted, durationMs }) => ({ ok: ok === true, interrupted: interrupted === true, durationMs: numberOf(durationMs) }),
+  result: ({ ok, interrupted, durationMs }) => ({
+    ok: ok === true,
+    interrupted: interrupted === true,
+    durationMs: numberOrZero(durationMs),
+  }),
   error: ({ text, fatal }) => ({ text: wordOf(text), fatal: fatal === true }),
 };
 
 /** Reads an item of a session; undefined for a kind that this version does not know. */
-export function readItem(given: Record<string, unknown>): Item | undefined {
+export function readItem(given: Record<string, unknown>): SessionItem | undefined {
   const { id, k } = given;
   if (typeof id !== 'string' || typeof k !== 'string' || !Object.hasOwn(itemFields, k)) return undefined;
-  return { id, k, ...itemFields[k as Item['k']](given) } as Item;
+  return { id, k, ...itemFields[k as SessionItem['k']](given) } as SessionItem;
 }
 
-export const textsOf = (record: Readonly<Record<string, unknown>>): Record<string, string> =>
+export const textValuesOf = (record: Readonly<Record<string, unknown>>): Record<string, string> =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name, String(value)]));
 
 /** Reads a session; undefined for a value that is none. */
@@ -210,9 +214,9 @@ export function readSession(value: unknown): Session | undefined {
   const repository = readRepository(repo);
   const { seq, id } = Object(taken);
   return {
-    seq: Math.max(0, Math.trunc(numberOf(value.seq))),
+    seq: Math.max(0, Math.trunc(numberOrZero(value.seq))),
     ...(typeof last === 'string' && { last }),
-    ...(isRecord(taken) && { taken: { seq: numberOf(seq), id: wordOf(id) } }),
+    ...(isRecord(taken) && { taken: { seq: numberOrZero(seq), id: wordOf(id) } }),
     ...((mode === 'local' || mode === 'cloud') && { mode }),
     status: status === 'idle' || status === 'running' || status === 'ended' ? status : 'new',
     ...(isRecord(host) && { host: readParticipant(host) }),
@@ -238,12 +242,12 @@ export function decodeSession(text: string): Session | undefined {
 const mostStored = 1500;
 
 /** What lies on the board: one-line steps, without code, commands and what they have answered. The same text for the same session. */
-export function storedForm(given: Session): string {
+export function storedSession(given: Session): string {
   const { commands: _, ...session } = readSession(given) ?? given;
   return encodeDocument({ ...session, items: session.items.map(storedItem) });
 }
 
-function storedItem(item: Item): object {
+function storedItem(item: SessionItem): object {
   if (item.k === 'tool') {
     const { id, k, toolId, name, summary, ok } = item;
     return { id, k, toolId, name, summary: name === 'Bash' ? '' : summary, ok };

@@ -1,7 +1,7 @@
 import type { ElementOf } from './elements.ts';
 
 /** A rectangle in the units of its page. */
-export interface Rect {
+export interface DesignRect {
   x: number;
   y: number;
   w: number;
@@ -9,11 +9,13 @@ export interface Rect {
 }
 
 /** Whether a box reaches over the whole page. */
-export const coversPage = ({ w, h }: Pick<Rect, 'w' | 'h'>, box: Rect): boolean =>
+export const coversPage = ({ w, h }: Pick<DesignRect, 'w' | 'h'>, box: DesignRect): boolean =>
   box.x <= 0 && box.y <= 0 && box.x + box.w >= w && box.y + box.h >= h;
 
 /** What the picture of an element covers, also beyond its box; nothing while its own size is not known. */
-export function imageRect(element: Rect & Pick<ElementOf<'image'>, 'nw' | 'nh' | 'fit' | 'zoom' | 'ox' | 'oy'>): Rect | undefined {
+export function imageRect(
+  element: DesignRect & Pick<ElementOf<'image'>, 'nw' | 'nh' | 'fit' | 'zoom' | 'ox' | 'oy'>,
+): DesignRect | undefined {
   const { x, y, w, h, nw, nh, fit, zoom = 1, ox = 0.5, oy = 0.5 } = element;
   if (!nw || !nh) return undefined;
   const scale = fit === 'contain' ? Math.min(w / nw, h / nh) : Math.max(w / nw, h / nh) * zoom;
@@ -22,11 +24,11 @@ export function imageRect(element: Rect & Pick<ElementOf<'image'>, 'nw' | 'nh' |
 }
 
 /** The window of a recording, with a title bar over the video. */
-export function clipLayout(element: Rect & Pick<ElementOf<'clip'>, 'vw' | 'vh' | 'screen'>): {
+export function clipLayout(element: DesignRect & Pick<ElementOf<'clip'>, 'vw' | 'vh' | 'screen'>): {
   bar: number;
   radius: number;
-  win: Rect;
-  video: Rect;
+  win: DesignRect;
+  video: DesignRect;
 } {
   const { x, y, w, h, vw, vh, screen: { pad: share = 0, radius = 0, chrome } = {} } = element;
   const pad = Math.min(w, h) * share;

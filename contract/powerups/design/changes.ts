@@ -1,9 +1,9 @@
 import { isRecord } from '../../plain-data.ts';
-import { connect } from './connecting.ts';
+import { connectElements } from './connecting.ts';
 import { type DesignDocument, dissolveSingles, pageOf } from './document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { readNumber } from './fields.ts';
-import { layerChanges, membersOf, setFree } from './layers.ts';
+import { chosenElements, layerChanges, setFree } from './layers.ts';
 import { pageChanges } from './pages.ts';
 import { pictureChanges } from './pictures.ts';
 import { encodeQr } from './qr.ts';
@@ -12,16 +12,16 @@ import { encodeQr } from './qr.ts';
 export type ElementFields = { readonly id: string } & Readonly<Record<string, unknown>>;
 
 /** What can be done to the page of a design that shows. */
-export const changes = {
+export const designChanges = {
   ...layerChanges,
   ...pageChanges,
   ...pictureChanges,
-  connect,
+  connect: connectElements,
 
   /** Sets a field of these elements; nothing removes it. A locked element takes no other than `lock`. */
   applyProp(document: DesignDocument, { ids, key, value }: { ids: readonly string[]; key: string; value: unknown }): void {
-    const els = membersOf(pageOf(document)?.els ?? [], ids).map(({ id }) => ({ id, [key]: value }));
-    changes.applyProps(document, { els });
+    const els = chosenElements(pageOf(document)?.els ?? [], ids).map(({ id }) => ({ id, [key]: value }));
+    designChanges.applyProps(document, { els });
   },
 
   /** Sets several fields in their order, of which each element has its own values. */
@@ -36,7 +36,7 @@ export const changes = {
   /** Makes connectors plain lines, where they are. */
   detach(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
     const page = pageOf(document);
-    for (const line of membersOf(page?.els ?? [], ids)) if (page && line.type === 'line' && !line.lock) setFree(line, page);
+    for (const line of chosenElements(page?.els ?? [], ids)) if (page && line.type === 'line' && !line.lock) setFree(line, page);
   },
 
   /** Gives elements another look, each by the fields that change; nothing removes one. Where they lie, and in which group, stays; `dy` moves one that is higher or lower then. What is locked takes one only `withLocked`. */
@@ -55,14 +55,14 @@ export const changes = {
 
   /** What is written in a text, and where one lies that has grown with it; without a word it goes. */
   write(document: DesignDocument, { id, text, ...place }: { id: string; text: string; x?: number; w?: number }): void {
-    if (text.trim()) changes.applyProps(document, { els: [{ id, text, ...place }] });
-    else changes.delete(document, { ids: [id] });
+    if (text.trim()) designChanges.applyProps(document, { els: [{ id, text, ...place }] });
+    else designChanges.delete(document, { ids: [id] });
   },
 
   /** What is locked stays. The connectors that the others held become plain lines, where they last were. */
   delete(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
     const page = pageOf(document);
-    const gone = membersOf(page?.els ?? [], ids).flatMap(({ id, lock }) => (lock ? [] : id));
+    const gone = chosenElements(page?.els ?? [], ids).flatMap(({ id, lock }) => (lock ? [] : id));
     if (!page || gone.length === 0) return;
     for (const line of page.els) if (line.type === 'line' && holds(line, gone)) setFree(line, page);
     page.els = page.els.filter(({ id }) => !gone.includes(id));

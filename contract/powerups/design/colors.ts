@@ -20,7 +20,7 @@ export interface Pattern {
 }
 
 /** "none", a colour, or what runs over the whole thing. */
-export type Fill = string | Gradient | Pattern;
+export type DesignFill = string | Gradient | Pattern;
 
 export type PatternKind = keyof typeof PATTERNS;
 /** The patterns that can fill an element, with the names that users see. */
@@ -64,7 +64,7 @@ export function mixHex(one: string, other: string, share: number): string {
 }
 
 /** `initial` for a value that is no fill; a missing colour that says so, as null does, is "none". */
-export function cleanFill(value: unknown, initial: Fill = 'none'): Fill {
+export function cleanFill(value: unknown, initial: DesignFill = 'none'): DesignFill {
   if (value === 'none' || value === null || value === '') return 'none';
   if (isColor(value)) return value.trim();
   if (!isRecord(value)) return initial;
@@ -73,7 +73,7 @@ export function cleanFill(value: unknown, initial: Fill = 'none'): Fill {
 }
 
 /** Each colour that the fill uses. */
-export function fillColors(fill: Fill | undefined): string[] {
+export function fillColors(fill: DesignFill | undefined): string[] {
   if (!fill || fill === 'none') return [];
   if (typeof fill === 'string') return [fill];
   if (fill.type === 'pattern') return [fill.bg, fill.color].filter((each) => each !== 'none');
@@ -81,7 +81,7 @@ export function fillColors(fill: Fill | undefined): string[] {
 }
 
 /** The one colour that stands for the fill. */
-export const fillColor = (fill: Fill | undefined): string | undefined => fillColors(fill)[0];
+export const fillColor = (fill: DesignFill | undefined): string | undefined => fillColors(fill)[0];
 
 function cleanPattern({ kind, color: motif, bg, size }: Record<string, unknown>): Pattern {
   return {
@@ -93,7 +93,7 @@ function cleanPattern({ kind, color: motif, bg, size }: Record<string, unknown>)
   };
 }
 
-function cleanGradient({ type, angle }: Record<string, unknown>, given: unknown[]): Fill | undefined {
+function cleanGradient({ type, angle }: Record<string, unknown>, given: unknown[]): DesignFill | undefined {
   const stops = given.flatMap((stop) => {
     if (isColor(stop)) return { o: 0, c: stop.trim() };
     return isRecord(stop) && isColor(stop.c) ? { o: clamp(readNumber(stop.o) ?? 0, 0, 1) + 0, c: stop.c.trim() } : [];

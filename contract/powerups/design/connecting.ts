@@ -1,13 +1,13 @@
 import { type DesignDocument, pageOf } from './document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { guid } from './ids.ts';
-import { membersOf } from './layers.ts';
+import { chosenElements } from './layers.ts';
 import { routeConnector } from './lines.ts';
 
 /** The two boxes that an arrow can join: of a group its largest. Nothing unless there are two things, and a box in each. */
 export function connectEnds(els: readonly DesignElement[], ids: readonly string[]): [DesignElement, DesignElement] | undefined {
   const units = new Map<string, DesignElement[]>();
-  for (const element of membersOf(els, ids)) {
+  for (const element of chosenElements(els, ids)) {
     const unit = element.g === undefined ? element.id : `group ${element.g}`;
     units.set(unit, [...(units.get(unit) ?? []), element]);
   }
@@ -18,7 +18,7 @@ export function connectEnds(els: readonly DesignElement[], ids: readonly string[
 }
 
 /** An arrow from the one to the other. Its ends lie behind both. Answers its id. */
-export function connect(document: DesignDocument, { ids }: { ids: readonly string[] }): string | undefined {
+export function connectElements(document: DesignDocument, { ids }: { ids: readonly string[] }): string | undefined {
   const page = pageOf(document);
   const ends = page && connectEnds(page.els, ids);
   if (!ends) return undefined;

@@ -9,7 +9,7 @@ export const takenIds = ({ pages }: DesignDocument): Set<string> => new Set(page
  * Elements with ids that are not `taken`, and these then are. A connector joins the copies of what it joined, and a group becomes one of its
  * own. What is no element is left out.
  */
-export function withNewIds(given: readonly unknown[], taken: Set<string>, groupFor: (g: string) => string = guid): DesignElement[] {
+export function elementsWithNewIds(given: readonly unknown[], taken: Set<string>, groupFor: (g: string) => string = guid): DesignElement[] {
   const [ids, groups] = [new Map<unknown, string>(), new Map<string, string>()];
   const els = given.flatMap((each) => {
     const element = cleanEl({ ...Object(each), id: undefined }, taken);

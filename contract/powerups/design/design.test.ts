@@ -1,11 +1,11 @@
 import { array, assert, constantFrom, dictionary, double, jsonValue, letrec, oneof, property, record, string } from 'fast-check';
 import { expect, test } from 'vitest';
 import {
-  changes,
   cleanDoc,
   cleanEl,
   cleanFill,
   cleanPage,
+  designChanges,
   designForm,
   type ElementOf,
   hex6,
@@ -108,7 +108,7 @@ test('what this version does not know is stored again where it stood', () => {
   expect([document.pages.length, pageOf(document)?.els.length]).toEqual([50, 2]);
   const { pages } = saveForm(document) as { pages: { id: string; els: unknown[] }[] };
   expect([pages.length, pages.at(-1), pages[0]?.els[1]]).toEqual([61, { id: 'n59' }, hologram]);
-  changes.delete(document, { ids: ['a', 'b'] });
+  designChanges.delete(document, { ids: ['a', 'b'] });
   expect(saveForm(document)).toMatchObject({ pages: expect.arrayContaining([expect.objectContaining({ els: [hologram] })]) });
 });
 
@@ -227,7 +227,7 @@ test('a QR code is encoded with its new text, and one for another text is droppe
   const document = documentOf({ id: 'q', type: 'qr', data: 'new', m: '1'.repeat(441), n: 21, mfor: 'old' });
   const only = () => document.pages[0]?.els[0] as ElementOf<'qr'>;
   const before = only();
-  changes.applyProp(document, { ids: ['q'], key: 'data', value: ' https://quazel.example ' });
+  designChanges.applyProp(document, { ids: ['q'], key: 'data', value: ' https://quazel.example ' });
   expect([before, only().mfor, only().m?.length]).toEqual([
     expect.not.objectContaining({ m: expect.anything() }),
     'https://quazel.example',
@@ -258,19 +258,19 @@ test.each([
   ['a type, which nothing changes', { type: 'shape' }, 'type', 'text', { type: 'shape' }],
 ])('changing %s', (_name, element, key, value, after) => {
   const document = documentOf({ id: 'a', ...element });
-  changes.applyProp(document, { ids: ['a'], key, value });
+  designChanges.applyProp(document, { ids: ['a'], key, value });
   expect({ ...emptied(after), ...document.pages[0]?.els[0] }).toMatchObject(after);
 });
 
 test('the box of a line grows with it, and the line stays where it is', () => {
   const document = documentOf({ id: 'a', type: 'line', x: 0, y: 94, w: 100, h: 12 });
-  changes.applyProp(document, { ids: ['a'], key: 'sw', value: 20 });
+  designChanges.applyProp(document, { ids: ['a'], key: 'sw', value: 20 });
   expect(document.pages[0]?.els).toMatchObject([{ y: 70, h: 60 }]);
 });
 
 test('a connector that loses an end stays where it last was', () => {
   const document = documentOf(rect('a'), rect('b', { x: 200 }), { id: 'l', type: 'line', from: 'a', to: 'b', sw: 2 });
-  changes.delete(document, { ids: ['b'] });
+  designChanges.delete(document, { ids: ['b'] });
   expect(document.pages[0]?.els[1]).toMatchObject({ x: 104, y: 44, w: 92, h: 12 });
   expect(document.pages[0]?.els[1]).not.toHaveProperty('from');
 });

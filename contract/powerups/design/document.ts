@@ -1,21 +1,21 @@
 import { clamp } from '../../clamp.ts';
 import { isRecord } from '../../plain-data.ts';
 import { type DocumentForm, encodedJSON } from '../document.ts';
-import { cleanFill, type Fill } from './colors.ts';
+import { cleanFill, type DesignFill } from './colors.ts';
 import { cleanEl, type DesignElement, isKnownType } from './elements.ts';
 import { readNumber, rounded } from './fields.ts';
 import { guid, idsByPlace, safeId } from './ids.ts';
 import { marksByParagraph } from './marks.ts';
 import { preset } from './presets.ts';
-import { sideOf } from './resizing.ts';
+import { allowedSide } from './resizing.ts';
 import {
-  type Camera,
+  type CameraMove,
   cleanCam,
   cleanLook,
   cleanTrans,
   cleanVideo,
   cleanVo,
-  type Look,
+  type PictureLook,
   type Transition,
   type VideoSettings,
   type Voice,
@@ -28,12 +28,12 @@ export interface DesignPage {
   id: string;
   w: number;
   h: number;
-  bg: Fill;
+  bg: DesignFill;
   bgImg?: { src: string; op: number };
-  look?: Look;
+  look?: PictureLook;
   dur?: number;
   trans?: Transition;
-  cam?: Camera;
+  cam?: CameraMove;
   vo?: Voice;
   els: DesignElement[];
   /** Elements of types that this version does not know, with their places. They are stored again, and not drawn. */
@@ -117,8 +117,8 @@ export function cleanPage(value: unknown, seen: Set<string> = new Set(), freshId
   const parts = { look: cleanLook(given.look), trans: cleanTrans(given.trans), cam: cleanCam(given.cam), vo: cleanVo(given.vo) };
   return {
     id: safeId(given.id) ? given.id : freshId(),
-    w: sideOf(readNumber(given.w) ?? 1080),
-    h: sideOf(readNumber(given.h) ?? 1080),
+    w: allowedSide(readNumber(given.w) ?? 1080),
+    h: allowedSide(readNumber(given.h) ?? 1080),
     bg: cleanFill(given.bg, '#ffffff'),
     ...(bgImg && { bgImg }),
     ...(dur !== undefined && { dur: rounded(clamp(dur, 0.5, 120)) }),

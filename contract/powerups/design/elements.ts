@@ -3,21 +3,21 @@ import { isRecord } from '../../plain-data.ts';
 import { cleanFill, color, type Gradient, someColor } from './colors.ts';
 import {
   amount,
-  flag,
-  list,
+  type FieldValues,
+  listUpTo,
   oneOf,
+  onlyTrue,
   part,
-  type Read,
   readFields,
   readNumber,
   rounded,
-  slug,
+  slugOr,
   someAmount,
   someList,
   someOf,
   someSlug,
   someText,
-  text,
+  textUpTo,
   unlessFalse,
 } from './fields.ts';
 import { guid, safeId, someId } from './ids.ts';
@@ -44,8 +44,8 @@ const common = {
   /** Elements with the same one form a group. */
   g: someId,
   name: someText(60),
-  hidden: flag,
-  lock: flag,
+  hidden: onlyTrue,
+  lock: onlyTrue,
   shadow: part({
     x: amount(0, -1000, 1000),
     y: amount(0, -1000, 1000),
@@ -60,7 +60,7 @@ const common = {
 
 /** Without a colour there is no border, whatever its width. */
 const frame = { radius: someAmount(0, 100_000, 0), stroke: someColor, sw: someAmount(0, 1000) };
-const mirrored = { flipX: flag, flipY: flag };
+const mirrored = { flipX: onlyTrue, flipY: onlyTrue };
 
 const gradient = (value: unknown): Gradient | undefined => {
   const fill = cleanFill(value);
@@ -76,7 +76,10 @@ const region = (value: unknown) => {
 const figure = amount(0, -1e12, 1e12, 4);
 
 /** One number, or several where the chart has several series, columns or axes. */
-const datum = part({ label: text(200), value: (value: unknown) => (Array.isArray(value) ? list(figure, 24)(value) : figure(value)) });
+const datum = part({
+  label: textUpTo(200),
+  value: (value: unknown) => (Array.isArray(value) ? listUpTo(figure, 24)(value) : figure(value)),
+});
 
 const zoom = part({
   t0: amount(0, -36_000, 36_000, 3),
@@ -89,12 +92,12 @@ const zoom = part({
 /** The fields of each type of element, with their defaults and limits. */
 export const TYPES = {
   text: {
-    text: text(20_000),
+    text: textUpTo(20_000),
     font,
     size: amount(40, 1, 4000),
     weight: someAmount(100, 900, 400, 0),
-    italic: flag,
-    upper: flag,
+    italic: onlyTrue,
+    upper: onlyTrue,
     color: color('#111111'),
     /** Runs over the letters in place of the colour. */
     fill: gradient,
@@ -103,7 +106,7 @@ export const TYPES = {
     ls: someAmount(-0.5, 5, 0, 3),
     deco: someOf(['underline', 'strike']),
     stroke: part({ color: color('#111111'), w: amount(1, 0.5, 1000) }),
-    hollow: flag,
+    hollow: onlyTrue,
     bg: part({ color: color('#ffffff'), pad: amount(0, 0, 1000), radius: amount(0, 0, 10_000) }),
     echo: part({ x: amount(0, -1000, 1000), y: amount(0, -1000, 1000), color: someColor }),
     curve: someAmount(-100, 100, 0),
@@ -111,7 +114,7 @@ export const TYPES = {
     accent: someColor,
   },
   shape: {
-    shape: slug('rect'),
+    shape: slugOr('rect'),
     fill: (value: unknown) => cleanFill(value, '#94a3b8'),
     ...frame,
     dash: dashes,
@@ -149,7 +152,7 @@ export const TYPES = {
     to: someId,
   },
   icon: {
-    icon: slug('circle'),
+    icon: slugOr('circle'),
     color: color('#111111'),
     /** In units of the icon's own drawing, which is 24 wide. */
     sw: someAmount(0.25, 4, 2),
@@ -157,8 +160,8 @@ export const TYPES = {
     ...mirrored,
   },
   chart: {
-    kind: slug('bar'),
-    data: list(datum, 200),
+    kind: slugOr('bar'),
+    data: listUpTo(datum, 200),
     colors: someList(someColor, 24),
     color: color('#475569'),
     track: someColor,
@@ -172,7 +175,7 @@ export const TYPES = {
   },
   table: {
     /** The texts of the cells. */
-    rows: list((row) => (Array.isArray(row) ? list(text(2000), 30)(row) : undefined), 200),
+    rows: listUpTo((row) => (Array.isArray(row) ? listUpTo(textUpTo(2000), 30)(row) : undefined), 200),
     /** The first row is a head unless it says false. */
     header: unlessFalse,
     /** How wide the columns are, against each other. */
@@ -189,7 +192,7 @@ export const TYPES = {
     ...frame,
   },
   qr: {
-    data: (value: unknown) => text(2000)(value).trim(),
+    data: (value: unknown) => textUpTo(2000)(value).trim(),
     color: color('#111111'),
     bg: color('#ffffff'),
     m: (value: unknown) => (typeof value === 'string' && /^[01]+$/.test(value) ? value : undefined),
@@ -235,9 +238,10 @@ export const TYPES = {
 } as const;
 
 export type ElementType = keyof typeof TYPES;
-export type ElementOf<Type extends ElementType> = { id: string; type: Type } & Read<typeof common> & Read<(typeof TYPES)[Type]>;
+export type ElementOf<Type extends ElementType> = { id: string; type: Type } & FieldValues<typeof common> &
+  FieldValues<(typeof TYPES)[Type]>;
 export type DesignElement = { [Type in ElementType]: ElementOf<Type> }[ElementType];
-export type Shadow = NonNullable<DesignElement['shadow']>;
+export type ElementShadow = NonNullable<DesignElement['shadow']>;
 
 export const isKnownType = (type: unknown): type is ElementType => typeof type === 'string' && Object.hasOwn(TYPES, type);
 

@@ -5,19 +5,19 @@ import { isRecord } from '../../plain-data.ts';
 type Fields = Readonly<Record<string, (value: unknown) => unknown>>;
 
 /** What a table of fields makes of an object: what may be missing is optional. */
-export type Read<Table extends Fields> = {
+export type FieldValues<Table extends Fields> = {
   -readonly [Name in keyof Table as undefined extends ReturnType<Table[Name]> ? never : Name]: ReturnType<Table[Name]>;
 } & { -readonly [Name in keyof Table as undefined extends ReturnType<Table[Name]> ? Name : never]?: ReturnType<Table[Name]> };
 
 /** A new object with only these fields. */
-export function readFields<Table extends Fields>(table: Table, source: Readonly<Record<string, unknown>>): Read<Table> {
+export function readFields<Table extends Fields>(table: Table, source: Readonly<Record<string, unknown>>): FieldValues<Table> {
   // A board reads thousands of elements when it opens.
   const fields: Record<string, unknown> = {};
   for (const name in table) {
     const value = table[name]?.(source[name]);
     if (value !== undefined) fields[name] = value;
   }
-  return fields as Read<Table>;
+  return fields as FieldValues<Table>;
 }
 
 /** A finite number, or a text that converts to one. */
@@ -56,11 +56,11 @@ export const someOf =
   (value: unknown): Key | undefined =>
     keys.find((key) => key === value);
 
-export const flag = (value: unknown): true | undefined => value === true || undefined;
+export const onlyTrue = (value: unknown): true | undefined => value === true || undefined;
 /** What shows unless it says false. */
 export const unlessFalse = (value: unknown): false | undefined => (value === false ? false : undefined);
 
-export const text =
+export const textUpTo =
   (most: number) =>
   (value: unknown): string =>
     typeof value === 'string' ? value.slice(0, most) : typeof value === 'number' ? String(value) : '';
@@ -72,20 +72,20 @@ export const someText =
     typeof value === 'string' ? value.trim().slice(0, most).trimEnd() || undefined : undefined;
 
 /** The name of a thing in one of our tables, perhaps of a later version. */
-export const slug =
+export const slugOr =
   (initial: string) =>
   (value: unknown): string =>
     typeof value === 'string' && /^[a-z\d]+(?:-[a-z\d]+)*$/i.test(value) && value.length <= 64 ? value : initial;
 
-export const someSlug = (value: unknown): string | undefined => slug('')(value) || undefined;
+export const someSlug = (value: unknown): string | undefined => slugOr('')(value) || undefined;
 
 export const part =
   <Table extends Fields>(table: Table) =>
-  (value: unknown): Read<Table> | undefined =>
+  (value: unknown): FieldValues<Table> | undefined =>
     isRecord(value) ? readFields(table, value) : undefined;
 
 /** Items that cannot be read are left out. */
-export const list =
+export const listUpTo =
   <Item>(read: (value: unknown) => Item | undefined, most: number) =>
   (value: unknown): Item[] =>
     (Array.isArray(value) ? value : [])
@@ -96,6 +96,6 @@ export const list =
 export const someList =
   <Item>(read: (value: unknown) => Item | undefined, most: number) =>
   (value: unknown): Item[] | undefined => {
-    const items = list(read, most)(value);
+    const items = listUpTo(read, most)(value);
     return items.length > 0 ? items : undefined;
   };

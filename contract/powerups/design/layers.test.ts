@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changes, cleanDoc, type DesignDocument } from '../design.ts';
+import { cleanDoc, type DesignDocument, designChanges } from '../design.ts';
 
 const box = (id: string, more: object = {}) => ({ id, type: 'shape', x: 0, y: 0, w: 10, h: 10, ...more });
 /** Back to front; two and three form a group, and five is locked. */
@@ -17,7 +17,7 @@ test.each([
   ['while it is locked', { ids: ['five'], ref: 'one' }, 'one two:g three:g four five'],
 ])('an element is moved %s', (_where, fields, order) => {
   const document = open();
-  changes.move(document, fields);
+  designChanges.move(document, fields);
   expect(listed(document)).toBe(order);
 });
 
@@ -28,36 +28,36 @@ test.each([
   ['back', ['three'], 'one three:g two:g four five'],
 ] as const)('%s passes a group as a whole, and keeps a member among the others', (how, ids, order) => {
   const document = open();
-  changes.order(document, { ids, how });
+  designChanges.order(document, { ids, how });
   expect(listed(document)).toBe(order);
 });
 
 test('a name is cut to sixty letters, and without one the element has that of its kind', () => {
   const document = open();
   const nameOf = () => document.pages[0]?.els[0]?.name;
-  changes.rename(document, { id: 'one', name: ` ${'a'.repeat(100)}` });
+  designChanges.rename(document, { id: 'one', name: ` ${'a'.repeat(100)}` });
   expect(nameOf()).toBe('a'.repeat(60));
-  changes.rename(document, { id: 'one', name: '  ' });
+  designChanges.rename(document, { id: 'one', name: '  ' });
   expect(nameOf()).toBeUndefined();
 });
 
 test('each copy of a group is a group of its own, and what is pasted into an open one joins it', () => {
   const document = open();
   const copies = { els: [box('two', { g: 'g' }), box('three', { g: 'g' }), { type: 'unheard of' }] };
-  changes.paste(document, { copies });
-  changes.paste(document, { copies });
-  changes.paste(document, { copies, group: 'group:g' });
+  designChanges.paste(document, { copies });
+  designChanges.paste(document, { copies });
+  designChanges.paste(document, { copies, group: 'group:g' });
   const groups = document.pages[0]?.els.map(({ g }) => g) ?? [];
   expect(groups.filter((g) => g === 'g')).toHaveLength(4);
   expect([groups.length, new Set(groups).size, new Set(document.pages[0]?.els.map(({ id }) => id)).size]).toEqual([11, 4, 11]);
-  expect(changes.paste(document, { copies: 'nothing of ours' })).toEqual([]);
+  expect(designChanges.paste(document, { copies: 'nothing of ours' })).toEqual([]);
 });
 
 test('a copied connector joins the copies of its ends, and without them it is a plain line beside the first', () => {
   const line = { id: 'l', type: 'line', from: 'one', to: 'four' };
   const document = cleanDoc({ pages: [{ w: 100, h: 100, els: [box('one'), box('four', { x: 60 }), line] }] });
-  const [one, four] = changes.paste(document, { copies: { els: [box('one'), box('four'), line] } });
-  changes.paste(document, { copies: { els: [line] } });
+  const [one, four] = designChanges.paste(document, { copies: { els: [box('one'), box('four'), line] } });
+  designChanges.paste(document, { copies: { els: [line] } });
   const lines = document.pages[0]?.els.filter(({ type }) => type === 'line');
   expect(lines).toMatchObject([
     { from: 'one', to: 'four' },
@@ -70,7 +70,7 @@ test('a copied connector joins the copies of its ends, and without them it is a 
 test('a plain line among elements without ids joins none of them', () => {
   const document = open();
   const { id: _, ...shape } = box('');
-  const [line] = changes.addEls(document, { els: [{ type: 'line', x: 20, y: 20, w: 50 }, shape] });
+  const [line] = designChanges.addEls(document, { els: [{ type: 'line', x: 20, y: 20, w: 50 }, shape] });
   const added = document.pages[0]?.els.find(({ id }) => id === line);
   expect(added).toMatchObject({ type: 'line', w: 50 });
   expect(added).not.toHaveProperty('from');

@@ -1,5 +1,5 @@
 import { clamp } from '../../clamp.ts';
-import { takenIds, withNewIds } from './copies.ts';
+import { elementsWithNewIds, takenIds } from './copies.ts';
 import { type DesignDocument, type DesignPage, dissolveSingles, pageOf } from './document.ts';
 import type { DesignElement, ElementOf } from './elements.ts';
 import { rounded } from './fields.ts';
@@ -12,7 +12,7 @@ export const groupId = (g: string): string => `group:${g}`;
 const groupOf = (id: string | undefined) => (id?.startsWith('group:') ? id.slice(6) : undefined);
 
 /** The elements of these ids, in the order of the page; a group stands for its members. */
-export function membersOf(els: readonly DesignElement[], ids: readonly string[]): DesignElement[] {
+export function chosenElements(els: readonly DesignElement[], ids: readonly string[]): DesignElement[] {
   const chosen = new Set(ids);
   return els.filter(({ id, g }) => chosen.has(id) || (g !== undefined && chosen.has(groupId(g))));
 }
@@ -35,7 +35,7 @@ export function labelsOf(els: readonly DesignElement[]): ReadonlyMap<DesignEleme
 }
 
 /** The new position, size and angle of an element. */
-export interface Placement {
+export interface ElementPlacement {
   readonly id: string;
   readonly x: number;
   readonly y: number;
@@ -49,7 +49,7 @@ export interface Placement {
 /** What is done to the elements of the page as layers: where they lie, and what lies over what. A locked one stays where it is. */
 export const layerChanges = {
   /** What has grown evenly takes its letters, lines, corners and shadow along. */
-  reshape(document: DesignDocument, { things }: { things: readonly Placement[] }): void {
+  reshape(document: DesignDocument, { things }: { things: readonly ElementPlacement[] }): void {
     const places = new Map(things.map((place) => [place.id, place]));
     const { els = [] } = pageOf(document) ?? {};
     const labels = [...labelsOf(els)].filter(([label, box]) => !label.lock && !places.has(label.id) && places.has(box.id));
@@ -71,7 +71,7 @@ export const layerChanges = {
 
   /** Without a name it has the one of its kind again. */
   rename(document: DesignDocument, { id, name }: { id: string; name: string }): void {
-    for (const element of membersOf(pageOf(document)?.els ?? [], [id])) {
+    for (const element of chosenElements(pageOf(document)?.els ?? [], [id])) {
       element.name = name.trim().slice(0, 60).trimEnd();
       if (!element.name) delete element.name;
     }
@@ -79,7 +79,7 @@ export const layerChanges = {
 
   flag(document: DesignDocument, { ids, flag, on }: { ids: readonly string[]; flag: 'hidden' | 'locked'; on: boolean }): void {
     const field = flag === 'locked' ? 'lock' : 'hidden';
-    for (const element of membersOf(pageOf(document)?.els ?? [], ids)) {
+    for (const element of chosenElements(pageOf(document)?.els ?? [], ids)) {
       if (on) element[field] = true;
       else delete element[field];
     }
@@ -92,15 +92,15 @@ export const layerChanges = {
   ): void {
     const page = pageOf(document);
     if (!page) return;
-    const moving = new Set(membersOf(page.els, ids).filter(({ lock }) => !lock));
-    const beside = ref === undefined ? [] : membersOf(page.els, [ref]);
+    const moving = new Set(chosenElements(page.els, ids).filter(({ lock }) => !lock));
+    const beside = ref === undefined ? [] : chosenElements(page.els, [ref]);
     if (moving.size === 0 || beside.some((element) => moving.has(element))) return;
     const group = groupOf(parent);
     for (const element of moving) {
       if (group !== undefined) element.g = group;
       else if (element.g && !ids.includes(groupId(element.g))) delete element.g;
     }
-    const inGroup = parent === undefined ? [] : membersOf(page.els, [parent]).filter((element) => !moving.has(element));
+    const inGroup = parent === undefined ? [] : chosenElements(page.els, [parent]).filter((element) => !moving.has(element));
     if (beside.length > 0) putBeside(page, moving, beside, after);
     else putBeside(page, moving, inGroup, true);
     dissolveSingles(page.els);
@@ -109,7 +109,7 @@ export const layerChanges = {
   /** Among the elements of their group, or of the page. One step passes one neighbour. */
   order(document: DesignDocument, { ids, how }: { ids: readonly string[]; how: 'front' | 'back' | 'forward' | 'backward' }): void {
     const page = pageOf(document);
-    const moving = new Set(membersOf(page?.els ?? [], ids).filter(({ lock }) => !lock));
+    const moving = new Set(chosenElements(page?.els ?? [], ids).filter(({ lock }) => !lock));
     const [first] = moving;
     if (!page || !first) return;
     const isInside = first.g !== undefined && !ids.includes(groupId(first.g)) && [...moving].every(({ g }) => g === first.g);
@@ -130,7 +130,7 @@ export const layerChanges = {
   /** They come to lie together, where the topmost one is. */
   group(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
     const page = pageOf(document);
-    const members = membersOf(page?.els ?? [], ids).filter(({ lock }) => !lock);
+    const members = chosenElements(page?.els ?? [], ids).filter(({ lock }) => !lock);
     if (!page || members.length < 2) return;
     const g = guid();
     for (const element of members) element.g = g;
@@ -141,7 +141,7 @@ export const layerChanges = {
 
   ungroup(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
     const { els = [] } = pageOf(document) ?? {};
-    for (const element of membersOf(els, ids)) delete element.g;
+    for (const element of chosenElements(els, ids)) delete element.g;
     dissolveSingles(els);
   },
 
@@ -155,7 +155,7 @@ export const layerChanges = {
   ): readonly string[] {
     const page = pageOf(document);
     const groups = new Set(document.pages.flatMap((each) => each.els.map(({ g }) => g)));
-    const added = withNewIds(els, takenIds(document), (g) => (groups.has(g) ? guid() : g));
+    const added = elementsWithNewIds(els, takenIds(document), (g) => (groups.has(g) ? guid() : g));
     return page ? insert(page, added, above, bottom) : [];
   },
 
@@ -170,7 +170,7 @@ export const layerChanges = {
     const page = pageOf(document);
     const { els } = Object(copies);
     if (!page || !Array.isArray(els)) return [];
-    const added = withNewIds(els, takenIds(document));
+    const added = elementsWithNewIds(els, takenIds(document));
     const own = new Set<string | undefined>(added.map(({ id }) => id));
     // Without the copies of what it joined, a connector would lie over the one that it was made of.
     for (const line of added) if (line.type === 'line' && !(own.has(line.from) && own.has(line.to))) setFree(line, page);
@@ -190,7 +190,7 @@ const middleOf = ({ x, y, w, h }: DesignElement) => ({ x: x + w / 2, y: y + h / 
 
 /** Right in front of this element or group, where it is there. */
 function insert(page: DesignPage, added: readonly DesignElement[], above?: string, isBehind = false): readonly string[] {
-  const [beside] = above === undefined ? [] : membersOf(page.els, [above]).slice(-1);
+  const [beside] = above === undefined ? [] : chosenElements(page.els, [above]).slice(-1);
   page.els.splice(beside ? page.els.indexOf(beside) + 1 : isBehind ? 0 : page.els.length, 0, ...added);
   dissolveSingles(page.els);
   return added.map(({ id }) => id);
@@ -211,7 +211,7 @@ function putBeside(page: DesignPage, moving: ReadonlySet<DesignElement>, beside:
   page.els = rest.toSpliced(at, 0, ...moving);
 }
 
-function putAt(element: DesignElement, { x, y, width, height, angle, scale }: Placement): void {
+function putAt(element: DesignElement, { x, y, width, height, angle, scale }: ElementPlacement): void {
   if (scale !== 1) scaleElement(element, scale);
   element.w = rounded(Math.max(1, width));
   element.h = element.type === 'line' ? lineBand(element) : rounded(Math.max(1, height));

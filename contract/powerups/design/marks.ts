@@ -1,5 +1,5 @@
 /** A piece of a text in one style: bold, italic, or in the accent's colour. */
-export interface Run {
+export interface TextRun {
   t: string;
   b?: true;
   i?: true;
@@ -18,11 +18,11 @@ const styles = { '**': 'b', '*': 'i', '==': 'a' } as const;
  * Splits a text at its marks: `**` switches bold on and off, `*` italic, and `==` the accent. A mark that nothing closes in its
  * paragraph is a sign like any other, as in "20 % off*" and "2 * 3", and so is one after a backslash.
  */
-export function runsOf(text: string): Run[] {
+export function runsOf(text: string): TextRun[] {
   const marks = marksIn(text);
   const pairs = new Set(pairsOf(text, marks).flat());
-  const runs: Run[] = [];
-  const style: Pick<Run, 'b' | 'i' | 'a'> = {};
+  const runs: TextRun[] = [];
+  const style: Pick<TextRun, 'b' | 'i' | 'a'> = {};
   let [words, from] = ['', 0];
   const finish = () => {
     if (words) runs.push({ t: words, ...style });

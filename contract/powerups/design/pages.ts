@@ -1,12 +1,12 @@
 import { isRecord } from '../../plain-data.ts';
 import { cleanFill } from './colors.ts';
-import { takenIds, withNewIds } from './copies.ts';
+import { elementsWithNewIds, takenIds } from './copies.ts';
 import { cleanPage, type DesignDocument, type DesignPage, MAX_PAGES, pageOf } from './document.ts';
 import { readNumber } from './fields.ts';
 import { guid } from './ids.ts';
 import { preset, presetOfSize } from './presets.ts';
 import { resizePage } from './resizing.ts';
-import { cleanLook, type Look } from './scenes.ts';
+import { cleanLook, type PictureLook } from './scenes.ts';
 
 /** Where all designs begin: two people who do so at the same moment have one page in common. */
 const firstPage = 'page-1';
@@ -133,7 +133,7 @@ export const pageChanges = {
 /** A copy of a stored page with ids that are not `taken`, in another size where one is given. One without a size or elements is none. */
 export function fromTemplate(source: unknown, size?: Pick<PageSize, 'w' | 'h'>, taken: Set<string> = new Set()): DesignPage | undefined {
   if (!isRecord(source) || !readNumber(source.w) || !readNumber(source.h)) return undefined;
-  const els = withNewIds(Array.isArray(source.els) ? source.els : [], taken);
+  const els = elementsWithNewIds(Array.isArray(source.els) ? source.els : [], taken);
   if (els.length === 0) return undefined;
   const page = { ...cleanPage({ ...source, id: guid(), els: [] }), els };
   if (size?.w && size.h && (size.w !== page.w || size.h !== page.h)) resizePage(page, size.w, size.h);
@@ -161,13 +161,13 @@ export function copyPage({ unknown, ...page }: DesignPage, taken: Set<string>): 
   return {
     ...structuredClone(page),
     id: guid(),
-    els: withNewIds(page.els, taken),
+    els: elementsWithNewIds(page.els, taken),
     ...(unknown && { unknown: unknown.map(({ at, el }) => ({ at, el: { ...structuredClone(el), id: guid() } })) }),
   };
 }
 
 /** What the AI says of the look, and what was drawn before of those whom it describes in the same words. */
-function keepCast(present: Look | undefined, made: Look | undefined): Look | undefined {
+function keepCast(present: PictureLook | undefined, made: PictureLook | undefined): PictureLook | undefined {
   if (!present || !made) return made ?? structuredClone(present);
   const cast = made.cast?.map((member) => {
     const before = present.cast?.find(({ id, description }) => id === member.id && description === member.description);

@@ -2,12 +2,12 @@ import { type DesignDocument, type DesignPage, pageOf } from './document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { rounded } from './fields.ts';
 import { guid } from './ids.ts';
-import { membersOf } from './layers.ts';
+import { chosenElements } from './layers.ts';
 
 /** What says which part of a picture shows, and its box where that was cut; a field that is left out stays. */
 export type Crop = { readonly [Name in 'nw' | 'nh' | 'zoom' | 'ox' | 'oy' | 'x' | 'y' | 'w' | 'h']?: number };
 
-export interface Picture {
+export interface DesignPicture {
   /** Its address, and its own size. */
   readonly src: string;
   readonly nw: number;
@@ -18,7 +18,7 @@ export const pictureChanges = {
   /** A new picture about a place, or where it hides no words. It may take so much of the sides of the page. Answers its id. */
   addImage(
     document: DesignDocument,
-    { src, nw, nh, at, fit = 0.5 }: Picture & { at?: { readonly x: number; readonly y: number } | undefined; fit?: number },
+    { src, nw, nh, at, fit = 0.5 }: DesignPicture & { at?: { readonly x: number; readonly y: number } | undefined; fit?: number },
   ): string | undefined {
     const page = pageOf(document);
     if (!page || !(nw > 0) || !(nh > 0)) return undefined;
@@ -31,12 +31,12 @@ export const pictureChanges = {
   },
 
   /** Puts a picture into the place of others, or into empty slots. It then shows as a whole, as far as the box lets it. */
-  setPicture(document: DesignDocument, { ids, ...picture }: Picture & { ids: readonly string[] }): void {
+  setPicture(document: DesignDocument, { ids, ...picture }: DesignPicture & { ids: readonly string[] }): void {
     changePictures(document, ids, (element) => ({ ...without(element), ...picture, prompt: undefined }));
   },
 
   /** Puts pictures that were drawn into slots that are still empty, on whichever pages these are. */
-  fillSlots(document: DesignDocument, { pictures }: { pictures: readonly (Picture & { id: string })[] }): void {
+  fillSlots(document: DesignDocument, { pictures }: { pictures: readonly (DesignPicture & { id: string })[] }): void {
     const drawn = new Map(pictures.map(({ id, src, nw, nh }) => [id, { src, nw, nh }]));
     const isEmpty = (element: DesignElement) => element.type === 'image' && !element.src && !element.lock && drawn.has(element.id);
     const filled = (element: DesignElement) =>
@@ -70,7 +70,7 @@ const without = ({ zoom, ox, oy, ...whole }: ElementOf<'image'>) => whole;
 
 function changePictures(document: DesignDocument, ids: readonly string[], change: (picture: ElementOf<'image'>) => object): void {
   const page = pageOf(document);
-  const chosen = new Set(membersOf(page?.els ?? [], ids));
+  const chosen = new Set(chosenElements(page?.els ?? [], ids));
   const changed = (element: DesignElement) =>
     (element.type === 'image' && !element.lock && chosen.has(element) && cleanEl(change(element))) || element;
   if (page) page.els = page.els.map(changed);

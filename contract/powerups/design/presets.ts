@@ -1,6 +1,6 @@
 export const FORMAT_GROUPS = ['Posts', 'Screens', 'Print'] as const;
 
-export interface Paper {
+export interface PaperSize {
   readonly width: number;
   readonly height: number;
 }
@@ -15,7 +15,7 @@ export interface SizePreset {
   w: number;
   h: number;
   /** How large it is printed, in millimetres. */
-  paper?: Paper;
+  paper?: PaperSize;
   /** Offered to who starts a design. */
   pick?: true;
 }
@@ -37,8 +37,8 @@ const size = (
   ...more,
 });
 
-const mm = (width: number, height: number): Paper => ({ width, height });
-const inches = (width: number, height: number): Paper => mm(width * 25.4, height * 25.4);
+const mm = (width: number, height: number): PaperSize => ({ width, height });
+const inches = (width: number, height: number): PaperSize => mm(width * 25.4, height * 25.4);
 
 export const PRESETS: readonly SizePreset[] = [
   size('square', 'Square post', 1080, 1080, 'Posts', { short: 'Square', pick: true }),
@@ -76,5 +76,5 @@ export const presetOfSize = (w: number, h: number, isVideo = false): SizePreset 
   (isVideo ? VIDEO_PRESETS : PRESETS).find((each) => each.w === w && each.h === h);
 
 /** How large a page is printed: as its format says, or 96 of its pixels to an inch. */
-export const paperOf = ({ w, h }: Pick<SizePreset, 'w' | 'h'>, format: SizePreset | undefined): Paper =>
+export const paperOf = ({ w, h }: Pick<SizePreset, 'w' | 'h'>, format: SizePreset | undefined): PaperSize =>
   format?.paper ?? inches(w / 96, h / 96);

@@ -29,7 +29,7 @@ export function scaleElement(element: DesignElement, factor: number): void {
 
 /** Gives a page another size. What it shows keeps its proportions in the middle; what fills it from an edge on still does. */
 export function resizePage(page: DesignPage, w: number, h: number): void {
-  const [width, height] = [sideOf(w), sideOf(h)];
+  const [width, height] = [allowedSide(w), allowedSide(h)];
   const factor = Math.min(width / page.w, height / page.h);
   for (const element of page.els) {
     const isPanel = canFill(element, page);
@@ -60,4 +60,4 @@ function fitted(from: number, length: number, before: number, after: number, fac
 
 export const MIN_SIDE = 16;
 export const MAX_SIDE = 10_000;
-export const sideOf = (length: number): number => Math.round(clamp(length, MIN_SIDE, MAX_SIDE));
+export const allowedSide = (length: number): number => Math.round(clamp(length, MIN_SIDE, MAX_SIDE));

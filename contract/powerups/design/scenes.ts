@@ -1,7 +1,7 @@
 import { clamp } from '../../clamp.ts';
 import { isRecord } from '../../plain-data.ts';
 import { isColor } from './colors.ts';
-import { list, readNumber, rounded, someText } from './fields.ts';
+import { listUpTo, readNumber, rounded, someText } from './fields.ts';
 import { castId } from './ids.ts';
 
 /** What moves an element of a video, and what leads from scene to scene. */
@@ -44,14 +44,14 @@ export interface Motion {
   dur: number;
   ease?: string;
 }
-export interface Entrance extends Motion {
+export interface ElementEntrance extends Motion {
   at: number;
   /** Where a number starts to count. */
   from?: number;
   color?: string;
 }
 export interface Anim {
-  in?: Entrance;
+  in?: ElementEntrance;
   emph?: Motion;
   out?: Motion;
 }
@@ -60,7 +60,7 @@ export interface Transition {
   dur: number;
   color?: string;
 }
-export interface Camera {
+export interface CameraMove {
   fx: (typeof CAMERA_MOVES)[number];
   amt?: number;
 }
@@ -89,7 +89,7 @@ export interface VideoSettings {
   capStyle?: string;
 }
 /** How the pictures that AI makes for a page look, and who comes back in them. */
-export interface Look {
+export interface PictureLook {
   style?: string;
   cast?: { id: string; description: string; ref?: string }[];
 }
@@ -117,7 +117,7 @@ function cleanMotion(value: unknown, effects: readonly string[]): Motion | undef
   return { fx: value.fx, dur, ...(isIn(ANIM.ease, value.ease) && value.ease !== 'smooth' && { ease: value.ease }) };
 }
 
-function cleanEntrance(motion: Motion, given: { at?: unknown; from?: unknown; color?: unknown }): Entrance {
+function cleanEntrance(motion: Motion, given: { at?: unknown; from?: unknown; color?: unknown }): ElementEntrance {
   const from = motion.fx === 'count' && given.from !== '' ? readNumber(given.from) : undefined;
   return {
     ...motion,
@@ -133,7 +133,7 @@ export function cleanTrans(value: unknown): Transition | undefined {
   return { fx: value.fx, dur: seconds(value.dur, 0.5, 0.1, 2), ...color };
 }
 
-export function cleanCam(value: unknown): Camera | undefined {
+export function cleanCam(value: unknown): CameraMove | undefined {
   const fx = isRecord(value) ? CAMERA_MOVES.find((move) => move === value.fx) : undefined;
   if (!fx) return undefined;
   const amt = readNumber((value as Record<string, unknown>).amt);
@@ -146,7 +146,7 @@ export function cleanVo(value: unknown): Voice | undefined {
   if (!text && !src) return undefined;
   const voice: Voice = { text, at: seconds(value.at, 0.3, 0, 60) };
   if (!src) return voice;
-  const words = list(cleanWord, 400)(Array.isArray(value.words) ? value.words.slice(0, 400) : []);
+  const words = listUpTo(cleanWord, 400)(Array.isArray(value.words) ? value.words.slice(0, 400) : []);
   return {
     ...voice,
     src,
@@ -190,10 +190,10 @@ function cleanMusic(value: unknown): Music | undefined {
   };
 }
 
-export function cleanLook(value: unknown): Look | undefined {
+export function cleanLook(value: unknown): PictureLook | undefined {
   if (!isRecord(value)) return undefined;
   const [style, taken] = [someText(400)(value.style), new Set<string>()];
-  const cast = list((member: unknown) => {
+  const cast = listUpTo((member: unknown) => {
     if (!isRecord(member)) return undefined;
     const [id, description] = [castId(member.id) || castId(member.name), someText(400)(member.description)];
     if (!id || taken.has(id) || !description) return undefined;

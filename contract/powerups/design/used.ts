@@ -1,5 +1,5 @@
 import { coversPage } from './boxes.ts';
-import { type Fill, fillColors, hex6, inkOn } from './colors.ts';
+import { type DesignFill, fillColors, hex6, inkOn } from './colors.ts';
 import type { DesignPage } from './document.ts';
 import type { DesignElement, ElementOf } from './elements.ts';
 
@@ -15,7 +15,7 @@ export function usedFont(page: Pick<DesignPage, 'els' | 'w'>, role: 'heading' | 
 }
 
 /** The fill of the last shape that has one. */
-export function usedFill({ els }: Pick<DesignPage, 'els'>): Fill {
+export function usedFill({ els }: Pick<DesignPage, 'els'>): DesignFill {
   const shape = els.findLast((element): element is ElementOf<'shape'> => element.type === 'shape' && element.fill !== 'none');
   return shape?.fill ?? '#8b5cf6';
 }
@@ -23,7 +23,7 @@ export function usedFill({ els }: Pick<DesignPage, 'els'>): Fill {
 /** Black or white, whichever is read better on what covers the whole page. */
 export const textColorFor = (page: DesignPage): string => inkOn(...fillColors(groundOf(page)));
 
-function groundOf(page: DesignPage): Fill {
+function groundOf(page: DesignPage): DesignFill {
   const ground = page.els.findLast((element) => covers(page, element) && !element.hidden);
   return ground?.type === 'shape' ? ground.fill : page.bg;
 }

@@ -1,11 +1,11 @@
 import { clamp } from '../../clamp.ts';
-import type { Changes } from '../document.ts';
+import type { DocumentChanges } from '../document.ts';
 import { takeOut } from '../lists.ts';
-import type { Place, Rect } from './boxes.ts';
+import type { PlanPoint, PlanRect } from './boxes.ts';
 import { fullOf, paste } from './copies.ts';
-import { type FloorPlan, type Item, isHex, type Room } from './document.ts';
+import { type FloorPlan, isHex, type PlanItem, type Room } from './document.ts';
 import { U } from './frame.ts';
-import { belongings, GRID, itemBox, nearestWall, openingEdge, snap, stampPlace, type Wall, wallsOf } from './geometry.ts';
+import { belongings, itemBox, nearestWall, openingEdge, PLAN_GRID, snap, stampPlace, type Wall, wallsOf } from './geometry.ts';
 import { readGivenPlan } from './given.ts';
 import { MIN_ROOM } from './limits.ts';
 import { roomType } from './rooms.ts';
@@ -32,9 +32,9 @@ interface Several {
  * All that can be done to a plan. A thing that is gone by then is left alone. Places and sizes are in grid units, but for what a stage asks:
  * `reshape` and `paste` have its pixels, `U` to a unit.
  */
-export const changes = {
+export const floorPlanChanges = {
   /** Answers the id of the room; nothing when the plan is full. */
-  addroom(plan: FloorPlan, { x, y, w, h, type = 'other' }: Rect & { type?: string }): string {
+  addroom(plan: FloorPlan, { x, y, w, h, type = 'other' }: PlanRect & { type?: string }): string {
     if (fullOf(plan, { rooms: 1 })) return '';
     const id = crypto.randomUUID();
     plan.rooms.push({ id, label: `Room ${plan.rooms.length + 1}`, type: roomType(type).id, x, y, w, h });
@@ -42,7 +42,7 @@ export const changes = {
   },
 
   /** Puts a stamp at a point: a door or window into the nearest wall. Nothing when there is none near, or the plan is full. */
-  additem(plan: FloorPlan, { stamp, x, y }: { stamp: Stamp } & Place): string {
+  additem(plan: FloorPlan, { stamp, x, y }: { stamp: Stamp } & PlanPoint): string {
     const place = fullOf(plan, { items: 1 }) ? undefined : stampPlace(plan, stamp, { x, y });
     if (!place) return '';
     const id = crypto.randomUUID();
@@ -51,7 +51,7 @@ export const changes = {
     return id;
   },
 
-  addlabel(plan: FloorPlan, { x, y, text }: Place & { text?: string }): string {
+  addlabel(plan: FloorPlan, { x, y, text }: PlanPoint & { text?: string }): string {
     if (fullOf(plan, { labels: 1 })) return '';
     const id = crypto.randomUUID();
     plan.labels.push({ id, text: text || 'Label', x: snap(x, 0.25), y: snap(y, 0.25) });
@@ -92,7 +92,7 @@ export const changes = {
     else delete room?.note;
   },
   /** Puts the middle of its label there; without a place, it finds one by itself. */
-  placelabel(plan: FloorPlan, { id, at }: One & { at?: Place }): void {
+  placelabel(plan: FloorPlan, { id, at }: One & { at?: PlanPoint }): void {
     const room = roomOf(plan, id);
     if (room && at) Object.assign(room, { lx: at.x, ly: at.y });
     else if (room) {
@@ -122,7 +122,7 @@ export const changes = {
     }
   },
   /** Puts a door or window into the wall that is nearest to a point. Far from all walls it stays where it is. */
-  putopening(plan: FloorPlan, { id, at }: One & { at: Place }): void {
+  putopening(plan: FloorPlan, { id, at }: One & { at: PlanPoint }): void {
     const [item] = itemsOf(plan, [id]);
     const place = item && stampPlace(plan, { key: item.asset, ...itemSize(plan, item) }, at);
     if (place) Object.assign(item, place);
@@ -134,7 +134,7 @@ export const changes = {
   reshape(plan: FloorPlan, { things }: { things: readonly Placement[] }): void {
     const boxes = new Map(things.map(({ id, x, y, width, height }) => [id, { x: x / U, y: y / U, w: width / U, h: height / U }]));
     const moving = plan.rooms.filter(({ id }) => boxes.has(id));
-    for (const room of moving) putRoom(plan, room, boxes.get(room.id) as Rect, boxes);
+    for (const room of moving) putRoom(plan, room, boxes.get(room.id) as PlanRect, boxes);
     for (const item of plan.items) {
       const box = boxes.get(item.id);
       if (box) putItem(plan, item, box);
@@ -165,7 +165,7 @@ export const changes = {
     else if (label) takeOut(plan.labels, id);
   },
   rename: (plan: FloorPlan, { id, name }: One & { name: string }): void => {
-    if (name.trim()) changes.write(plan, { id, text: name });
+    if (name.trim()) floorPlanChanges.write(plan, { id, text: name });
   },
 
   /** Among the rooms, the things or the labels: these lie over one another. */
@@ -189,15 +189,15 @@ export const changes = {
     }
   },
 
-  paste: (plan: FloorPlan, { copies, at }: { copies: unknown; at?: Place }): readonly string[] =>
+  paste: (plan: FloorPlan, { copies, at }: { copies: unknown; at?: PlanPoint }): readonly string[] =>
     paste(plan, copies, at && { x: at.x / U, y: at.y / U }),
-} satisfies Changes<FloorPlan>;
+} satisfies DocumentChanges<FloorPlan>;
 
 const roomOf = ({ rooms }: FloorPlan, id: string): Room | undefined => rooms.find((room) => room.id === id);
-const itemsOf = ({ items }: FloorPlan, ids: readonly string[]): Item[] => items.filter(({ id }) => ids.includes(id));
+const itemsOf = ({ items }: FloorPlan, ids: readonly string[]): PlanItem[] => items.filter(({ id }) => ids.includes(id));
 const listsOf = ({ rooms, items, labels }: FloorPlan): One[][] => [rooms, items, labels];
 
-function toggle(items: readonly Item[], name: 'flip' | 'hinge'): void {
+function toggle(items: readonly PlanItem[], name: 'flip' | 'hinge'): void {
   for (const item of items) {
     if (item[name]) delete item[name];
     else item[name] = true;
@@ -205,7 +205,7 @@ function toggle(items: readonly Item[], name: 'flip' | 'hinge'): void {
 }
 
 /** What is placed by itself in the same change is left out. */
-function putRoom(plan: FloorPlan, room: Room, to: Readonly<Rect>, placed: ReadonlyMap<string, unknown> = new Map()): void {
+function putRoom(plan: FloorPlan, room: Room, to: Readonly<PlanRect>, placed: ReadonlyMap<string, unknown> = new Map()): void {
   const staying = plan.rooms.filter((other) => other !== room && !placed.has(other.id));
   const { items, labels } = belongings(plan, room, staying);
   const from = { ...room };
@@ -220,20 +220,20 @@ function putRoom(plan: FloorPlan, room: Room, to: Readonly<Rect>, placed: Readon
   if (room.lx !== undefined && room.ly !== undefined) Object.assign(room, { lx: room.lx + way.x, ly: room.ly + way.y });
 }
 
-function shift(thing: { x: number; y: number }, { x, y }: Place): void {
+function shift(thing: { x: number; y: number }, { x, y }: PlanPoint): void {
   thing.x += x;
   thing.y += y;
 }
 
 /** A door goes where its wall goes when the room gets another size, and never beyond the end of that. */
-function followWall(plan: FloorPlan, item: Item, from: Readonly<Rect>, to: Readonly<Rect>): void {
+function followWall(plan: FloorPlan, item: PlanItem, from: Readonly<PlanRect>, to: Readonly<PlanRect>): void {
   const edge = openingEdge(plan, item, from);
   const wall = edge && wallsOf(to)[{ n: 0, s: 1, w: 2, e: 3 }[edge]];
   if (wall) putOnWall(item, wall, itemSize(plan, item).w);
 }
 
 /** Of an unturned footprint this is the box itself. A door or window keeps its depth. */
-function putItem(plan: FloorPlan, item: Item, to: Readonly<Rect>): void {
+function putItem(plan: FloorPlan, item: PlanItem, to: Readonly<PlanRect>): void {
   const from = itemBox(plan, item);
   const isAcross = item.r % 180 === 0;
   const [wider, deeper] = [to.w - from.w, to.h - from.h];
@@ -252,14 +252,14 @@ function putItem(plan: FloorPlan, item: Item, to: Readonly<Rect>): void {
 }
 
 /** One that was pushed a little off its wall, or beyond the end of it, stands in it again. */
-function keepToWall(plan: FloorPlan, item: Item): void {
+function keepToWall(plan: FloorPlan, item: PlanItem): void {
   const half = itemSize(plan, item).w / 2;
   const middle = item.r === 90 ? { x: item.x, y: item.y + half } : { x: item.x + half, y: item.y };
-  const wall = nearestWall(plan, middle, half + GRID);
+  const wall = nearestWall(plan, middle, half + PLAN_GRID);
   if (wall && (wall.axis === 'v') === (item.r === 90)) putOnWall(item, wall, 2 * half);
 }
 
-function putOnWall(item: Item, wall: Wall, length: number): void {
+function putOnWall(item: PlanItem, wall: Wall, length: number): void {
   const [along, across] = wall.axis === 'h' ? (['x', 'y'] as const) : (['y', 'x'] as const);
   item[across] = wall.pos;
   item[along] = clamp(item[along], wall.from, Math.max(wall.from, wall.to - length));

@@ -1,24 +1,24 @@
 import { isRecord } from '../../plain-data.ts';
-import { around, middleOf, type Place } from './boxes.ts';
-import { type FloorPlan, type Item, type Label, type Room, readFloorPlan } from './document.ts';
-import { itemBox, labelBox, nearestWall, openingOnWall, roomContents, roomLabels, snap, stampPlace, walls } from './geometry.ts';
-import { MAX_ITEMS, MAX_LABELS, MAX_ROOMS } from './limits.ts';
+import { middleOfRect, type PlanPoint, rectAround } from './boxes.ts';
+import { type FloorPlan, type PlanItem, type PlanLabel, type Room, readFloorPlan } from './document.ts';
+import { itemBox, nearestWall, openingOnWall, planLabelBox, roomContents, roomLabels, snap, stampPlace, walls } from './geometry.ts';
+import { MAX_LABELS, MAX_PLAN_ITEMS, MAX_ROOMS } from './limits.ts';
 import { isOpening, itemSize, type Stamp, stampOf } from './stamps.ts';
 
 /** What the clipboard holds of a plan. A room brings along what stands in it. */
 export interface PlanCopies {
   readonly kind: 'room' | 'item' | 'label' | 'group';
   readonly room?: Room;
-  readonly item?: Item;
-  readonly label?: Label;
-  readonly items?: readonly Item[];
-  readonly labels?: readonly Label[];
+  readonly item?: PlanItem;
+  readonly label?: PlanLabel;
+  readonly items?: readonly PlanItem[];
+  readonly labels?: readonly PlanLabel[];
   /** Of all stamps in it, so that another plan can draw them. */
   readonly assets: Readonly<Record<string, Stamp>>;
 }
 
 /** Copies things of a plan. Several are a group, in the order of `ids`, and contain no room. Undefined when all of them are gone. */
-export function copyOf(plan: FloorPlan, ids: readonly string[]): PlanCopies | undefined {
+export function planCopiesOf(plan: FloorPlan, ids: readonly string[]): PlanCopies | undefined {
   const [first, other] = ids;
   const room = other === undefined && plan.rooms.find(({ id }) => id === first);
   const items = room ? roomContents(plan, room) : ids.flatMap((id) => plan.items.find((item) => item.id === id) ?? []);
@@ -57,7 +57,7 @@ export function fullOf(
   plan: FloorPlan,
   more: { readonly rooms?: number; readonly items?: number; readonly labels?: number },
 ): 'rooms' | 'items' | 'labels' | undefined {
-  const most = { rooms: MAX_ROOMS, items: MAX_ITEMS, labels: MAX_LABELS };
+  const most = { rooms: MAX_ROOMS, items: MAX_PLAN_ITEMS, labels: MAX_LABELS };
   return (['rooms', 'items', 'labels'] as const).find((name) => more[name] && plan[name].length + more[name] > most[name]);
 }
 
@@ -71,12 +71,12 @@ export function fullWith(plan: FloorPlan, copies: unknown): 'rooms' | 'items' | 
  * Adds copies and answers the ids of what is to be selected; none where the plan is full, or a door has no wall near. With their middle
  * `at` a point; else a room stands right beside the one that it was made of, a door further along its wall, and all else near by.
  */
-export function paste(plan: FloorPlan, copies: unknown, at?: Place): readonly string[] {
+export function paste(plan: FloorPlan, copies: unknown, at?: PlanPoint): readonly string[] {
   const added = read(copies);
   if (!added || fullWith(plan, copies)) return [];
   const { rooms, items, labels } = added;
   const [[room], [item]] = [rooms, items];
-  const boxes = rooms.length > 0 ? rooms : [...items.map((each) => itemBox(added, each)), ...labels.map(labelBox)];
+  const boxes = rooms.length > 0 ? rooms : [...items.map((each) => itemBox(added, each)), ...labels.map(planLabelBox)];
   const isLoneOpening = item !== undefined && !room && items.length + labels.length === 1 && isOpening(item.asset);
   if (isLoneOpening && at) {
     const wall = nearestWall(plan, at);
@@ -103,13 +103,13 @@ export function paste(plan: FloorPlan, copies: unknown, at?: Place): readonly st
 }
 
 /** A door that comes among other things stands in a wall again, if one is near. */
-function putInWall(plan: FloorPlan, item: Item, { w, h }: Readonly<Record<'w' | 'h', number>>): void {
+function putInWall(plan: FloorPlan, item: PlanItem, { w, h }: Readonly<Record<'w' | 'h', number>>): void {
   const middle = item.r === 90 ? { x: item.x, y: item.y + w / 2 } : { x: item.x + w / 2, y: item.y };
   Object.assign(item, stampPlace(plan, { key: item.asset, w, h }, middle));
 }
 
 /** Two units down or to the right, or back where the wall ends before that. */
-function wayAlongWall(plan: FloorPlan, item: Item): Place {
+function wayAlongWall(plan: FloorPlan, item: PlanItem): PlanPoint {
   const [along, across] = item.r === 90 ? (['y', 'x'] as const) : (['x', 'y'] as const);
   const { w } = itemSize(plan, item);
   const isOnWall = (way: number) =>
@@ -125,7 +125,7 @@ function wayAlongWall(plan: FloorPlan, item: Item): Place {
 }
 
 /** What lay on the grid lies there again. */
-function wayTo(at: Place, boxes: Parameters<typeof around>[0]): Place {
-  const middle = middleOf(around(boxes) ?? { ...at, w: 0, h: 0 });
+function wayTo(at: PlanPoint, boxes: Parameters<typeof rectAround>[0]): PlanPoint {
+  const middle = middleOfRect(rectAround(boxes) ?? { ...at, w: 0, h: 0 });
   return { x: snap(at.x - middle.x), y: snap(at.y - middle.y) };
 }

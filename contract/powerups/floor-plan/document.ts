@@ -3,13 +3,13 @@ import { isRecord } from '../../plain-data.ts';
 import { readNumber, rounded } from '../design/fields.ts';
 import { type DocumentForm, encodedJSON } from '../document.ts';
 import { giveIds, recordsOf } from '../planning.ts';
-import type { Rect } from './boxes.ts';
+import type { PlanRect } from './boxes.ts';
 import { isHinged, isOpening, type Stamp, stampOf } from './stamps.ts';
 
 /** Metres in a grid unit, which all places and sizes of a plan are in. */
 export const UNIT = 0.5;
 
-export interface Room extends Rect {
+export interface Room extends PlanRect {
   id: string;
   label: string;
   /** One of `ROOM_TYPES`. */
@@ -23,7 +23,7 @@ export interface Room extends Rect {
 }
 
 /** A stamp in the plan. Furniture is placed by the corner of its unturned footprint, a door or window by its start on the wall. */
-export interface Item {
+export interface PlanItem {
   id: string;
   /** The key of its stamp. */
   asset: string;
@@ -41,7 +41,7 @@ export interface Item {
 }
 
 /** A free text: its left end and the middle of its height. */
-export interface Label {
+export interface PlanLabel {
   id: string;
   text: string;
   x: number;
@@ -53,10 +53,10 @@ export interface FloorPlan {
   unit: number;
   /** In the order in which they are drawn, like all lists here. */
   rooms: Room[];
-  items: Item[];
-  labels: Label[];
+  items: PlanItem[];
+  labels: PlanLabel[];
   /** What of the plane the component shows; nothing for a blank plan. */
-  frame?: Rect;
+  frame?: PlanRect;
   /** Of all stamps in use, by key: the plan shows without the library. */
   assets?: Record<string, Stamp>;
 }
@@ -163,7 +163,7 @@ function sizeOf({ right, bottom, ...box }: Record<string, unknown>): Record<stri
 
 /** Fine enough for quarters of a unit, and for what is a millimetre off. */
 const place = (at: number) => rounded(at, 3);
-const roundedRect = ({ x, y, w, h }: Rect): Rect => ({ x: place(x), y: place(y), w: place(w), h: place(h) });
+const roundedRect = ({ x, y, w, h }: PlanRect): PlanRect => ({ x: place(x), y: place(y), w: place(w), h: place(h) });
 
 /** Farther from its origin no plan reaches, in grid units: that is half a kilometre. */
 const farthest = 1000;
@@ -177,7 +177,7 @@ function named(list: unknown, prefix: string): Record<string, unknown>[] {
   return records;
 }
 
-function readFrame({ x, y, w, h }: Record<string, unknown>): Rect | undefined {
+function readFrame({ x, y, w, h }: Record<string, unknown>): PlanRect | undefined {
   const area = { x: number(x), y: number(y), w: size(w), h: size(h) };
   return area.w > 0 && area.h > 0 && readNumber(x) !== undefined && readNumber(y) !== undefined ? area : undefined;
 }
@@ -201,7 +201,7 @@ function readRoom({ label, type, x, y, w, h, fill, note, lx, ly, ...rest }: Reco
 /** "#" and six digits. */
 export const isHex = (color: unknown): color is string => typeof color === 'string' && /^#[\da-f]{6}$/i.test(color);
 
-function readItem({ asset, x, y, r, w, h, flip, hinge, ...rest }: Record<string, unknown>): Item {
+function readItem({ asset, x, y, r, w, h, flip, hinge, ...rest }: Record<string, unknown>): PlanItem {
   const [across, down] = [readNumber(w), readNumber(h)];
   return {
     ...(rest as { id: string }),
@@ -216,7 +216,7 @@ function readItem({ asset, x, y, r, w, h, flip, hinge, ...rest }: Record<string,
   };
 }
 
-const readLabel = ({ text, x, y, ...rest }: Record<string, unknown>): Label => ({
+const readLabel = ({ text, x, y, ...rest }: Record<string, unknown>): PlanLabel => ({
   ...(rest as { id: string }),
   text: String(text ?? ''),
   x: number(x),

@@ -1,4 +1,4 @@
-import type { Rect } from './boxes.ts';
+import type { PlanRect } from './boxes.ts';
 
 /** How many pixels of the board a grid unit takes. */
 export const U = 24;
@@ -11,13 +11,17 @@ export const MIN_FRAME_H = 360;
 const epsilon = 1e-6;
 
 /** What shows of the plane before there is anything in it. */
-export const blankFrame: Readonly<Rect> = { x: 0, y: 0, w: MIN_FRAME_W / U, h: MIN_FRAME_H / U };
+export const blankFrame: Readonly<PlanRect> = { x: 0, y: 0, w: MIN_FRAME_W / U, h: MIN_FRAME_H / U };
 
 /**
  * What the component shows after an edit, where `bounds` is the box around all that the plan holds. It grows at once, and shrinks only on
  * a side where the plan has moved in since `before`. Nothing for an empty plan.
  */
-export function settleFrame(frame: Readonly<Rect> | undefined, bounds?: Readonly<Rect>, before?: Readonly<Rect>): Rect | undefined {
+export function settleFrame(
+  frame: Readonly<PlanRect> | undefined,
+  bounds?: Readonly<PlanRect>,
+  before?: Readonly<PlanRect>,
+): PlanRect | undefined {
   if (!bounds) return undefined;
   const settle = (start: 'x' | 'y', length: 'w' | 'h', least: number) => {
     const [low, high] = [bounds[start] - GUTTER, bounds[start] + bounds[length] + GUTTER];

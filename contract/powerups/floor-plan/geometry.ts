@@ -1,16 +1,16 @@
 import { clamp } from '../../clamp.ts';
-import { around, holds, middleOf, type Place, type Rect } from './boxes.ts';
-import type { FloorPlan, Item, Label, Room } from './document.ts';
+import { middleOfRect, type PlanPoint, type PlanRect, rectAround, rectHolds } from './boxes.ts';
+import type { FloorPlan, PlanItem, PlanLabel, Room } from './document.ts';
 import { isCentred, isOpening, itemSize, type Stamp } from './stamps.ts';
 
 /** What is placed comes to lie on multiples of this. */
-export const GRID = 0.5;
+export const PLAN_GRID = 0.5;
 /** How near the edge of another room must be to attract. */
 export const MAGNET = 0.4;
 /** How far from a wall a door or window may be let go. */
 export const WALL_REACH = 2;
 
-export const snap = (at: number, step = GRID): number => Math.round(at / step) * step + 0;
+export const snap = (at: number, step = PLAN_GRID): number => Math.round(at / step) * step + 0;
 
 const isUpright = (r: number) => ((r % 180) + 180) % 180 === 90;
 
@@ -22,7 +22,7 @@ export interface Wall {
   readonly to: number;
 }
 
-export const wallsOf = ({ x, y, w, h }: Readonly<Rect>): readonly Wall[] => [
+export const wallsOf = ({ x, y, w, h }: Readonly<PlanRect>): readonly Wall[] => [
   { axis: 'h', pos: y, from: x, to: x + w },
   { axis: 'h', pos: y + h, from: x, to: x + w },
   { axis: 'v', pos: x, from: y, to: y + h },
@@ -33,7 +33,7 @@ export const wallsOf = ({ x, y, w, h }: Readonly<Rect>): readonly Wall[] => [
 export const walls = ({ rooms }: Pick<FloorPlan, 'rooms'>): readonly Wall[] => rooms.flatMap(wallsOf);
 
 /** Finds the wall that is nearest to a point, within a limit. Of equally near ones it is the first. */
-export function nearestWall(plan: Pick<FloorPlan, 'rooms'>, { x, y }: Place, limit = WALL_REACH): Wall | undefined {
+export function nearestWall(plan: Pick<FloorPlan, 'rooms'>, { x, y }: PlanPoint, limit = WALL_REACH): Wall | undefined {
   let [nearest, least]: [Wall | undefined, number] = [undefined, limit];
   for (const wall of walls(plan)) {
     const [along, across] = wall.axis === 'h' ? [x, y] : [y, x];
@@ -44,14 +44,14 @@ export function nearestWall(plan: Pick<FloorPlan, 'rooms'>, { x, y }: Place, lim
 }
 
 /** An opening of this length with its middle near a point; what is longer than the wall begins where that does. */
-export function openingOnWall(wall: Wall, { x, y }: Place, length: number): Pick<Item, 'x' | 'y' | 'r'> {
+export function openingOnWall(wall: Wall, { x, y }: PlanPoint, length: number): Pick<PlanItem, 'x' | 'y' | 'r'> {
   const along = snap((wall.axis === 'h' ? x : y) - length / 2);
   const start = clamp(along, wall.from, Math.max(wall.from, wall.to - length));
   return wall.axis === 'h' ? { x: start, y: wall.pos, r: 0 } : { x: wall.pos, y: start, r: 90 };
 }
 
 /** The position of a stamp that is dropped at this point. Undefined for a door or window that is far from all walls. */
-export function stampPlace(plan: Pick<FloorPlan, 'rooms'>, { key, w, h }: Pick<Stamp, 'key' | 'w' | 'h'>, at: Place) {
+export function stampPlace(plan: Pick<FloorPlan, 'rooms'>, { key, w, h }: Pick<Stamp, 'key' | 'w' | 'h'>, at: PlanPoint) {
   if (!isOpening(key)) return { x: snap(at.x - w / 2), y: snap(at.y - h / 2), r: 0 };
   const wall = nearestWall(plan, at);
   return wall && openingOnWall(wall, at, w);
@@ -72,7 +72,7 @@ export function magnet({ rooms }: Pick<FloorPlan, 'rooms'>, at: number, axis: 'x
 }
 
 /** The upright box that a thing covers, on its side of the wall. */
-export function itemBox(plan: Pick<FloorPlan, 'assets'>, item: Item): Rect {
+export function itemBox(plan: Pick<FloorPlan, 'assets'>, item: PlanItem): PlanRect {
   const { x, y, r, asset, flip } = item;
   const { w, h } = itemSize(plan, item);
   if (!isOpening(asset)) return isUpright(r) ? { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w } : { x, y, w, h };
@@ -80,7 +80,7 @@ export function itemBox(plan: Pick<FloorPlan, 'assets'>, item: Item): Rect {
   return isUpright(r) ? { x: x - low - h, y, w: h, h: w } : { x, y: y + low, w, h };
 }
 
-export const labelBox = ({ x, y, text }: Pick<Label, 'x' | 'y' | 'text'>): Rect => ({
+export const planLabelBox = ({ x, y, text }: Pick<PlanLabel, 'x' | 'y' | 'text'>): PlanRect => ({
   x,
   y: y - 0.5,
   w: Math.max(2, 0.3 * text.length),
@@ -88,16 +88,17 @@ export const labelBox = ({ x, y, text }: Pick<Label, 'x' | 'y' | 'text'>): Rect 
 });
 
 /** Around all that the plan holds, and besides that around labels which stand outside of their rooms. */
-export const bounds = (plan: FloorPlan, outside: readonly Rect[] = []): Rect | undefined =>
-  around([...plan.rooms, ...plan.items.map((item) => itemBox(plan, item)), ...plan.labels.map(labelBox), ...outside]);
+export const bounds = (plan: FloorPlan, outside: readonly PlanRect[] = []): PlanRect | undefined =>
+  rectAround([...plan.rooms, ...plan.items.map((item) => itemBox(plan, item)), ...plan.labels.map(planLabelBox), ...outside]);
 
 /** The topmost room under a point. */
-export const roomAt = ({ rooms }: Pick<FloorPlan, 'rooms'>, at: Place): Room | undefined => rooms.findLast((room) => holds(room, at));
+export const roomAt = ({ rooms }: Pick<FloorPlan, 'rooms'>, at: PlanPoint): Room | undefined =>
+  rooms.findLast((room) => rectHolds(room, at));
 
 const slack = 0.01;
 
 /** The side of the room on which a door or window stands. */
-export function openingEdge(plan: Pick<FloorPlan, 'assets'>, item: Item, room: Readonly<Rect>): 'n' | 's' | 'w' | 'e' | undefined {
+export function openingEdge(plan: Pick<FloorPlan, 'assets'>, item: PlanItem, room: Readonly<PlanRect>): 'n' | 's' | 'w' | 'e' | undefined {
   const half = itemSize(plan, item).w / 2;
   const isIn = (at: number, from: number, length: number) => at >= from - slack && at <= from + length + slack;
   const isAt = (one: number, other: number) => Math.abs(one - other) < slack;
@@ -110,16 +111,16 @@ export function openingEdge(plan: Pick<FloorPlan, 'assets'>, item: Item, room: R
 }
 
 /** What stands in a room: the furniture whose middle lies in it, and the doors and windows of its walls. */
-export const roomContents = (plan: FloorPlan, room: Room): Item[] =>
+export const roomContents = (plan: FloorPlan, room: Room): PlanItem[] =>
   plan.items.filter((item) =>
-    isOpening(item.asset) ? openingEdge(plan, item, room) !== undefined : holds(room, middleOf(itemBox(plan, item))),
+    isOpening(item.asset) ? openingEdge(plan, item, room) !== undefined : rectHolds(room, middleOfRect(itemBox(plan, item))),
   );
 
-export const roomLabels = ({ labels }: Pick<FloorPlan, 'labels'>, room: Room): Label[] =>
-  labels.filter((label) => holds(room, middleOf(labelBox(label))));
+export const roomLabels = ({ labels }: Pick<FloorPlan, 'labels'>, room: Room): PlanLabel[] =>
+  labels.filter((label) => rectHolds(room, middleOfRect(planLabelBox(label))));
 
 /** What goes where the room goes. A door in a wall that it shares with one of the `others` belongs to that too, and stays. */
-export function belongings(plan: FloorPlan, room: Room, others: readonly Room[]): { items: Item[]; labels: Label[] } {
-  const isShared = (item: Item) => isOpening(item.asset) && others.some((other) => openingEdge(plan, item, other) !== undefined);
+export function belongings(plan: FloorPlan, room: Room, others: readonly Room[]): { items: PlanItem[]; labels: PlanLabel[] } {
+  const isShared = (item: PlanItem) => isOpening(item.asset) && others.some((other) => openingEdge(plan, item, other) !== undefined);
   return { items: roomContents(plan, room).filter((item) => !isShared(item)), labels: roomLabels(plan, room) };
 }

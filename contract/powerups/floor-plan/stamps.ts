@@ -1,4 +1,4 @@
-import type { Item } from './document.ts';
+import type { PlanItem } from './document.ts';
 import { OPENINGS } from './library.ts';
 
 /** An entry of the stamp library. Its size is in grid units: of a door or window, its length along the wall and the depth of its swing. */
@@ -47,7 +47,7 @@ export const keepsRatio = (plan: Stamped, key: string): boolean => isHinged(key)
 const unknownSize = { w: 2, h: 2 };
 
 /** The size of an item: its own, or else that of its stamp. */
-export function itemSize(plan: Stamped, { asset, w, h }: Pick<Item, 'asset' | 'w' | 'h'>): { readonly w: number; readonly h: number } {
+export function itemSize(plan: Stamped, { asset, w, h }: Pick<PlanItem, 'asset' | 'w' | 'h'>): { readonly w: number; readonly h: number } {
   const stamp = stampOf(plan, asset) ?? unknownSize;
   const width = w ?? stamp.w;
   return { w: width, h: keepsRatio(plan, asset) ? (stamp.h * width) / stamp.w : (h ?? stamp.h) };

@@ -1,5 +1,5 @@
 import { clamp } from '../../clamp.ts';
-import type { View } from './model.ts';
+import type { SimulationView } from './model.ts';
 
 const sizes: Readonly<Record<string, string>> = {
   metric: 'small',
@@ -18,14 +18,14 @@ const sizes: Readonly<Record<string, string>> = {
 export const defaultSize = (type: string): string => (Object.hasOwn(sizes, type) ? (sizes[type] as string) : 'medium');
 
 /** How many columns a card takes. */
-export function viewSpan({ type, span, size }: View, columns: number): number {
+export function viewSpan({ type, span, size }: SimulationView, columns: number): number {
   const own = Number.parseInt(String(span), 10);
   const named = { small: 1, medium: 2 }[size || defaultSize(type)] ?? columns;
   return clamp(own > 0 ? own : named, 1, columns);
 }
 
 /** Cards that leave room at the end of their row share it. */
-export function fillRows<Card extends View>(cards: readonly Card[], columns: number): Card[] {
+export function fillCardRows<Card extends SimulationView>(cards: readonly Card[], columns: number): Card[] {
   const filled: Card[] = [];
   let [row, left]: [Card[], number] = [[], columns];
   const end = () => {

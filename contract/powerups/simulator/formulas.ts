@@ -1,17 +1,17 @@
-import { type Chance, constants, functions } from './functions.ts';
+import { type Chance, constants, simulationFunctions } from './functions.ts';
 
-export type Token =
+export type FormulaToken =
   | { readonly kind: 'num'; readonly value: number }
   | { readonly kind: 'id'; readonly value: string }
   | { readonly kind: 'op'; readonly value: string };
 
 /** What a formula reads when it is worked out: a number for each name, by its place, and chance. */
-export interface Scope {
+export interface FormulaScope {
   readonly values: Float64Array;
   readonly chance: Chance;
 }
 
-export type Formula = (scope: Scope) => number;
+export type Formula = (scope: FormulaScope) => number;
 
 const longest = 4000;
 const blank = /[ \t\n\r]+/y;
@@ -20,8 +20,8 @@ const name = /[A-Za-z_][A-Za-z0-9_]*/y;
 const operator = /<=|>=|==|!=|&&|\|\||[-+*/%^()<>!?:,]/y;
 
 /** The parts of a formula, in order. Throws at a character that begins none. */
-export function tokenize(source: string): Token[] {
-  const tokens: Token[] = [];
+export function tokenizeFormula(source: string): FormulaToken[] {
+  const tokens: FormulaToken[] = [];
   let at = 0;
   const take = (pattern: RegExp) => {
     pattern.lastIndex = at;
@@ -75,7 +75,7 @@ const binaries: readonly Readonly<Record<string, Binary>>[] = [
  */
 export function compile(source: string, places: ReadonlyMap<string, number> = new Map()): Formula {
   if (source.length > longest) throw new SyntaxError(`An expression may have up to ${longest} characters`);
-  const tokens = tokenize(source);
+  const tokens = tokenizeFormula(source);
   let [at, depth] = [0, 0];
 
   const take = (...signs: readonly string[]) => {
@@ -144,7 +144,7 @@ export function compile(source: string, places: ReadonlyMap<string, number> = ne
     return inner;
   };
   const readCall = (called: string): Formula => {
-    const known = Object.hasOwn(functions, called) ? functions[called] : undefined;
+    const known = Object.hasOwn(simulationFunctions, called) ? simulationFunctions[called] : undefined;
     if (!known) throw new SyntaxError(`Unknown function '${called}' in expression`);
     const given: Formula[] = [];
     if (!take(')')) {

@@ -25,7 +25,7 @@ const of = (form: string, says: string, takes: number | readonly [number, number
 const simple = (form: string, says: string, work: (value: number) => number) => of(form, says, 1, ([value = 0]) => work(value));
 
 /** The functions that a formula can call. */
-export const functions: Readonly<Record<string, FormulaFunction>> = {
+export const simulationFunctions: Readonly<Record<string, FormulaFunction>> = {
   min: of('min(a, b, …)', 'the smallest', [1, 50], (values) => Math.min(...values)),
   max: of('max(a, b, …)', 'the largest', [1, 50], (values) => Math.max(...values)),
   clamp: of('clamp(x, low, high)', 'x held between the two', 3, ([value = 0, low = 0, high = 0]) => clamp(value, low, high)),
@@ -55,7 +55,7 @@ export const functions: Readonly<Record<string, FormulaFunction>> = {
 };
 
 /** All functions with their descriptions, for people and models that write formulas. */
-export const functionList: string = Object.values(functions)
+export const functionList: string = Object.values(simulationFunctions)
   .map(({ form, says }) => `${form} ${says}`)
   .join('; ');
 

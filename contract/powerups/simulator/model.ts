@@ -6,7 +6,7 @@ import { isRecord } from '../../plain-data.ts';
 export const controls = ['slider', 'knob', 'number', 'select', 'toggle', 'stepper', 'segmented'] as const;
 export type ControlName = (typeof controls)[number];
 
-export type Option = string | number | { readonly value: string | number; readonly label?: string };
+export type InputOption = string | number | { readonly value: string | number; readonly label?: string };
 
 /** What the user can turn. */
 export interface Parameter {
@@ -18,7 +18,7 @@ export interface Parameter {
   readonly step?: number;
   readonly format?: string;
   readonly control?: string;
-  readonly options?: readonly Option[];
+  readonly options?: readonly InputOption[];
   readonly group?: string;
 }
 
@@ -44,7 +44,7 @@ export interface Derived {
   readonly expr: string;
 }
 
-export const viewTypes = [
+export const simulationViewTypes = [
   'metric',
   'gauge',
   'progress',
@@ -65,7 +65,7 @@ export const viewTypes = [
 ] as const;
 
 /** A card. Which of the fields count depends on its type. */
-export interface View {
+export interface SimulationView {
   readonly type: string;
   readonly title?: string;
   readonly span?: number;
@@ -92,7 +92,7 @@ export interface View {
   readonly points?: readonly { readonly lat: number; readonly lng: number; readonly label?: string; readonly value: number | string }[];
 }
 
-export interface Model {
+export interface SimulationModel {
   readonly title?: string;
   readonly description: string;
   readonly seed?: number | string;
@@ -101,17 +101,17 @@ export interface Model {
   readonly rules: readonly Rule[];
   readonly derived: readonly Derived[];
   readonly time: { readonly steps: number; readonly unit: string };
-  readonly views: readonly View[];
+  readonly views: readonly SimulationView[];
   readonly layout: { readonly columns?: unknown; readonly controls?: unknown };
 }
 
 /** The largest numbers of a simulation's parts. They keep it fast enough to be drawn anew with each move of a control. */
 export const most = { parameters: 60, state: 200, rules: 200, derived: 200, views: 40 } as const;
-export const mostSteps = 2000;
+export const mostTimeSteps = 2000;
 const firstSteps = 24;
 
 export interface Normalized {
-  readonly spec: Model;
+  readonly spec: SimulationModel;
   /** The limits that were applied. */
   readonly capped: readonly string[];
   /** Why it cannot run. */
@@ -132,9 +132,9 @@ export function normalize(stored: unknown): Normalized {
   };
   const time = isRecord(given.time) ? given.time : {};
   const wanted = Math.round(Number(time.steps)) || firstSteps;
-  const steps = clamp(wanted, 1, mostSteps);
-  if (wanted > steps) capped.push(`${wanted} steps to ${mostSteps}`);
-  const spec: Model = {
+  const steps = clamp(wanted, 1, mostTimeSteps);
+  if (wanted > steps) capped.push(`${wanted} steps to ${mostTimeSteps}`);
+  const spec: SimulationModel = {
     ...given,
     description: typeof given.description === 'string' ? given.description : '',
     parameters: listOf<Parameter>('parameters', 'id'),
@@ -142,7 +142,7 @@ export function normalize(stored: unknown): Normalized {
     rules: listOf<Rule>('rules', 'target').map((rule) => ({ ...rule, expr: textOf(rule.expr) })),
     derived: listOf<Derived>('derived', 'id').map((derived) => ({ ...derived, expr: textOf(derived.expr) })),
     time: { ...time, steps, unit: typeof time.unit === 'string' && time.unit ? time.unit : 'step' },
-    views: listOf<View>('views', '').map(readView),
+    views: listOf<SimulationView>('views', '').map(readView),
     layout: isRecord(given.layout) ? given.layout : {},
   };
   const states = new Set(spec.state.map(({ id }) => id));
@@ -156,14 +156,14 @@ const viewTexts = ['title', 'format', 'x', 'y', 'metric', 'parameter', 'level', 
 const viewLists = { columns: [true, false], stages: [true, true], regions: [false, true], points: [false, true] } as const;
 
 /** A field that is no text, or no list, counts as missing, and so does an entry that says nothing. */
-function readView(stored: View): View {
+function readView(stored: SimulationView): SimulationView {
   const view: Record<string, unknown> = { ...stored };
   for (const field of viewTexts) view[field] = textOf(view[field]) || undefined;
   for (const [field, [hasNames, hasRecords]] of Object.entries(viewLists)) {
     const entries = Array.isArray(view[field]) ? view[field] : [];
     view[field] = entries.filter((item) => (typeof item === 'string' ? hasNames : hasRecords && isRecord(item)));
   }
-  return view as unknown as View;
+  return view as unknown as SimulationView;
 }
 
 /** A number may stand where a formula is meant. */
@@ -172,7 +172,7 @@ const textOf = (value: unknown) => (typeof value === 'number' ? String(value) : 
 type Series = Parameter | StateVariable | Derived;
 
 /** What has a value at each step, in the order of the model. A name counts once. */
-export const seriesOf = ({ parameters, state, derived }: Model): Series[] => {
+export const seriesOf = ({ parameters, state, derived }: SimulationModel): Series[] => {
   const all = new Map<string, Series>();
   for (const each of [...parameters, ...state, ...derived]) if (!all.has(each.id)) all.set(each.id, each);
   return [...all.values()];

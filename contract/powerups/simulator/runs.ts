@@ -1,7 +1,7 @@
 import { clamp } from '../../clamp.ts';
-import { compile, type Formula, type Scope } from './formulas.ts';
+import { compile, type Formula, type FormulaScope } from './formulas.ts';
 import type { Chance } from './functions.ts';
-import type { Model } from './model.ts';
+import type { SimulationModel } from './model.ts';
 
 export const MAX_REPLICATES = 500;
 export const MAX_SWEEP_SAMPLES = 60;
@@ -10,7 +10,7 @@ export const MAX_SWEEP_SAMPLES = 60;
 export type Overrides = Readonly<Record<string, number>> | null;
 
 /** What one run gives: a number for each time point, the first for the start. */
-export interface Run {
+export interface SimulationRun {
   readonly series: Readonly<Record<string, readonly number[]>>;
   readonly labels: readonly string[];
   /** Why the run has failed; the rest then says nothing. */
@@ -52,14 +52,14 @@ export function numberOf(value: unknown): number {
 
 const integerOf = (value: unknown, otherwise: number) => Number.parseInt(String(value), 10) || otherwise;
 
-export function paramValues({ parameters }: Pick<Model, 'parameters'>, overrides: Overrides): Record<string, number> {
+export function paramValues({ parameters }: Pick<SimulationModel, 'parameters'>, overrides: Overrides): Record<string, number> {
   const values: Record<string, number> = Object.create(null);
   for (const { id, value } of parameters) values[id] = numberOf(overrides && Object.hasOwn(overrides, id) ? overrides[id] : value);
   return values;
 }
 
 /** Compiles the formulas of a model. Throws where one cannot be read. */
-export function compileSpec({ parameters, state, rules, derived }: Model): Compiled {
+export function compileSpec({ parameters, state, rules, derived }: SimulationModel): Compiled {
   const names = new Set(['t', ...[...parameters, ...state, ...derived].map(({ id }) => id)]);
   const places = new Map(Array.from(names, (name, place) => [name, place]));
   return {
@@ -77,10 +77,10 @@ export function compileSpec({ parameters, state, rules, derived }: Model): Compi
  * Works a model out. At each step all rules read the values of the step before; then the derived values follow, in their order, and
  * may read those above them.
  */
-export function run(spec: Model, compiled: Compiled, overrides: Overrides = null): Run {
+export function run(spec: SimulationModel, compiled: Compiled, overrides: Overrides = null): SimulationRun {
   const count = spec.time.steps + 1;
   const { places, inits, rules, derived } = compiled;
-  const scope: Scope = { values: new Float64Array(places.size), chance: makeRandom(integerOf(spec.seed, firstSeed)) };
+  const scope: FormulaScope = { values: new Float64Array(places.size), chance: makeRandom(integerOf(spec.seed, firstSeed)) };
   const { values } = scope;
   const placeOf = (id: string) => places.get(id) as number;
   try {
@@ -111,11 +111,11 @@ export function run(spec: Model, compiled: Compiled, overrides: Overrides = null
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-const lastOf = ({ series }: Run, id: string) => (Object.hasOwn(series, id) ? (series[id]?.at(-1) ?? 0) : 0);
+const lastOf = ({ series }: SimulationRun, id: string) => (Object.hasOwn(series, id) ? (series[id]?.at(-1) ?? 0) : 0);
 
 /** What a series ends with over many seeds. */
 export function replicates(
-  spec: Model,
+  spec: SimulationModel,
   compiled: Compiled | null,
   metricId: string,
   runs: unknown,
@@ -145,7 +145,7 @@ export interface Sweep {
 
 /** What a series ends with over the range of a parameter. */
 export function sweep(
-  spec: Model,
+  spec: SimulationModel,
   compiled: Compiled | null,
   paramId: string,
   metricId: string,

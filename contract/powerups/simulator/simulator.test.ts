@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { compile, tokenize } from './formulas.ts';
+import { compile, tokenizeFormula } from './formulas.ts';
 import { normalize } from './model.ts';
 import { compileSpec, makeRandom, paramValues, replicates, run, sweep } from './runs.ts';
 
@@ -43,7 +43,7 @@ test.each<[string, string]>([
   ['.5\t*\n\r2', '0.5 * 2'],
 ])('%s falls into %s', (source, parts) => {
   expect(
-    tokenize(source)
+    tokenizeFormula(source)
       .map(({ value }) => value)
       .join(' '),
   ).toBe(parts);

@@ -1,5 +1,5 @@
 /** Rows and columns are counted from 0. */
-export interface Place {
+export interface CellPlace {
   readonly row: number;
   readonly col: number;
 }
@@ -20,13 +20,13 @@ export function getColumnIndex(name: string): number {
 export const getCellId = (row: number, col: number): string => getColumnName(col) + (row + 1);
 
 /** Reads the name of a cell, as "B12". Undefined for a text that names none. */
-export function parseCellId(id: string): Place | undefined {
+export function parseCellId(id: string): CellPlace | undefined {
   const [, name, row] = /^([A-Z]+)([1-9]\d*)$/.exec(id) ?? [];
   return name && row ? { row: Number(row) - 1, col: getColumnIndex(name) } : undefined;
 }
 
 /** Every cell between two that lie in opposite corners, row by row. */
-export function getCellRange(start: Place, end: Place): string[] {
+export function getCellRange(start: CellPlace, end: CellPlace): string[] {
   const [top, bottom] = [Math.min(start.row, end.row), Math.max(start.row, end.row)];
   const [left, right] = [Math.min(start.col, end.col), Math.max(start.col, end.col)];
   const ids: string[] = [];

@@ -49,7 +49,7 @@ export function displayValue(
 ): string {
   if (format === 'date') {
     const date = readDate(value, pattern);
-    return date ? formatDate(date, pattern) : String(value);
+    return date ? formatSheetDate(date, pattern) : String(value);
   }
   const number = format === 'text' ? undefined : extractNumericValue(value, format);
   if (number === undefined || !Number.isFinite(number)) return String(value);
@@ -70,7 +70,7 @@ const signOf = (currency: string) => (currencies as Readonly<Record<string, stri
 
 const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
-export function formatDate(date: Date, pattern?: string): string {
+export function formatSheetDate(date: Date, pattern?: string): string {
   const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()];
   const [MM, DD, MMM] = [String(month + 1).padStart(2, '0'), String(day).padStart(2, '0'), months[month]];
   const written: Readonly<Record<string, string>> = {

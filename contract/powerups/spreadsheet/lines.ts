@@ -1,9 +1,9 @@
-import type { Sheet } from '../spreadsheet.ts';
+import type { Worksheet } from '../spreadsheet.ts';
 import { getCellId, parseCellId } from './cells.ts';
 import { isFormula } from './formats.ts';
 import { nameReferences, placeReferences, withoutEnds } from './references.ts';
 
-export type Axis = 'rows' | 'cols';
+export type SheetAxis = 'rows' | 'cols';
 
 interface Line {
   readonly id: string;
@@ -26,7 +26,7 @@ export interface NamedSheet {
   readonly rest: object;
 }
 
-export function nameLines(sheet: Sheet): NamedSheet {
+export function nameLines(sheet: Worksheet): NamedSheet {
   const { rows, cols, columnWidths, rowHeights, data, formulas, formatting, lines, ...others } = sheet;
   const { cellFormats, cellFormatOptions, cellFormatContext, ...rest } = others;
   const names = lineNames(sheet);
@@ -42,7 +42,7 @@ export function nameLines(sheet: Sheet): NamedSheet {
 }
 
 /** What stands in a row or column that is gone goes with it. */
-export function placeLines({ rows, cols, cells, rest }: NamedSheet): Sheet {
+export function placeLines({ rows, cols, cells, rest }: NamedSheet): Worksheet {
   const places = { rows: placesOf(rows), cols: placesOf(cols) };
   const placed = Object.fromEntries(ofCells.map((kind) => [kind, {}])) as Record<(typeof ofCells)[number], Record<string, never>>;
   const formulas: Record<string, string> = {};
@@ -70,7 +70,7 @@ export function placeLines({ rows, cols, cells, rest }: NamedSheet): Sheet {
   };
 }
 
-export function insertLines(sheet: NamedSheet, axis: Axis, at: number, count: number): NamedSheet {
+export function insertLines(sheet: NamedSheet, axis: SheetAxis, at: number, count: number): NamedSheet {
   const { [axis]: lines } = sheet;
   const added = Array.from({ length: Math.max(0, count) }, () => ({ id: `n${crypto.randomUUID().slice(0, 8)}` }));
   return { ...sheet, [axis]: [...lines.slice(0, at), ...added, ...lines.slice(at)] };
@@ -80,7 +80,7 @@ export function insertLines(sheet: NamedSheet, axis: Axis, at: number, count: nu
  * Further lines at the end, for what is written there. Their names follow from their places, so that several people who write in the
  * same new row at once write in one row.
  */
-export function growLines(sheet: NamedSheet, axis: Axis, count: number): NamedSheet {
+export function growLines(sheet: NamedSheet, axis: SheetAxis, count: number): NamedSheet {
   const lines = [...sheet[axis]];
   const names = new Set(lines.map(({ id }) => id));
   while (lines.length < count) {
@@ -93,7 +93,7 @@ export function growLines(sheet: NamedSheet, axis: Axis, count: number): NamedSh
 }
 
 /** A range loses what is gone of it. A reference to a cell that is gone says so. */
-export function removeLines(sheet: NamedSheet, axis: Axis, at: number, count: number): NamedSheet {
+export function removeLines(sheet: NamedSheet, axis: SheetAxis, at: number, count: number): NamedSheet {
   const { [axis]: lines, cells } = sheet;
   const gone = new Set(lines.slice(at, at + count).map(({ id }) => id));
   const order = lines.map(({ id }) => id);
@@ -103,14 +103,14 @@ export function removeLines(sheet: NamedSheet, axis: Axis, at: number, count: nu
 }
 
 /** `to` is the place that the first of them has afterwards. */
-export function moveLines(sheet: NamedSheet, axis: Axis, at: number, count: number, to: number): NamedSheet {
+export function moveLines(sheet: NamedSheet, axis: SheetAxis, at: number, count: number, to: number): NamedSheet {
   const others = [...sheet[axis]];
   const moved = others.splice(at, count);
   return { ...sheet, [axis]: [...others.slice(0, to), ...moved, ...others.slice(to)] };
 }
 
 /** What the rows and columns are called as long as they are there. */
-export const lineNames = ({ rows, cols, lines }: Sheet): Readonly<Record<Axis, readonly string[]>> => ({
+export const lineNames = ({ rows, cols, lines }: Worksheet): Readonly<Record<SheetAxis, readonly string[]>> => ({
   rows: namesIn(rows, lines?.rows),
   cols: namesIn(cols, lines?.cols),
 });

@@ -1,5 +1,5 @@
-import { getColumnIndex, getColumnName, type Place } from './cells.ts';
-import type { Axis } from './lines.ts';
+import { type CellPlace, getColumnIndex, getColumnName } from './cells.ts';
+import type { SheetAxis } from './lines.ts';
 
 /** Texts stay as they are, and so does the name of a function such as LOG10. */
 const reference = /"[^"]*"|“[^”]*”|'[^']*'|(?<![\w$.])(\$?)([a-z]{1,3})(\$?)([1-9]\d*)(?![\w(])/gi;
@@ -8,7 +8,7 @@ const named = /\uE010(\$?)([^\uE010-\uE012]+)\uE011(\$?)([^\uE010-\uE012]+)\uE01
 const namedRange = new RegExp(`(${named.source}):(${named.source})`, 'g');
 
 /** Adapts a formula that is copied so many rows down and columns to the right. References behind a "$" stay. */
-export function shiftReferences(formula: string, { row, col }: Place): string {
+export function shiftReferences(formula: string, { row, col }: CellPlace): string {
   return formula.replace(reference, (text, ofCol: string, letters?: string, ofRow?: string, digits?: string) => {
     if (!letters) return text;
     const [across, down] = [getColumnIndex(letters) + (ofCol ? 0 : col), Number(digits) - 1 + (ofRow ? 0 : row)];
@@ -17,14 +17,14 @@ export function shiftReferences(formula: string, { row, col }: Place): string {
 }
 
 /** What lies beyond the sheet keeps its place. */
-export function nameReferences(formula: string, { rows, cols }: Readonly<Record<Axis, readonly string[]>>): string {
+export function nameReferences(formula: string, { rows, cols }: Readonly<Record<SheetAxis, readonly string[]>>): string {
   return formula.replace(reference, (text, ofCol: string, letters?: string, ofRow?: string, digits?: string) => {
     const [col, row] = letters ? [cols[getColumnIndex(letters)], rows[Number(digits) - 1]] : [];
     return col && row ? `\uE010${ofCol}${col}\uE011${ofRow}${row}\uE012` : text;
   });
 }
 
-export function placeReferences(formula: string, { rows, cols }: Readonly<Record<Axis, ReadonlyMap<string, number>>>): string {
+export function placeReferences(formula: string, { rows, cols }: Readonly<Record<SheetAxis, ReadonlyMap<string, number>>>): string {
   return formula.replace(named, (_, ofCol: string, col: string, ofRow: string, row: string) => {
     const [across, down] = [cols.get(col), rows.get(row)];
     return across === undefined || down === undefined ? '#REF!' : `${ofCol}${getColumnName(across)}${ofRow}${down + 1}`;
@@ -32,7 +32,7 @@ export function placeReferences(formula: string, { rows, cols }: Readonly<Record
 }
 
 /** Shortens the ranges of a formula whose ends were deleted: the next line within a range becomes its end. */
-export function withoutEnds(formula: string, axis: Axis, order: readonly string[], gone: ReadonlySet<string>): string {
+export function withoutEnds(formula: string, axis: SheetAxis, order: readonly string[], gone: ReadonlySet<string>): string {
   return formula.replace(namedRange, (range, ...groups: string[]) => {
     const [first, , firstCol = '', , firstRow = '', last, , lastCol = '', , lastRow = ''] = groups;
     const [start, end] = axis === 'rows' ? [firstRow, lastRow] : [firstCol, lastCol];

@@ -1,5 +1,5 @@
 /** What a field of the user's own holds. The last three hold the address of a file. */
-export const fieldTypes = {
+export const frameFieldTypes = {
   text: { label: 'Text', icon: 'letter-t' },
   textarea: { label: 'Long Text', icon: 'align-left' },
   number: { label: 'Number', icon: 'number-123' },
@@ -11,10 +11,10 @@ export const fieldTypes = {
   pdf: { label: 'PDF File', icon: 'file-type-pdf' },
 } as const satisfies Readonly<Record<string, { readonly label: string; readonly icon: string }>>;
 
-export type FieldType = keyof typeof fieldTypes;
+export type FrameFieldType = keyof typeof frameFieldTypes;
 
 /** A field that every frame has, beside those that all frames share. */
-export interface Field {
+export interface FrameField {
   id: string;
   name?: string;
   type?: string;
@@ -27,7 +27,7 @@ export interface Field {
 
 interface Preset {
   readonly name: string;
-  readonly type: FieldType;
+  readonly type: FrameFieldType;
   readonly icon: string;
   readonly placeholder?: string;
   readonly options?: readonly string[];
@@ -76,9 +76,9 @@ export const artStyles: Readonly<Record<string, string>> = {
 };
 
 /** Any other type shows as its own key. */
-export const getFieldTypeLabel = (type: string): string => (isFieldType(type) ? fieldTypes[type].label : type);
+export const getFieldTypeLabel = (type: string): string => (isFieldType(type) ? frameFieldTypes[type].label : type);
 
-export const isFieldType = (type: string): type is FieldType => Object.hasOwn(fieldTypes, type);
+export const isFieldType = (type: string): type is FrameFieldType => Object.hasOwn(frameFieldTypes, type);
 
 export const choicesOf = (text: string): string[] =>
   text

@@ -1,5 +1,5 @@
 import type { KnownCast } from '../../ai/storyboard.ts';
-import { entriesOf, type Frame, findEntry, readStoryboard, type Storyboard } from '../storyboard.ts';
+import { findEntry, readStoryboard, type Storyboard, type StoryboardFrame, storyboardEntries } from '../storyboard.ts';
 import { artStyles } from './fields.ts';
 
 /** What the AI draws for a storyboard, each with the `aitype` that asks for it and the field of the answer that holds its address. */
@@ -12,7 +12,7 @@ export const storyboardPictures = {
 export type StoryboardPicture = keyof typeof storyboardPictures;
 
 /** What a model that draws is told of everybody and every place in a frame, so that they look alike in all of them. */
-export function castOf(board: Storyboard, { characterId, customSceneId }: Frame): string {
+export function castOf(board: Storyboard, { characterId, customSceneId }: StoryboardFrame): string {
   const entries = [findEntry(board, 'characters', characterId), findEntry(board, 'customScenes', customSceneId)];
   return entries.flatMap((entry) => (entry?.description ? `${entry.name}: ${entry.description}` : [])).join('\n');
 }
@@ -21,12 +21,12 @@ export const isSameName = (one = '', other = ''): boolean => one.trim().toLowerC
 
 /** Everybody and every place that has a name. */
 export const wholeCast = (board: Storyboard): KnownCast =>
-  [...entriesOf(board, 'characters'), ...entriesOf(board, 'customScenes')].flatMap(({ name, description: looks = '' }) =>
+  [...storyboardEntries(board, 'characters'), ...storyboardEntries(board, 'customScenes')].flatMap(({ name, description: looks = '' }) =>
     name ? { name, looks } : [],
   );
 
 /** The brand guide in words; empty while nobody has written one. */
-export function styleOf({ settings }: Storyboard): string {
+export function brandGuideInWords({ settings }: Storyboard): string {
   const { artStyle, styleNotes, ...colors } = settings.storyboardSettings.brandGuide;
   const first: object = readStoryboard({}).settings.storyboardSettings.brandGuide;
   const isChosen = Object.entries(colors).some(([name, color]) => color !== Reflect.get(first, name));

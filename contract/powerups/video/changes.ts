@@ -1,8 +1,8 @@
-import { changes as designChanges } from '../design/changes.ts';
+import { designChanges } from '../design/changes.ts';
 import { takenIds } from '../design/copies.ts';
 import { cleanPage, type DesignDocument, type DesignPage, pageOf } from '../design/document.ts';
 import { guid } from '../design/ids.ts';
-import { membersOf } from '../design/layers.ts';
+import { chosenElements } from '../design/layers.ts';
 import { copyPage, fromTemplate, pageRoom } from '../design/pages.ts';
 import { presetOfSize } from '../design/presets.ts';
 import { resizePage } from '../design/resizing.ts';
@@ -28,7 +28,7 @@ interface Point {
 const glide = { fx: 'morph', dur: 0.8 } as const;
 
 /** What can be done to a video: all that a design can have done to it, and what scenes need. Without an id it is the scene that shows. */
-export const changes = {
+export const videoChanges = {
   ...designChanges,
   ...madeChanges,
 
@@ -80,7 +80,7 @@ export const changes = {
   autoAnimate(document: DesignDocument, { ids }: { ids?: readonly string[] } = {}): void {
     const scene = pageOf(document);
     if (!scene) return;
-    const chosen = (ids ? membersOf(scene.els, ids) : scene.els).filter(({ lock, hidden }) => !lock && !hidden);
+    const chosen = (ids ? chosenElements(scene.els, ids) : scene.els).filter(({ lock, hidden }) => !lock && !hidden);
     const entrances = entrancesFor(scene, chosen, sceneDur(scene));
     for (const element of chosen) element.anim = { ...element.anim, in: entrances.get(element.id) };
   },
@@ -134,7 +134,7 @@ export const changes = {
 
   applyProp(document: DesignDocument, { ids, key, value }: Parameters<typeof designChanges.applyProp>[1]): void {
     const { els = [] } = pageOf(document) ?? {};
-    changes.applyProps(document, { els: membersOf(els, ids).map(({ id }) => ({ id, [key]: value })) });
+    videoChanges.applyProps(document, { els: chosenElements(els, ids).map(({ id }) => ({ id, [key]: value })) });
   },
 
   /** Recordings for which there is no room are left out. */

@@ -1,5 +1,5 @@
 import { coversPage } from '../design/boxes.ts';
-import type { Entrance } from '../design/scenes.ts';
+import type { ElementEntrance } from '../design/scenes.ts';
 import type { DesignElement, DesignPage, ElementOf } from '../design.ts';
 
 /** The marks of bold, italic and accented words. */
@@ -34,7 +34,7 @@ function entranceOfText({ text, size }: ElementOf<'text'>, head?: number): strin
 const lengths: Readonly<Record<string, number>> = { count: 1.2, mask: 0.7, words: 0.9, draw: 0.8, pop: 0.5 };
 
 /** Entrances for some elements of a scene, one after the other as one reads them. The members of a group come in together. */
-export function entrancesFor(scene: DesignPage, elements: readonly DesignElement[], length: number): ReadonlyMap<string, Entrance> {
+export function entrancesFor(scene: DesignPage, elements: readonly DesignElement[], length: number): ReadonlyMap<string, ElementEntrance> {
   const head = Math.max(0, ...scene.els.map((element) => (element.type === 'text' ? element.size : 0)));
   const isGround = (element: DesignElement) => coversPage(scene, element);
   const parties = new Map<string, DesignElement[]>();
@@ -47,7 +47,7 @@ export function entrancesFor(scene: DesignPage, elements: readonly DesignElement
   const inOrder = [...parties.values()].sort((one, other) => topOf(one) - topOf(other) || leftOf(one) - leftOf(other));
   // All have come in by the middle of the scene.
   const step = Math.min(0.2, length / 2 / Math.max(1, inOrder.length));
-  const entrance = (element: DesignElement, at: number): [string, Entrance] => {
+  const entrance = (element: DesignElement, at: number): [string, ElementEntrance] => {
     const fx = entranceFor(element, scene, head || undefined);
     return [element.id, { fx, at: Math.round(at * 100) / 100, dur: lengths[fx] ?? 0.6 }];
   };

@@ -1,6 +1,6 @@
 import { isRecord } from '../../plain-data.ts';
 import { rounded } from '../design/fields.ts';
-import type { Camera } from '../design/scenes.ts';
+import type { CameraMove } from '../design/scenes.ts';
 import type { DesignPage, ElementOf } from '../design.ts';
 import { hasRecording, sceneDur } from './document.ts';
 
@@ -48,7 +48,7 @@ export function fromScenes(given: unknown): unknown {
  */
 export function tidyGen<Page extends DesignPage>(
   pages: readonly Page[],
-  makeCamera?: (value: unknown) => Camera | undefined,
+  makeCamera?: (value: unknown) => CameraMove | undefined,
 ): readonly Page[] {
   for (const [index, page] of pages.entries()) {
     const isMoving = settle(page);

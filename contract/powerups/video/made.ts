@@ -1,10 +1,10 @@
-import { coversPage, type Rect } from '../design/boxes.ts';
+import { coversPage, type DesignRect } from '../design/boxes.ts';
 import { takenIds } from '../design/copies.ts';
 import { cleanPage, type DesignDocument, type DesignPage } from '../design/document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from '../design/elements.ts';
 import { guid } from '../design/ids.ts';
 import { pageRoom } from '../design/pages.ts';
-import type { Picture } from '../design/pictures.ts';
+import type { DesignPicture } from '../design/pictures.ts';
 import { cleanVo, type Voice } from '../design/scenes.ts';
 import { hasRecording } from './document.ts';
 import type { Recorded } from './recordings.ts';
@@ -18,7 +18,7 @@ export interface MediaOrder {
 }
 
 /** The box that it gets. */
-export function boxFor({ kind, mode, place }: MediaOrder, { w, h }: Pick<DesignPage, 'w' | 'h'>, picture?: Rect): Rect {
+export function boxFor({ kind, mode, place }: MediaOrder, { w, h }: Pick<DesignPage, 'w' | 'h'>, picture?: DesignRect): DesignRect {
   if (picture && mode !== 'add') return { x: picture.x, y: picture.y, w: picture.w, h: picture.h };
   if (kind === 'video' || place !== 'object') return { x: 0, y: 0, w, h };
   const side = Math.round(Math.min(w, h) * 0.6);
@@ -29,9 +29,9 @@ interface Made {
   /** The scene that it was made for, and the picture that gives way to it. */
   readonly scene: string;
   readonly instead?: string | undefined;
-  readonly box: Rect;
+  readonly box: DesignRect;
   readonly prompt: string;
-  readonly picture?: Picture;
+  readonly picture?: DesignPicture;
   readonly film?: Recorded;
 }
 
@@ -75,7 +75,11 @@ function sceneAfter(document: DesignDocument, { id, w, h, bg, dur }: DesignPage)
 }
 
 /** It shows as a whole, as far as the box lets it. */
-function pictureIn({ zoom, ox, oy, ...box }: Partial<ElementOf<'image'>>, picture: Picture, prompt: string): DesignElement | undefined {
+function pictureIn(
+  { zoom, ox, oy, ...box }: Partial<ElementOf<'image'>>,
+  picture: DesignPicture,
+  prompt: string,
+): DesignElement | undefined {
   return cleanEl({ id: guid(), ...box, type: 'image', ...picture, prompt });
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changes, clipLength, lengthFor, readVideo, takeWebClips } from '../video.ts';
+import { clipLength, lengthFor, readVideo, takeWebClips, videoChanges } from '../video.ts';
 
 const clip = (id: string, more = {}) => ({ id, type: 'clip', src: `https://example.com/${id}.webm`, w: 800, h: 450, vdur: 5, ...more });
 const picture = { id: 'picture', type: 'image', src: 'https://example.com/a.png' };
@@ -8,7 +8,7 @@ const video = (els: object[], more = {}) => readVideo({ pages: [{ id: 'a', w: 19
 test('what is pasted onto a scene with a recording stays there, and each further recording gets a scene of its own', () => {
   const document = video([clip('first')]);
   const copies = { els: [clip('one', { vdur: 0.4 }), picture, clip('two', { vdur: 300 }), clip('three', { vdur: 0 })] };
-  const selected = changes.paste(document, { copies });
+  const selected = videoChanges.paste(document, { copies });
   expect(document.pages.map(({ dur, bg, els }) => [dur, bg, els.map(({ type }) => type).join()])).toEqual([
     [undefined, '#ffee00', 'clip,image'],
     [1, '#ffee00', 'clip'],
@@ -21,17 +21,17 @@ test('what is pasted onto a scene with a recording stays there, and each further
 
 test('an empty scene plays as long as the recording that it gets', () => {
   const document = video([]);
-  changes.addClip(document, { src: 'https://example.com/a.webm', dur: 7.25 });
+  videoChanges.addClip(document, { src: 'https://example.com/a.webm', dur: 7.25 });
   expect(document.pages.map(({ dur }) => dur)).toEqual([7.3]);
 });
 
 test('a full video takes the others of what is added, and no recording', () => {
   const document = video([clip('first')]);
-  while (changes.addPage(document));
+  while (videoChanges.addPage(document));
   document.page = 0;
-  changes.addEls(document, { els: [clip('one'), picture] });
+  videoChanges.addEls(document, { els: [clip('one'), picture] });
   expect([document.pages.length, document.pages[0]?.els.map(({ type }) => type)]).toEqual([50, ['clip', 'image']]);
-  expect(changes.addClip(document, { src: 'https://example.com/b.webm' })).toBeUndefined();
+  expect(videoChanges.addClip(document, { src: 'https://example.com/b.webm' })).toBeUndefined();
 });
 
 const zoom = (t0: number, t1: number) => ({ t0, t1, x: 0.5, y: 0.5, s: 1.6 });
@@ -65,16 +65,16 @@ test.each([
   ],
 ])('zooms stay where they are in a recording that %s', (_, trim, left) => {
   const document = video([clip('c', { vdur: 20, trim: [2, 20], zooms: [zoom(0.5, 1.9), zoom(0.2, 0.8), zoom(9, 10)] })]);
-  changes.applyProps(document, { els: [{ id: 'c', trim }] });
+  videoChanges.applyProps(document, { els: [{ id: 'c', trim }] });
   const [element] = document.pages[0]?.els ?? [];
   expect(element?.type === 'clip' && element.zooms?.map(({ t0, t1 }) => [t0, t1])).toEqual(left);
 });
 
 test('all zooms get the depth that is chosen, and those that are given stay', () => {
   const document = video([clip('c', { zooms: [zoom(0, 1)] })]);
-  changes.applyProp(document, { ids: ['c'], key: 'screen', value: { zoom: true, depth: 2.5 } });
+  videoChanges.applyProp(document, { ids: ['c'], key: 'screen', value: { zoom: true, depth: 2.5 } });
   expect(document.pages[0]?.els[0]).toMatchObject({ zooms: [{ s: 2.5 }] });
-  changes.applyProps(document, { els: [{ id: 'c', trim: [1, 5], zooms: [zoom(0, 1)] }] });
+  videoChanges.applyProps(document, { els: [{ id: 'c', trim: [1, 5], zooms: [zoom(0, 1)] }] });
   expect(document.pages[0]?.els[0]).toMatchObject({ zooms: [{ t0: 0, s: 1.6 }] });
 });
 
@@ -105,7 +105,7 @@ test('recordings of the web come into their own scenes, also where an answer cal
   const made = { pages: [scene('a.mp4'), scene('b.mp4')] };
   const found = takeWebClips(made);
   const document = readVideo(made);
-  for (const { id, url } of found) changes.placeWebClip(document, { id, src: url });
+  for (const { id, url } of found) videoChanges.placeWebClip(document, { id, src: url });
   expect(document.pages.map(({ els }) => els[0])).toMatchObject([
     { src: 'https://example.com/a.mp4' },
     { src: 'https://example.com/b.mp4' },
@@ -136,8 +136,8 @@ test.each([
 ])('a recording of the web comes into its place %o', (box, placed) => {
   const document = video([clip('c', { src: '', ...box })]);
   const found = { src: 'https://example.com/a.mp4', w: 1920, h: 1080, dur: 8, title: 'Cat' };
-  expect(changes.placeWebClip(document, { id: 'gone', ...found })).toBe(false);
-  expect(changes.placeWebClip(document, { id: 'c', ...found })).toBe(true);
-  changes.dropWebClip(document, { id: 'c' });
+  expect(videoChanges.placeWebClip(document, { id: 'gone', ...found })).toBe(false);
+  expect(videoChanges.placeWebClip(document, { id: 'c', ...found })).toBe(true);
+  videoChanges.dropWebClip(document, { id: 'c' });
   expect(document.pages[0]?.els).toMatchObject([{ id: 'c', src: found.src, vdur: 8, name: 'Cat', ...placed }]);
 });

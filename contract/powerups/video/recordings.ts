@@ -1,6 +1,6 @@
 import { clamp } from '../../clamp.ts';
 import { isRecord } from '../../plain-data.ts';
-import { takenIds, withNewIds } from '../design/copies.ts';
+import { elementsWithNewIds, takenIds } from '../design/copies.ts';
 import { cleanPage, type DesignDocument, pageOf } from '../design/document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from '../design/elements.ts';
 import { rounded } from '../design/fields.ts';
@@ -8,7 +8,7 @@ import { guid, safeId } from '../design/ids.ts';
 import { pageRoom } from '../design/pages.ts';
 import { hasRecording, sceneDur } from './document.ts';
 
-export type Clip = ElementOf<'clip'>;
+export type ClipElement = ElementOf<'clip'>;
 
 /** A recording that comes into a video: where it lies, and what is known of it. */
 export interface Recorded {
@@ -22,18 +22,18 @@ export interface Recorded {
   readonly eventsUrl?: string | null;
   readonly title?: string | null;
   /** Where it comes nearer, and when. */
-  readonly zooms?: Clip['zooms'];
-  readonly screen?: Clip['screen'];
+  readonly zooms?: ClipElement['zooms'];
+  readonly screen?: ClipElement['screen'];
 }
 
 /** The longest scene, in seconds. */
 const longest = 120;
 
 /** How long a recording plays; 0 while that is not known. */
-export const clipLength = ({ trim, vdur = 0 }: Pick<Clip, 'trim' | 'vdur'>): number => (trim ? trim[1] - trim[0] : vdur);
+export const clipLength = ({ trim, vdur = 0 }: Pick<ClipElement, 'trim' | 'vdur'>): number => (trim ? trim[1] - trim[0] : vdur);
 
 /** How long a scene plays that shows all of it. */
-export const lengthFor = (clip: Pick<Clip, 'trim' | 'vdur'>): number => rounded(Math.min(longest, clipLength(clip)), 1);
+export const lengthFor = (clip: Pick<ClipElement, 'trim' | 'vdur'>): number => rounded(Math.min(longest, clipLength(clip)), 1);
 
 /** The elements among these that need scenes of their own, as the one that shows has its recording. */
 export function clipsApart(document: DesignDocument, els: unknown): readonly unknown[] {
@@ -47,15 +47,15 @@ export function addScenesFor(document: DesignDocument, clips: readonly unknown[]
   const scene = pageOf(document);
   if (!scene || clips.length === 0 || !pageRoom(document, clips.length)) return [];
   const { w, h, bg } = scene;
-  const added = withNewIds(clips, takenIds(document)).map((clip) =>
-    cleanPage({ id: guid(), w, h, bg, dur: lengthOfScene(clip as Clip, sceneDur(scene)), els: [clip] }),
+  const added = elementsWithNewIds(clips, takenIds(document)).map((clip) =>
+    cleanPage({ id: guid(), w, h, bg, dur: lengthOfScene(clip as ClipElement, sceneDur(scene)), els: [clip] }),
   );
   document.pages.splice(++document.page, 0, ...added);
   return added[0]?.els.map(({ id }) => id) ?? [];
 }
 
 /** The length of a new scene for a recording; one that does not tell its length takes `other`. */
-export const lengthOfScene = (clip: Pick<Clip, 'trim' | 'vdur'>, other: number): number =>
+export const lengthOfScene = (clip: Pick<ClipElement, 'trim' | 'vdur'>, other: number): number =>
   clamp(rounded(clipLength(clip) || other, 1), 1, longest);
 
 /** Zooms stay where they are in the recording when it begins later, and as deep as all of them are to be. */
@@ -74,11 +74,13 @@ export function keepZooms(before: DesignElement | undefined, clip: DesignElement
 }
 
 /** Creates the element of a recording that comes into a video, on a dark ground. What a browser has told of the pointer shows. */
-export function clipOf(recorded: Recorded, box: object): Clip | undefined {
+export function clipOf(recorded: Recorded, box: object): ClipElement | undefined {
   const { src, poster, w = 0, h = 0, dur, eventsUrl: events, title: name, zooms } = recorded;
   const screen = { chrome: 'none', bg: '#111418', ...(events && { zoom: true, ripple: true }), ...recorded.screen };
   const size = w > 0 && h > 0 ? { vw: w, vh: h } : {};
-  return cleanEl({ type: 'clip', src, poster, ...box, ...size, vdur: dur || undefined, events, name, zooms, screen }) as Clip | undefined;
+  return cleanEl({ type: 'clip', src, poster, ...box, ...size, vdur: dur || undefined, events, name, zooms, screen }) as
+    | ClipElement
+    | undefined;
 }
 
 // Recordings that an answer of the AI names by their addresses on the web

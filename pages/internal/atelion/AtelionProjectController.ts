@@ -13,7 +13,7 @@ import { mayShare, openSharing } from '#subjects/sharing/open.ts';
 import { findItem } from '#subjects/workspaces/with-item.ts';
 import type { AtelionController } from './AtelionController.ts';
 import { type DrawingWindow, editorAddress, readDrawingWindows } from './drawing-windows.ts';
-import { type Section, sectionsOf } from './sections.ts';
+import { type SpaceSection, sectionsOf } from './sections.ts';
 
 const dialogs = () => import('#subjects/workspaces/dialogs.ts');
 const thumbnails = () => import('#subjects/designs/embeds/thumbnails.ts');
@@ -103,7 +103,7 @@ export class AtelionProjectController {
   }
 
   async renameProject(project: QZ_Project): Promise<void> {
-    if (mayRename(project)) await (await dialogs()).openRenameDialog(project);
+    if (mayRename(project)) await (await dialogs()).openItemRenameDialog(project);
   }
 
   async openProjectDeleteModal(project: QZ_Project): Promise<void> {
@@ -131,7 +131,7 @@ export class AtelionProjectController {
     const editLink = async () =>
       (await import('#subjects/space-settings/QZ_SpaceSettingsHost.ts')).QZ_SpaceSettingsHost.openForBoard(project, 'boardLink');
     const sendCopy = async () => (await dialogs()).openCopyDialog(project);
-    const toggleLock = async () => (await operations()).setLocked(project, !readonly);
+    const toggleLock = async () => (await operations()).setProjectLocked(project, !readonly);
     return [
       { label: 'Open', icon: 'external-link', run: () => void this.openProject(project) },
       mayRename(project) && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => void this.renameProject(project) },
@@ -161,7 +161,7 @@ export class AtelionProjectController {
     return !main.HOME && !space?.builtIn && showsAll && this.atelion.allowEditing();
   }
 
-  get sections(): Section[] {
+  get sections(): SpaceSection[] {
     const { selectedAtelion: space } = this.atelion;
     return space ? sectionsOf(space, this.atelion.labelController.selectedLabel.admits) : [];
   }

@@ -2,7 +2,7 @@ import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import type { AtelionController } from './AtelionController.ts';
 
-export const trashOperations = () => import('#subjects/workspaces/trash.ts');
+export const loadTrashOperations = () => import('#subjects/workspaces/trash.ts');
 
 /** The content of the trash, which is fetched whenever it is opened. */
 export class AtelionTrashController {
@@ -16,7 +16,7 @@ export class AtelionTrashController {
   /** What is shown stays when the service does not answer. */
   async fetchSpaceTrashData(): Promise<void> {
     try {
-      const { spaces, items } = await this.atelion.changes.fetch((await trashOperations()).fetchTrash);
+      const { spaces, items } = await this.atelion.changes.fetch((await loadTrashOperations()).fetchTrash);
       this.atelionTrashCollection = spaces;
       this.designProjectTrashCollection = items;
       this.listing = 'ready';

@@ -1,13 +1,13 @@
 import type { QZ_LogShared } from '#common/records/logs.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { notice } from '#common/widgets/notice.ts';
-import { Alerts, pageMark } from '#subjects/notices/Alerts.ts';
 import { desktopNotice } from '#subjects/notices/desktop-notice.ts';
+import { pageMark, SharingAlerts } from '#subjects/notices/SharingAlerts.ts';
 import { withItem } from '#subjects/workspaces/with-item.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** The alerts behind the dashboard's bell. */
-export class AlertController extends Alerts {
+export class AlertController extends SharingAlerts {
   constructor(private readonly main: QZ_Main) {
     super();
   }

@@ -14,7 +14,7 @@ import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { addUserLog } from '#subjects/account/user-log.ts';
 import { openLaunchFile } from '#subjects/files/file-windows.ts';
 import { offerInvitations } from '#subjects/sharing/own-invitations.ts';
-import { UpdateNews, updateOperations } from '#subjects/updates/updates.ts';
+import { UpdateNews, updateNoticeOperations } from '#subjects/updates/updates.ts';
 import { followLaunchLinks } from '#subjects/workspaces/launch-links.ts';
 import { isKnownAsClassic } from '#subjects/workspaces/layout.ts';
 import { DashboardState } from './DashboardState.ts';
@@ -35,7 +35,7 @@ export class QZ_Main extends withOperations(
   routeOperations,
   sessionOperations,
   startingOperations,
-  updateOperations,
+  updateNoticeOperations,
 ) {
   readonly checkAppOpenedFromWire = openLaunchFile;
   readonly addUserLog = addUserLog;
@@ -46,7 +46,7 @@ export class QZ_Main extends withOperations(
   async onLoadInterface(): Promise<void> {
     if (this.accountFrame) return this.openAccountSettings(this.accountFrame === 'ai' ? 'qzAccountAIBtn' : undefined);
     if (this.showCreateModal) return this.runCreateFrame();
-    if (consumeUrlFlag('joinmeeting') && (await (await import('./start-push.ts')).answerPushedCall(this))) return;
+    if (consumeUrlFlag('joinmeeting') && (await (await import('./start-dashboard-push.ts')).answerPushedCall(this))) return;
     const { atelionController, dashboardController } = this;
     const isLeaving = !this.OFFLINE && this.workspaceHost.start();
     // Who works in the new layout sees no dashboard on the way there.

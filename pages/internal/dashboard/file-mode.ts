@@ -7,14 +7,14 @@ import { shared, shell } from '#common/shell.ts';
 import { startWindow } from '#common/start-window.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { dashboard_template, menuButtons } from '#subjects/application-menu.ts';
-import { chooseFiles, openLaunchFile, openNewProjectWindow } from '#subjects/files/file-windows.ts';
-import type { FileKind } from '#subjects/files/kinds.ts';
+import { openChosenFiles, openLaunchFile, openNewProjectWindow } from '#subjects/files/file-windows.ts';
+import type { ProjectFileKind } from '#subjects/files/kinds.ts';
 import { chooseStyle } from './choose-style.ts';
 
 interface Mode {
   heading: string;
   icon: IconName;
-  kind: FileKind;
+  kind: ProjectFileKind;
   /** The palette of a new project. */
   category: string;
   hasLinks?: boolean;
@@ -52,7 +52,7 @@ function startScreen() {
     html`<button class="qz-btn is-plain" @click=${() => shell.openInSystemBrowser(address)}>${label}</button>`;
   const links = [link('Help & Support', QZ_Global.helpURL()), link("What's New", `${QZ_Global.websiteURL()}updates`)];
   const actions = html`<button class="qz-btn is-main is-large" autofocus @click=${newProject}>New Project</button>
-    <button class="qz-btn is-large" @click=${chooseFiles}>Open Project</button>`;
+    <button class="qz-btn is-large" @click=${openChosenFiles}>Open Project</button>`;
   return html`<div class="qz-window">
     <header class="qz-bar">
       <span class="qz-tool">${logo}</span><strong class="qz-name">${document.title}</strong><span class="qz-grow"></span>

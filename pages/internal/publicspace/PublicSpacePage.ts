@@ -5,7 +5,7 @@ import { logo } from '#common/logo.ts';
 import { toggleButton } from '#common/widgets/fields/choices.ts';
 import { searchField } from '#common/widgets/fields/text-fields.ts';
 import type { PublicSpace } from '#contract/records/SharingRecord.ts';
-import { iconOf } from '#subjects/project-icon.ts';
+import { projectIconOf } from '#subjects/project-icon.ts';
 import { itemLinkURL } from '#subjects/sharing/addresses.ts';
 
 type Board = PublicSpace['boards'][number];
@@ -62,7 +62,7 @@ export class PublicSpacePage {
     };
     const row = (board: Board) =>
       html`<a class="qz-row" href="#${encodeURIComponent(board.id)}" aria-current=${board === shown ? 'page' : nothing}>
-        ${icon(iconOf(board))}<span class="qz-clip">${board.title || 'Untitled'}</span>
+        ${icon(projectIconOf(board))}<span class="qz-clip">${board.title || 'Untitled'}</span>
       </a>`;
     const note = html`<p class="qz-quiet" role="status">${boards.length === 0 ? 'No public boards yet' : 'No matching boards'}</p>`;
     const fold = { value: narrow.matches ? isExpanded : isOpen, write: (isOn: boolean) => this.setOpen(isOn) };

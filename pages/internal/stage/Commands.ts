@@ -1,9 +1,9 @@
 import type { Box, Point } from '#common/utils/geometry.ts';
-import { type Line, lines, placeAt, sizes, spread } from './aligning.ts';
+import { type AlignmentLine, alignedPlace, alignmentLines, sizes, spread } from './aligning.ts';
 import { boxAround, uprightBox } from './boxes.ts';
 import { placement } from './Held.ts';
 import { grain } from './moving.ts';
-import type { Edits, Flag, Order, Thing } from './Scene.ts';
+import type { Flag, OrderStep, SceneEdits, Thing } from './Scene.ts';
 import { isMovable } from './Selection.ts';
 import type { Stage } from './Stage.ts';
 
@@ -21,15 +21,15 @@ export class Commands<Document> {
   constructor(private readonly stage: Stage<Document>) {}
 
   /** One thing, or one group, is put in line with the ground; several with the box around them. */
-  align(line: Line): void {
+  align(line: AlignmentLine): void {
     const { scene, selection } = this.stage;
     // All members of the open group are that group.
     const blocks = this.blocksOf(selection.wholeGroup ?? selection.ids);
     const whole = blocks.length === 1 ? (scene.alignedTo ?? scene.ground) : boxAround(blocks.map(({ box }) => box));
     this.arrange(
       blocks,
-      lines[line].axis,
-      blocks.map(({ box }) => placeAt(line, box, whole)),
+      alignmentLines[line].axis,
+      blocks.map(({ box }) => alignedPlace(line, box, whole)),
       grain,
     );
   }
@@ -103,7 +103,7 @@ export class Commands<Document> {
     return selection.things.some((thing) => thing.isGroup || isMember(thing));
   }
 
-  order(how: Order): void {
+  order(how: OrderStep): void {
     const { ids } = this.stage.selection;
     if (ids.length > 0) this.stage.change('order', { ids, how });
   }
@@ -125,7 +125,7 @@ export class Commands<Document> {
     if (ids.length === 0 || !this.stage.scene.edits.flag) return;
     // What is locked then takes no other words.
     writing.end();
-    this.stage.change<Required<Edits<Document>>, 'flag'>('flag', { ids, flag, on });
+    this.stage.change<Required<SceneEdits<Document>>, 'flag'>('flag', { ids, flag, on });
     const isHidden = (id: string) => flag === 'hidden' && on && ids.includes(id);
     if (selection.ids.some(isHidden)) selection.select(selection.ids.filter((id) => !isHidden(id)));
   }

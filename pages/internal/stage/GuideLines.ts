@@ -14,11 +14,11 @@ export interface MovingParts {
 }
 const whole: MovingParts = { x: allParts, y: allParts };
 
-export type Matches = readonly [across: Match, down: Match];
+export type GuideMatches = readonly [across: Match, down: Match];
 
 /** The lines that a held box has come to, without those that it only passes by. */
 export class GuideLines {
-  private matches: Matches = [noMatch, noMatch];
+  private matches: GuideMatches = [noMatch, noMatch];
   /** Since when the box has kept to its lines on each axis. */
   private readonly held = [noMatch, noMatch].map((match) => ({ match, since: 0 }));
 
@@ -39,14 +39,14 @@ export class GuideLines {
   }
 
   /** What to draw now; `isComplete` is false while there will soon be more. */
-  get shown(): { readonly matches: Matches; readonly isComplete: boolean } {
+  get shown(): { readonly matches: GuideMatches; readonly isComplete: boolean } {
     const now = performance.now();
     const matches = this.matches.map((match, axis) => {
       const before = this.held[axis];
       const since = before && isSameLine(match, before.match) ? before.since : now;
       this.held[axis] = { match, since };
       return now - since < calm ? noMatch : match;
-    }) as unknown as Matches;
+    }) as unknown as GuideMatches;
     return { matches, isComplete: matches.every((match, axis) => match === this.matches[axis]) };
   }
 }

@@ -1,7 +1,7 @@
 import type { Point } from '#common/utils/geometry.ts';
 import type { FieldsOf } from '#contract/powerups/document.ts';
-import { carry, carryLine, growth, type TurnedBox } from './boxes.ts';
-import type { Edits, Host, Placement, Scene, Thing } from './Scene.ts';
+import { carryBox, carryLine, growth, type TurnedBox } from './boxes.ts';
+import type { Host, Placement, Scene, SceneEdits, Thing } from './Scene.ts';
 import type { Work } from './Work.ts';
 
 interface Step {
@@ -37,7 +37,7 @@ export class Held<Document> {
 
   /** The things go along as the box around them goes from one place to another. */
   carry(from: TurnedBox, to: TurnedBox): void {
-    this.show<Edits<Document>, 'reshape'>('reshape', () => [{ things: this.carried(from, to) }]);
+    this.show<SceneEdits<Document>, 'reshape'>('reshape', () => [{ things: this.carried(from, to) }]);
   }
 
   /** The things move as they are; places come to lie on multiples of `grain`, unless that is 0. */
@@ -57,7 +57,7 @@ export class Held<Document> {
   }
 
   /** Any other change that the drawing has. */
-  show<Table extends object = Edits<Document>, Name extends keyof Table & string = keyof Table & string>(
+  show<Table extends object = SceneEdits<Document>, Name extends keyof Table & string = keyof Table & string>(
     name: Name,
     fields: () => FieldsOf<Table[Name]>,
   ): void {
@@ -86,7 +86,7 @@ export class Held<Document> {
     const [across, down] = growth(from, to);
     const scale = Math.abs(across - down) < 1e-9 ? across : 1;
     return this.things.map((thing) => {
-      const next = placement(thing.id, thing.isLine ? carryLine(thing, from, to) : carry(thing, from, to), scale);
+      const next = placement(thing.id, thing.isLine ? carryLine(thing, from, to) : carryBox(thing, from, to), scale);
       return this.scene.settle?.(next, this.ids.length === 1) ?? next;
     });
   }

@@ -38,7 +38,7 @@ export interface Thing extends TurnedBox {
   readonly isBound?: boolean;
 }
 
-export const nameOf = ({ name, label }: Thing): string => name ?? label;
+export const thingName = ({ name, label }: Thing): string => name ?? label;
 
 /** A text that can be written where it stands. */
 export interface Words {
@@ -157,12 +157,12 @@ export interface Scene<Document> {
   /** Puts copied cells into the one that was written and those after it. */
   pasteCells?(id: string, text: string, stage: Stage<Document>): void;
   /** What a double click and Enter do to a thing without words. It may begin a `SceneMode`. */
-  open?(id: string, stage: Stage<Document>): Mode | undefined;
+  open?(id: string, stage: Stage<Document>): SceneMode | undefined;
   /** Takes what was copied elsewhere. Answers whether it has a use for it. */
   pasteOther?(data: DataTransfer | null): boolean;
   /** What does more than its box says, such as a text whose height follows its width: alone below its upper edge, among others about its middle. */
   settle?(placement: Placement, isAlone: boolean): Placement;
-  readonly edits: Edits<Document>;
+  readonly edits: SceneEdits<Document>;
   /** The stored record of a thing, which the steps of a gesture put back. */
   recordOf(document: Document, id: string): object | undefined;
   /** What the clipboard holds of these things, in the form that `paste` takes. */
@@ -172,7 +172,7 @@ export interface Scene<Document> {
 }
 
 /** A way of working, such as cropping a picture or drawing a button. It lasts until another selection, or Escape. */
-export interface Mode {
+export interface SceneMode {
   /** Of the pointer, where that holds nothing. */
   readonly cursor?: string;
   /** Asked before the gestures of the stage. */
@@ -199,20 +199,20 @@ export interface Placement extends TurnedBox {
 }
 
 /** A step in the stacking order: in front of all others, one step forward, and so on. */
-export type Order = 'front' | 'back' | 'forward' | 'backward';
+export type OrderStep = 'front' | 'back' | 'forward' | 'backward';
 export type Flag = 'hidden' | 'locked';
 
 /**
  * What a stage does to a document: a part of the `changes` that the kind has. Each function changes the document that it is given.
  * An id may be that of a group, which stands for its members, and what is locked stays as it is.
  */
-export interface Edits<Document> {
+export interface SceneEdits<Document> {
   /** With a host they are let go there. */
   reshape(document: Document, fields: { things: readonly Placement[]; host?: Host }): void;
   delete(document: Document, fields: { ids: readonly string[] }): void;
   /** Other words. What lives by them goes with the last one. */
   write?(document: Document, fields: { id: string; text: string }): void;
-  order(document: Document, fields: { ids: readonly string[]; how: Order }): void;
+  order(document: Document, fields: { ids: readonly string[]; how: OrderStep }): void;
   rename(document: Document, fields: { id: string; name: string }): void;
   /** Left out where nothing can be hidden or locked. */
   flag?(document: Document, fields: { ids: readonly string[]; flag: Flag; on: boolean }): void;

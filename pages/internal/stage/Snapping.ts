@@ -1,15 +1,15 @@
 import type { Box } from '#common/utils/geometry.ts';
-import { type Gap, Spacing } from './spacing.ts';
+import { EvenSpacing, type Gap } from './spacing.ts';
 
 /** An axis of the page, with the names that a box has for it. */
-export interface Axis {
+export interface SnapAxis {
   readonly start: 'x' | 'y';
   readonly length: 'width' | 'height';
   readonly crossStart: 'x' | 'y';
   readonly crossLength: 'width' | 'height';
 }
-export const across: Axis = { start: 'x', length: 'width', crossStart: 'y', crossLength: 'height' };
-export const down: Axis = { start: 'y', length: 'height', crossStart: 'x', crossLength: 'width' };
+export const across: SnapAxis = { start: 'x', length: 'width', crossStart: 'y', crossLength: 'height' };
+export const down: SnapAxis = { start: 'y', length: 'height', crossStart: 'x', crossLength: 'width' };
 
 /** The position of a snapping line within a box: its start, its middle or its end. */
 export type Part = 0 | 0.5 | 1;
@@ -36,7 +36,7 @@ export type Reference = Readonly<Box> & { readonly isTurned?: boolean };
 /** The boxes that a moving one can line up with. They are sorted once; each step then looks at its neighbours only. */
 export class Snapping {
   private readonly lines: { readonly [Start in 'x' | 'y']: readonly Line[] };
-  private readonly spacing: Spacing;
+  private readonly spacing: EvenSpacing;
 
   /** Whatever lies nearer than `reach` page units attracts, and so do equal gaps between those that are `spaced`. */
   constructor(
@@ -45,11 +45,11 @@ export class Snapping {
     spaced = references,
   ) {
     this.lines = { x: linesOf(references, across), y: linesOf(references, down) };
-    this.spacing = new Spacing(spaced.filter(({ isTurned }) => !isTurned));
+    this.spacing = new EvenSpacing(spaced.filter(({ isTurned }) => !isTurned));
   }
 
   /** Only these parts of the box move, so only they can line up. Equal gaps count for a box that moves as a whole. */
-  match(box: Readonly<Box>, axis: Axis, parts: readonly Part[]): Match {
+  match(box: Readonly<Box>, axis: SnapAxis, parts: readonly Part[]): Match {
     const isWhole = parts.length === allParts.length;
     const places = parts.map((part) => lineOf(box, axis, part));
     const nearest = smallest(places.map((place) => this.nearestTo(place, axis)));
@@ -61,7 +61,7 @@ export class Snapping {
     return { offset, guides, gaps: isWhole ? this.spacing.equalGaps(there, axis) : [] };
   }
 
-  private nearestTo(place: number, axis: Axis): number {
+  private nearestTo(place: number, axis: SnapAxis): number {
     const lines = this.lines[axis.start];
     const index = firstFrom(lines, place);
     const distances = [lines[index - 1], lines[index]].map((line) => (line ? line.at - place : Number.POSITIVE_INFINITY));
@@ -69,7 +69,7 @@ export class Snapping {
   }
 
   /** Of several lines that are equally near, the box comes to that of the first reference, whatever lies behind it. */
-  private firstAsNear(places: readonly number[], axis: Axis, distance: number): number[] {
+  private firstAsNear(places: readonly number[], axis: SnapAxis, distance: number): number[] {
     const lines = this.lines[axis.start];
     for (const place of places) {
       let first: Line | undefined;
@@ -84,7 +84,7 @@ export class Snapping {
   }
 
   /** As long as it takes to reach all that it goes through. */
-  private guideAt(box: Readonly<Box>, axis: Axis, part: Part): Guide | null {
+  private guideAt(box: Readonly<Box>, axis: SnapAxis, part: Part): Guide | null {
     const at = lineOf(box, axis, part);
     const lines = this.lines[axis.start];
     let [from, to] = [box[axis.crossStart], box[axis.crossStart] + box[axis.crossLength]];
@@ -106,9 +106,9 @@ interface Line extends Guide {
 const same = 0.01;
 const isSame = (one: number | undefined, other: number) => one !== undefined && Math.abs(one - other) <= same;
 
-const lineOf = (box: Readonly<Box>, { start, length }: Axis, part: Part) => box[start] + box[length] * part;
+const lineOf = (box: Readonly<Box>, { start, length }: SnapAxis, part: Part) => box[start] + box[length] * part;
 
-function linesOf(boxes: readonly Readonly<Box>[], axis: Axis): Line[] {
+function linesOf(boxes: readonly Readonly<Box>[], axis: SnapAxis): Line[] {
   const { crossStart, crossLength } = axis;
   const lines = boxes.flatMap((box, order) =>
     allParts.map((part) => ({ at: lineOf(box, axis, part), from: box[crossStart], to: box[crossStart] + box[crossLength], order })),

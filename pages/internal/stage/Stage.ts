@@ -10,9 +10,9 @@ import { GuideLines } from './GuideLines.ts';
 import { Held } from './Held.ts';
 import { followKeys } from './keys.ts';
 import { outlineAnew, overlay } from './overlay.ts';
-import { followPointer, targetAt } from './pointer.ts';
+import { followStagePointer, targetAt } from './pointer.ts';
 import type { ScreenPoint } from './run-gesture.ts';
-import type { Edits, Host, Mode, Scene } from './Scene.ts';
+import type { Host, Scene, SceneEdits, SceneMode } from './Scene.ts';
 import { Selection } from './Selection.ts';
 import { View } from './View.ts';
 import type { Work } from './Work.ts';
@@ -40,7 +40,7 @@ export class Stage<Document = unknown> {
   /** Outlined, though not selected: its row in the layers is under the pointer. */
   hovered: string | undefined;
   /** How the selected thing is worked on now, if not as any other. */
-  mode: Mode | undefined;
+  mode: SceneMode | undefined;
   /** Where the pointer is, while it is over the drawing. */
   pointer: ScreenPoint | undefined;
   private readonly over = new AbortController();
@@ -61,7 +61,7 @@ export class Stage<Document = unknown> {
     this.commands = new Commands(this);
     // Handles stand where they show.
     addEventListener('scroll', () => this.redraw(), { signal: this.lifetime, capture: true, passive: true });
-    followPointer(this);
+    followStagePointer(this);
     followKeys(this);
     this.show(work.document);
   }
@@ -81,7 +81,7 @@ export class Stage<Document = unknown> {
   }
 
   /** One undo step; the drawing shows it at once. */
-  change<Table extends object = Edits<Document>, Name extends keyof Table & string = keyof Table & string>(
+  change<Table extends object = SceneEdits<Document>, Name extends keyof Table & string = keyof Table & string>(
     name: Name,
     ...fields: FieldsOf<Table[Name]>
   ): AnswerOf<Table[Name]> | undefined {
@@ -111,7 +111,7 @@ export class Stage<Document = unknown> {
     this.begin(this.scene.open?.(id, this));
   }
 
-  begin(mode: Mode | undefined): void {
+  begin(mode: SceneMode | undefined): void {
     this.mode = mode;
     this.redraw();
   }

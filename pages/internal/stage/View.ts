@@ -1,5 +1,5 @@
 import type { Box, Point } from '#common/utils/geometry.ts';
-import { boxAround, corners, type TurnedBox } from './boxes.ts';
+import { boxAround, cornersOf, type TurnedBox } from './boxes.ts';
 import type { ScreenPoint } from './run-gesture.ts';
 
 /** Converts between the coordinates of the window and those of a drawing: the browser knows the zoom, angle and scrolling in between. */
@@ -23,7 +23,7 @@ export class View {
 
   /** The upright box around a turned one, in screen pixels. */
   boxInWindow(box: TurnedBox): Box {
-    return boxAround(corners(box).map((corner) => ({ ...this.toWindow(corner), width: 0, height: 0 })));
+    return boxAround(cornersOf(box).map((corner) => ({ ...this.toWindow(corner), width: 0, height: 0 })));
   }
 
   /** So many screen pixels in units of the drawing. */

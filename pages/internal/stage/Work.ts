@@ -1,6 +1,6 @@
 import type { Box } from '#common/utils/geometry.ts';
 import type { AnswerOf, FieldsOf } from '#contract/powerups/document.ts';
-import type { Edits } from './Scene.ts';
+import type { SceneEdits } from './Scene.ts';
 
 /** The component around a stage, as far as the stage uses it. */
 export interface Work<Document> {
@@ -9,7 +9,7 @@ export interface Work<Document> {
   /** A copy to change. */
   draft(): Document;
   /** Does one of the changes to what is stored then, as one undo step. Nothing happens where the user may change nothing. */
-  change<Table extends object = Edits<Document>, Name extends keyof Table & string = keyof Table & string>(
+  change<Table extends object = SceneEdits<Document>, Name extends keyof Table & string = keyof Table & string>(
     name: Name,
     ...fields: FieldsOf<Table[Name]>
   ): AnswerOf<Table[Name]> | undefined;

@@ -1,10 +1,10 @@
 import type { IconName } from '#common/icons.ts';
 import type { Command } from '#common/widgets/command.ts';
-import type { Line } from './aligning.ts';
+import type { AlignmentLine } from './aligning.ts';
 
 /** Aligns several things. */
 export interface Aligner {
-  align(line: Line): void;
+  align(line: AlignmentLine): void;
   distribute(axis: 'x' | 'y'): void;
 }
 
@@ -14,7 +14,7 @@ export function alignCommands<Subject>(
   hasNoGaps: (subject: Subject) => boolean,
   isOffered: (subject: Subject) => boolean = () => true,
 ) {
-  const align = (line: Line, label: string, icon: IconName) => ({
+  const align = (line: AlignmentLine, label: string, icon: IconName) => ({
     label,
     icon,
     isOffered,

@@ -1,7 +1,7 @@
 import type { Box } from '#common/utils/geometry.ts';
 
 /** The lines of a box: along which axis each lies, and at which share of the box. */
-export const lines = {
+export const alignmentLines = {
   left: { axis: 'x', share: 0 },
   center: { axis: 'x', share: 0.5 },
   right: { axis: 'x', share: 1 },
@@ -9,13 +9,13 @@ export const lines = {
   middle: { axis: 'y', share: 0.5 },
   bottom: { axis: 'y', share: 1 },
 } as const;
-export type Line = keyof typeof lines;
+export type AlignmentLine = keyof typeof alignmentLines;
 
 export const sizes = { x: 'width', y: 'height' } as const;
 
 /** The place on its axis at which a box has this line in common with another one. */
-export function placeAt(line: Line, box: Readonly<Box>, within: Readonly<Box>): number {
-  const { axis, share } = lines[line];
+export function alignedPlace(line: AlignmentLine, box: Readonly<Box>, within: Readonly<Box>): number {
+  const { axis, share } = alignmentLines[line];
   return within[axis] + (within[sizes[axis]] - box[sizes[axis]]) * share;
 }
 

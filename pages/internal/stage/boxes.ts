@@ -27,7 +27,7 @@ export function turned({ x, y }: Point, angle: number): Point {
 }
 
 /** The four corners of a turned box, from the first one clockwise. */
-export function corners(box: TurnedBox): readonly [Point, Point, Point, Point] {
+export function cornersOf(box: TurnedBox): readonly [Point, Point, Point, Point] {
   const [across, down] = [box.width / 2, box.height / 2];
   const at = (x: number, y: number) => placeIn(box, { x, y });
   return [at(-across, -down), at(across, -down), at(across, down), at(-across, down)];
@@ -40,7 +40,7 @@ export function placeIn(box: TurnedBox, fromMiddle: Point): Point {
 }
 
 /** Whether a point lies in a turned box, or no farther than `tolerance` from its sides. */
-export function isWithin(box: TurnedBox, point: Point, tolerance = 0): boolean {
+export function holdsPoint(box: TurnedBox, point: Point, tolerance = 0): boolean {
   const middle = middleOf(box);
   const { x, y } = turned({ x: point.x - middle.x, y: point.y - middle.y }, -box.angle);
   return Math.abs(x) <= box.width / 2 + tolerance && Math.abs(y) <= box.height / 2 + tolerance;
@@ -49,7 +49,7 @@ export function isWithin(box: TurnedBox, point: Point, tolerance = 0): boolean {
 const sides = ['x', 'y', 'width', 'height'] as const;
 
 /** Moves and scales a box along with the one around it. It stays a rectangle, however that is stretched. */
-export function carry(box: TurnedBox, from: TurnedBox, to: TurnedBox): TurnedBox {
+export function carryBox(box: TurnedBox, from: TurnedBox, to: TurnedBox): TurnedBox {
   const angle = box.angle + to.angle - from.angle;
   // Alone in the box it comes to lie as that does, to the last digit.
   if (angle === to.angle && sides.every((side) => box[side] === from[side])) return to;

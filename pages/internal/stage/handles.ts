@@ -6,7 +6,7 @@ import type { View } from './View.ts';
 
 const corners = sides.filter((side) => side[0] !== side[1]);
 
-export interface Handle extends Point {
+export interface StageHandle extends Point {
   /** Missing for the one that turns the thing. */
   readonly side?: Side;
 }
@@ -17,7 +17,7 @@ export const handleSize = 8;
 const roomForSides = 40;
 
 /** The handles of the selection: those that it has room for, and for a single thing one that turns it, where that is possible. */
-export function handlesFor(box: TurnedBox, view: View, thing?: Thing, canTurn = true): Handle[] {
+export function handlesFor(box: TurnedBox, view: View, thing?: Thing, canTurn = true): StageHandle[] {
   const px = view.px(1);
   const isSmall = Math.min(box.width, box.height) < roomForSides * px;
   const shown = thing?.sides ?? (isSmall ? corners : sides);

@@ -1,7 +1,7 @@
 import { keyName } from '#common/utils/key-name.ts';
 import { announce } from '#common/widgets/announce.ts';
 import { keyTable } from '#common/widgets/command.ts';
-import { nameOf } from './Scene.ts';
+import { thingName } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 import { stageCommands } from './stage-commands.ts';
 
@@ -77,5 +77,5 @@ function open(stage: Stage<unknown>): void {
 
 function next({ commands, selection }: Stage<unknown>, step: 1 | -1): void {
   commands.selectNext(step);
-  announce(selection.things.map((thing) => `${nameOf(thing)}${thing.isLocked ? ', locked' : ''}`).join(', '));
+  announce(selection.things.map((thing) => `${thingName(thing)}${thing.isLocked ? ', locked' : ''}`).join(', '));
 }

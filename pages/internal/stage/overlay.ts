@@ -1,14 +1,14 @@
 import './stage.css';
 import { html, nothing, type SVGTemplateResult, svg } from 'lit';
 import { middleOf, type TurnedBox } from './boxes.ts';
-import type { Matches } from './GuideLines.ts';
+import type { GuideMatches } from './GuideLines.ts';
 import { handleSize, handlesFor } from './handles.ts';
 import type { Thing } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 import { cursorOf } from './sides.ts';
 
 /** The overlay of a drawing: outlines, handles, guides, the marquee, and the text that is being written. */
-export function overlay<Document>(stage: Stage<Document>, [across, down]: Matches): SVGTemplateResult {
+export function overlay<Document>(stage: Stage<Document>, [across, down]: GuideMatches): SVGTemplateResult {
   const { selection, scene, hovered, band, writing, way } = stage;
   const group = selection.openGroup === undefined ? undefined : scene.find(selection.openGroup);
   const [pointed, written] = [hovered, writing.id].map((id) => (id === undefined ? undefined : scene.find(id)));

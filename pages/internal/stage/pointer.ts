@@ -1,5 +1,5 @@
 import type { Point } from '#common/utils/geometry.ts';
-import { isWithin } from './boxes.ts';
+import { holdsPoint } from './boxes.ts';
 import { startMarking } from './marking.ts';
 import { startMoving } from './moving.ts';
 import { startResizing } from './resizing.ts';
@@ -12,7 +12,7 @@ import { startTurning } from './turning.ts';
 /** How near to a thing a press may miss it, in screen pixels. */
 const slack = 3;
 
-export function followPointer<Document>(stage: Stage<Document>): void {
+export function followStagePointer<Document>(stage: Stage<Document>): void {
   const { element, lifetime: signal } = stage;
   let isHolding = false;
   const hold = (event: PointerEvent) => {
@@ -46,7 +46,7 @@ function press<Document>(stage: Stage<Document>, event: PointerEvent): boolean {
 /** The thing that a press selects. Beside the open group it closes that. */
 export function targetAt<Document>({ selection, scene, view }: Stage<Document>, at: Point): Thing | undefined {
   const group = selection.openGroup === undefined ? undefined : scene.find(selection.openGroup);
-  if (group && !isWithin(group, at, view.px(slack))) selection.openGroup = undefined;
+  if (group && !holdsPoint(group, at, view.px(slack))) selection.openGroup = undefined;
   return selection.targetOf(scene.pick(at, view.px(slack), selection.openGroup));
 }
 

@@ -1,5 +1,5 @@
 import type { Box } from '#common/utils/geometry.ts';
-import type { Axis } from './Snapping.ts';
+import type { SnapAxis } from './Snapping.ts';
 
 /** Free room between two neighbours, in page units: along the axis, and where its mark goes across it. */
 export interface Gap {
@@ -12,7 +12,7 @@ export interface Gap {
 const spacingMaxShapes = 200;
 
 /** Finds where a box has the same distance to its neighbours as they have to each other or to theirs. */
-export class Spacing {
+export class EvenSpacing {
   private readonly references: readonly Readonly<Box>[];
 
   constructor(references: readonly Readonly<Box>[]) {
@@ -20,7 +20,7 @@ export class Spacing {
   }
 
   /** How far the box would have to move along the axis to each place with equal gaps around it. */
-  offsets(box: Readonly<Box>, axis: Axis): number[] {
+  offsets(box: Readonly<Box>, axis: SnapAxis): number[] {
     const [beforeThat, before, after, afterThat] = this.gapsAround(box, axis).map((gap) => (gap ? gap.to - gap.from : null));
     const offsets = [];
     if (before != null && after != null) offsets.push((after - before) / 2);
@@ -30,14 +30,14 @@ export class Spacing {
   }
 
   /** Those of the gaps around the box that equal the one beside them. */
-  equalGaps(box: Readonly<Box>, axis: Axis): Gap[] {
+  equalGaps(box: Readonly<Box>, axis: SnapAxis): Gap[] {
     const gaps = this.gapsAround(box, axis);
     const isEqual = (one?: Gap | null, other?: Gap | null) => one && other && Math.abs(one.to - one.from - other.to + other.from) < 0.6;
     return gaps.filter((gap, index) => isEqual(gap, gaps[index - 1]) || isEqual(gap, gaps[index + 1])) as Gap[];
   }
 
   /** Along the axis: the gap before the neighbour, that before the box, that after it, and the one after the next neighbour. */
-  private gapsAround(box: Readonly<Box>, axis: Axis): (Gap | null)[] {
+  private gapsAround(box: Readonly<Box>, axis: SnapAxis): (Gap | null)[] {
     const { start, length, crossStart, crossLength } = axis;
     const end = (each: Readonly<Box>) => each[start] + each[length];
     const isBeside = (each: Readonly<Box>) =>

@@ -3,7 +3,11 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { iconOfService } from './designs/embeds/services.ts';
 
 /** The picture of what kind of item it is. */
-export function iconOf({ projectType, drawingType, category }: Pick<QZ_Project, 'projectType' | 'drawingType' | 'category'>): IconName {
+export function projectIconOf({
+  projectType,
+  drawingType,
+  category,
+}: Pick<QZ_Project, 'projectType' | 'drawingType' | 'category'>): IconName {
   if (projectType === 'designembed' || projectType === 'thirdpartyapp') return category === 'zeplin' ? 'diamond' : iconOfService(category);
   if (projectType === 'powerup' || projectType === 'powerupproject') return 'plug';
   const icons: { [kind: string]: IconName } =

@@ -6,14 +6,14 @@ import { askWindow } from '../../rooms/ask-window.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
 import type { Model } from '../model/Model.ts';
-import { type Asking, type AskingSocket, Requests, tellWindow } from '../Requests.ts';
+import { type AskingSocket, Requests, tellWindow, type WindowAsking } from '../Requests.ts';
 import type { Talker } from './converse.ts';
 import { answerOnDashboard, type FindPacks } from './dashboard-turn.ts';
 import { Memory, type Past } from './Memory.ts';
-import { answerOnPage, type Place } from './page-turn.ts';
+import { answerOnPage, type TurnPlace } from './page-turn.ts';
 
 /** Reads the picture at an address that the user has named. */
-type ReadPicture = (asking: Asking, address: string) => Promise<Uint8Array>;
+type ReadPicture = (asking: WindowAsking, address: string) => Promise<Uint8Array>;
 
 /** Veka, who answers in the chat of a window. */
 export class Assistant {
@@ -26,7 +26,7 @@ export class Assistant {
   /** One turn in the window of a project, which hears the answer as it grows. */
   answer(socket: RoomSocket, query: Question, readPicture: ReadPicture): Promise<void> {
     return this.take(socket, query, (talker, asking) =>
-      answerOnPage(talker, query, { ...placeOf(socket, asking, query, talker.tell, readPicture), role: 'assistant' }),
+      answerOnPage(talker, query, { ...turnPlaceOf(socket, asking, query, talker.tell, readPicture), role: 'assistant' }),
     );
   }
 
@@ -41,7 +41,7 @@ export class Assistant {
   private async take(
     socket: AskingSocket,
     query: Question,
-    work: (talker: Talker, asking: Asking) => Promise<AssistantReply>,
+    work: (talker: Talker, asking: WindowAsking) => Promise<AssistantReply>,
   ): Promise<void> {
     const { reqid, sessionid } = query;
     this.turns.set(socket, reqid);
@@ -53,12 +53,12 @@ export class Assistant {
   }
 
   /** An answer for a chat in which several people talk, and what the window of who asked is to do. */
-  reply(socket: RoomSocket, asking: Asking, query: Question): Promise<AssistantReply> {
+  reply(socket: RoomSocket, asking: WindowAsking, query: Question): Promise<AssistantReply> {
     const past: Past = { numbers: new Map(), recall: () => [], add() {} };
     const tell = () => {};
     // What is offered to press stands in a conversation with the assistant alone.
     const without = ['artwork', 'pictures'];
-    const place = { ...placeOf(socket, asking, query, tell), role: 'assistant', more: ['team-chat'], without };
+    const place = { ...turnPlaceOf(socket, asking, query, tell), role: 'assistant', more: ['team-chat'], without };
     return answerOnPage({ model: asking.model, signal: asking.signal, past, tell }, query, place);
   }
 
@@ -88,13 +88,13 @@ export class Assistant {
 }
 
 /** What a conversation in the window of a project can do there. */
-export function placeOf(
+export function turnPlaceOf(
   socket: RoomSocket,
-  asking: Asking,
+  asking: WindowAsking,
   { attachedImageUrl: address }: Question,
   tell: Talker['tell'],
   readPicture?: ReadPicture,
-): Omit<Place, 'role'> {
+): Omit<TurnPlace, 'role'> {
   const { caller, projectId } = socket.data;
   return {
     isBoard: caller.project(projectId).drawingType === 'mindcove',

@@ -2,22 +2,30 @@ import type { ToolSet } from 'ai';
 import { z } from 'zod';
 import type { Question } from '#contract/ai/assistant.ts';
 import * as work from '#contract/ai/board-work.ts';
-import { asking, type PlannedItem, planning, type WindowCall, type WindowCalls, type Wish, windowActions } from '#contract/ai/hands.ts';
+import {
+  type AssistantWish,
+  asking,
+  type ProposedItem,
+  planning,
+  type WindowCall,
+  type WindowCalls,
+  windowActions,
+} from '#contract/ai/hands.ts';
 import { noModelFor } from '#contract/ai/missing-models.ts';
 import { type MadeName, thingOf } from '#contract/ai/things.ts';
 import { shapeInWords } from '../layouts/shape-in-words.ts';
 import { changeLines } from '../lines/lines.ts';
 import { Media } from '../media/Media.ts';
 import { Pictures } from '../pictures/Pictures.ts';
-import { findWriter, instructionsOf, writerOf } from '../writers.ts';
+import { findWriter, modelInstructions, writerOf } from '../writers.ts';
 import { type BoardThing, isDiagram, tellBoard, tellThing, writerFor } from './board-in-words.ts';
 import type { Hands } from './converse.ts';
 import { drawInto } from './draw-into.ts';
 import { editInShort } from './edit-in-short.ts';
-import { picturesOf } from './page-pictures.ts';
-import type { Place } from './page-turn.ts';
-import { readPage } from './read-page.ts';
-import { tool } from './tool.ts';
+import { findWebPictures } from './page-pictures.ts';
+import type { TurnPlace } from './page-turn.ts';
+import { readOpenPage } from './read-open-page.ts';
+import { defineTool } from './tool.ts';
 
 /** The class of a component, or the `aitype`, by which a thing is asked for. */
 const askedFor = (kind: MadeName, isBoard: boolean): string => {
@@ -46,14 +54,14 @@ export async function kindsInWords(isBoard: boolean, desk: Pick<Desk, 'window' |
     if (!name || !writer) return `- ${kind} (${means}): { brief: string }`;
     const isSilent = kind === 'video' && desk.window.canDraw === undefined && new Media().lackOf('voice') !== undefined;
     const lack = isSilent && 'Nobody can read its lines aloud here: say so where the user wants to hear them.';
-    const rules = [(await instructionsOf(name)).instructions, writer.told?.({ asked, data: {} }), lack].filter(Boolean).join(' ');
+    const rules = [(await modelInstructions(name)).instructions, writer.told?.({ asked, data: {} }), lack].filter(Boolean).join(' ');
     return `- ${kind} (${means}): ${shapeInWords(writer.answers)}\n${rules}`;
   });
   return (await Promise.all(told)).join('\n');
 }
 
 /** The page that a model works on, and who asks it. */
-interface Desk extends Place {
+interface Desk extends TurnPlace {
   readonly things: readonly BoardThing[];
   /** Those of the project, by their names. */
   readonly pages?: readonly string[] | undefined;
@@ -100,7 +108,7 @@ export class PageHands implements Hands {
   /** What stands there now. Answers what is new. */
   async readAgain(): Promise<readonly BoardThing[]> {
     const known = new Set(this.things.map(({ cid }) => cid));
-    this.things = (await readPage(this.desk.window, this.numberOf)).things;
+    this.things = (await readOpenPage(this.desk.window, this.numberOf)).things;
     return this.things.filter(({ cid }) => !known.has(cid));
   }
 
@@ -131,9 +139,9 @@ export class PageHands implements Hands {
     return { ...Object.fromEntries(able.filter(([name]) => !leftOut.has(name))), ...tools };
   }
 
-  private readonly byAbility: Readonly<Record<Wish, ToolSet>> = {
+  private readonly byAbility: Readonly<Record<AssistantWish, ToolSet>> = {
     answer: {
-      guide: tool(
+      guide: defineTool(
         'Offers to show in the window how something is done there, where the user asks for that. Explain it in words too.',
         z.object({ goal: z.string().min(1) }),
         ({ goal }) => this.call('showme', { goal }),
@@ -141,20 +149,28 @@ export class PageHands implements Hands {
     },
 
     find: {
-      show: tool('Shows the user where things are that the answer speaks of.', z.object({ ids: z.array(z.int()).min(1) }), ({ ids }) => {
-        const things = ids.map((id) => this.find(id));
-        const components = things.map(({ cid, type, label, title, text }) => ({ cid, type, label: title || text?.slice(0, 60) || label }));
-        return this.call('show', { components });
-      }),
-      look: tool('Tells all that one thing says and holds.', work.look, ({ id }) => tellThing(this.find(id))),
-      find: tool('Finds things by their words.', work.find, ({ pattern }) => this.search(pattern)),
-      page: tool('Tells what stands on another page of the project. Only the open one can be changed.', work.page, ({ name }) =>
+      show: defineTool(
+        'Shows the user where things are that the answer speaks of.',
+        z.object({ ids: z.array(z.int()).min(1) }),
+        ({ ids }) => {
+          const things = ids.map((id) => this.find(id));
+          const components = things.map(({ cid, type, label, title, text }) => ({
+            cid,
+            type,
+            label: title || text?.slice(0, 60) || label,
+          }));
+          return this.call('show', { components });
+        },
+      ),
+      look: defineTool('Tells all that one thing says and holds.', work.look, ({ id }) => tellThing(this.find(id))),
+      find: defineTool('Finds things by their words.', work.find, ({ pattern }) => this.search(pattern)),
+      page: defineTool('Tells what stands on another page of the project. Only the open one can be changed.', work.page, ({ name }) =>
         this.tellPage(name),
       ),
     },
 
     arrange: {
-      arrange: tool(
+      arrange: defineTool(
         'Moves things together, tidy and near where they are: each group into a row, a column or a block. It may get a heading.',
         work.arrange,
         ({ groups }) => {
@@ -165,10 +181,10 @@ export class PageHands implements Hands {
     },
 
     change: {
-      write: tool('Changes what a thing holds, such as the rows of a table or the cards of a Kanban board.', work.write, (given) =>
+      write: defineTool('Changes what a thing holds, such as the rows of a table or the cards of a Kanban board.', work.write, (given) =>
         this.write(given),
       ),
-      illustrate: tool(
+      illustrate: defineTool(
         'Has pictures drawn into a thing that is there already, wherever it has none, which takes minutes: a document, a timeline, a storyboard, a design or a mood board.',
         work.look,
         ({ id }) => this.illustrate(id),
@@ -176,32 +192,36 @@ export class PageHands implements Hands {
     },
 
     create: {
-      make: tool('Makes a thing of a kind, with all its content.', work.make, (given) => this.make(given)),
-      edit: tool('Adds, changes, moves, colours and removes single things, and connects them with arrows.', work.edit, (given) =>
+      make: defineTool('Makes a thing of a kind, with all its content.', work.make, (given) => this.make(given)),
+      edit: defineTool('Adds, changes, moves, colours and removes single things, and connects them with arrows.', work.edit, (given) =>
         this.take({ do: 'edit', ...editInShort(given, (id) => this.find(id)), isFree: given.at === 'free' }),
       ),
-      artwork: tool(
+      artwork: defineTool(
         'Offers icons, illustrations or shapes of the libraries to choose from.',
         z.object({ kind: z.enum(['icons', 'illustrations', 'shapes']), words: z.string().min(1) }),
         (wanted) => this.call('artwork', wanted),
       ),
-      pictures: tool('Offers the pictures of a web page to choose from.', z.object({ address: z.string().min(1) }), async ({ address }) => {
-        const images = await (this.desk.window.picturesOf ?? picturesOf)(address);
-        if (images.length === 0) throw new Error('There are no pictures on this page that can be taken.');
-        return this.call('webimages', { images });
-      }),
+      pictures: defineTool(
+        'Offers the pictures of a web page to choose from.',
+        z.object({ address: z.string().min(1) }),
+        async ({ address }) => {
+          const images = await (this.desk.window.picturesOf ?? findWebPictures)(address);
+          if (images.length === 0) throw new Error('There are no pictures on this page that can be taken.');
+          return this.call('webimages', { images });
+        },
+      ),
     },
 
     plan: {
-      ask: tool('Asks the user in a form, where something larger could be made in quite different ways.', asking, ({ questions }) =>
+      ask: defineTool('Asks the user in a form, where something larger could be made in quite different ways.', asking, ({ questions }) =>
         this.call('ask', { questions, words: this.desk.words }),
       ),
-      plan: tool(
+      plan: defineTool(
         'Offers several things to choose from before they are made. Who writes each of them reads its brief and the words of the user, and nothing else.',
         planning,
         (plan) => this.call('plan', { ...plan, canDraw: this.canDraw, ...this.material }),
       ),
-      buttons: tool(
+      buttons: defineTool(
         'Offers what the user can press to do it at once, where they ask how.',
         z.object({ actions: z.array(z.enum(windowActions)).min(1) }),
         ({ actions }) => this.call('actions', { actions }),
@@ -238,7 +258,7 @@ export class PageHands implements Hands {
   private async tellPage(name: string): Promise<string> {
     const { pages = [], window } = this.desk;
     if (!pages.includes(name)) throw new Error(`The project has no page “${name}”.`);
-    return tellBoard(await readPage(window, this.numberOf, name), this.numberOf, new Set(), mostOfPage);
+    return tellBoard(await readOpenPage(window, this.numberOf, name), this.numberOf, new Set(), mostOfPage);
   }
 
   private async search(pattern: string): Promise<string> {
@@ -287,7 +307,7 @@ export class PageHands implements Hands {
   }
 
   /** What takes a server of its own, the window asks for. */
-  private create(item: PlannedItem): string {
+  private create(item: ProposedItem): string {
     const { imageurl } = this.material;
     const asked = this.others.find(({ name }) => name === 'create');
     const items = [...(asked ? (asked.result as WindowCalls['create']).items : []), item];

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { AssistantStep } from '#contract/ai/assistant.ts';
 import type { QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
-import type { picturesOf } from './page-pictures.ts';
+import type { findWebPictures } from './page-pictures.ts';
 
 /** The window whose user asks. */
 export interface Window {
@@ -12,7 +12,7 @@ export interface Window {
   /** Whether pictures can be drawn for it, where that does not follow from the settings here. */
   readonly canDraw?: boolean;
   /** The pictures of a web page, where another program reads that. */
-  picturesOf?: typeof picturesOf;
+  picturesOf?: typeof findWebPictures;
 }
 
 /** Shows some of the work while it goes on. */

@@ -1,7 +1,7 @@
 import type { Question } from '#contract/ai/assistant.ts';
 
 /** What a question is about besides the page: the closest first, as the end is left out where a model holds no more. */
-export function contentOf({ reference, style, content, chat, notDone }: Question, document: string, web: string | undefined): string {
+export function questionContent({ reference, style, content, chat, notDone }: Question, document: string, web: string | undefined): string {
   const { words, componentData } = reference ?? {};
   const parts = [
     ['The attached document', document],

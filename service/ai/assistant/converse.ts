@@ -2,7 +2,7 @@ import type { ModelMessage, ToolSet } from 'ai';
 import type { AssistantNews, AssistantReply } from '#contract/ai/assistant.ts';
 import type { WindowCall } from '#contract/ai/hands.ts';
 import { Refusal } from '../../Refusal.ts';
-import { type Model, type Said, withContent } from '../model/Model.ts';
+import { type Model, type ModelEvent, withContent } from '../model/Model.ts';
 import { noTools, tooLong, unusable } from '../model/problems.ts';
 import { type Past, tokensIn } from './Memory.ts';
 import { talkInShape } from './talk-in-shape.ts';
@@ -105,7 +105,7 @@ export async function converse(talker: Talker, turn: Turn): Promise<AssistantRep
 }
 
 /** Lets the window hear what the model says and does. */
-async function follow({ tell }: Talker, talk: AsyncGenerator<Said>): Promise<{ text: string; messages: readonly ModelMessage[] }> {
+async function follow({ tell }: Talker, talk: AsyncGenerator<ModelEvent>): Promise<{ text: string; messages: readonly ModelMessage[] }> {
   const begun = new Map<string, { readonly stepId: string; readonly start: number }>();
   /** Steps whose call was refused, by their tool: the model corrects it, which is the same step. */
   const refused = new Map<string, { readonly stepId: string; readonly start: number }[]>();

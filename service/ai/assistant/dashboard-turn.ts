@@ -4,11 +4,11 @@ import type { AssistantReply, OfferedPack, Question } from '#contract/ai/assista
 import type { DashboardCalls, WindowCall } from '#contract/ai/hands.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { supportAddress } from '../../Mails.ts';
-import { instructionsOf } from '../writers.ts';
-import { contentOf } from './content.ts';
+import { modelInstructions } from '../writers.ts';
+import { questionContent } from './content.ts';
 import { converse, type Hands, type Talker } from './converse.ts';
 import { cutTo } from './Memory.ts';
-import { tool } from './tool.ts';
+import { defineTool } from './tool.ts';
 
 /** The packs of the store that fit some words. */
 export type FindPacks = (caller: Caller, words: string) => readonly OfferedPack[];
@@ -16,7 +16,7 @@ export type FindPacks = (caller: Caller, words: string) => readonly OfferedPack[
 /** One turn on a dashboard, where nothing is open: the assistant starts projects, and writes to the support. */
 export async function answerOnDashboard(talker: Talker, query: Question, caller: Caller, findPacks: FindPacks): Promise<AssistantReply> {
   const { question: words, modeltype, instructions: skill } = query;
-  const { instructions } = await instructionsOf('dashboard');
+  const { instructions } = await modelInstructions('dashboard');
   const offered = new Map<string, OfferedPack>();
   const offer = (packs: readonly OfferedPack[]) => {
     for (const pack of packs) offered.set(pack.id, pack);
@@ -26,7 +26,7 @@ export async function answerOnDashboard(talker: Talker, query: Question, caller:
     instructions: [instructions, skill].filter(Boolean).join('\n\n'),
     words,
     modeltype,
-    content: (room) => cutTo(room, contentOf(query, '', undefined)),
+    content: (room) => cutTo(room, questionContent(query, '', undefined)),
     hands: () => new DashboardHands(caller, words, (about) => offer(findPacks(caller, about))),
   });
   return { ...reply, ...(offered.size > 0 && { uipacks: [...offered.values()] }) };
@@ -43,7 +43,7 @@ class DashboardHands implements Hands {
   ) {}
 
   readonly tools: ToolSet = {
-    start_project: tool(
+    start_project: defineTool(
       'Starts a project and has its first content made.',
       z.object({
         kind: z.enum(['wireframe', 'board']).describe('"wireframe": screens of an application or web site; "board": anything else'),
@@ -57,7 +57,7 @@ class DashboardHands implements Hands {
         return 'It is being started.';
       },
     ),
-    write_to_support: tool(
+    write_to_support: defineTool(
       'Sends the last message of the user to the support of Quazel, as it is. Ask first what is to stand in it, unless that is their message.',
       z.object({}),
       () => {
@@ -66,8 +66,10 @@ class DashboardHands implements Hands {
         return result;
       },
     ),
-    offer_packs: tool('Offers packs of UI components for wireframes that the store has.', z.object({ about: z.string() }), ({ about }) =>
-      this.offerPacks(about),
+    offer_packs: defineTool(
+      'Offers packs of UI components for wireframes that the store has.',
+      z.object({ about: z.string() }),
+      ({ about }) => this.offerPacks(about),
     ),
   };
 

@@ -3,7 +3,7 @@ import type { WorkStep } from '#contract/ai/board-work.ts';
 import { madeNames, thingOf } from '#contract/ai/things.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { type BoardThing, writerFor } from './board-in-words.ts';
-import type { Place } from './page-turn.ts';
+import type { TurnPlace } from './page-turn.ts';
 
 interface Illustrated {
   readonly step: WorkStep;
@@ -15,7 +15,7 @@ interface Illustrated {
 export async function drawInto(
   { cid, type, content }: BoardThing,
   things: readonly BoardThing[],
-  illustrate: NonNullable<Place['illustrate']>,
+  illustrate: NonNullable<TurnPlace['illustrate']>,
 ): Promise<Illustrated> {
   const empty = things.filter(({ section, type, text, shows }) => section === cid && type === 'QZ_ImageComp' && text && !shows);
   if (empty.length > 0) return fillFrame(empty, illustrate);
@@ -33,7 +33,7 @@ export async function drawInto(
 }
 
 /** What lies in a frame are things of their own, and the empty pictures say what they are to show. */
-async function fillFrame(empty: readonly BoardThing[], illustrate: NonNullable<Place['illustrate']>): Promise<Illustrated> {
+async function fillFrame(empty: readonly BoardThing[], illustrate: NonNullable<TurnPlace['illustrate']>): Promise<Illustrated> {
   const c = empty.map(({ cid, type, text = '' }) => ({ t: type, id: cid, text: htmlEncode(text) }));
   const { generatedui, problem } = await illustrate('genmoodboard', { generatedui: JSON.stringify({ c }) });
   const pieces: Record<string, unknown>[] = JSON.parse(String(generatedui)).c;

@@ -1,4 +1,4 @@
-import { drawnKinds, type Edit } from '#contract/ai/board-work.ts';
+import { type BoardEdit, drawnKinds } from '#contract/ai/board-work.ts';
 import { htmlEncode, markupOf } from '#contract/markup.ts';
 import { inkOn } from '#contract/powerups/design.ts';
 
@@ -10,7 +10,7 @@ interface Short {
 
 /** What a model wants to have changed, in the short form in which components travel. `find` knows things by their numbers. */
 export function editInShort(
-  { add = [], change = [], remove = [], connect = [] }: Edit,
+  { add = [], change = [], remove = [], connect = [] }: BoardEdit,
   find: (id: number) => { readonly cid: string; readonly type: string },
 ): Short {
   const names = new Set(add.flatMap(({ name }) => name ?? []));
@@ -35,7 +35,7 @@ export function editInShort(
   return { c, removed: remove.map((id) => find(id).cid) };
 }
 
-type Looks = Partial<Omit<NonNullable<Edit['add']>[number], 'kind' | 'name'>>;
+type Looks = Partial<Omit<NonNullable<BoardEdit['add']>[number], 'kind' | 'name'>>;
 
 /** Arrows carry their words in the middle. */
 const labelled = (text: string) => {

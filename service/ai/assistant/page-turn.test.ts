@@ -4,7 +4,7 @@ import { type WindowCalls, wishes } from '#contract/ai/hands.ts';
 import { Model } from '../model/Model.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../model/startTestModel.ts';
 import { Memory } from './Memory.ts';
-import { answerOnPage, type Place } from './page-turn.ts';
+import { answerOnPage, type TurnPlace } from './page-turn.ts';
 
 const thing = (cid: string, text: string, more: object = {}) => ({
   cid,
@@ -30,7 +30,7 @@ async function open(
   answer: (request: TestRequest) => Scripted,
   components: readonly object[] = board,
   around: object = {},
-  place: Partial<Place> = {},
+  place: Partial<TurnPlace> = {},
 ) {
   const server = await startTestModel(answer);
   onTestFinished(server.close);

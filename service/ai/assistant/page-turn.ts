@@ -3,17 +3,17 @@ import type { AssistantReply, Question } from '#contract/ai/assistant.ts';
 import { madeFor } from '#contract/ai/things.ts';
 import type { Brand } from '../layouts/brand.ts';
 import { searchWeb, webSearchToken } from '../pictures/search.ts';
-import { instructionsOf } from '../writers.ts';
+import { modelInstructions } from '../writers.ts';
 import { tellBoard } from './board-in-words.ts';
-import { contentOf } from './content.ts';
+import { questionContent } from './content.ts';
 import { converse, type Talker } from './converse.ts';
 import { cutTo, tokensIn } from './Memory.ts';
 import { kindsInWords, PageHands } from './PageHands.ts';
-import { readPage } from './read-page.ts';
+import { readOpenPage } from './read-open-page.ts';
 import { showStep, type Window } from './Window.ts';
 
 /** The window in which somebody asks, and who answers. */
-export interface Place {
+export interface TurnPlace {
   readonly window: Window;
   /** It is a whiteboard; otherwise a page with a screen. */
   readonly isBoard: boolean;
@@ -37,7 +37,7 @@ export interface Place {
 }
 
 /** One turn beside a page, which the model reads whole. What it decides, the window does as one step. */
-export async function answerOnPage(talker: Talker, query: Question, place: Place): Promise<AssistantReply> {
+export async function answerOnPage(talker: Talker, query: Question, place: TurnPlace): Promise<AssistantReply> {
   const { signal, past } = talker;
   const { window, isBoard, user, role, more = [], told } = place;
   const { question, userPrompt: asked = question, selected = [], made = [], makes, can = [], imageChoice } = query;
@@ -45,11 +45,11 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
   const document = question.startsWith(asked) ? question.slice(asked.length).trim() : question;
   const { numbers } = past;
   const numberOf = (cid: string) => numbers.get(cid) ?? numbers.set(cid, numbers.size + 1).size;
-  const page = await readPage(window, numberOf);
+  const page = await readOpenPage(window, numberOf);
   const last = made.filter((cid) => page.things.some((thing) => thing.cid === cid)).map(numberOf);
   const common = place.lend ? [] : can.includes('create') ? ['hands', isBoard ? 'boards' : 'screens'] : ['looking'];
   const names = [role, ...common, ...more];
-  const parts = await Promise.all(names.map(async (name) => (await instructionsOf(name)).instructions));
+  const parts = await Promise.all(names.map(async (name) => (await modelInstructions(name)).instructions));
   const kinds = parts.some((part) => part.includes('{{kinds}}')) ? await kindsInWords(isBoard, { window, query }) : '';
   const kind = makes && madeFor(makes);
   const instructions = [
@@ -63,7 +63,7 @@ export async function answerOnPage(talker: Talker, query: Question, place: Place
     told?.(numberOf),
   ];
   const web = asked.includes(webSearchToken) ? await showStep(window, 'Searching the web', '', () => searchWeb(words, signal)) : undefined;
-  const about = contentOf(query, document, web);
+  const about = questionContent(query, document, web);
   return converse(talker, {
     instructions: instructions.filter(Boolean).join('\n\n'),
     words,

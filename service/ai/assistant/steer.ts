@@ -1,6 +1,6 @@
-import { type PilotAction, type PilotView, type SeenThing, steps } from '#contract/ai/autopilot.ts';
+import { type PilotAction, type PilotView, pilotSteps, type SeenThing } from '#contract/ai/autopilot.ts';
 import type { Model } from '../model/Model.ts';
-import { instructionsOf } from '../writers.ts';
+import { modelInstructions } from '../writers.ts';
 import { cutTo, tokensIn } from './Memory.ts';
 
 /** For the answer, in tokens. */
@@ -15,12 +15,12 @@ interface Steering {
 export async function steer({ model, signal }: Steering, view: PilotView): Promise<PilotAction> {
   const { modeltype, goal, note, files, things } = view;
   const request = { signal, ...(modeltype && { model: modeltype }) };
-  const { instructions } = await instructionsOf('steering');
+  const { instructions } = await modelInstructions('steering');
   const words = [`Goal: ${goal}`, note && `The user adds: ${note}`].filter(Boolean).join('\n');
   const told = historyOf(view);
   const room = (await model.context(request)) - tokensIn(instructions + words + told) - answerRoom;
   const refs = (...taking: SeenThing['takes'][]) => things.filter(({ takes }) => taking.includes(takes)).map(({ ref }) => ref);
-  const shape = steps(refs('press', 'text', 'option'), refs('text'), refs('option'), files);
+  const shape = pilotSteps(refs('press', 'text', 'option'), refs('text'), refs('option'), files);
   // The most likely ones come first.
   const content = `${cutTo(room, things.map(lineOf).join('\n'))}\n\n${told}`;
   return model.fill(shape, { ...request, instructions, words, content });

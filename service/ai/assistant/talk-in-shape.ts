@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { ModelMessage, ToolSet } from 'ai';
 import { z } from 'zod';
 import { shapeInWords } from '../layouts/shape-in-words.ts';
-import { type Example, type Model, mostSteps, type Said, type TalkRequest } from '../model/Model.ts';
+import { type AnsweredExample, type Model, type ModelEvent, mostToolSteps, type TalkRequest } from '../model/Model.ts';
 
 type Tool = ToolSet[string] & { readonly inputSchema: z.ZodType; execute(given: unknown): unknown };
 
@@ -12,7 +12,7 @@ interface Answer {
 }
 
 /** The same conversation with a model whose server takes no tools: it answers in one form what it says and which tools it calls. */
-export async function* talkInShape(model: Pick<Model, 'fill'>, request: TalkRequest): AsyncGenerator<Said> {
+export async function* talkInShape(model: Pick<Model, 'fill'>, request: TalkRequest): AsyncGenerator<ModelEvent> {
   const { instructions, history, tools = {}, last, signal, model: name } = request;
   const names = Object.keys(tools);
   const form = names.map((tool) => {
@@ -24,10 +24,10 @@ export async function* talkInShape(model: Pick<Model, 'fill'>, request: TalkRequ
     calls: z.array(z.object({ tool: z.enum(names), input: z.looseObject({}) })),
   });
   const question = history.at(-1);
-  const examples: Example[] = answersIn(history.slice(0, -1));
+  const examples: AnsweredExample[] = answersIn(history.slice(0, -1));
   let words = textOf(question);
   const messages: ModelMessage[] = [];
-  for (let step = 0; step < mostSteps; step++) {
+  for (let step = 0; step < mostToolSteps; step++) {
     const answer = await model.fill(shape, {
       instructions: `${instructions}\n\nAnswer in "say" what the user reads, and in "calls" the tools that you call, each with its input:\n${form.join('\n')}`,
       examples,
@@ -88,8 +88,8 @@ const picturesIn = ({ content }: Partial<ModelMessage> = {}): Uint8Array[] =>
   Array.isArray(content) ? content.flatMap((part) => (part.type === 'image' && part.image instanceof Uint8Array ? part.image : [])) : [];
 
 /** What was said before, in the form in which it would have been answered. */
-function answersIn(history: readonly ModelMessage[]): Example[] {
-  return history.flatMap((message, index): Example | [] => {
+function answersIn(history: readonly ModelMessage[]): AnsweredExample[] {
+  return history.flatMap((message, index): AnsweredExample | [] => {
     if (message.role !== 'user') return [];
     const next = history.findIndex(({ role }, at) => at > index && role === 'user');
     const said = history.slice(index + 1, next < 0 ? undefined : next).filter(({ role }) => role === 'assistant');

@@ -4,17 +4,17 @@ import { Refusal } from '../../Refusal.ts';
 import { tokensIn } from '../assistant/Memory.ts';
 import { withContent } from '../model/Model.ts';
 import { inPlaceOf, tooLong } from '../model/problems.ts';
-import type { Asking } from '../Requests.ts';
-import { instructionsOf } from '../writers.ts';
+import type { WindowAsking } from '../Requests.ts';
+import { modelInstructions } from '../writers.ts';
 
 /** So often the windows hear how far the code is, in milliseconds. */
 const pause = 150;
 
 /** Lets the model write the code of a file. `tell` hears it grow. Code that breaks off is an error. */
-export async function writeCode({ model, data, signal }: Asking, metadata: string, tell: (code: string) => void): Promise<string> {
+export async function writeCode({ model, data, signal }: WindowAsking, metadata: string, tell: (code: string) => void): Promise<string> {
   const { convertType, version, outline = '', pageFonts = [] }: CodeMetadata = JSON.parse(metadata);
   const type = codeTypeOf(convertType);
-  const { instructions } = await instructionsOf('code-files');
+  const { instructions } = await modelInstructions('code-files');
   const release = version && version !== 'Latest' ? `, version ${version}` : '';
   const fonts = pageFonts.length > 0 ? `\nFonts: ${pageFonts.join(', ')}` : '';
   const content = withContent({ content: outline + fonts, words: `Write this as ${type.language}${release}.` });

@@ -1,20 +1,20 @@
 import { matchArtwork } from '#contract/match-artwork.ts';
 import {
   type FloorPlan,
-  type Item,
   isOpening,
   itemBox,
   itemSize,
-  type Rect,
+  type PlanItem,
+  type PlanRect,
   type Room,
   roomContents,
   type Stamp,
   stampOf,
 } from '#contract/powerups/floor-plan.ts';
-import { catalogue } from '../../managers/stamps/library.ts';
+import { stampCatalogue } from '../../managers/stamps/library.ts';
 import { WrongForm } from '../lines/lines.ts';
 
-const library = catalogue.assets
+const library = stampCatalogue.assets
   .filter(({ key }) => !isOpening(key))
   .map((stamp) => ({ l: stamp.label, tags: stamp.aliases?.join(', '), stamp }));
 
@@ -22,7 +22,7 @@ const library = catalogue.assets
 export const furnitureNames = library.map(({ l }) => l).join(', ');
 
 const furnitureIn = (plan: FloorPlan, room: Room) => roomContents(plan, room).filter(({ asset }) => !isOpening(asset));
-const nameOf = (plan: FloorPlan, { asset }: Item) => stampOf(plan, asset)?.label ?? asset;
+const nameOf = (plan: FloorPlan, { asset }: PlanItem) => stampOf(plan, asset)?.label ?? asset;
 
 export const furnitureInWords = (plan: FloorPlan, room: Room): string =>
   furnitureIn(plan, room)
@@ -30,7 +30,7 @@ export const furnitureInWords = (plan: FloorPlan, room: Room): string =>
     .join(', ');
 
 /** Puts what is new in a room where it has space, and takes out what is named no more. All else stays where somebody has put it. */
-export function furnish(plan: FloorPlan, room: Room, names: readonly string[]): void {
+export function furnishRoom(plan: FloorPlan, room: Room, names: readonly string[]): void {
   const wanted = [...names];
   const gone = furnitureIn(plan, room).filter((item) => {
     const at = wanted.indexOf(nameOf(plan, item));
@@ -62,12 +62,12 @@ const isFree = ({ key }: Stamp) =>
 /** From the middle of a wall, and between two things that one passes. */
 const [wallDepth, step] = [0.2, 0.25];
 
-function placeFor(plan: FloorPlan, room: Room, stamp: Stamp): Pick<Item, 'x' | 'y' | 'r'> | undefined {
+function placeFor(plan: FloorPlan, room: Room, stamp: Stamp): Pick<PlanItem, 'x' | 'y' | 'r'> | undefined {
   const taken = roomContents(plan, room).flatMap((item) => {
     if (item.asset.startsWith('door-')) return wayThrough(plan, item);
     return isOpening(item.asset) || isFlat({ key: item.asset }) ? [] : itemBox(plan, item);
   });
-  const isClear = (box: Rect) => isFlat(stamp) || !taken.some((other) => areOverlapping(box, other));
+  const isClear = (box: PlanRect) => isFlat(stamp) || !taken.some((other) => areOverlapping(box, other));
   const found = (isFree(stamp) ? inTheMiddle : atTheWalls)(room, stamp).find(({ box }) => isClear(box));
   if (!found) return undefined;
   const { box, r } = found;
@@ -76,11 +76,11 @@ function placeFor(plan: FloorPlan, room: Room, stamp: Stamp): Pick<Item, 'x' | '
 }
 
 interface Spot {
-  readonly box: Rect;
+  readonly box: PlanRect;
   readonly r: number;
 }
 
-const turned = ({ w, h }: Pick<Rect, 'w' | 'h'>, r: number) => (r % 180 === 0 ? { w, h } : { w: h, h: w });
+const turned = ({ w, h }: Pick<PlanRect, 'w' | 'h'>, r: number) => (r % 180 === 0 ? { w, h } : { w: h, h: w });
 
 const steps = (from: number, to: number): number[] =>
   to < from ? [] : [...Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, index) => from + index * step), to];
@@ -92,7 +92,7 @@ function atTheWalls({ x, y, w, h }: Room, stamp: Stamp): Spot[] {
     const { w: across, h: down } = turned(stamp, r);
     const isFitting = across <= right - left && down <= bottom - top;
     const along = r % 180 === 0 ? steps(left, right - across) : steps(top, bottom - down);
-    const boxAt = (at: number): Rect => {
+    const boxAt = (at: number): PlanRect => {
       if (r % 180 === 0) return { x: at, y: r === 0 ? top : bottom - down, w: across, h: down };
       return { x: r === 270 ? left : right - across, y: at, w: across, h: down };
     };
@@ -113,12 +113,12 @@ function inTheMiddle({ x, y, w, h }: Room, stamp: Stamp): Spot[] {
 }
 
 /** On both sides of a door, as deep as it is wide. */
-function wayThrough(plan: FloorPlan, door: Item): Rect {
+function wayThrough(plan: FloorPlan, door: PlanItem): PlanRect {
   const { w } = itemSize(plan, door);
   const { x, y, r } = door;
   return r % 180 === 0 ? { x, y: y - w, w, h: 2 * w } : { x: x - w, y, w: 2 * w, h: w };
 }
 
-const areOverlapping = (one: Rect, other: Rect) =>
+const areOverlapping = (one: PlanRect, other: PlanRect) =>
   Math.min(one.x + one.w, other.x + other.w) - Math.max(one.x, other.x) > 0.01 &&
   Math.min(one.y + one.h, other.y + other.h) - Math.max(one.y, other.y) > 0.01;

@@ -1,7 +1,7 @@
-import { type FloorPlan, type Item, openingOnWall, type Room, snap, stampOf, type Wall } from '#contract/powerups/floor-plan.ts';
+import { type FloorPlan, openingOnWall, type PlanItem, type Room, snap, stampOf, type Wall } from '#contract/powerups/floor-plan.ts';
 
 /** What is known of a room before it has a place. */
-export interface Wish extends Pick<Room, 'label' | 'type'> {
+export interface WantedRoom extends Pick<Room, 'label' | 'type'> {
   readonly id?: string | undefined;
   /** In square metres. */
   readonly area: number;
@@ -20,7 +20,7 @@ const [narrowest, shallowest, way] = [3, 5, 2.5];
 const stretch = 1.35;
 
 /** Places rooms of these sizes in two rows, with the hall between them, and gives them doors and windows. */
-export function layOutRooms(wishes: readonly Wish[]): Pick<FloorPlan, 'rooms' | 'items'> {
+export function layOutRooms(wishes: readonly WantedRoom[]): Pick<FloorPlan, 'rooms' | 'items'> {
   const [halls, outside] = [wishes.filter(isPassage), wishes.filter(isOutside)];
   const inside = wishes.filter((wish) => !isPassage(wish) && !isOutside(wish));
   if (inside.length === 0) return doorsAndWindows(placeRow(wishes, 0, 0, widthOf(wishes, wishes)));
@@ -41,7 +41,7 @@ export function layOutRooms(wishes: readonly Wish[]): Pick<FloorPlan, 'rooms' | 
 }
 
 /** Adds a room beside the one that reaches farthest to the right, with a door between them. */
-export function addRoom(plan: FloorPlan, wish: Wish): Room {
+export function addRoom(plan: FloorPlan, wish: WantedRoom): Room {
   const beside = [...plan.rooms].sort((one, other) => other.x + other.w - one.x - one.w)[0];
   const h = beside?.h ?? snap(Math.sqrt(wish.area * 4));
   const w = Math.max(narrowest, snap((wish.area * 4) / h));
@@ -53,12 +53,13 @@ export function addRoom(plan: FloorPlan, wish: Wish): Room {
   return room;
 }
 
-const sum = (wishes: readonly Wish[]) => wishes.reduce((total, { area }) => total + area * 4, 0);
+const sum = (wishes: readonly WantedRoom[]) => wishes.reduce((total, { area }) => total + area * 4, 0);
 const footOf = (rooms: readonly Room[]) => Math.max(0, ...rooms.map(({ y, h }) => y + h));
-const widthOf = (row: readonly Wish[], all: readonly Wish[]) => Math.max(snap(Math.sqrt(sum(all) * stretch)), row.length * narrowest);
+const widthOf = (row: readonly WantedRoom[], all: readonly WantedRoom[]) =>
+  Math.max(snap(Math.sqrt(sum(all) * stretch)), row.length * narrowest);
 
 /** The rooms for all in the lower row, towards the garden. Few rooms need but one. */
-function intoRows(inside: readonly Wish[]): Wish[][] {
+function intoRows(inside: readonly WantedRoom[]): WantedRoom[][] {
   const sorted = [...inside.filter((wish) => !isShared(wish)), ...inside.filter(isShared)];
   if (sorted.length < 3) return [sorted];
   const whole = sum(sorted);
@@ -71,7 +72,7 @@ function intoRows(inside: readonly Wish[]): Wish[][] {
 }
 
 /** The hall and the row below it. Some rooms may stand at its end, and are as much deeper: so it is about as large as it was wished. */
-function placeBelow(halls: readonly Wish[], row: readonly Wish[], y: number, width: number): Room[] {
+function placeBelow(halls: readonly WantedRoom[], row: readonly WantedRoom[], y: number, width: number): Room[] {
   const wished = sum(halls);
   if (wished === 0) return placeRow(row, 0, y, width);
   const ways = row.map((_, count) => {
@@ -88,9 +89,9 @@ function placeBelow(halls: readonly Wish[], row: readonly Wish[], y: number, wid
   return [...rooms, ...placeRow(beside, length, y, width - length, footOf(rooms) - y)];
 }
 
-const depthOf = (row: readonly Wish[], width: number, least = shallowest) => Math.max(least, snap(sum(row) / width));
+const depthOf = (row: readonly WantedRoom[], width: number, least = shallowest) => Math.max(least, snap(sum(row) / width));
 
-function placeRow(row: readonly Wish[], x: number, y: number, width: number, h = depthOf(row, width)): Room[] {
+function placeRow(row: readonly WantedRoom[], x: number, y: number, width: number, h = depthOf(row, width)): Room[] {
   if (row.length === 0) return [];
   // What the narrow ones need more than their share, the others give.
   const shares = row.map(({ area }) => Math.max(narrowest, (area * 4) / h));
@@ -111,7 +112,7 @@ function doorsAndWindows(rooms: readonly Room[]): Pick<FloorPlan, 'rooms' | 'ite
   const size = ({ w, h }: Room) => w * h;
   const first = rooms.find(isPassage) ?? [...rooms].sort((one, other) => size(other) - size(one))[0];
   if (!first) return { rooms: [], items: [] };
-  const items: Item[] = [];
+  const items: PlanItem[] = [];
   const reached = [first];
   for (const room of reached)
     for (const next of rooms) {
@@ -133,7 +134,7 @@ function doorsAndWindows(rooms: readonly Room[]): Pick<FloorPlan, 'rooms' | 'ite
 }
 
 /** One in each part of a long wall. */
-function windows(wall: Wall, room: Room): Item[] {
+function windows(wall: Wall, room: Room): PlanItem[] {
   const whole = wall.to - wall.from;
   const count = Math.max(1, Math.floor(whole / 8));
   const length = whole / count;
@@ -169,7 +170,7 @@ function outerWalls({ id, x, y, w, h }: Room, rooms: readonly Room[]): Wall[] {
 }
 
 /** In the middle of the wall, or at its beginning; a door swings into the room. */
-function opening(asset: string, wall: Wall, room: Room, isInMiddle = false): Item {
+function opening(asset: string, wall: Wall, room: Room, isInMiddle = false): PlanItem {
   const { w = 2 } = stampOf({}, asset) ?? {};
   const middle = isInMiddle ? (wall.from + wall.to) / 2 : wall.from + w / 2 + 0.5;
   const place = openingOnWall(wall, wall.axis === 'h' ? { x: middle, y: wall.pos } : { x: wall.pos, y: middle }, w);

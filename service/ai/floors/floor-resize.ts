@@ -1,13 +1,13 @@
 import {
-  around,
   type FloorPlan,
-  type Item,
   isOpening,
   itemBox,
   itemSize,
   MIN_ROOM,
   openingEdge,
+  type PlanItem,
   type Room,
+  rectAround,
   roomContents,
   roomLabels,
   snap,
@@ -25,7 +25,7 @@ export function resizeRoom(plan: FloorPlan, { id }: Room, area: number): void {
     const changes = tried.rooms.map((room, index) =>
       Math.abs(sizeOf(room) - (room.id === id ? area * 4 : sizeOf(plan.rooms[index] ?? room))),
     );
-    const outline = around(tried.rooms);
+    const outline = rectAround(tried.rooms);
     // Nobody wants a corridor, nor a corner in the outline where there is another way.
     const looks = (Math.max(w / h, h / w) > 2.5 ? 1000 : 0) + (outline ? (outline.w * outline.h) / 1e5 : 0);
     return changes.reduce((total, change) => total + change, looks);
@@ -56,7 +56,7 @@ const leaning = 0.5;
 
 /** A door or window with the rooms in whose walls it stands. */
 interface Opening {
-  readonly item: Item;
+  readonly item: PlanItem;
   readonly sides: readonly Room[];
 }
 
@@ -95,7 +95,7 @@ function stretch(plan: FloorPlan, axis: Axis, room: Room, by: number): void {
 }
 
 /** Whether a door or window stands in a wall that runs across this axis. */
-const isInEndWall = ({ r }: Item, axis: Axis) => (r % 180 === 0) === (axis === 'y');
+const isInEndWall = ({ r }: PlanItem, axis: Axis) => (r % 180 === 0) === (axis === 'y');
 
 /** Which rooms reach as much farther when the far wall of one does, and which of them move as a whole. All others stay as they are. */
 function following(plan: FloorPlan, axis: Axis, first: Room, by: number, openings: readonly Opening[]) {

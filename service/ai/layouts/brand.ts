@@ -45,7 +45,7 @@ const shades = [
 ] as const;
 
 /** The colours that a chart takes from the brand: more than most charts have legends. */
-export function chartColors(brand: Brand | undefined): { chartColors?: string[] } {
+export function brandChartColors(brand: Brand | undefined): { chartColors?: string[] } {
   const colors = brand ? seriesColors(brand, 12) : [];
   return colors.length > 0 ? { chartColors: colors } : {};
 }

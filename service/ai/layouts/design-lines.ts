@@ -1,11 +1,11 @@
 import { clamp } from '#contract/clamp.ts';
 import { cleanEl, type DesignElement, type DesignPage, type ElementOf, FONT_NAME, hex6, textColorFor } from '#contract/powerups/design.ts';
-import { cellsIn, colourPart, hearParts, type Part, tellParts, textPart, unmarked } from '../lines/parts.ts';
-import type { Line } from '../writer.ts';
+import { cellsIn, colourPart, hearParts, type LinePart, tellParts, textPart, unmarked } from '../lines/parts.ts';
+import type { ContentLine } from '../writer.ts';
 import { boxFromWords, boxInWords } from './design-boxes.ts';
-import { freePlace } from './free-place.ts';
-import { addText, isText } from './page-texts.ts';
-import { linesOf } from './poster.ts';
+import { freePlaceOnPage } from './free-place-on-page.ts';
+import { addText, isChangeableText } from './page-texts.ts';
+import { countLines } from './poster.ts';
 
 // The page of a design as lines, from its top to its foot, with places and sizes in percent of the page:
 // "Concert | size: 8 | colour: #111111 | font: Inter | at: 10 40", "picture: A choir | at: 0 0 | area: 100 30".
@@ -21,12 +21,12 @@ type BoxType = keyof typeof marks;
 type Told = Extract<DesignElement, { type: 'text' | BoxType }>;
 
 const isTold = (element: DesignElement): element is Told =>
-  isText(element) || (Object.hasOwn(marks, element.type) && !element.hidden && !element.lock);
+  isChangeableText(element) || (Object.hasOwn(marks, element.type) && !element.hidden && !element.lock);
 
 const rounded = (value: number) => Number(value.toFixed(1));
 const numbersIn = (text: string) => (text.match(/-?\d+(?:\.\d+)?/g) ?? []).map(Number);
 
-type Look = Part<Told>;
+type Look = LinePart<Told>;
 
 const withoutMark = (text: string, type: BoxType) => (text.startsWith(marks[type]) ? text.slice(marks[type].length) : text);
 
@@ -79,7 +79,7 @@ function partsOf(page: Pick<DesignPage, 'w' | 'h'>, type: Told['type']): readonl
 }
 
 /** The lines in which a model reads a page of a design. Each stands for the element with the index `of`. */
-export function linesOfPage(page: DesignPage): Line[] {
+export function linesOfPage(page: DesignPage): ContentLine[] {
   const told = page.els.filter(isTold).sort((one, other) => one.y - other.y);
   return told.map((element) => ({
     text: tellParts(element, partsOf(page, element.type)),
@@ -88,13 +88,13 @@ export function linesOfPage(page: DesignPage): Line[] {
 }
 
 /** Writes into the page what its lines say otherwise. What has no line any more goes; new things stand below the one that they follow. */
-export function writePage(page: DesignPage, lines: readonly Line[]): void {
+export function writePageLines(page: DesignPage, lines: readonly ContentLine[]): void {
   const old = [...page.els];
   const before = linesOfPage(page);
   const stays = new Set(lines.map(({ of }) => of));
   page.els = old.filter((element, index) => !isTold(element) || stays.has(index));
   reorder(lines, old, page.h);
-  const knownOf = ({ of }: Line) => {
+  const knownOf = ({ of }: ContentLine) => {
     const element = typeof of === 'number' ? old[of] : undefined;
     return element && isTold(element) ? element : undefined;
   };
@@ -107,7 +107,7 @@ export function writePage(page: DesignPage, lines: readonly Line[]): void {
     hearParts(known, line.text, partsOf(page, known.type));
     if (known.h > h && known.y === y) grown.set(known, y + h);
   }
-  let last: ElementOf<'text'> | undefined = page.els.find(isText);
+  let last: ElementOf<'text'> | undefined = page.els.find(isChangeableText);
   for (const line of lines) {
     const known = knownOf(line);
     if (!known) {
@@ -123,7 +123,7 @@ export function writePage(page: DesignPage, lines: readonly Line[]): void {
 
 /** Larger words take more lines. */
 function growText(text: ElementOf<'text'>): void {
-  const lines = text.text.split('\n').reduce((count, line) => count + linesOf(line, text.w / text.size), 0);
+  const lines = text.text.split('\n').reduce((count, line) => count + countLines(line, text.w / text.size), 0);
   text.h = Math.max(text.h, Math.round(lines * text.size * text.lh));
 }
 
@@ -183,8 +183,8 @@ function addBox(page: DesignPage, line: string): boolean {
   const isPlaced = /\|\s*at:/.test(line);
   hearParts(added, [line, ...unsaid(line, added, page)].join(' | '), partsOf(page, type));
   if (added.type === 'table') added.size = Math.min(added.size, Math.round(added.h / added.rows.length / 1.5));
-  if (!isPlaced && type !== 'image' && type !== 'shape') Object.assign(added, freePlace(page, added));
-  const first = page.els.findIndex(isText);
+  if (!isPlaced && type !== 'image' && type !== 'shape') Object.assign(added, freePlaceOnPage(page, added));
+  const first = page.els.findIndex(isChangeableText);
   page.els.splice(first < 0 ? page.els.length : first, 0, added);
   return true;
 }
@@ -198,11 +198,11 @@ function tableLook({ rows }: ElementOf<'table'>, page: DesignPage): Partial<Elem
 }
 
 /** Texts whose lines have moved stand in that order, with the room between them that there was. */
-function reorder(lines: readonly Line[], old: readonly DesignElement[], pageHeight: number): void {
+function reorder(lines: readonly ContentLine[], old: readonly DesignElement[], pageHeight: number): void {
   if (!lines.some(({ hasMoved }) => hasMoved)) return;
   const texts = lines.flatMap(({ of }) => {
     const element = typeof of === 'number' ? old[of] : undefined;
-    return element && isText(element) ? element : [];
+    return element && isChangeableText(element) ? element : [];
   });
   const placed = [...texts].sort((one, other) => one.y - other.y);
   const [top] = texts;

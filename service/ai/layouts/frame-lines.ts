@@ -1,32 +1,32 @@
 import { htmlEncode } from '#contract/markup.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { WrongForm } from '../lines/lines.ts';
-import { cellsIn, hearParts, inOneLine, type Part, tellParts, unmarked } from '../lines/parts.ts';
+import { cellsIn, hearParts, inOneLine, type LinePart, tellParts, unmarked } from '../lines/parts.ts';
 import { textOfMarkup } from '../lines/text-lines.ts';
 import { colourIn } from '../pictures/colour-in.ts';
-import type { Changing, Lines } from '../writer.ts';
-import { insertPiece, isNote, type Side, sideOf } from './insert-piece.ts';
+import type { Changing, ContentLines } from '../writer.ts';
+import { insertPiece, isNote, measureOfPiece, type PieceMeasure } from './insert-piece.ts';
 
 /** A component in the short form. */
-export type Piece = Record<string, unknown>;
+export type FramePiece = Record<string, unknown>;
 
 /** What lies in a frame of a board, as its window tells it. */
-export const piecesIn = (layout: unknown): Piece[] => {
+export const piecesIn = (layout: unknown): FramePiece[] => {
   const { c, components } = Object(layout);
   return [components ?? c].flat().filter(isRecord);
 };
 
-const areaOf = (piece: Piece) => sideOf(piece, 'w') * sideOf(piece, 'h');
+const areaOf = (piece: FramePiece) => measureOfPiece(piece, 'w') * measureOfPiece(piece, 'h');
 
 export const aboutFrames =
   'Behind the words of a line can stand "colour: #…", which fills it, and "text colour: #…". A new text stands below the one that it follows, in its look. The last lines are the colours that several things have in common. See that words can be read on their ground.';
 
-type Words = Part<Piece>;
+type Words = LinePart<FramePiece>;
 
 /** As in "Open daily | colour: #fff8c4 | text colour: #333333". */
 const parts: readonly Words[] = [
   { say: textIn, hear: (piece, text) => void Object.assign(piece, { text: htmlEncode(text) }) },
-  { name: 'colour', say: fillOf, hear: (piece, text) => void Object.assign(piece, text && { fc: [colourOf(text)] }) },
+  { name: 'colour', say: pieceFill, hear: (piece, text) => void Object.assign(piece, text && { fc: [colourOf(text)] }) },
   {
     name: 'text colour',
     say: ({ fontColor }) => hex.exec(String(fontColor ?? ''))?.[0],
@@ -41,27 +41,30 @@ function colourOf(text: string): string {
 }
 
 /** The words of each piece and the colours of all, which a model changes by their numbers. */
-export function readFrame(layout: unknown): Lines {
+export function readFrame(layout: unknown): ContentLines {
   const pieces = piecesIn(layout);
   // Notes stand in columns, beneath what they are about.
   const [first, second] = pieces.some(isNote) ? (['x', 'y'] as const) : (['y', 'x'] as const);
   const texts = pieces
-    .filter((piece) => wordsOf(piece) !== '')
-    .sort((one, other) => sideOf(one, first) - sideOf(other, first) || sideOf(one, second) - sideOf(other, second));
+    .filter((piece) => pieceWords(piece) !== '')
+    .sort(
+      (one, other) =>
+        measureOfPiece(one, first) - measureOfPiece(other, first) || measureOfPiece(one, second) - measureOfPiece(other, second),
+    );
   const lines = texts.map((piece) => ({ text: tellParts(piece, parts), of: piece.id }));
   const colours = coloursOf(pieces).map(([colour, all], index) => ({ text: `${colourName(all, index)}: ${colour}`, of: { colour } }));
   return { title: '', lines: [...lines, ...colours] };
 }
 
 /** Writes changed lines into the layout of a frame, and answers only what changes. */
-export function writeFrame({ title, lines }: Lines, layout: unknown): Record<string, unknown> {
+export function writeFrame({ title, lines }: ContentLines, layout: unknown): Record<string, unknown> {
   const pieces = piecesIn(layout);
-  const changed = new Map<unknown, Piece>();
-  const change = ({ id }: Piece, fields: Piece) => changed.set(id, { ...changed.get(id), id, ...fields });
+  const changed = new Map<unknown, FramePiece>();
+  const change = ({ id }: FramePiece, fields: FramePiece) => changed.set(id, { ...changed.get(id), id, ...fields });
   for (const { of, text } of lines) if (isRecord(of)) recolour(pieces, String(of.colour), text, change);
   /** As they come to lie, with the new ones. */
   const placed = pieces.map((piece) => ({ ...piece }));
-  let before: Piece | undefined;
+  let before: FramePiece | undefined;
   for (const { of, text } of lines) {
     const known = pieces.find(({ id }) => id === of);
     if (known && text !== tellParts(known, parts)) {
@@ -70,61 +73,62 @@ export function writeFrame({ title, lines }: Lines, layout: unknown): Record<str
       change(known, Object.fromEntries(Object.entries(after).filter(([key, value]) => value !== known[key])));
     }
     if (of === undefined) {
-      before = insertPiece(placed, before ?? placed.find(wordsOf) ?? firstText, htmlEncode(unmarked(cellsIn(text)[0] ?? '')));
+      before = insertPiece(placed, before ?? placed.find(pieceWords) ?? firstText, htmlEncode(unmarked(cellsIn(text)[0] ?? '')));
       hearParts(before, text, parts);
     } else before = placed.find(({ id }) => known && id === known.id) ?? before;
   }
   for (const [index, piece] of pieces.entries())
-    for (const side of ['y', 'h'] satisfies Side[])
-      if (sideOf(placed[index], side) !== sideOf(piece, side)) change(piece, { [side]: sideOf(placed[index], side) });
+    for (const side of ['y', 'h'] satisfies PieceMeasure[])
+      if (measureOfPiece(placed[index], side) !== measureOfPiece(piece, side))
+        change(piece, { [side]: measureOfPiece(placed[index], side) });
   const added = placed.slice(pieces.length);
   const stays = new Set(lines.map(({ of }) => of));
-  const removed = pieces.filter((piece) => wordsOf(piece) !== '' && !stays.has(piece.id)).map(({ id }) => ({ id }));
+  const removed = pieces.filter((piece) => pieceWords(piece) !== '' && !stays.has(piece.id)).map(({ id }) => ({ id }));
   return {
     generatedui: JSON.stringify({ ...(title && { title: htmlEncode(title) }), c: [...changed.values(), ...added], removed }),
     isCompressed: true,
   };
 }
 
-function textIn({ text }: Piece): string {
+function textIn({ text }: FramePiece): string {
   return textOfMarkup(String(text ?? ''));
 }
 
-export const wordsOf = (piece: Piece): string => inOneLine(textIn(piece));
+export const pieceWords = (piece: FramePiece): string => inOneLine(textIn(piece));
 
 /** What fills it; nothing where that is not seen. */
-export function fillOf({ fc, ft }: Piece = {}): string | undefined {
+export function pieceFill({ fc, ft }: FramePiece = {}): string | undefined {
   return ft === 'none' ? undefined : hex.exec(String([fc].flat()[0] ?? ''))?.[0];
 }
 
 /** By what has it, where that is of one kind. */
-function colourName(pieces: readonly Piece[], index: number): string {
+function colourName(pieces: readonly FramePiece[], index: number): string {
   if (pieces.every(({ t }) => t === 'QZ_Button2')) return 'Button colour';
   return ['Background colour', 'Second colour', 'Third colour'][index] ?? `Colour ${index + 1}`;
 }
 const hex = /#[0-9a-f]{6}\b/i;
 
 /** Those that most of the frame has, with the pieces that show them. */
-function coloursOf(pieces: readonly Piece[]): [string, Piece[]][] {
-  const found = new Map<string, Piece[]>();
+function coloursOf(pieces: readonly FramePiece[]): [string, FramePiece[]][] {
+  const found = new Map<string, FramePiece[]>();
   for (const piece of pieces) {
     const colour = String([piece.selectedColor ?? piece.fc].flat()[0] ?? '').toLowerCase();
     if (hex.test(colour) && piece.ft !== 'none') found.set(colour, [...(found.get(colour) ?? []), piece]);
   }
-  const size = (all: readonly Piece[]) => all.reduce((sum, piece) => sum + areaOf(piece), 0);
+  const size = (all: readonly FramePiece[]) => all.reduce((sum, piece) => sum + areaOf(piece), 0);
   return [...found].sort(([, one], [, other]) => size(other) - size(one));
 }
 
-function recolour(pieces: readonly Piece[], old: string, line: string, change: Change): void {
+function recolour(pieces: readonly FramePiece[], old: string, line: string, change: Change): void {
   const colour = colourOf(line.replace(/^[^:]*: */, ''));
   if (colour === old) return;
   for (const piece of coloursOf(pieces).find(([known]) => known === old)?.[1] ?? [])
     change(piece, piece.selectedColor ? { selectedColor: colour } : { fc: [colour] });
 }
 
-type Change = (piece: Piece, fields: Piece) => void;
+type Change = (piece: FramePiece, fields: FramePiece) => void;
 
-const firstText: Piece = { t: 'QZ_Text', x: 0, y: -36, w: 300, h: 24 };
+const firstText: FramePiece = { t: 'QZ_Text', x: 0, y: -36, w: 300, h: 24 };
 
 export const frameChanges = {
   as: 'lines',

@@ -1,34 +1,37 @@
-import type { Piece } from './frame-lines.ts';
+import type { FramePiece } from './frame-lines.ts';
 
-export type Side = 'x' | 'y' | 'w' | 'h';
-export const sideOf = (piece: Piece | undefined, key: Side): number => Number(piece?.[key]) || 0;
+export type PieceMeasure = 'x' | 'y' | 'w' | 'h';
+export const measureOfPiece = (piece: FramePiece | undefined, key: PieceMeasure): number => Number(piece?.[key]) || 0;
 
-export const footOf = (piece: Piece) => sideOf(piece, 'y') + sideOf(piece, 'h');
-export const endOf = (piece: Piece) => sideOf(piece, 'x') + sideOf(piece, 'w');
-export const isNote = ({ t }: Piece): boolean => t === 'QZ_Note2';
-const isField = ({ t }: Piece) => /^QZ_(TextInput|TextArea|DateInput|Spinner)/.test(String(t));
+export const footOf = (piece: FramePiece) => measureOfPiece(piece, 'y') + measureOfPiece(piece, 'h');
+export const rightEdgeOf = (piece: FramePiece) => measureOfPiece(piece, 'x') + measureOfPiece(piece, 'w');
+export const isNote = ({ t }: FramePiece): boolean => t === 'QZ_Note2';
+const isField = ({ t }: FramePiece) => /^QZ_(TextInput|TextArea|DateInput|Spinner)/.test(String(t));
 
 /**
  * Puts a text below another one, in its look, and with a field where that has one; beneath the heading of notes it is a note. What would be
  * covered goes down, and boxes grow.
  */
-export function insertPiece(pieces: Piece[], before: Piece, text: string): Piece {
+export function insertPiece(pieces: FramePiece[], before: FramePiece, text: string): FramePiece {
   const entry = menuEntry(pieces, before, text);
   if (entry) {
     pieces.push(entry);
     return entry;
   }
-  const isBeneath = (piece: Piece) => sideOf(piece, 'x') === sideOf(before, 'x') && sideOf(piece, 'y') >= footOf(before);
+  const isBeneath = (piece: FramePiece) =>
+    measureOfPiece(piece, 'x') === measureOfPiece(before, 'x') && measureOfPiece(piece, 'y') >= footOf(before);
   const model = (!isNote(before) && pieces.find((piece) => isNote(piece) && isBeneath(piece))) || before;
   const gap = isNote(model) ? 20 : 12;
-  const isOwnField = (piece: Piece) =>
-    isField(piece) && Math.abs(sideOf(piece, 'x') - sideOf(model, 'x')) < 2 && Math.abs(sideOf(piece, 'y') - footOf(model) - 8) <= 8;
+  const isOwnField = (piece: FramePiece) =>
+    isField(piece) &&
+    Math.abs(measureOfPiece(piece, 'x') - measureOfPiece(model, 'x')) < 2 &&
+    Math.abs(measureOfPiece(piece, 'y') - footOf(model) - 8) <= 8;
   const field = pieces.find(isOwnField);
   const foot = footOf(field ?? model);
-  const step = foot - sideOf(model, 'y') + gap;
-  const copy = ({ id: _, g: __, from: ___, to: ____, ...look }: Piece, words: string) => ({
+  const step = foot - measureOfPiece(model, 'y') + gap;
+  const copy = ({ id: _, g: __, from: ___, to: ____, ...look }: FramePiece, words: string) => ({
     ...look,
-    y: sideOf(look, 'y') + step,
+    y: measureOfPiece(look, 'y') + step,
     text: words,
   });
   const added = copy(model, text);
@@ -40,7 +43,7 @@ export function insertPiece(pieces: Piece[], before: Piece, text: string): Piece
   makeRoom(pieces, all, { foot, gap });
   for (const { box, held } of boxes) {
     const least = Math.max(...[...held, ...all].map(footOf)) + 20;
-    if (least > footOf(box)) box.h = least - sideOf(box, 'y');
+    if (least > footOf(box)) box.h = least - measureOfPiece(box, 'y');
   }
   pieces.push(...all);
   return added;
@@ -50,27 +53,30 @@ export function insertPiece(pieces: Piece[], before: Piece, text: string): Piece
 export const barFoot = 64;
 
 /** One more in a menu, while there is room. */
-function menuEntry(pieces: readonly Piece[], before: Piece, text: string): Piece | undefined {
-  const isBeside = (piece: Piece) => piece.t === 'QZ_Text' && sideOf(piece, 'y') === sideOf(before, 'y');
-  const [last, ...others] = pieces.filter(isBeside).sort((one, other) => endOf(other) - endOf(one));
+function menuEntry(pieces: readonly FramePiece[], before: FramePiece, text: string): FramePiece | undefined {
+  const isBeside = (piece: FramePiece) => piece.t === 'QZ_Text' && measureOfPiece(piece, 'y') === measureOfPiece(before, 'y');
+  const [last, ...others] = pieces.filter(isBeside).sort((one, other) => rightEdgeOf(other) - rightEdgeOf(one));
   if (!last || others.length < 2 || footOf(before) > barFoot || pieces.some(isNote)) return undefined;
   const { id: _, g: __, ...look } = last;
-  const [x, w] = [endOf(last) + 16, text.length * 8];
-  return x + w < Math.max(...pieces.map(endOf)) ? { ...look, x, w, text } : undefined;
+  const [x, w] = [rightEdgeOf(last) + 16, text.length * 8];
+  return x + w < Math.max(...pieces.map(rightEdgeOf)) ? { ...look, x, w, text } : undefined;
 }
 
-const isWithin = (piece: Piece, box: Piece) =>
-  sideOf(piece, 'x') >= sideOf(box, 'x') &&
-  endOf(piece) <= endOf(box) &&
-  sideOf(piece, 'y') >= sideOf(box, 'y') &&
+const isWithin = (piece: FramePiece, box: FramePiece) =>
+  measureOfPiece(piece, 'x') >= measureOfPiece(box, 'x') &&
+  rightEdgeOf(piece) <= rightEdgeOf(box) &&
+  measureOfPiece(piece, 'y') >= measureOfPiece(box, 'y') &&
   footOf(piece) <= footOf(box);
 
 /** Moves what lies below `foot` in the way of new pieces, and what is then in the way of that. */
-function makeRoom(pieces: readonly Piece[], added: readonly Piece[], { foot, gap }: { foot: number; gap: number }): void {
+function makeRoom(pieces: readonly FramePiece[], added: readonly FramePiece[], { foot, gap }: { foot: number; gap: number }): void {
   const inTheWay = [...added];
-  for (const piece of pieces.filter((each) => sideOf(each, 'y') >= foot).sort((one, other) => sideOf(one, 'y') - sideOf(other, 'y')))
-    if (inTheWay.some((other) => sideOf(piece, 'x') < endOf(other) && endOf(piece) > sideOf(other, 'x'))) inTheWay.push(piece);
+  for (const piece of pieces
+    .filter((each) => measureOfPiece(each, 'y') >= foot)
+    .sort((one, other) => measureOfPiece(one, 'y') - measureOfPiece(other, 'y')))
+    if (inTheWay.some((other) => measureOfPiece(piece, 'x') < rightEdgeOf(other) && rightEdgeOf(piece) > measureOfPiece(other, 'x')))
+      inTheWay.push(piece);
   const moved = inTheWay.slice(added.length);
-  const distance = Math.max(...added.map(footOf)) + gap - Math.min(...moved.map((piece) => sideOf(piece, 'y')));
-  if (distance > 0) for (const piece of moved) piece.y = sideOf(piece, 'y') + distance;
+  const distance = Math.max(...added.map(footOf)) + gap - Math.min(...moved.map((piece) => measureOfPiece(piece, 'y')));
+  if (distance > 0) for (const piece of moved) piece.y = measureOfPiece(piece, 'y') + distance;
 }

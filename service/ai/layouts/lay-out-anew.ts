@@ -1,5 +1,5 @@
 import { type DesignElement, type DesignPage, type ElementOf, fillColor, resizePage } from '#contract/powerups/design.ts';
-import { isText } from './page-texts.ts';
+import { isChangeableText } from './page-texts.ts';
 import { layOutPoster } from './poster.ts';
 
 /** Many texts are a table or a list, whose order on the page says something. */
@@ -9,7 +9,7 @@ const mostTexts = 8;
 export function layOutAnew(page: DesignPage, size: { readonly w: number; readonly h: number }): DesignPage {
   const resized = structuredClone(page);
   resizePage(resized, size.w, size.h);
-  const texts = page.els.filter(isText).toSorted((one, other) => one.y - other.y);
+  const texts = page.els.filter(isChangeableText).toSorted((one, other) => one.y - other.y);
   if (texts.length === 0 || texts.length > mostTexts) return resized;
   const heading = texts.reduce((largest, text) => (text.size > largest.size ? text : largest));
   const button = texts.findLast((text) => text.bg && text !== heading);

@@ -1,15 +1,15 @@
 import { htmlEncode } from '#contract/markup.ts';
 import { type DesignElement, type DesignPage, type ElementOf, fillColor } from '#contract/powerups/design.ts';
 import type { Brand, BrandPicture } from './brand.ts';
-import type { Piece } from './frame-lines.ts';
+import type { FramePiece } from './frame-lines.ts';
 
 /** The page of a design as components of a board, with its ground as the lowest. */
-export function piecesOfPoster({ w, h, bg, els }: DesignPage, brand?: Brand): Piece[] {
+export function piecesOfPoster({ w, h, bg, els }: DesignPage, brand?: Brand): FramePiece[] {
   const ground = { t: 'QZ_Rectangle2', x: 0, y: 0, w, h, text: '', fc: [fillColor(bg)], bw: [0], br: [0] };
   return [ground, ...els.flatMap((element) => pieceOf(element, brand))];
 }
 
-function pieceOf(element: DesignElement, brand: Brand | undefined): Piece[] {
+function pieceOf(element: DesignElement, brand: Brand | undefined): FramePiece[] {
   const { x, y, w, h } = element;
   const logo = element.type === 'image' && [brand?.logo, brand?.logoDark].find((each) => each && each.url === element.src);
   if (logo) return [logoPiece(logo, { x, y, w, h })];
@@ -31,10 +31,10 @@ function pieceOf(element: DesignElement, brand: Brand | undefined): Piece[] {
 }
 
 /** Each cell by itself, the last ones against the right edge. */
-function tablePieces({ x, y, w, h, rows, size, color, font }: ElementOf<'table'>, brand: Brand | undefined): Piece[] {
+function tablePieces({ x, y, w, h, rows, size, color, font }: ElementOf<'table'>, brand: Brand | undefined): FramePiece[] {
   const row = h / rows.length;
   return rows.flatMap((cells, index) =>
-    cells.map((text, column): Piece => {
+    cells.map((text, column): FramePiece => {
       const isLast = column > 0 && column === cells.length - 1;
       const look = { fontSize: size, fontColor: color, textAlign: isLast ? 'right' : 'left', lh: 1.25, ...fontOf({ font }, brand) };
       const [left, width] = [x + (column * w) / cells.length, w / cells.length];
@@ -46,14 +46,14 @@ function tablePieces({ x, y, w, h, rows, size, color, font }: ElementOf<'table'>
 /** The usual font of a board is another than that of a design. */
 const fontOf = ({ font }: { font?: string }, brand: Brand | undefined) => (brand?.headingFont || brand?.bodyFont ? { fontType: font } : {});
 
-export const logoPiece = ({ id }: BrandPicture, box: { x: number; y: number; w: number; h: number }): Piece => ({
+export const logoPiece = ({ id }: BrandPicture, box: { x: number; y: number; w: number; h: number }): FramePiece => ({
   t: 'QZ_ImageComp',
   ...box,
   iid: id,
 });
 
 /** A box for a picture that says what it would show. */
-export const pictureSlot = (box: { x: number; y: number; w: number; h: number }, shows: string): Piece => ({
+export const pictureSlot = (box: { x: number; y: number; w: number; h: number }, shows: string): FramePiece => ({
   t: 'QZ_ImageComp',
   ...box,
   iid: '',

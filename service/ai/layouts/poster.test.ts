@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
 import { cleanPage } from '#contract/powerups/design.ts';
-import { freePlace } from './free-place.ts';
+import { freePlaceOnPage } from './free-place-on-page.ts';
 import { layOutPoster } from './poster.ts';
 
 test('what is added to a page covers no words, and lies on the page where all is full', () => {
   const text = (y: number, h: number) => ({ type: 'text', text: 'Open', x: 80, y, w: 500, h });
   const page = cleanPage({ w: 1000, h: 1000, els: [{ type: 'shape', w: 1000, h: 1000 }, text(60, 110), text(900, 90)] });
   const code = { x: 80, y: 935, w: 200, h: 200 };
-  expect(freePlace(page, code)).toEqual({ x: 100, y: 700 });
-  expect(freePlace(page, { ...code, y: 300 })).toEqual({ x: 80, y: 300 });
-  expect(freePlace({ ...page, els: cleanPage({ els: [text(0, 1000), { ...text(0, 1000), x: 500 }] }).els }, code)).toEqual({
+  expect(freePlaceOnPage(page, code)).toEqual({ x: 100, y: 700 });
+  expect(freePlaceOnPage(page, { ...code, y: 300 })).toEqual({ x: 80, y: 300 });
+  expect(freePlaceOnPage({ ...page, els: cleanPage({ els: [text(0, 1000), { ...text(0, 1000), x: 500 }] }).els }, code)).toEqual({
     x: 80,
     y: 800,
   });

@@ -116,7 +116,7 @@ function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number, l
     const size = Math.max(kind === 'code' ? leastCode : 10, Math.round(base * share));
     const length = lengthOf(text) * size;
     const width = kind === 'button' ? Math.min(room - size * 1.4, length + size) : room;
-    const lines = count ?? linesOf(text, width / size);
+    const lines = count ?? countLines(text, width / size);
     return { kind, text, size, width, height: lines * size * lh, gap: size * gap + plate };
   });
 }
@@ -129,7 +129,7 @@ const lengthOf = (text: string) =>
   );
 
 /** How many lines a text takes, broken between its words, where a line is so long. */
-export function linesOf(text: string, room: number): number {
+export function countLines(text: string, room: number): number {
   let [lines, left] = [0, 0];
   for (const word of text.split(' ')) {
     const length = lengthOf(word);

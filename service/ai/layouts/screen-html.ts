@@ -1,4 +1,4 @@
-import type { ScreenAnswer, Widget } from '#contract/ai/screen.ts';
+import type { ScreenAnswer, ScreenWidget } from '#contract/ai/screen.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { contrast, inkOn } from '#contract/powerups/design.ts';
 import type { ScreenLook } from './screen-look.ts';
@@ -14,11 +14,11 @@ export function htmlOfScreen(screen: ScreenAnswer, look: Partial<ScreenLook> = {
 /** The styles of all screens that have this look. */
 export function stylesOf({ accent = '#00795a', ground = '#f6f8f7', headingFont, bodyFont }: Partial<ScreenLook>): string {
   const fonts = `${bodyFont ? `body { font-family: "${nameOnly(bodyFont)}"; } ` : ''}${headingFont ? `h1, h2, nav b { font-family: "${nameOnly(headingFont)}"; }` : ''}`;
-  return `${colorsOf(accent, ground)}${styles}${fonts}`;
+  return `${screenColors(accent, ground)}${styles}${fonts}`;
 }
 
 /** All colours of screens with these two. On a dark ground the words are light. */
-export function colorsOf(accent: string, ground: string): string {
+export function screenColors(accent: string, ground: string): string {
   const isDark = inkOn(ground) === '#ffffff';
   const { ink, quiet, sheet, line, edge } = isDark ? onDark : onLight;
   // What is only written in the accent has to be read on the ground.
@@ -49,13 +49,13 @@ export function contentOfScreen(
 
 const nameOnly = (family: string) => family.replaceAll(/[^\p{L}\d _-]/gu, '');
 
-const isWide = (widget: Widget) => ['table', 'list', 'cards', 'chart', 'line chart', 'pie chart', 'picture'].includes(widget);
+const isWide = (widget: ScreenWidget) => ['table', 'list', 'cards', 'chart', 'line chart', 'pie chart', 'picture'].includes(widget);
 
 function draw({ widget, text, items }: Item): string {
   const words = htmlEncode(text);
   const field = (control: string) => `<div class="field"><p class="label">${words}</p>${control}</div>`;
   const titled = (content: string) => `<div class="card">${words && `<h2>${words}</h2>`}${content}</div>`;
-  const drawings: Record<Widget, () => string> = {
+  const drawings: Record<ScreenWidget, () => string> = {
     title: () => `<h1>${words}</h1>`,
     text: () => `<p>${words}</p>`,
     link: () => `<p class="link">${words}</p>`,

@@ -1,6 +1,6 @@
 import type { ScreenAnswer } from '#contract/ai/screen.ts';
-import { fillOf, type Piece, piecesIn, wordsOf } from './frame-lines.ts';
-import { barFoot, endOf, footOf, sideOf } from './insert-piece.ts';
+import { type FramePiece, pieceFill, piecesIn, pieceWords } from './frame-lines.ts';
+import { barFoot, footOf, measureOfPiece, rightEdgeOf } from './insert-piece.ts';
 
 /** What the screens of one application share. */
 export interface ScreenLook {
@@ -35,20 +35,23 @@ const widestPhone = 600;
 /** Read from a screen as it lies on a board, with all that people have changed in it. */
 export function screenLookOf(layout: unknown): ScreenLook {
   const pieces = piecesIn(layout);
-  const width = Math.max(0, ...pieces.map(endOf));
+  const width = Math.max(0, ...pieces.map(rightEdgeOf));
   const device = width <= widestPhone ? 'mobile' : 'desktop';
-  const isBar = (piece: Piece) =>
-    !wordsOf(piece) && sideOf(piece, 'y') <= 0 && sideOf(piece, 'h') <= barFoot && sideOf(piece, 'w') >= 0.95 * width;
+  const isBar = (piece: FramePiece) =>
+    !pieceWords(piece) &&
+    measureOfPiece(piece, 'y') <= 0 &&
+    measureOfPiece(piece, 'h') <= barFoot &&
+    measureOfPiece(piece, 'w') >= 0.95 * width;
   const texts = pieces
     .filter((piece) => piece.t === 'QZ_Text' && footOf(piece) <= barFoot)
-    .sort((one, other) => sideOf(one, 'x') - sideOf(other, 'x'))
-    .map(wordsOf);
+    .sort((one, other) => measureOfPiece(one, 'x') - measureOfPiece(other, 'x'))
+    .map(pieceWords);
   const inBar = pieces.some(isBar) ? texts : [];
   const [brand = '', ...menu] = device === 'mobile' ? ['', ...inBar] : inBar;
   const height = Math.max(0, ...pieces.map(footOf));
   // A coloured head is no ground.
-  const covers = (piece: Piece) => sideOf(piece, 'w') >= 0.95 * width && sideOf(piece, 'h') >= height / 2;
+  const covers = (piece: FramePiece) => measureOfPiece(piece, 'w') >= 0.95 * width && measureOfPiece(piece, 'h') >= height / 2;
   const ground = pieces.find((piece) => piece.t === 'QZ_Rectangle2' && covers(piece));
   const button = pieces.find(({ t }) => t === 'QZ_Button2');
-  return { device, brand, menu, ground: fillOf(ground), accent: fillOf(button) };
+  return { device, brand, menu, ground: pieceFill(ground), accent: pieceFill(button) };
 }

@@ -1,10 +1,10 @@
-import { htmlDecode, htmlEncode } from '#contract/markup.ts';
+import { decodeMarkup, htmlEncode } from '#contract/markup.ts';
 
 /** The data of a chart as its component stores it: a line for each row, commas between the cells. */
-export const cells = (rows: readonly (readonly (string | number | null)[])[]): string =>
+export const chartCells = (rows: readonly (readonly (string | number | null)[])[]): string =>
   rows.map((row) => row.map((cell) => written(String(cell ?? ''))).join(',')).join('\n');
 
-export const readCells = (text: string): string[][] =>
+export const readChartCells = (text: string): string[][] =>
   text
     .split('\n')
     .filter((line) => line.trim() !== '')
@@ -12,4 +12,4 @@ export const readCells = (text: string): string[][] =>
 
 /** The text knows no quoting, and is read as markup. */
 const written = (cell: string) => htmlEncode(cell.replaceAll(/\s+/g, ' ')).replaceAll(',', '&#44;');
-const readable = (cell: string) => htmlDecode(cell.replaceAll('&#44;', ','));
+const readable = (cell: string) => decodeMarkup(cell.replaceAll('&#44;', ','));

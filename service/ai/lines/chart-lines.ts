@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { colourIn } from '../pictures/colour-in.ts';
-import type { Lines } from '../writer.ts';
-import { cells, readCells } from './cells.ts';
+import type { ContentLines } from '../writer.ts';
+import { chartCells, readChartCells } from './cells.ts';
 import { cellsOfGrid, linesOfTable, tableOfLines } from './grid-lines.ts';
 import { lineOfAll, WrongForm } from './lines.ts';
 import { marked, unmarked } from './parts.ts';
@@ -15,7 +15,7 @@ const pieHead = ['Label', 'Value'];
 export function chartLines(isTurned: boolean) {
   const gridOf = (present: unknown) => {
     const data = String(Object(present).data ?? '');
-    const texts = readCells(data);
+    const texts = readChartCells(data);
     const isPie = isTurned && texts.length === 2 && texts[0]?.[0] !== 'Legends';
     const width = Math.max(0, ...texts.map(({ length }) => length));
     /** Cells as they are stored, in the order in which they are told. */
@@ -26,12 +26,12 @@ export function chartLines(isTurned: boolean) {
   };
   return {
     as: 'lines',
-    read(present: unknown): Lines {
+    read(present: unknown): ContentLines {
       const { heads, told } = gridOf(present);
       const lines = [...linesOfTable(heads, told), ...colours.tell(coloursIn(present).join(', '))];
       return { title: String(Object(present).title ?? ''), lines };
     },
-    write({ title, lines }: Lines, present: unknown) {
+    write({ title, lines }: ContentLines, present: unknown) {
       const { isPie, head, heads, rows, told } = gridOf(present);
       const { said, others: table } = colours.read(lines);
       const grid = tableOfLines(table, told);
@@ -42,9 +42,9 @@ export function chartLines(isTurned: boolean) {
       const texts = grid.texts.map((row) => row.map((text, column) => (text === undefined || column === 0 ? text : numberIn(text))));
       const names = grid.heads.map((name, at) => {
         const from = grid.columns[at] ?? -1;
-        return heads[from] === name ? (head[from] ?? '') : cells([[unmarked(name)]]);
+        return heads[from] === name ? (head[from] ?? '') : chartCells([[unmarked(name)]]);
       });
-      const encoded = texts.map((row) => row.map((text) => (text === undefined ? text : cells([[text]]))));
+      const encoded = texts.map((row) => row.map((text) => (text === undefined ? text : chartCells([[text]]))));
       const changed = cellsOfGrid({ ...grid, texts: encoded }, (row, column) => rows[row]?.[column] ?? '');
       const written = isPie ? changed : [names, ...changed];
       // What others have beside it keeps its colour, wherever it stands now.
@@ -61,7 +61,7 @@ export function chartLines(isTurned: boolean) {
 const turned = (rows: readonly (readonly string[])[]): string[][] =>
   (rows[0] ?? []).map((_, column) => rows.map((row) => row[column] ?? ''));
 
-const readCell = (stored: string): string => readCells(stored)[0]?.[0] ?? '';
+const readCell = (stored: string): string => readChartCells(stored)[0]?.[0] ?? '';
 
 /** A chart reads "1,200" as 1. */
 function numberIn(text: string): string {

@@ -1,7 +1,7 @@
 import { type Diagram, type DiagramLink, type DiagramNode, readDiagram } from '#contract/diagram.ts';
-import type { Changing, Line, Lines } from '../writer.ts';
+import type { Changing, ContentLine, ContentLines } from '../writer.ts';
 import { marksIn, WrongForm } from './lines.ts';
-import { marked, unmarked, type Wording } from './parts.ts';
+import { type LineWording, marked, unmarked } from './parts.ts';
 
 // A diagram as numbered lines: first what there is, with a mark for each area that it lies in, then what leads where. "> Web server",
 // "from 3 to 5: Orders"; an answer in a sequence is "answer from 5 to 3: Agrees". Things are called by their numbers: several have one name.
@@ -11,11 +11,11 @@ export const aboutDiagrams = [
   'What leads to something that you remove goes with it.',
 ].join(' ');
 
-type Words = Wording<DiagramNode>;
+type Words = LineWording<DiagramNode>;
 
 const plainWords: Words = { say: ({ text }) => marked(text), hear: (text, node) => ({ ...node, text: unmarked(text) }) };
 
-interface Told extends Line {
+interface Told extends ContentLine {
   readonly level: number;
   readonly node?: DiagramNode;
   readonly link?: DiagramLink;
@@ -39,13 +39,13 @@ function tellDiagram({ nodeDataArray: nodes, linkDataArray: links }: Diagram, { 
 /** A mark at the beginning would say where it lies. */
 const wordsOf = (text: string) => text.replace(/^[>\s]+/, '');
 
-export const linesOfDiagram = (diagram: Diagram, words = plainWords): Lines => ({
+export const linesOfDiagram = (diagram: Diagram, words = plainWords): ContentLines => ({
   title: diagram.title,
   lines: tellDiagram(diagram, words).map(({ text, level, of }) => ({ text, level, of })),
 });
 
 /** What no line says otherwise stays as it is. */
-export function diagramOfLines({ title, lines }: Lines, before: Diagram, words = plainWords): Diagram {
+export function diagramOfLines({ title, lines }: ContentLines, before: Diagram, words = plainWords): Diagram {
   const told = tellDiagram(before, words);
   const rows = lines.map((line): Row => {
     const known = typeof line.of === 'number' ? told[line.of] : undefined;
@@ -74,7 +74,7 @@ export function diagramOfLines({ title, lines }: Lines, before: Diagram, words =
   return { ...before, title, nodeDataArray: nodes, linkDataArray: links };
 }
 
-interface Row extends Line {
+interface Row extends ContentLine {
   readonly known: Told | undefined;
   readonly way: Way | undefined;
   readonly isSame: boolean;

@@ -1,11 +1,11 @@
-import type { Line } from '../writer.ts';
+import type { ContentLine } from '../writer.ts';
 import { WrongForm } from './lines.ts';
 import { cellsIn, marked, unmarked } from './parts.ts';
 
 // A table as numbered lines: first its columns, each in a line of its own, "Column: Price", then its rows, "Tent | 2 | Ada".
 
 /** Rows of cells, of which the first has the names of the columns. */
-export type Texts = readonly (readonly string[])[];
+export type TextRows = readonly (readonly string[])[];
 
 /** Where a row or a column of a changed table has stood; nothing for a new one. */
 type From = number | undefined;
@@ -21,15 +21,15 @@ const columnMark = 'Column: ';
 const rowLine = (cells: readonly string[]) => cells.map(marked).join(' | ');
 
 /** `columns` are told in their own words. */
-export const linesOfTable = (columns: readonly string[], rows: Texts): Line[] => [
+export const linesOfTable = (columns: readonly string[], rows: TextRows): ContentLine[] => [
   ...columns.map((text, column) => ({ text: columnMark + text, of: { column } })),
   ...rows.map((cells, row) => ({ text: rowLine(cells), of: { row } })),
 ];
 
 /** A column is known by its line, whatever that says now. Every row that is new or says something else has a cell for each column. */
-export function tableOfLines(lines: readonly Line[], before: Texts): ChangedGrid & { readonly heads: readonly string[] } {
-  const placeOf = ({ of }: Line) => Object(of) as { readonly column?: number; readonly row?: number };
-  const isColumn = (line: Line) => (line.of ? placeOf(line).column !== undefined : line.text.startsWith(columnMark));
+export function tableOfLines(lines: readonly ContentLine[], before: TextRows): ChangedGrid & { readonly heads: readonly string[] } {
+  const placeOf = ({ of }: ContentLine) => Object(of) as { readonly column?: number; readonly row?: number };
+  const isColumn = (line: ContentLine) => (line.of ? placeOf(line).column !== undefined : line.text.startsWith(columnMark));
   const [heads, rows] = [lines.filter(isColumn), lines.filter((line) => !isColumn(line))];
   if (heads.length === 0) throw new WrongForm('A table needs a column.');
   const columns = heads.map((line) => placeOf(line).column);

@@ -1,27 +1,27 @@
 import type { LineChange } from '#contract/ai/changes.ts';
-import type { Line, Lines } from '../writer.ts';
+import type { ContentLine, ContentLines } from '../writer.ts';
 
 /** Why an answer cannot be taken. The model reads it, and answers once more. */
 export class WrongForm extends Error {}
 
 /** The text of numbered lines, as a model reads it. */
-export const numbered = ({ title, lines, isText }: Lines): string =>
+export const numbered = ({ title, lines, isText }: ContentLines): string =>
   [...(title || !isText ? [`Title: ${title}`] : []), ...lines.map(({ text }, index) => `${index + 1} ${text}`)].join('\n');
 
 /** A line that says something of all others, as "Shades: Greens". */
 export function lineOfAll(mark: string) {
-  const isIt = ({ of, text }: Line) => (of === undefined ? text.startsWith(mark) : of === mark);
+  const isIt = ({ of, text }: ContentLine) => (of === undefined ? text.startsWith(mark) : of === mark);
   return {
     /** Nothing where it would say nothing. */
-    tell: (said: string): Line[] => (said ? [{ text: mark + said, of: mark }] : []),
-    read: (lines: readonly Line[]) => ({
+    tell: (said: string): ContentLine[] => (said ? [{ text: mark + said, of: mark }] : []),
+    read: (lines: readonly ContentLine[]) => ({
       said: lines.findLast(isIt)?.text.replace(mark, '').trim(),
       others: lines.filter((line) => !isIt(line)),
     }),
   };
 }
 
-export const isHeading = ({ text }: Pick<Line, 'text'>) => text.startsWith('# ');
+export const isHeading = ({ text }: Pick<ContentLine, 'text'>) => text.startsWith('# ');
 
 /** "> > Tickets" stands two levels below the root of a tree. */
 export const marksIn = (text: string): number => /^[>\s]*/.exec(text)?.[0].replaceAll(/\s/g, '').length ?? 0;
@@ -30,11 +30,15 @@ export const marksIn = (text: string): number => /^[>\s]*/.exec(text)?.[0].repla
  * The lines after a model's changes, which all speak of the old numbers. What stands beneath a heading or below a line of a tree goes
  * with it, unless a change names it by itself.
  */
-export function changeLines({ title, lines, isText = false }: Lines, changes: readonly LineChange[], newTitle?: string | null): Lines {
+export function changeLines(
+  { title, lines, isText = false }: ContentLines,
+  changes: readonly LineChange[],
+  newTitle?: string | null,
+): ContentLines {
   // What is nested begins with a line that says its level.
   const isNested = lines[0]?.level === 0;
-  const levelOf = (line: Line) => line.level ?? (isNested ? marksIn(line.text) : isHeading(line) && !isText ? 0 : 1);
-  const rows = lines.map((line) => ({ line, own: [line], added: [] as Line[] }));
+  const levelOf = (line: ContentLine) => line.level ?? (isNested ? marksIn(line.text) : isHeading(line) && !isText ? 0 : 1);
+  const rows = lines.map((line) => ({ line, own: [line], added: [] as ContentLine[] }));
   const rowOf = (number: number) => {
     const row = rows[number - 1];
     if (!row) throw new WrongForm(`There is no line ${number}.`);
@@ -53,14 +57,14 @@ export function changeLines({ title, lines, isText = false }: Lines, changes: re
     }
     return taken.flatMap(({ own }) => own.splice(0));
   };
-  const first: Line[] = [];
+  const first: ContentLine[] = [];
   /** A heading stands behind what is beneath the one before it, or it would take that over. What is added with it follows. */
   const ends = new Map<number, (typeof rows)[number]>();
   const endOf = (number: number) => {
     const next = rows.findIndex(({ line }, index) => index >= number && levelOf(line) === 0);
     return rows.at(next < 0 ? -1 : next - 1) ?? rowOf(number);
   };
-  const placeFor = (after: number, line: Line, isNew: boolean) => {
+  const placeFor = (after: number, line: ContentLine, isNew: boolean) => {
     const [top] = rows;
     // At the top, beneath the first heading or the root: an item before it would belong to none.
     if (after === 0) return top && levelOf(top.line) === 0 && levelOf(line) > 0 ? top.added : first;
@@ -70,8 +74,8 @@ export function changeLines({ title, lines, isText = false }: Lines, changes: re
     return row.added;
   };
   /** Where new lines stand, in their order, and what stands behind one of them. */
-  const [homes, followers]: [Line[][], Set<Line | undefined>] = [[], new Set()];
-  const put = (after: number | string, line: Line, all: readonly Line[]) => {
+  const [homes, followers]: [ContentLine[][], Set<ContentLine | undefined>] = [[], new Set()];
+  const put = (after: number | string, line: ContentLine, all: readonly ContentLine[]) => {
     const behind = typeof after === 'string' ? Number(after) : 0;
     const home = behind === 0 ? placeFor(Number(after), line, line.added !== undefined) : homes[behind - 1];
     if (!home) throw new WrongForm(`The line ${after} has to be added before something stands behind it.`);

@@ -2,7 +2,7 @@ import type { z } from 'zod';
 import type { AnswerField } from '#contract/ai/answers.ts';
 import type { ClassOf } from '#contract/ai/things.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { type ContentWriter, type Line, writer } from '../writer.ts';
+import { type ContentLine, type ContentWriter, writer } from '../writer.ts';
 import { marked, unmarked } from './parts.ts';
 
 interface ListWriter<Answer> {
@@ -37,7 +37,7 @@ export function listWriter<Answer extends { readonly title: string }>(kind: List
       as: 'lines',
       read(present) {
         const { title = '', [items]: list } = isRecord(present) ? present : {};
-        const rows = Array.isArray(list) ? list.map((item, index): Line => ({ text: lineOf(item), of: { item, index } })) : [];
+        const rows = Array.isArray(list) ? list.map((item, index): ContentLine => ({ text: lineOf(item), of: { item, index } })) : [];
         return { title: String(title), lines: rows, isText: true };
       },
       /** `from` says where each stood, so that it keeps its votes. */

@@ -2,7 +2,7 @@ import { colourIn } from '../pictures/colour-in.ts';
 import { WrongForm } from './lines.ts';
 
 /** One thing that a line says of what it stands for. */
-export interface Part<Item> {
+export interface LinePart<Item> {
   /** Stands before it, as in "note: Back in May". Without one it is known by its place, or by its form. */
   readonly name?: string;
   /** The form by which it is known wherever it stands, as "12 km". */
@@ -13,14 +13,14 @@ export interface Part<Item> {
 }
 
 /** What an item keeps as it is said. `as` is its name, or the form by which it is known. */
-export const textPart = <Item extends object>(key: keyof Item & string, as?: string | RegExp): Part<Item> => ({
+export const textPart = <Item extends object>(key: keyof Item & string, as?: string | RegExp): LinePart<Item> => ({
   ...(typeof as === 'string' ? { name: as } : as && { form: as }),
   say: (item) => item[key],
   hear: (item, text) => void Object.assign(item, { [key]: text }),
 });
 
 /** What is left out has the colour `none`, or keeps its own where that is null. */
-export const colourPart = <Item extends object>(key: keyof Item & string, name = 'colour', none: string | null = ''): Part<Item> => ({
+export const colourPart = <Item extends object>(key: keyof Item & string, name = 'colour', none: string | null = ''): LinePart<Item> => ({
   name,
   say: (item) => item[key],
   hear(item, text) {
@@ -53,19 +53,19 @@ export const inOneLine = (text: unknown): string =>
     .replaceAll(/\s*\n\s*/g, ' / ')
     .replaceAll(/[|\s]+/g, ' ');
 
-const sayPart = <Item>({ name, say }: Part<Item>, item: Item): string => {
+const sayPart = <Item>({ name, say }: LinePart<Item>, item: Item): string => {
   const text = marked(say(item));
   return name && text ? `${name}: ${text}` : text;
 };
 
 /** "Ada Byron | Director | note: Back in May". */
-export function tellParts<Item>(item: Item, parts: readonly Part<Item>[]): string {
+export function tellParts<Item>(item: Item, parts: readonly LinePart<Item>[]): string {
   const [first = '', ...more] = parts.map((part) => sayPart(part, item));
   return [first, ...more.filter(Boolean)].join(between);
 }
 
 /** Writes into an item what its line says otherwise than before. What the line leaves out is gone. */
-export function hearParts<Item>(item: Item, line: string, parts: readonly Part<Item>[]): void {
+export function hearParts<Item>(item: Item, line: string, parts: readonly LinePart<Item>[]): void {
   const told = new Map(parts.map((part) => [part, sayPart(part, item)]));
   const heard = readParts(line, parts, told);
   for (const part of parts) {
@@ -76,12 +76,12 @@ export function hearParts<Item>(item: Item, line: string, parts: readonly Part<I
 }
 
 /** How a kind says an item in its line, and what becomes of one by that line. */
-export interface Wording<Item> {
+export interface LineWording<Item> {
   say(item: Item): string;
   hear(text: string, before: Item): Item;
 }
 
-export const wordingOf = <Item extends object>(parts: readonly Part<Item>[]): Wording<Item> => ({
+export const wordingOf = <Item extends object>(parts: readonly LinePart<Item>[]): LineWording<Item> => ({
   say: (item) => tellParts(item, parts),
   hear(text, before) {
     const item = { ...before };
@@ -92,12 +92,12 @@ export const wordingOf = <Item extends object>(parts: readonly Part<Item>[]): Wo
 
 function readParts<Item>(
   line: string,
-  parts: readonly Part<Item>[],
-  told: ReadonlyMap<Part<Item>, string>,
-): ReadonlyMap<Part<Item>, string> {
+  parts: readonly LinePart<Item>[],
+  told: ReadonlyMap<LinePart<Item>, string>,
+): ReadonlyMap<LinePart<Item>, string> {
   const [first = '', ...texts] = cellsIn(line);
   const heard = new Map(parts.slice(0, 1).map((part) => [part, first]));
-  const isNamed = ({ name }: Part<Item>, text: string) => Boolean(name && text.toLowerCase().startsWith(`${name.toLowerCase()}:`));
+  const isNamed = ({ name }: LinePart<Item>, text: string) => Boolean(name && text.toLowerCase().startsWith(`${name.toLowerCase()}:`));
   for (const text of texts.filter(Boolean)) {
     const free = parts.filter((part) => !heard.has(part));
     const part =

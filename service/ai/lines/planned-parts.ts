@@ -1,14 +1,14 @@
 import { priorities } from '#contract/ai/planning.ts';
 import { isRecord, recordsIn } from '#contract/plain-data.ts';
 import { readDay } from '#contract/powerups/days.ts';
-import type { Assignee, Label } from '#contract/powerups/planning.ts';
+import type { Assignee, ItemLabel } from '#contract/powerups/planning.ts';
 import { WrongForm } from './lines.ts';
-import { type Part, textPart } from './parts.ts';
+import { type LinePart, textPart } from './parts.ts';
 
 // What the items of planning boards say, by the names that it has in an answer. A line says it in the same way.
 
 export type Fields = Record<string, unknown>;
-export type FieldPart = Part<Fields>;
+export type FieldPart = LinePart<Fields>;
 
 /** The title of an item: it stands first in a line, without a name. */
 export const titlePart: FieldPart = textPart('title');
@@ -77,9 +77,10 @@ export const peoplePart = (field: string, everybody: readonly Assignee[]): Field
 /** "Urgent #eb5a46, #61bd4f": one may have a colour only. */
 export const labelsPart: FieldPart = {
   name: 'labels',
-  say: ({ labels }) => listed((recordsIn(labels) as unknown as Label[]).map(({ text, color }) => `${text ?? ''} ${color ?? ''}`.trim())),
+  say: ({ labels }) =>
+    listed((recordsIn(labels) as unknown as ItemLabel[]).map(({ text, color }) => `${text ?? ''} ${color ?? ''}`.trim())),
   hear(item, text) {
-    item.labels = itemsIn(text).map((label): Label => {
+    item.labels = itemsIn(text).map((label): ItemLabel => {
       const [, words, color] = /^(.*?)\s*(#[\da-f]{6})$/i.exec(label) ?? [];
       if (words === undefined || !color) throw new WrongForm(`The label “${label}” needs a colour, as in “${label} #eb5a46”.`);
       return { text: words, color };

@@ -3,7 +3,7 @@ import type { ClassOf } from '#contract/ai/things.ts';
 import { recordsIn } from '#contract/plain-data.ts';
 import type { Assignee } from '#contract/powerups/planning.ts';
 import { seriesColors } from '../layouts/brand.ts';
-import { type ContentWriter, type Line, writer } from '../writer.ts';
+import { type ContentLine, type ContentWriter, writer } from '../writer.ts';
 import { isHeading, WrongForm } from './lines.ts';
 import { hearParts, tellParts } from './parts.ts';
 import { type FieldPart, type Fields, takeParts } from './planned-parts.ts';
@@ -76,9 +76,9 @@ export function planningWriter<Answer>(kind: PlanningWriter<Answer>): ContentWri
       as: 'lines',
       read(present) {
         const known = parts([]);
-        const lineOf = (item: Fields): Line => ({ text: tellParts(item, known), of: item, level: 1 });
+        const lineOf = (item: Fields): ContentLine => ({ text: tellParts(item, known), of: item, level: 1 });
         const entries = recordsIn(Object(present)[list]);
-        const groupLines = (entry: Fields): Line[] => [
+        const groupLines = (entry: Fields): ContentLine[] => [
           { text: `# ${tellParts(entry, group?.parts ?? [])}`, of: entry },
           ...recordsIn(entry.cards).map(lineOf),
         ];
@@ -96,7 +96,7 @@ export function planningWriter<Answer>(kind: PlanningWriter<Answer>): ContentWri
       },
       write({ title, lines }, present) {
         const known = parts(everybodyIn(present));
-        const itemOf = ({ text, of }: Line) => {
+        const itemOf = ({ text, of }: ContentLine) => {
           const item = changed(of as Fields | undefined, text, known, first);
           const missing = of === undefined && known.find(({ name, say }) => name && needs.includes(name) && !say(item));
           if (missing) throw new WrongForm(`“${text}” does not say “${missing.name}: …”.`);

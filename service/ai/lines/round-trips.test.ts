@@ -18,7 +18,7 @@ import { readDiagram } from '#contract/diagram.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { readRevised, reviseTable } from '#contract/powerups/boardtable/revising.ts';
 import { readSpec, toSpec } from '#contract/powerups/boardtable/spec.ts';
-import { readTable } from '#contract/powerups/boardtable.ts';
+import { readBoardTable } from '#contract/powerups/boardtable.ts';
 import { cleanPage } from '#contract/powerups/design.ts';
 import { readFloorPlan } from '#contract/powerups/floor-plan.ts';
 import { readRegionMap } from '#contract/powerups/region-map.ts';
@@ -282,7 +282,7 @@ test.each(cases)('$name, lists of up to $most: one changed line changes that alo
 });
 
 test('a table of the board keeps looks, votes and choices; a choice with another word in all of its rows is renamed', () => {
-  const table = readTable({
+  const table = readBoardTable({
     cols: [
       { id: 'a', name: 'Name', type: 'text' },
       { id: 'b', name: 'Name', type: 'select', options: [{ id: 'o', l: 'Open', t: 4 }] },

@@ -1,8 +1,8 @@
-import { getCellId, getCellRange, type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { type CellPlace, getCellId, getCellRange, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type CellFormat, cellFormats, currencies, datePatterns, type FormatOptions } from '#contract/powerups/spreadsheet/formats.ts';
-import { type CellStyle, changes, isBold, isUnderlined, type Sheet } from '#contract/powerups/spreadsheet.ts';
+import { isBold, isUnderlined, type SheetCellStyle, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { alignments, letterStyles } from '../forms/spreadsheet.ts';
-import type { Line } from '../writer.ts';
+import type { ContentLine } from '../writer.ts';
 import { WrongForm } from './lines.ts';
 import { colourPart, hearParts, tellParts } from './parts.ts';
 import { choicePart, type FieldPart, type Fields, itemsIn, listed, takeParts } from './planned-parts.ts';
@@ -35,7 +35,7 @@ const parts: readonly FieldPart[] = [
 ];
 export const lookNames = parts.map(({ name }) => name).join(', ');
 
-function lookOf({ formatting, cellFormats, cellFormatOptions }: Sheet, id: string): Fields {
+function lookOf({ formatting, cellFormats, cellFormatOptions }: Worksheet, id: string): Fields {
   const { [id]: style = {} } = formatting;
   const { currency, decimals, format: dates } = cellFormatOptions[id] ?? {};
   const isSet = { bold: isBold(style), italic: style.fontStyle === 'italic', underline: isUnderlined(style) };
@@ -45,7 +45,7 @@ function lookOf({ formatting, cellFormats, cellFormatOptions }: Sheet, id: strin
 }
 
 /** Only what is said otherwise is written. */
-function changeLook(sheet: Sheet, id: string, change: (look: Fields) => void): void {
+function changeLook(sheet: Worksheet, id: string, change: (look: Fields) => void): void {
   const [before, look] = [lookOf(sheet, id), lookOf(sheet, id)];
   change(look);
   const isChanged = (...names: readonly string[]) => names.some((name) => String(look[name] ?? '') !== String(before[name] ?? ''));
@@ -53,7 +53,7 @@ function changeLook(sheet: Sheet, id: string, change: (look: Fields) => void): v
     const { currency, decimals, dates: format } = look;
     const options = { ...sheet.cellFormatOptions[id], currency, decimals, format };
     const said = Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined && value !== null)) as FormatOptions;
-    changes.setCellFormat(sheet, { cells: [id], format: (look.format || 'text') as CellFormat, options: said });
+    spreadsheetChanges.setCellFormat(sheet, { cells: [id], format: (look.format || 'text') as CellFormat, options: said });
   }
   const { letters, color, backgroundColor, textAlign } = look;
   const has = (style: (typeof letterStyles)[number]) => (letters as string[]).includes(style);
@@ -67,33 +67,34 @@ function changeLook(sheet: Sheet, id: string, change: (look: Fields) => void): v
     ...(isChanged('backgroundColor') && { backgroundColor: backgroundColor || undefined }),
     ...(isChanged('textAlign') && { textAlign: textAlign || undefined }),
   };
-  if (Object.keys(style).length > 0) sheet.formatting[id] = JSON.parse(JSON.stringify({ ...sheet.formatting[id], ...style })) as CellStyle;
+  if (Object.keys(style).length > 0)
+    sheet.formatting[id] = JSON.parse(JSON.stringify({ ...sheet.formatting[id], ...style })) as SheetCellStyle;
 }
 
 /** Those that the sheet has. */
-function cellsOf({ rows, cols }: Sheet, range: string): string[] {
+function cellsOf({ rows, cols }: Worksheet, range: string): string[] {
   const [first, last = first] = range.split(':').map(parseCellId);
   if (!first || !last) throw new WrongForm(`“${range}” are no cells, as in “B2:B9”.`);
-  const within = ({ row, col }: Place) => ({ row: Math.min(row, rows - 1), col: Math.min(col, cols - 1) });
+  const within = ({ row, col }: CellPlace) => ({ row: Math.min(row, rows - 1), col: Math.min(col, cols - 1) });
   return getCellRange(within(first), within(last));
 }
 
-export function takeLook(sheet: Sheet, { cells, ...look }: { readonly cells: string }): void {
+export function takeLook(sheet: Worksheet, { cells, ...look }: { readonly cells: string }): void {
   for (const id of cellsOf(sheet, cells)) changeLook(sheet, id, (each) => takeParts(each, look, parts));
 }
 
 const withHead = (head: string): readonly FieldPart[] => [{ say: () => head, hear: () => {} }, ...parts];
 
 /** Neighbours that look alike are told together. */
-export function linesOfLooks(sheet: Sheet): Line[] {
+export function linesOfLooks(sheet: Worksheet): ContentLine[] {
   const looks = new Map<string, string>();
   for (const id of new Set([...Object.keys(sheet.formatting), ...Object.keys(sheet.cellFormats)])) {
     const told = tellParts(lookOf(sheet, id), withHead(''));
     if (told && parseCellId(id)) looks.set(id, told);
   }
-  const lines: Line[] = [];
+  const lines: ContentLine[] = [];
   const taken = new Set<string>();
-  const places = [...looks.keys()].map((id) => parseCellId(id) as Place);
+  const places = [...looks.keys()].map((id) => parseCellId(id) as CellPlace);
   for (const { row, col } of places.sort((one, other) => one.row - other.row || one.col - other.col)) {
     const told = looks.get(getCellId(row, col)) ?? '';
     const isAlike = (row: number, col: number) => looks.get(getCellId(row, col)) === told && !taken.has(getCellId(row, col));
@@ -111,13 +112,13 @@ export function linesOfLooks(sheet: Sheet): Line[] {
   return lines;
 }
 
-export const isLook = ({ text, of }: Line): boolean => (of ? 'look' in Object(of) : text.startsWith(mark));
+export const isLookLine = ({ text, of }: ContentLine): boolean => (of ? 'look' in Object(of) : text.startsWith(mark));
 
 /** The cells of looks that are gone or otherwise are plain; then those that are new or otherwise can be taken. */
-export function dropLooks(sheet: Sheet, lines: readonly Line[]): () => void {
+export function dropLooks(sheet: Worksheet, lines: readonly ContentLine[]): () => void {
   const told = linesOfLooks(sheet);
-  const rangeOf = ({ of }: Line) => (Object(of) as { readonly look?: string }).look;
-  const isSame = (line: Line) => told.some((each) => rangeOf(each) === rangeOf(line) && each.text === line.text);
+  const rangeOf = ({ of }: ContentLine) => (Object(of) as { readonly look?: string }).look;
+  const isSame = (line: ContentLine) => told.some((each) => rangeOf(each) === rangeOf(line) && each.text === line.text);
   const stays = new Set(lines.filter(isSame).map(rangeOf));
   for (const line of told)
     if (!stays.has(rangeOf(line)))

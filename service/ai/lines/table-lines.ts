@@ -1,5 +1,5 @@
 import type { Diagram, DiagramLink, DiagramNode } from '#contract/diagram.ts';
-import type { Lines } from '../writer.ts';
+import type { ContentLines } from '../writer.ts';
 import { WrongForm } from './lines.ts';
 import { marked, unmarked } from './parts.ts';
 
@@ -14,7 +14,7 @@ interface Column {
   readonly at?: string;
 }
 
-export function linesOfTables({ title, nodeDataArray: tables, linkDataArray: links }: Diagram): Lines {
+export function linesOfTables({ title, nodeDataArray: tables, linkDataArray: links }: Diagram): ContentLines {
   const nameOf = (key: string | undefined) => marked(tables.find((table) => table.key === key)?.text);
   return {
     title,
@@ -29,7 +29,7 @@ export function linesOfTables({ title, nodeDataArray: tables, linkDataArray: lin
   };
 }
 
-export function tablesOfLines({ title, lines }: Lines, before: Diagram): Diagram {
+export function tablesOfLines({ title, lines }: ContentLines, before: Diagram): Diagram {
   const idOf = (of: unknown) => (isTable(of) ? `table ${of.key}` : (of as Column | undefined)?.at);
   const unchanged = new Map(linesOfTables(before).lines.map(({ text, of }) => [idOf(of), text]));
   const tables: (Omit<DiagramNode, 'columns'> & { readonly columns: (Column & { readonly isSame?: boolean })[] })[] = [];

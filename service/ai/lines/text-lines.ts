@@ -1,6 +1,6 @@
 import { DomUtils } from 'htmlparser2';
 import { parseShallow } from '../../base/shallow.ts';
-import type { Lines } from '../writer.ts';
+import type { ContentLines } from '../writer.ts';
 
 /** What a formatted text says, with its lines. */
 export const textOfMarkup = (markup: string): string =>
@@ -9,7 +9,7 @@ export const textOfMarkup = (markup: string): string =>
     .trim();
 
 /** A text whose lines a model changes one by one. */
-export const linesOfText = (text: unknown): Lines => ({
+export const linesOfText = (text: unknown): ContentLines => ({
   title: '',
   isText: true,
   lines: String(text ?? '')
@@ -17,4 +17,4 @@ export const linesOfText = (text: unknown): Lines => ({
     .map((text) => ({ text })),
 });
 
-export const textOfLines = ({ lines }: Lines): string => lines.map(({ text }) => text).join('\n');
+export const textOfLines = ({ lines }: ContentLines): string => lines.map(({ text }) => text).join('\n');

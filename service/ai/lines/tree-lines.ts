@@ -1,9 +1,9 @@
 import { isRecord } from '#contract/plain-data.ts';
-import type { Line } from '../writer.ts';
+import type { ContentLine } from '../writer.ts';
 import { marksIn } from './lines.ts';
-import type { Wording } from './parts.ts';
+import type { LineWording } from './parts.ts';
 
-export type TreeNode = Record<string, unknown> & { children: TreeNode[] };
+export type AnyTreeNode = Record<string, unknown> & { children: AnyTreeNode[] };
 
 /** A node of the tree that is there, and how deep it stands. */
 interface Known {
@@ -12,17 +12,17 @@ interface Known {
   readonly level: number;
 }
 
-type Words = Wording<Record<string, unknown>>;
+type Words = LineWording<Record<string, unknown>>;
 
 const lineOf = ({ node, level }: Known, { say }: Words) => '> '.repeat(level) + say(node);
 
 /** The lines of a tree, with a mark for each level, as in "> > Tickets". */
-export const treeLines = (root: unknown, wording: Words): Line[] =>
+export const treeLines = (root: unknown, wording: Words): ContentLine[] =>
   nodesIn(root).map((known) => ({ text: lineOf(known, wording), level: known.level, of: known }));
 
 /** Builds a tree from its lines. What has not moved stays below what it was below. Undefined without a line. */
-export function treeOf(lines: readonly Line[], wording: Words): TreeNode | undefined {
-  const placed: { readonly level: number; readonly node: TreeNode; readonly of: unknown }[] = [];
+export function treeOfLines(lines: readonly ContentLine[], wording: Words): AnyTreeNode | undefined {
+  const placed: { readonly level: number; readonly node: AnyTreeNode; readonly of: unknown }[] = [];
   for (const { text, of, hasMoved } of lines) {
     const known = of as Known | undefined;
     const isSame = known !== undefined && lineOf(known, wording) === text;
@@ -30,7 +30,7 @@ export function treeOf(lines: readonly Line[], wording: Words): TreeNode | undef
     const ownMarks = known && text.startsWith(lineOf(known, wording).slice(0, 2 * known.level + 1)) ? marksIn(wording.say(known.node)) : 0;
     const said = text.replace(/^[>\s]*/, (marks) => '> '.repeat(Math.min(ownMarks, marksIn(marks))));
     const written = isSame ? {} : wording.hear(said, known?.node ?? {});
-    const node = { ...(known?.node ?? { id: crypto.randomUUID() }), ...written, children: [] } as TreeNode;
+    const node = { ...(known?.node ?? { id: crypto.randomUUID() }), ...written, children: [] } as AnyTreeNode;
     // Without marks a line stands where the old one did, or beside the one before it.
     const level = (!isSame && marksIn(text) - ownMarks) || known?.level || placed.at(-1)?.level || 1;
     const isLeft = level === known?.level && !hasMoved;

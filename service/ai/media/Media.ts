@@ -4,7 +4,7 @@ import { buffer } from 'node:stream/consumers';
 import { noModelFor } from '#contract/ai/missing-models.ts';
 import { Refusal } from '../../Refusal.ts';
 import { unusable } from '../model/problems.ts';
-import { noAnswer, type Settings } from '../model/servers.ts';
+import { type EnvironmentSettings, noModelAnswer } from '../model/servers.ts';
 
 /** A setting may name several models; the first is taken unless somebody chooses. */
 export const modelsIn = (names: string): string[] => names.split(',').flatMap((name) => name.trim() || []);
@@ -17,7 +17,7 @@ const kinds = {
   model: { plural: '3D models', setting: 'QZ_AI_3D_MODEL' },
 } as const;
 
-export type MediaKind = keyof typeof kinds;
+export type MediaServerKind = keyof typeof kinds;
 
 export interface MediaRequest {
   readonly words: string;
@@ -39,10 +39,10 @@ const longest = 30 * 60_000;
 
 /** Reaches the server that makes voices, sounds, videos and 3D models. What goes wrong is a `Refusal` with a sentence for the user. */
 export class Media {
-  constructor(private readonly settings: Settings = process.env) {}
+  constructor(private readonly settings: EnvironmentSettings = process.env) {}
 
   /** Refuses where no such model is set up. */
-  require(kind: MediaKind, wanted?: unknown): { address: string; model: string } {
+  require(kind: MediaServerKind, wanted?: unknown): { address: string; model: string } {
     const { plural, setting } = kinds[kind];
     const { QZ_AI_MEDIA: address = '', [setting]: names = '' } = this.settings;
     const models = modelsIn(names);
@@ -52,7 +52,7 @@ export class Media {
   }
 
   /** Why there is none of these; nothing where there is. */
-  lackOf(kind: MediaKind): string | undefined {
+  lackOf(kind: MediaServerKind): string | undefined {
     try {
       this.require(kind);
       return undefined;
@@ -62,7 +62,7 @@ export class Media {
   }
 
   async make(
-    kind: MediaKind,
+    kind: MediaServerKind,
     { words, picture, voice, seconds, size = { width: 848, height: 480 }, model: chosen, signal }: MediaRequest,
   ): Promise<Uint8Array> {
     const { address, model } = this.require(kind, chosen);
@@ -95,7 +95,7 @@ export class Media {
     } catch (error) {
       if (signal.aborted && !(signal.reason instanceof DOMException && signal.reason.name === 'TimeoutError')) throw error;
     }
-    throw new Refusal(noAnswer, 502);
+    throw new Refusal(noModelAnswer, 502);
   }
 }
 

@@ -1,10 +1,10 @@
 import { z } from 'zod';
 import type { SpokenWord } from '#contract/ai/media.ts';
 import { VOICES } from '#contract/powerups/design/scenes.ts';
-import type { Settings } from '../model/servers.ts';
+import type { EnvironmentSettings } from '../model/servers.ts';
 
 /** What the server calls one of our voices. One that has fewer gives them in turn. */
-export function serverVoice(voice: (typeof VOICES)[number], { QZ_AI_VOICES = '' }: Settings = process.env): string {
+export function serverVoice(voice: (typeof VOICES)[number], { QZ_AI_VOICES = '' }: EnvironmentSettings = process.env): string {
   const names = QZ_AI_VOICES.split(',').flatMap((name) => name.trim() || []);
   return names[VOICES.indexOf(voice) % names.length] ?? voice;
 }

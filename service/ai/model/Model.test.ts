@@ -1,14 +1,14 @@
 import { tool } from 'ai';
 import { expect, onTestFinished, test } from 'vitest';
 import { z } from 'zod';
-import { Model, type Said } from './Model.ts';
+import { Model, type ModelEvent } from './Model.ts';
 import { type Scripted, startTestModel, type TestRequest } from './startTestModel.ts';
 
 async function talk(answer: (request: TestRequest) => Scripted, signal = AbortSignal.timeout(60_000)) {
   const server = await startTestModel(answer);
   onTestFinished(server.close);
   const weather = tool({ inputSchema: z.object({ town: z.string() }), execute: async ({ town }) => `Rain in ${town}` });
-  const said: Said[] = [];
+  const said: ModelEvent[] = [];
   const talking = new Model({ QZ_AI: server.url }).talk({
     instructions: 'Be kind.',
     history: [{ role: 'user', content: 'How is it in Oslo?' }],

@@ -1,7 +1,7 @@
 import { tool } from 'ai';
 import { expect, onTestFinished, test } from 'vitest';
 import { z } from 'zod';
-import { Model, type Said } from './Model.ts';
+import { Model, type ModelEvent } from './Model.ts';
 import { startTestOllama } from './startTestOllama.ts';
 
 const signal = AbortSignal.timeout(60_000);
@@ -12,7 +12,7 @@ async function open(...given: Parameters<typeof startTestOllama>) {
   onTestFinished(server.close);
   const model = new Model({ QZ_AI: server.url });
   const talk = async (content: string) => {
-    const said: Said[] = [];
+    const said: ModelEvent[] = [];
     const weather = tool({ inputSchema: z.object({ town: z.string() }), execute: async ({ town }) => `Rain in ${town}` });
     for await (const part of model.talk({ instructions, history: [{ role: 'user', content }], tools: { weather }, signal }))
       said.push(part);

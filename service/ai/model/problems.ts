@@ -1,4 +1,4 @@
-import { noAnswer } from './servers.ts';
+import { noModelAnswer } from './servers.ts';
 
 export const tooLong = 'This is too long for the model. Its server can be given a larger context.';
 export const unusable = "The model's answer could not be used. Try again, or take a larger model.";
@@ -16,10 +16,10 @@ export const isOfServer = (error: unknown): boolean => !(error instanceof Error)
 export function sentenceFor(error: unknown, hasPictures: boolean): string {
   const { status, said } = answerOf(error);
   if (isTooLong(error)) return tooLong;
-  if (!status) return noAnswer;
+  if (!status) return noModelAnswer;
   if (hasPictures && /image|vision|multi-?modal|mmproj/i.test(said)) return noSight;
   if (/not support (?:tools|function)|tools param requires/i.test(said)) return noTools;
-  return status === 429 || status >= 500 ? noAnswer : refused;
+  return status === 429 || status >= 500 ? noModelAnswer : refused;
 }
 
 /** What a user reads when a server that draws fails. It may have no way to change a picture. */

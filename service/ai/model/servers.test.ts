@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startTestServer } from '../../startTestServer.ts';
-import { contextOf } from './servers.ts';
+import { findContextLength } from './servers.ts';
 
 /** What each server answers to a path, as its makers describe it. */
 const servers: readonly (readonly [name: string, answers: Readonly<Record<string, unknown>>, context: number | undefined])[] = [
@@ -16,5 +16,5 @@ test.each(servers)('%s tells how much its model holds, if it does', async (_name
     response.end(url in answers ? JSON.stringify(answers[url]) : 'not found');
   });
   onTestFinished(server.close);
-  expect(await contextOf({ address: `${server.url}/v1`, models: ['m'] }, 'm', AbortSignal.timeout(60_000))).toBe(context);
+  expect(await findContextLength({ address: `${server.url}/v1`, models: ['m'] }, 'm', AbortSignal.timeout(60_000))).toBe(context);
 });

@@ -1,7 +1,7 @@
 import { noModelFor } from '#contract/ai/missing-models.ts';
 import { Refusal } from '../../Refusal.ts';
 import { isOfServer, sentenceForPictures } from '../model/problems.ts';
-import { listModels, type Settings } from '../model/servers.ts';
+import { type EnvironmentSettings, listModels } from '../model/servers.ts';
 
 export interface DrawRequest {
   readonly words: string;
@@ -12,14 +12,14 @@ export interface DrawRequest {
   readonly signal: AbortSignal;
 }
 
-export interface Drawn {
+export interface DrawnPicture {
   readonly content: Uint8Array;
   readonly type: string;
 }
 
 /** Reaches the server that draws pictures, for all that has one drawn. What goes wrong is a `Refusal` with a sentence for the user. */
 export class Pictures {
-  constructor(private readonly settings: Settings = process.env) {}
+  constructor(private readonly settings: EnvironmentSettings = process.env) {}
 
   get isThere(): boolean {
     const { QZ_AI_PICTURES: address } = this.settings;
@@ -33,7 +33,7 @@ export class Pictures {
     return address.replace(/\/+$/, '');
   }
 
-  async draw({ words, pictures = [], model, signal }: DrawRequest): Promise<Drawn> {
+  async draw({ words, pictures = [], model, signal }: DrawRequest): Promise<DrawnPicture> {
     const { QZ_AI_PICTURES_MODEL: usual, QZ_AI_PICTURES_KEY: apiKey } = this.settings;
     const baseURL = this.require();
     const models = (await listModels(baseURL, AbortSignal.any([signal, AbortSignal.timeout(10_000)]), apiKey)) ?? [];

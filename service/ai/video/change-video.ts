@@ -1,10 +1,10 @@
 import type { DesignPage } from '#contract/powerups/design.ts';
 import { type DescribedScene, lookOfScene, readVideo, sceneDur, sceneLayouts, secondsToSay } from '#contract/powerups/video.ts';
-import { addText, isText, type Text } from '../layouts/page-texts.ts';
+import { addText, isChangeableText, type TextElement } from '../layouts/page-texts.ts';
 import { lineOfAll } from '../lines/lines.ts';
 import { cellsIn, marked, unmarked } from '../lines/parts.ts';
 import { colourIn } from '../pictures/colour-in.ts';
-import type { Line, Lines } from '../writer.ts';
+import type { ContentLine, ContentLines } from '../writer.ts';
 
 // A model changes a video by its lines. Each scene has one, "Cake | From 3 pm | say: Come and have a piece!": what one reads, and what the
 // narrator says. The last line has the colour of the ground, and what stands out on it.
@@ -19,10 +19,10 @@ const coloursOf = (scene: DesignPage) => {
   return `${ground} ${accent}`;
 };
 
-export function linesOfVideo(present: unknown): Lines {
+export function linesOfVideo(present: unknown): ContentLines {
   const { pages } = readVideo(structuredClone(present));
   const [first] = pages;
-  const scenes = pages.map((scene): Line => ({ text: lineOf(scene, first), of: scene.id }));
+  const scenes = pages.map((scene): ContentLine => ({ text: lineOf(scene, first), of: scene.id }));
   return { title: String(Object(present).title ?? ''), lines: [...scenes, ...colours.tell(first ? coloursOf(first) : '')] };
 }
 
@@ -39,7 +39,7 @@ function ownGround(scene: DesignPage, first: DesignPage | undefined): string {
 }
 
 /** The video with these lines. What they do not speak of stays as its people have made it. */
-export function changeVideo({ title, lines }: Lines, present: unknown): Record<string, unknown> {
+export function changeVideo({ title, lines }: ContentLines, present: unknown): Record<string, unknown> {
   const { pages: before, ...video } = readVideo(structuredClone(present));
   const [first] = before;
   const grounds: Record<string, string> = {};
@@ -85,8 +85,8 @@ function changeScene(scene: DesignPage, line: string): void {
   const { wordsOf, texts } = readScene(line, 'say', 'ground');
   const before = textsOf(scene);
   const gone = new Set(before.slice(texts.length));
-  scene.els = scene.els.filter((element) => !gone.has(element as Text));
-  let last: Text | undefined;
+  scene.els = scene.els.filter((element) => !gone.has(element as TextElement));
+  let last: TextElement | undefined;
   for (const [index, text] of texts.entries()) {
     const known = before[index];
     if (known && marked(known.text) !== marked(text)) known.text = text;
@@ -106,8 +106,8 @@ function changeVoice(scene: DesignPage, text: string): void {
 }
 
 /** The texts of a scene that say something: the largest first, and then as they are read. */
-function textsOf({ els }: DesignPage): Text[] {
-  const texts = els.filter(isText).filter(({ text }) => /[\p{L}\d]/u.test(text));
+function textsOf({ els }: DesignPage): TextElement[] {
+  const texts = els.filter(isChangeableText).filter(({ text }) => /[\p{L}\d]/u.test(text));
   const largest = Math.max(...texts.map(({ size }) => size));
   const heading = texts.find(({ size }) => size === largest);
   return [...(heading ? [heading] : []), ...texts.filter((text) => text !== heading).sort((one, other) => one.y - other.y)];

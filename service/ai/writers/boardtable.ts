@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 import { boardTable } from '#contract/ai/table.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { aligns, fieldTypes, type NumberFormat, type Summary } from '#contract/powerups/boardtable/document.ts';
+import { cellAligns, type FieldSummary, type NumberFormat, tableFieldTypes } from '#contract/powerups/boardtable/document.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { cellFromSpec, type FieldSpec, isKeptIn, readSpec, type TableSpec } from '#contract/powerups/boardtable/spec.ts';
 import { linesOfTable, tableOfLines } from '../lines/grid-lines.ts';
@@ -12,13 +12,13 @@ import { writer } from '../writer.ts';
 
 const parts: readonly FieldPart[] = [
   textPart('name'),
-  choicePart('type', 'type', fieldTypes, 'text'),
+  choicePart('type', 'type', tableFieldTypes, 'text'),
   {
     name: 'options',
     say: ({ options }) => listed([options ?? []].flat().map(String)),
     hear: (field, text) => void Object.assign(field, { options: itemsIn(text) }),
   },
-  choicePart('summary', 'summary', ['sum', 'average', 'min', 'max', 'none'] satisfies Summary[]),
+  choicePart('summary', 'summary', ['sum', 'average', 'min', 'max', 'none'] satisfies FieldSummary[]),
   {
     name: 'currency',
     say: ({ format }) => Object(format).currency,
@@ -27,7 +27,7 @@ const parts: readonly FieldPart[] = [
       field.format = currency ? { ...format, style: 'currency', currency } : format;
     },
   },
-  choicePart('align', 'align', aligns),
+  choicePart('align', 'align', cellAligns),
 ];
 
 function fieldsOf({ columns, rows }: z.output<typeof boardTable>): FieldSpec[] {
@@ -66,7 +66,7 @@ export default writer({
       return { title: '', lines: linesOfTable(heads, textsOf(rows)), isText: true };
     },
     hint: () =>
-      `After its name a column has, only where there is something: type (${fieldTypes.join(', ')}), options, summary (sum, average, min, max), currency, align. Votes come from people.`,
+      `After its name a column has, only where there is something: type (${tableFieldTypes.join(', ')}), options, summary (sum, average, min, max), currency, align. Votes come from people.`,
     write({ lines }, present) {
       const { fields, rows } = specOf(present);
       const texts = textsOf(rows);

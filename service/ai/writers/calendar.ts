@@ -1,6 +1,6 @@
-import { calendar, readSpan, type Span, spanInWords } from '#contract/ai/planning.ts';
+import { calendar, type EventSpan, readSpan, spanInWords } from '#contract/ai/planning.ts';
 import { calendarThemes } from '#contract/powerups/calendar.ts';
-import { dayOf, inTimeZone, momentAt, timeOf, timeZone } from '../../base/time-zone.ts';
+import { clockTimeOf, dayOf, inTimeZone, momentAt, timeZone } from '../../base/time-zone.ts';
 import { WrongForm } from '../lines/lines.ts';
 import { colourPart, textPart } from '../lines/parts.ts';
 import { choicePart, type FieldPart, type Fields, peoplePart, titlePart } from '../lines/planned-parts.ts';
@@ -9,7 +9,7 @@ import { planningWriter } from '../lines/planning-writer.ts';
 const hour = 3_600_000;
 
 /** The model writes times of the user's clock; stored are moments. */
-function moments({ day, time, lastDay, endTime }: Span) {
+function moments({ day, time, lastDay, endTime }: EventSpan) {
   const moment = (day: string, time: string) => momentAt(day, time).toISOString();
   if (!time) return { start: moment(day, '00:00'), end: moment(lastDay, '23:59'), allDay: true, timeZone: timeZone() };
   const start = moment(day, time);
@@ -19,7 +19,7 @@ function moments({ day, time, lastDay, endTime }: Span) {
 function whenOf({ start, end, allDay }: Fields): string {
   const [from, to] = [new Date(String(start)), new Date(String(end))];
   if (Number.isNaN(from.getTime())) return '';
-  const shown = (date: Date) => (allDay ? '' : ` ${timeOf(date)}`);
+  const shown = (date: Date) => (allDay ? '' : ` ${clockTimeOf(date)}`);
   const begin = dayOf(from) + shown(from);
   if (Number.isNaN(to.getTime())) return begin;
   const last = (dayOf(to) === dayOf(from) ? '' : dayOf(to)) + shown(to);

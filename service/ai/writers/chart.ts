@@ -1,7 +1,7 @@
 import { chart } from '#contract/ai/chart.ts';
 import { classesOf } from '#contract/ai/things.ts';
-import { chartColors } from '../layouts/brand.ts';
-import { cells } from '../lines/cells.ts';
+import { brandChartColors } from '../layouts/brand.ts';
+import { chartCells } from '../lines/cells.ts';
 import { chartLines } from '../lines/chart-lines.ts';
 import { writer } from '../writer.ts';
 
@@ -13,8 +13,10 @@ export default writer({
   reply({ title, labels, series, colours = [] }, { asked, brand }) {
     const [first] = series;
     const rows = series.map(({ name, values }) => [name, ...values]);
-    const data = pies.includes(asked) ? cells([labels, first?.values ?? []]) : cells([['Legends', ...labels], ...rows]);
-    return { generatedcharts: JSON.stringify({ title, data, ...(colours.length > 0 ? { chartColors: colours } : chartColors(brand)) }) };
+    const data = pies.includes(asked) ? chartCells([labels, first?.values ?? []]) : chartCells([['Legends', ...labels], ...rows]);
+    return {
+      generatedcharts: JSON.stringify({ title, data, ...(colours.length > 0 ? { chartColors: colours } : brandChartColors(brand)) }),
+    };
   },
   changes: chartLines(true),
 });

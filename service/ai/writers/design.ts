@@ -3,13 +3,13 @@ import { isRecord } from '#contract/plain-data.ts';
 import { preset } from '#contract/powerups/design/presets.ts';
 import { cleanPage, type DesignPage } from '#contract/powerups/design.ts';
 import { design } from '../forms/design.ts';
-import { aboutPages, linesOfPage, writePage } from '../layouts/design-lines.ts';
+import { aboutPages, linesOfPage, writePageLines } from '../layouts/design-lines.ts';
 import { aboutFrames, readFrame, writeFrame } from '../layouts/frame-lines.ts';
 import { layOutPoster } from '../layouts/poster.ts';
 import { piecesOfPoster } from '../layouts/poster-pieces.ts';
 import { lineOfAll } from '../lines/lines.ts';
 import { colourIn } from '../pictures/colour-in.ts';
-import { type Lines, writer } from '../writer.ts';
+import { type ContentLines, writer } from '../writer.ts';
 
 const ground = lineOfAll('Background colour: ');
 
@@ -45,17 +45,17 @@ const sideOf = (value: unknown) => (typeof value === 'number' && value >= 16 && 
 
 const pageIn = (present: unknown): DesignPage => cleanPage(isRecord(present) ? present.page : undefined);
 
-function read(present: unknown): Lines {
+function read(present: unknown): ContentLines {
   const page = pageIn(present);
   const title = isRecord(present) ? String(present.title ?? '') : '';
   const { bg } = page;
   return { title, lines: [...linesOfPage(page), ...ground.tell(typeof bg === 'string' ? bg : '')] };
 }
 
-function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
+function write({ title, lines }: ContentLines, present: unknown): Record<string, unknown> {
   const page = pageIn(present);
   const { said, others } = ground.read(lines);
-  writePage(page, others);
+  writePageLines(page, others);
   if (said && said !== page.bg) page.bg = colourIn(said) ?? page.bg;
   const isRenamed = title !== read(present).title;
   return { generateddesign: JSON.stringify({ ...(isRenamed && { title }), page, isChanged: true }) };

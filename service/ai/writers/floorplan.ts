@@ -1,13 +1,13 @@
 import { z } from 'zod';
 import { name } from '#contract/ai/limits.ts';
-import { changes, type FloorPlan, MAX_ROOMS, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
-import { furnish, furnitureInWords, furnitureNames } from '../floors/floor-furniture.ts';
-import { addRoom, layOutRooms, type Wish } from '../floors/floor-layout.ts';
+import { type FloorPlan, floorPlanChanges, MAX_ROOMS, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
+import { furnishRoom, furnitureInWords, furnitureNames } from '../floors/floor-furniture.ts';
+import { addRoom, layOutRooms, type WantedRoom } from '../floors/floor-layout.ts';
 import { removeRooms, replaceRoom } from '../floors/floor-remove.ts';
 import { resizeRoom } from '../floors/floor-resize.ts';
 import { lineOfAll, WrongForm } from '../lines/lines.ts';
-import { colourPart, hearParts, type Part, tellParts, textPart } from '../lines/parts.ts';
-import { type Lines, writer } from '../writer.ts';
+import { colourPart, hearParts, type LinePart, tellParts, textPart } from '../lines/parts.ts';
+import { type ContentLines, writer } from '../writer.ts';
 
 /** A floor plan as a model writes it: which rooms there are, and how large. Where they lie is worked out, and where in them their furniture stands. */
 const floorPlan = z.object({
@@ -59,7 +59,7 @@ function planFor({ rooms }: Pick<z.output<typeof floorPlan>, 'rooms'>): FloorPla
   const plan = readFloorPlan({ ...layOutRooms(wishes), labels: [] });
   for (const { id, furniture = [] } of wishes) {
     const room = plan.rooms.find((each) => each.id === id);
-    if (room) furnish(plan, room, furniture);
+    if (room) furnishRoom(plan, room, furniture);
   }
   return plan;
 }
@@ -72,10 +72,10 @@ function planIn(present: unknown) {
 const areaOf = ({ w, h }: Pick<Room, 'w' | 'h'>) => Math.round((w * h) / 4);
 
 /** What a line says of a room; its size is a matter of the whole plan. */
-type Said = Pick<Wish, 'label' | 'type' | 'area'> & Pick<Room, 'note' | 'fill'> & { readonly furniture: string };
+type Said = Pick<WantedRoom, 'label' | 'type' | 'area'> & Pick<Room, 'note' | 'fill'> & { readonly furniture: string };
 
 /** As in "Kitchen | kitchen | 12 m² | furniture: Stove, Fridge | note: Gas". */
-const parts: readonly Part<Said>[] = [
+const parts: readonly LinePart<Said>[] = [
   textPart('label'),
   {
     form: new RegExp(`^(?:${ROOM_TYPES.map(({ id }) => id).join('|')})$`),
@@ -94,13 +94,13 @@ const parts: readonly Part<Said>[] = [
 
 const saidOf = (plan: FloorPlan, room: Room): Said => ({ ...room, area: areaOf(room), furniture: furnitureInWords(plan, room) });
 
-function read(present: unknown): Lines {
+function read(present: unknown): ContentLines {
   const { title, plan, theme } = planIn(present);
   const rooms = plan.rooms.map((room) => ({ text: tellParts(saidOf(plan, room), parts), of: room.id }));
   return { title, lines: [...rooms, ...look.tell(theme)] };
 }
 
-function write({ title, lines: all }: Lines, present: unknown): Record<string, unknown> {
+function write({ title, lines: all }: ContentLines, present: unknown): Record<string, unknown> {
   const { title: name, plan, theme } = planIn(present);
   const { said, others: lines } = look.read(all);
   const stays = new Set(lines.map(({ of }) => of));
@@ -125,12 +125,12 @@ function write({ title, lines: all }: Lines, present: unknown): Record<string, u
       furnished.push([fresh, furniture]);
       continue;
     }
-    if (type !== known.type) changes.settype(plan, { id: known.id, type });
+    if (type !== known.type) floorPlanChanges.settype(plan, { id: known.id, type });
     Object.assign(known, { label, ...(note !== known.note && { note }), ...(fill !== known.fill && { fill: fill || undefined }) });
     if (wish.area !== area) resizeRoom(plan, known, wish.area);
     if (furniture !== before?.furniture) furnished.push([known, furniture]);
   }
-  for (const [room, furniture] of furnished) furnish(plan, room, furniture.split(/\s*,\s*/).filter(Boolean));
+  for (const [room, furniture] of furnished) furnishRoom(plan, room, furniture.split(/\s*,\s*/).filter(Boolean));
   // Its frame follows from what it holds.
   delete plan.frame;
   return answer(title === name ? undefined : title, { ...plan, ...(said && said !== theme && { theme: said }), isChanged: true });

@@ -1,5 +1,5 @@
 import { flow } from '#contract/ai/diagrams.ts';
-import { type DiagramNode, type Figure, readDiagram } from '#contract/diagram.ts';
+import { type DiagramFigure, type DiagramNode, readDiagram } from '#contract/diagram.ts';
 import { aboutDiagrams, diagramOfLines, diagramReply, linesOfDiagram } from '../lines/diagram-lines.ts';
 import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { writer } from '../writer.ts';
@@ -12,7 +12,7 @@ const words = wordingOf<Step>([
   {
     form: /^(?:step|question|end)$/,
     say: ({ figure }) => (figure === 'step' ? '' : figure),
-    hear: (step, figure) => void Object.assign(step, { figure: (figure || 'step') as Figure }),
+    hear: (step, figure) => void Object.assign(step, { figure: (figure || 'step') as DiagramFigure }),
   },
   colourPart('color'),
 ]);

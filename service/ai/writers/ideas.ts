@@ -1,10 +1,10 @@
-import { list } from '#contract/ai/list.ts';
+import { titledList } from '#contract/ai/list.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { listWriter } from '../lines/list-writer.ts';
 
 export default listWriter({
   asked: 'QZ_UpvoteIdeas_ID',
-  answers: list,
+  answers: titledList,
   textsIn: ({ items }) => items,
   field: 'generatedideas',
   items: 'ideas',

@@ -3,24 +3,24 @@ import { name } from '#contract/ai/limits.ts';
 import { assetPath } from '#contract/artwork.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import {
-  changes,
-  contentOf,
+  cellMarkup,
   firstLook,
-  type Icon,
   type Journey,
+  type JourneyIcon,
+  type JourneySection,
+  type JourneyStage,
+  journeyChanges,
   levelOf,
   newJourney,
   newSectionColor,
   readJourney,
-  type Section,
-  type Stage,
 } from '#contract/powerups/journey.ts';
 import { asMarkup, firstGraph, firstLevels } from '#contract/powerups/journey-steps.ts';
 import { readPack } from '../../stock/artwork/sources.ts';
 import { WrongForm } from '../lines/lines.ts';
-import { cellsIn, colourPart, hearParts, marked, type Part, tellParts, textPart, unmarked } from '../lines/parts.ts';
+import { cellsIn, colourPart, hearParts, type LinePart, marked, tellParts, textPart, unmarked } from '../lines/parts.ts';
 import { textOfMarkup } from '../lines/text-lines.ts';
-import { type Line, writer } from '../writer.ts';
+import { type ContentLine, writer } from '../writer.ts';
 
 /** What a line stands for, by ids: a stage, what meets it in a row, or a row. */
 interface Known {
@@ -29,7 +29,7 @@ interface Known {
 }
 
 /** In another language it keeps its picture, where there is none for the new word. */
-type Renamed = Icon & { before?: Icon | undefined };
+type Renamed = JourneyIcon & { before?: JourneyIcon | undefined };
 
 /** The rows stand behind all stages, and belong to none. */
 const rowMark = 'Row: ';
@@ -69,7 +69,9 @@ const journey = z
 const rowColors = ['#DEEDEC', '#E6E9F5', '#F3F4F4', '#F8E4DF', '#F7EFD2'];
 
 function addRow(map: Journey, name: string, kind: keyof typeof kinds, color: string): string {
-  return changes.addsection(map, { section: { name, color, ...kinds[kind], ...(kind === 'feelings' && { graphs: firstLevels() }) } });
+  return journeyChanges.addsection(map, {
+    section: { name, color, ...kinds[kind], ...(kind === 'feelings' && { graphs: firstLevels() }) },
+  });
 }
 
 export default writer({
@@ -79,16 +81,16 @@ export default writer({
     const map: Journey = { ...newJourney(), ...firstLook, stageName: title };
     Object.assign(map, { title });
     const stageIds = stages.map((stage) => {
-      const stageId = changes.addstage(map);
-      changes.updatestage(map, { stageId, stage: { stage } });
+      const stageId = journeyChanges.addstage(map);
+      journeyChanges.updatestage(map, { stageId, stage: { stage } });
       return stageId;
     });
     for (const [index, { name, kind, cells }] of rows.entries()) {
       const sectionId = addRow(map, name, kind, rowColors[index % rowColors.length] ?? newSectionColor);
-      const section = map.sections.at(-1) as Section;
+      const section = map.sections.at(-1) as JourneySection;
       for (const [column, cell] of cells.entries()) writeCell(map, section, stageIds[column] ?? '', cell);
       if (kind === 'icons')
-        for (const stageId of stageIds) changes.setcell(map, { sectionId, stageId, cell: { size: 'small', color: '#44527A' } });
+        for (const stageId of stageIds) journeyChanges.setcell(map, { sectionId, stageId, cell: { size: 'small', color: '#44527A' } });
     }
     return answer(map);
   },
@@ -110,7 +112,7 @@ export default writer({
     as: 'lines',
     read(present) {
       const map = readJourney(structuredClone(present));
-      const stages = map.stages.flatMap((stage): Line[] => [
+      const stages = map.stages.flatMap((stage): ContentLine[] => [
         { text: stageMark + tellParts(stage, stageParts), of: { stage: stage.id } satisfies Known },
         ...map.sections.flatMap((section) =>
           section.type === 'image'
@@ -119,7 +121,7 @@ export default writer({
         ),
       ]);
       const rows = map.sections.map(
-        (section): Line => ({ text: rowMark + tellParts(section, rowParts), level: 0, of: { section: section.id } satisfies Known }),
+        (section): ContentLine => ({ text: rowMark + tellParts(section, rowParts), level: 0, of: { section: section.id } satisfies Known }),
       );
       return { title: map.stageName ?? '', lines: [...stages, ...rows] };
     },
@@ -129,7 +131,7 @@ export default writer({
       const map = readJourney(structuredClone(present));
       const before = readJourney(structuredClone(present));
       if (title) map.stageName = title;
-      const isRow = ({ text, of }: Line) => (of ? !(of as Known).stage : text.startsWith(rowMark));
+      const isRow = ({ text, of }: ContentLine) => (of ? !(of as Known).stage : text.startsWith(rowMark));
       writeRows(map, lines.filter(isRow));
       map.stages = [];
       /** What is still said of each stage, by the ids of the rows. */
@@ -146,7 +148,7 @@ export default writer({
         const current = map.stages.at(-1)?.id;
         if (!current) throw new WrongForm(`“${text}” stands above the first stage.`);
         const old = before.sections.find(({ id }) => id === sectionId);
-        const isNamed = (section: Section | undefined) => section && text.startsWith(`${marked(section.name)}:`);
+        const isNamed = (section: JourneySection | undefined) => section && text.startsWith(`${marked(section.name)}:`);
         const own = map.sections.find((each) => (old ? each.id === old.id : isNamed(each)));
         // Its row is gone.
         if (old && !own) continue;
@@ -166,16 +168,16 @@ export default writer({
   },
 });
 
-const stageParts: readonly Part<Stage>[] = [textPart('stage'), colourPart('color', 'colour', null)];
-const rowParts: readonly Part<Section>[] = [textPart('name'), colourPart('color', 'colour', null)];
+const stageParts: readonly LinePart<JourneyStage>[] = [textPart('stage'), colourPart('color', 'colour', null)];
+const rowParts: readonly LinePart<JourneySection>[] = [textPart('name'), colourPart('color', 'colour', null)];
 
-function newStage(map: Journey): Stage {
-  changes.addstage(map);
-  return map.stages.at(-1) as Stage;
+function newStage(map: Journey): JourneyStage {
+  journeyChanges.addstage(map);
+  return map.stages.at(-1) as JourneyStage;
 }
 
 /** Rows keep all that they hold, in the order of their lines. */
-function writeRows(map: Journey, lines: readonly Line[]): void {
+function writeRows(map: Journey, lines: readonly ContentLine[]): void {
   const before = [...map.sections];
   map.sections = [];
   for (const { text, of } of lines) {
@@ -184,33 +186,34 @@ function writeRows(map: Journey, lines: readonly Line[]): void {
     if (known) map.sections.push(known);
     const [, words = said, kind = 'text'] = /^(.*?)\s*\|\s*(text|icons|feelings)\b/.exec(said) ?? [];
     if (!known) addRow(map, '', kind as keyof typeof kinds, rowColors[map.sections.length % rowColors.length] ?? newSectionColor);
-    hearParts(map.sections.at(-1) as Section, known ? said : words, rowParts);
+    hearParts(map.sections.at(-1) as JourneySection, known ? said : words, rowParts);
   }
 }
 
 const answer = (map: Journey) => ({ generatedtext: JSON.stringify(map) });
 
-const cellLine = (section: Section, stageId: string) => `${marked(section.name)}: ${wordsOf(section, stageId)}`.trim();
+const cellLine = (section: JourneySection, stageId: string) => `${marked(section.name)}: ${wordsOf(section, stageId)}`.trim();
 
 /** What a cell says, in one line. */
-function wordsOf(section: Section, stageId: string): string {
+function wordsOf(section: JourneySection, stageId: string): string {
   const cell = section.items[stageId];
   if (section.type === 'graph') return marked(labelsOf(section)[levelOf(section, cell)]);
   if (section.type === 'icon') return (cell?.icons ?? []).map(({ label }) => marked(label)).join(' | ');
-  return marked(textOfMarkup(contentOf(cell)));
+  return marked(textOfMarkup(cellMarkup(cell)));
 }
 
-const cellsOf = ({ type }: Section, words: string): string[] => (type === 'icon' ? cellsIn(words) : [words]).map(unmarked).filter(Boolean);
+const cellsOf = ({ type }: JourneySection, words: string): string[] =>
+  (type === 'icon' ? cellsIn(words) : [words]).map(unmarked).filter(Boolean);
 
-const labelsOf = ({ graphs = [] }: Section) => graphs.map(({ label }, index) => label || feelings[index] || String(index + 1));
+const labelsOf = ({ graphs = [] }: JourneySection) => graphs.map(({ label }, index) => label || feelings[index] || String(index + 1));
 
-function writeCell(map: Journey, section: Section, stageId: string, cell: readonly string[]): void {
+function writeCell(map: Journey, section: JourneySection, stageId: string, cell: readonly string[]): void {
   const sectionId = section.id;
   if (section.type === 'graph') {
     const labels = labelsOf(section);
     const num = labels.findIndex((label) => label.toLowerCase() === cell[0]?.toLowerCase());
     if (num < 0 && cell.length > 0) throw new WrongForm(`“${cell[0]}” is none of these: ${labels.join(', ')}.`);
-    changes.setcell(map, { sectionId, stageId, cell: { num: Math.max(0, num) } });
+    journeyChanges.setcell(map, { sectionId, stageId, cell: { num: Math.max(0, num) } });
   } else if (section.type === 'icon') {
     const known = [...(section.items[stageId]?.icons ?? [])];
     const icons = cell.map((label, index): Renamed => {
@@ -219,7 +222,11 @@ function writeCell(map: Journey, section: Section, stageId: string, cell: readon
       const before = cell.length === known.length && !cell.includes(known[index]?.label ?? '') ? known[index] : undefined;
       return { id: crypto.randomUUID(), iconurl: '', icontype: '', label, ...(before && { before }) };
     });
-    changes.setcell(map, { sectionId, stageId, cell: { icons } });
+    journeyChanges.setcell(map, { sectionId, stageId, cell: { icons } });
   } else
-    changes.setcell(map, { sectionId, stageId, cell: { content: cell.length > 0 ? encodeURIComponent(asMarkup(cell.join('\n'))) : '' } });
+    journeyChanges.setcell(map, {
+      sectionId,
+      stageId,
+      cell: { content: cell.length > 0 ? encodeURIComponent(asMarkup(cell.join('\n'))) : '' },
+    });
 }

@@ -4,7 +4,7 @@ import { matchArtwork } from '#contract/match-artwork.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { readPack } from '../../stock/artwork/sources.ts';
 import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
-import { type TreeNode, treeLines, treeOf } from '../lines/tree-lines.ts';
+import { type AnyTreeNode, treeLines, treeOfLines } from '../lines/tree-lines.ts';
 import { isEmoji } from '../pictures/emoji-for.ts';
 import { writer } from '../writer.ts';
 
@@ -24,7 +24,7 @@ export default writer({
   asked: ['QZ_MindMap_ID'],
   answers: mindMap,
   reply({ topic, branches }) {
-    const write = ({ topic, emoji, colour, link, topics = [] }: MindMapTopic): TreeNode => ({
+    const write = ({ topic, emoji, colour, link, topics = [] }: MindMapTopic): AnyTreeNode => ({
       id: crypto.randomUUID(),
       topic,
       ...(emoji && { icons: [emoji] }),
@@ -38,14 +38,14 @@ export default writer({
   async finish({ generatedmindmap }) {
     const { nodeData } = JSON.parse(String(generatedmindmap));
     const { entries } = await readPack('emoji');
-    const show = (topic: TreeNode) => {
+    const show = (topic: AnyTreeNode) => {
       const found = topic.image === undefined && !topic.icons ? matchArtwork(String(topic.topic), entries) : undefined;
       if (found && isMeant(String(topic.topic).toLowerCase(), found)) topic.image = iconOf(found.n);
       if (topic.image === null) delete topic.image;
       for (const child of topic.children) show(child);
     };
     // What stands in the middle needs none.
-    if (isRecord(nodeData)) show(Object.assign(nodeData as TreeNode, { image: nodeData.image ?? null }));
+    if (isRecord(nodeData)) show(Object.assign(nodeData as AnyTreeNode, { image: nodeData.image ?? null }));
     return answer(nodeData);
   },
   changes: {
@@ -57,7 +57,7 @@ export default writer({
     hint: () => 'The marks say how deep a topic stands. Behind it can stand an emoji, "colour: #2f7fc4" for its branch, and "link: …".',
     write({ title, lines }, present) {
       const { nodeData } = Object(present);
-      const root = treeOf(lines, wording) ?? nodeData;
+      const root = treeOfLines(lines, wording) ?? nodeData;
       // Its title is what stands in the middle.
       const isRenamed = title && title !== String(nodeData?.topic ?? '') && root.topic === nodeData?.topic;
       return answer(isRenamed ? { ...root, topic: title } : root);

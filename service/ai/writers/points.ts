@@ -1,7 +1,7 @@
 import { points } from '#contract/ai/chart.ts';
 import { classesOf } from '#contract/ai/things.ts';
-import { chartColors } from '../layouts/brand.ts';
-import { cells } from '../lines/cells.ts';
+import { brandChartColors } from '../layouts/brand.ts';
+import { chartCells } from '../lines/cells.ts';
 import { chartLines } from '../lines/chart-lines.ts';
 import { writer } from '../writer.ts';
 
@@ -11,8 +11,8 @@ export default writer({
   reply({ title, axes, points }, { asked, brand }) {
     const shown = ['x', 'y', ...(asked.includes('Bubble') ? ['size'] : [])] as ('x' | 'y' | 'size')[];
     const header = ['Legends', ...shown.map((axis) => axes[axis])];
-    const data = cells([header, ...points.map((point) => [point.name, ...shown.map((axis) => point[axis])])]);
-    return { generatedcharts: JSON.stringify({ title, data, ...chartColors(brand) }) };
+    const data = chartCells([header, ...points.map((point) => [point.name, ...shown.map((axis) => point[axis])])]);
+    return { generatedcharts: JSON.stringify({ title, data, ...brandChartColors(brand) }) };
   },
   changes: chartLines(false),
 });

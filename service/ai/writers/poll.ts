@@ -1,11 +1,11 @@
-import { list } from '#contract/ai/list.ts';
+import { titledList } from '#contract/ai/list.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { listWriter } from '../lines/list-writer.ts';
 
 /** An option keeps its picture. */
 export default listWriter({
   asked: 'QZ_Poll_ID',
-  answers: list,
+  answers: titledList,
   textsIn: ({ items }) => items,
   field: 'generatedpoll',
   items: 'options',

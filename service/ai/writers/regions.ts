@@ -4,7 +4,7 @@ import { type NewRegion, type Region, type RegionMap, readRegionMap } from '#con
 import { lineOfAll } from '../lines/lines.ts';
 import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { colourIn } from '../pictures/colour-in.ts';
-import { type Line, writer } from '../writer.ts';
+import { type ContentLine, writer } from '../writer.ts';
 
 /** As in "Peru | 120 | category: Team West". */
 const wording = wordingOf<Partial<Region>>([
@@ -51,7 +51,7 @@ export default writer({
     as: 'lines',
     read(present) {
       const { title, paletteColor, regions } = readPresent(present);
-      const lines = regions.map((region): Line => ({ text: wording.say(region), of: region }));
+      const lines = regions.map((region): ContentLine => ({ text: wording.say(region), of: region }));
       return { title, lines: [...lines, ...shades.tell(paletteColor || 'none')] };
     },
     hint: () =>

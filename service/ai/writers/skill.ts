@@ -1,13 +1,13 @@
 import { z } from 'zod';
-import { name, sentence } from '#contract/ai/limits.ts';
+import { name, sentences } from '#contract/ai/limits.ts';
 import { emojiFor } from '../pictures/emoji-for.ts';
 import { toolWriter } from '../writer.ts';
 
 /** Instructions that somebody wants to use again and again. */
 const skill = z.object({
   name,
-  description: sentence,
-  instructions: sentence,
+  description: sentences,
+  instructions: sentences,
   /** Asks for what is different every time. */
   question: name,
   /** A thing that stands for it. */
@@ -28,10 +28,10 @@ export const draftOf = ({ name, description, instructions, question, picture, ta
   titleIcon: picture,
 });
 
-export const withIcon = async <Draft extends { titleIcon?: unknown }>(draft: Draft) => ({
+export const withSkillIcon = async <Draft extends { titleIcon?: unknown }>(draft: Draft) => ({
   ...draft,
   titleIcon: await emojiFor(String(draft.titleIcon)),
 });
 
 /** The instructions of a skill, from a few words about it. */
-export default toolWriter({ asked: ['genideaskill', 'genltskill'], answers: skill, reply: draftOf, finish: withIcon });
+export default toolWriter({ asked: ['genideaskill', 'genltskill'], answers: skill, reply: draftOf, finish: withSkillIcon });

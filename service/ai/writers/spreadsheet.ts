@@ -1,12 +1,12 @@
 import { getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
 import { formulaFunctions, unknownFunction } from '#contract/powerups/spreadsheet/functions.ts';
-import { type Axis, changes, endOf, readSheet, type Sheet } from '#contract/powerups/spreadsheet.ts';
+import { endOfContent, readSheet, type SheetAxis, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { spreadsheet } from '../forms/spreadsheet.ts';
-import { linesOfTable, type Texts, tableOfLines } from '../lines/grid-lines.ts';
+import { linesOfTable, type TextRows, tableOfLines } from '../lines/grid-lines.ts';
 import { WrongForm } from '../lines/lines.ts';
 import { cellsIn } from '../lines/parts.ts';
-import { dropLooks, isLook, linesOfLooks, lookNames, takeLook } from '../lines/sheet-looks.ts';
-import { type Line, writer } from '../writer.ts';
+import { dropLooks, isLookLine, linesOfLooks, lookNames, takeLook } from '../lines/sheet-looks.ts';
+import { type ContentLine, writer } from '../writer.ts';
 
 const functions = `Formulas can call ${formulaFunctions.join(', ')}.`;
 
@@ -17,7 +17,7 @@ export default writer({
   reply({ rows, looks = [] }) {
     const sheet = readSheet({ rows: rows.length + 4, cols: Math.max(...rows.map(({ length }) => length)) + 2 });
     const cells = rows.flatMap((row, index) => row.map((text, col) => [getCellId(index, col), text] as const));
-    changes.setcells(sheet, { values: Object.fromEntries(cells.filter(([, text]) => text)) });
+    spreadsheetChanges.setcells(sheet, { values: Object.fromEntries(cells.filter(([, text]) => text)) });
     for (const look of looks) takeLook(sheet, look);
     return answer(sheet);
   },
@@ -25,7 +25,7 @@ export default writer({
     as: 'lines',
     read(present) {
       const sheet = readSheet(present);
-      const [rows, columns] = [textsIn(sheet), Array.from({ length: endOf(sheet.data).col + 1 }, (_, col) => getColumnName(col))];
+      const [rows, columns] = [textsIn(sheet), Array.from({ length: endOfContent(sheet.data).col + 1 }, (_, col) => getColumnName(col))];
       // The number of a line is that of its row.
       const lines = linesOfTable(columns, rows);
       return {
@@ -42,10 +42,10 @@ export default writer({
       ].join(' '),
     write({ lines }, present) {
       const sheet = readSheet(present);
-      const takeLooks = dropLooks(sheet, lines.filter(isLook));
+      const takeLooks = dropLooks(sheet, lines.filter(isLookLine));
       writeRows(
         sheet,
-        lines.filter((line) => !isLook(line)),
+        lines.filter((line) => !isLookLine(line)),
       );
       takeLooks();
       // The list of formulas follows from the cells, which now hold others: a window would take the old ones back.
@@ -55,16 +55,16 @@ export default writer({
   },
 });
 
-const answer = (sheet: Sheet) => ({ generatedtext: JSON.stringify(sheet) });
+const answer = (sheet: Worksheet) => ({ generatedtext: JSON.stringify(sheet) });
 
-function textsIn({ data }: Sheet): Texts {
-  const end = endOf(data);
+function textsIn({ data }: Worksheet): TextRows {
+  const end = endOfContent(data);
   const row = (index: number) => Array.from({ length: end.col + 1 }, (_, col) => String(data[getCellId(index, col)] ?? ''));
   return Array.from({ length: end.row + 1 }, (_, index) => row(index));
 }
 
 /** First everything finds its place, with what refers to it, then the cells are written. */
-function writeRows(sheet: Sheet, lines: readonly Line[]): void {
+function writeRows(sheet: Worksheet, lines: readonly ContentLine[]): void {
   const before = textsIn(sheet);
   // An empty sheet has as many columns as are written.
   const width = before.length > 0 ? 0 : Math.max(1, ...lines.map(({ text }) => cellsIn(text).length));
@@ -78,29 +78,29 @@ function writeRows(sheet: Sheet, lines: readonly Line[]): void {
   place(sheet, 'cols', columns, before[0]?.length ?? 0);
   for (const [row, from] of rows.entries()) if (from === undefined) takeFormats(sheet, row);
   const written = texts.flatMap((cells, row) => cells.flatMap((text, col) => (text === undefined ? [] : [[getCellId(row, col), text]])));
-  changes.setcells(sheet, { values: Object.fromEntries(written) });
+  spreadsheetChanges.setcells(sheet, { values: Object.fromEntries(written) });
 }
 
 /** `from` says of each row or column where it has stood. */
-function place(sheet: Sheet, axis: Axis, from: readonly (number | undefined)[], count: number): void {
+function place(sheet: Worksheet, axis: SheetAxis, from: readonly (number | undefined)[], count: number): void {
   const order: (number | undefined)[] = Array.from({ length: count }, (_, index) => index);
   for (let at = count - 1; at >= 0; at--)
     if (!from.includes(at)) {
-      changes.deletelines(sheet, { axis, at });
+      spreadsheetChanges.deletelines(sheet, { axis, at });
       order.splice(at, 1);
     }
   for (const [to, line] of from.entries()) {
     const at = line === undefined ? -1 : order.indexOf(line);
     // Behind all others there is room.
-    if (at < 0 && to < order.length) changes.insertlines(sheet, { axis, at: to });
-    else if (at > to) changes.movelines(sheet, { axis, at, to });
+    if (at < 0 && to < order.length) spreadsheetChanges.insertlines(sheet, { axis, at: to });
+    else if (at > to) spreadsheetChanges.movelines(sheet, { axis, at, to });
     if (at >= 0) order.splice(at, 1);
     order.splice(to, 0, line);
   }
 }
 
 /** A new row shows its numbers like the one above it. */
-function takeFormats({ cols, cellFormats, cellFormatOptions }: Sheet, row: number): void {
+function takeFormats({ cols, cellFormats, cellFormatOptions }: Worksheet, row: number): void {
   for (let col = 0; col < cols; col++) {
     const [above, id] = [getCellId(row - 1, col), getCellId(row, col)];
     const { [above]: format } = cellFormats;

@@ -1,18 +1,18 @@
 import { knownCast, storyboard } from '#contract/ai/storyboard.ts';
 import {
-  changes,
-  type Entry,
   type EntryList,
-  entriesOf,
-  type Frame,
   getDefaultScene,
   readStoryboard,
   renumberFrames,
   type Storyboard,
+  type StoryboardEntry,
+  type StoryboardFrame,
+  storyboardChanges,
+  storyboardEntries,
 } from '#contract/powerups/storyboard.ts';
 import { WrongForm } from '../lines/lines.ts';
-import { hearParts, type Part, tellParts, textPart } from '../lines/parts.ts';
-import { type Line, writer } from '../writer.ts';
+import { hearParts, type LinePart, tellParts, textPart } from '../lines/parts.ts';
+import { type ContentLine, writer } from '../writer.ts';
 
 type List = EntryList | 'frames';
 
@@ -37,13 +37,13 @@ export default writer({
     const board = readStoryboard({});
     const aiPromptUsed = String(data.userPrompt ?? data.prompt ?? '');
     const add = (list: EntryList, { name, looks }: (typeof scenes)[0]) =>
-      changes.addentry(board, { list, entry: { name, description: looks } });
+      storyboardChanges.addentry(board, { list, entry: { name, description: looks } });
     for (const character of characters) add('characters', character);
     for (const scene of scenes) add('customScenes', scene);
     for (const { title, shows: description, character, scene } of frames) {
       const [characterId, customSceneId] = [idOf(board, 'characters', character), idOf(board, 'customScenes', scene)];
       const places = { ...(characterId && { characterId }), ...(customSceneId && { customSceneId }) };
-      changes.addframe(board, { frame: { title, description, ...places, aiGenerated: true, aiPromptUsed } });
+      storyboardChanges.addframe(board, { frame: { title, description, ...places, aiGenerated: true, aiPromptUsed } });
     }
     const { storyboardSettings } = board.settings;
     const entries = { characters: storyboardSettings.characters, customScenes: storyboardSettings.customScenes };
@@ -54,7 +54,7 @@ export default writer({
     read(present) {
       const board = readStoryboard(structuredClone(present));
       const linesOf = (list: List) =>
-        itemsOf(board, list).map((item): Line => {
+        itemsOf(board, list).map((item): ContentLine => {
           const of: Known = { list, id: item.id };
           return { text: marks[list] + tellParts(item, partsOf(list, board)), of };
         });
@@ -73,7 +73,7 @@ export default writer({
         const entry = { name: '', description: '' };
         const add = (): Known => ({
           list,
-          id: list === 'frames' ? changes.addframe(board, { frame }) : changes.addentry(board, { list, entry }),
+          id: list === 'frames' ? storyboardChanges.addframe(board, { frame }) : storyboardChanges.addentry(board, { list, entry }),
         });
         return { text, ...((of as Known | undefined) ?? add()) };
       });
@@ -94,19 +94,20 @@ export default writer({
 
 const answer = (document: object) => ({ generatedtext: JSON.stringify(document) });
 
-const itemsOf = (board: Storyboard, list: List): (Frame | Entry)[] =>
-  list === 'frames' ? getDefaultScene(board).frames : entriesOf(board, list);
+const itemsOf = (board: Storyboard, list: List): (StoryboardFrame | StoryboardEntry)[] =>
+  list === 'frames' ? getDefaultScene(board).frames : storyboardEntries(board, list);
 
 const idOf = (board: Storyboard, list: EntryList, wanted: string | undefined) =>
-  entriesOf(board, list).find(({ name }) => name === wanted)?.id;
+  storyboardEntries(board, list).find(({ name }) => name === wanted)?.id;
 
 /** What a line says, as in "The find | Ida pulls out a letter | character: Ida | scene: Post office". */
-function partsOf(list: List, board: Storyboard, before = board): readonly Part<Frame | Entry>[] {
-  if (list !== 'frames') return [textPart<Entry>('name'), textPart<Entry>('description')] as Part<Frame | Entry>[];
+function partsOf(list: List, board: Storyboard, before = board): readonly LinePart<StoryboardFrame | StoryboardEntry>[] {
+  if (list !== 'frames')
+    return [textPart<StoryboardEntry>('name'), textPart<StoryboardEntry>('description')] as LinePart<StoryboardFrame | StoryboardEntry>[];
   // Whoever gets another name in the same answer is still called by the old one in all frames.
-  const named = (name: string, of: EntryList, field: 'characterId' | 'customSceneId'): Part<Frame> => ({
+  const named = (name: string, of: EntryList, field: 'characterId' | 'customSceneId'): LinePart<StoryboardFrame> => ({
     name,
-    say: (frame) => entriesOf(before, of).find(({ id }) => id === frame[field])?.name,
+    say: (frame) => storyboardEntries(before, of).find(({ id }) => id === frame[field])?.name,
     hear(frame, text) {
       const found = idOf(board, of, text) ?? idOf(before, of, text);
       if (text && !found) throw new WrongForm(`“${text}” is in a frame, and has no line.`);
@@ -115,17 +116,17 @@ function partsOf(list: List, board: Storyboard, before = board): readonly Part<F
     },
   });
   const own = board.settings.storyboardSettings.customFields.map(
-    ({ id, name }): Part<Frame> => ({
+    ({ id, name }): LinePart<StoryboardFrame> => ({
       name,
       say: ({ metadata }) => metadata[id],
       hear: (frame, text) => void Object.assign(frame, { metadata: { ...frame.metadata, [id]: text } }),
     }),
   );
   return [
-    textPart<Frame>('title'),
-    textPart<Frame>('description'),
+    textPart<StoryboardFrame>('title'),
+    textPart<StoryboardFrame>('description'),
     named('character', 'characters', 'characterId'),
     named('scene', 'customScenes', 'customSceneId'),
     ...own,
-  ] as Part<Frame | Entry>[];
+  ] as LinePart<StoryboardFrame | StoryboardEntry>[];
 }

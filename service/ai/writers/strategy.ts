@@ -1,13 +1,13 @@
 import { type StrategyMapAnswer, strategyMap } from '#contract/ai/maps.ts';
 import { readStrategyMap } from '#contract/powerups/strategy-map.ts';
-import { firstColor, lineStyles, radiusOf, type Shape } from '#contract/powerups/strategy-shapes.ts';
+import { firstColor, lineStyles, type MapShape, radiusInKm } from '#contract/powerups/strategy-shapes.ts';
 import { WrongForm } from '../lines/lines.ts';
 import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { isEmoji } from '../pictures/emoji-for.ts';
-import { type Line, writer } from '../writer.ts';
+import { type ContentLine, writer } from '../writer.ts';
 
 type Planned = StrategyMapAnswer['shapes'][number];
-type Named = { -readonly [Field in keyof Shape]?: Shape[Field] };
+type Named = { -readonly [Field in keyof MapShape]?: MapShape[Field] };
 
 const kinds = ['marker', 'circle', 'zone', 'arrow', 'text'] as const;
 
@@ -51,7 +51,7 @@ const wording = wordingOf<Named>([
   {
     name: 'radius',
     // As exact as somebody has drawn it.
-    say: (shape) => (shape.type === 'circle' ? `${Number(radiusOf(shape).toFixed(2))} km` : ''),
+    say: (shape) => (shape.type === 'circle' ? `${Number(radiusInKm(shape).toFixed(2))} km` : ''),
     hear: (shape, text) => void Object.assign(shape, text && { radiusKm: Number.parseFloat(text) }),
   },
   colourPart('color', 'colour', firstColor),
@@ -64,8 +64,8 @@ const wording = wordingOf<Named>([
 ]);
 
 /** Only what the line says otherwise is written. */
-function changedShape({ text, of }: Line): object {
-  const before = of as Shape | undefined;
+function changedShape({ text, of }: ContentLine): object {
+  const before = of as MapShape | undefined;
   if (before && wording.say(before) === text) return before;
   const type = before?.type ?? kinds.find((kind) => text.startsWith(`${kind} |`));
   if (!type) throw new WrongForm(`“${text}” does not begin with what it is: ${kinds.join(', ')}.`);

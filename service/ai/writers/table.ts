@@ -1,5 +1,5 @@
 import { table } from '#contract/ai/table.ts';
-import { cellsOfGrid, linesOfTable, type Texts, tableOfLines } from '../lines/grid-lines.ts';
+import { cellsOfGrid, linesOfTable, type TextRows, tableOfLines } from '../lines/grid-lines.ts';
 import { marked, unmarked } from '../lines/parts.ts';
 import { writer } from '../writer.ts';
 
@@ -31,6 +31,6 @@ export default writer({
 });
 
 /** Of a table that was changed it says where the rows and columns have stood: their cells keep their looks. */
-const answer = (table: Texts | { rows: Texts; from: object }) => ({ generatedtable: JSON.stringify(table) });
+const answer = (table: TextRows | { rows: TextRows; from: object }) => ({ generatedtable: JSON.stringify(table) });
 
 const textsIn = (present: unknown): string[][] => (Array.isArray(present) ? present.map((row) => [row].flat().map(String)) : []);

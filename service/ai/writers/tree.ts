@@ -5,7 +5,7 @@ import { recordsIn } from '#contract/plain-data.ts';
 import { type Flavour, flavourOf, flavours, statusOf } from '#contract/powerups/tree-flavours.ts';
 import { WrongForm } from '../lines/lines.ts';
 import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
-import { type TreeNode, treeLines, treeOf } from '../lines/tree-lines.ts';
+import { type AnyTreeNode, treeLines, treeOfLines } from '../lines/tree-lines.ts';
 import { writer } from '../writer.ts';
 
 const statuses = Object.values<Flavour>(flavours).flatMap((flavour) => Object.keys(flavour.statuses)) as [string, ...string[]];
@@ -44,7 +44,7 @@ export default writer({
   answers: tree,
   told: () => 'Of people the status is open or leaving, of work todo, doing, done or blocked, of pages draft, review, live or outdated.',
   reply({ title, kind, root }, { data }) {
-    const write = ({ colour, sections = [], below = [], ...fields }: TreeNodeAnswer): TreeNode => ({
+    const write = ({ colour, sections = [], below = [], ...fields }: TreeNodeAnswer): AnyTreeNode => ({
       id: crypto.randomUUID(),
       ...fields,
       ...(colour && { backgroundColor: colour }),
@@ -67,7 +67,7 @@ export default writer({
     },
     write({ title, lines }, present) {
       const { type, tree } = Object(present);
-      return { generatedtree: JSON.stringify({ title, designType: type, nodeData: treeOf(lines, wordingFor(type)) ?? tree }) };
+      return { generatedtree: JSON.stringify({ title, designType: type, nodeData: treeOfLines(lines, wordingFor(type)) ?? tree }) };
     },
   },
 });

@@ -1,9 +1,9 @@
-import { list } from '#contract/ai/list.ts';
+import { titledList } from '#contract/ai/list.ts';
 import { listWriter } from '../lines/list-writer.ts';
 
 export default listWriter({
   asked: 'QZ_SpinningWheel_ID',
-  answers: list,
+  answers: titledList,
   textsIn: ({ items }) => items,
   field: 'generatedwheel',
   items: 'options',

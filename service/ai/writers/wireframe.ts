@@ -4,7 +4,7 @@ import { mainColorOf } from '../layouts/brand.ts';
 import { lineOfAll, WrongForm } from '../lines/lines.ts';
 import { cellsIn, marked, unmarked } from '../lines/parts.ts';
 import { colourIn } from '../pictures/colour-in.ts';
-import { type Line, type Lines, writer } from '../writer.ts';
+import { type ContentLine, type ContentLines, writer } from '../writer.ts';
 
 const accent = lineOfAll('Accent colour: ');
 
@@ -27,9 +27,9 @@ export default writer({
 
 type Told = ToldScreen['widgets'][number];
 
-function read(present: unknown): Lines {
+function read(present: unknown): ContentLines {
   const { title = '', accentColor = '', widgets = [] } = (isRecord(present) ? present : {}) as Partial<ToldScreen>;
-  const lines: Line[] = widgets.map((widget) => ({ text: lineOf(widget), of: widget.id }));
+  const lines: ContentLine[] = widgets.map((widget) => ({ text: lineOf(widget), of: widget.id }));
   return { title, lines: [...lines, ...accent.tell(accentColor)] };
 }
 
@@ -48,7 +48,7 @@ function readLine(line: string, known: Told | undefined): WidgetWords & { readon
 }
 
 /** Only what changes. */
-function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
+function write({ title, lines }: ContentLines, present: unknown): Record<string, unknown> {
   const { title: before, widgets, accentColor } = present as ToldScreen;
   const steps: ScreenStep[] = [];
   const { said, others } = accent.read(lines);

@@ -2,7 +2,7 @@ import { isIP } from 'node:net';
 import type { FetchMessageObject, ImapFlow, SearchObject } from 'imapflow';
 import type { Transporter } from 'nodemailer';
 import { addressOf } from '../../base/fetch-outside.ts';
-import { TokenRefused } from '../../managers/outside-tools/Adapter.ts';
+import { TokenRefused } from '../../managers/outside-tools/OutsideToolAdapter.ts';
 import { Refusal } from '../../Refusal.ts';
 
 export interface MailSignIn {
@@ -110,7 +110,7 @@ const toLetter = ({ uid, envelope, internalDate, source }: FetchMessageObject): 
 });
 
 /** Rejects when a mail server takes too long. What it was asked may still be done. */
-export async function inTime<Answer>(work: Promise<Answer>): Promise<Answer> {
+export async function withTimeLimit<Answer>(work: Promise<Answer>): Promise<Answer> {
   let timer: NodeJS.Timeout | undefined;
   const late = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error('The server takes too long.')), longestWork);
@@ -135,7 +135,7 @@ export async function withPost<Answer>(signIn: MailSignIn, work: (post: Transpor
     socketTimeout: 4 * patience,
   });
   try {
-    await inTime(post.verify()).catch(({ code, responseCode = 0 }: { code?: string; responseCode?: number }) => {
+    await withTimeLimit(post.verify()).catch(({ code, responseCode = 0 }: { code?: string; responseCode?: number }) => {
       // From 400 to 499 it is busy, and may take the same password later.
       if (code === 'EAUTH' && (responseCode < 400 || responseCode > 499))
         throw new TokenRefused('The mail server does not accept this password.');

@@ -2,8 +2,8 @@ import type { ImapFlow, MailboxObject } from 'imapflow';
 import type { Idea } from '#contract/automations/catalogue.ts';
 import { type AppTrigger, MaybeSent, type News, type ReadItem, WatchGone } from '../../automations/apps.ts';
 import { Refusal } from '../../Refusal.ts';
-import type { Adapter } from '../Adapter.ts';
-import { fetchLetters, findLetters, inMailbox, inTime, type Letter, type MailSignIn, withPost } from './Mailbox.ts';
+import type { AppAdapter } from '../AppAdapter.ts';
+import { fetchLetters, findLetters, inMailbox, type Letter, type MailSignIn, withPost, withTimeLimit } from './Mailbox.ts';
 
 const ideas: readonly Idea[] = [
   {
@@ -34,7 +34,7 @@ const longestBody = 4000;
 const mailForm = /^[^\s@,;]+@[^\s@,;]+\.?[^\s@,;]*$/;
 
 /** Any mailbox that speaks IMAP and SMTP. */
-export const mail: Adapter<MailSignIn> = {
+export const mail: AppAdapter<MailSignIn> = {
   category: 'talk',
   app: {
     id: 'mail',
@@ -179,7 +179,7 @@ export const mail: Adapter<MailSignIn> = {
       ...(picture && { attachments: [{ filename: `${board.title.replace(/[/\\]/g, '-')}.png`, content: picture }] }),
     };
     await withPost(signIn, async (post) => {
-      const { rejected = [] } = await inTime(post.sendMail(letter)).catch(({ responseCode, response }) => {
+      const { rejected = [] } = await withTimeLimit(post.sendMail(letter)).catch(({ responseCode, response }) => {
         if (responseCode) throw new Refusal(`The mail server refused it: ${String(response).slice(0, 300)}`);
         throw new MaybeSent('the connection was lost while it was being sent, so it may have arrived.');
       });

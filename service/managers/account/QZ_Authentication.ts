@@ -2,7 +2,7 @@ import { writeStart } from '#contract/ai/start-prompt.ts';
 import { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { Credentials, UserRecord } from '#contract/records/UserRecord.ts';
 import { Requests } from '../../ai/Requests.ts';
-import { signInAgain } from '../../base/Caller.ts';
+import { pleaseSignInAgain } from '../../base/Caller.ts';
 import { guestOf } from '../../base/guest.ts';
 import { answer, anybody, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -44,6 +44,6 @@ function signIn({ gate, accounts }: Service, username: string, password: string,
 /** Unlike other calls, these two also take a credential that still waits for its code. */
 function checkSignIn({ accounts }: Service, user: Credentials): UserRow {
   const row = accounts.check(user, true);
-  if (!row) throw new Refusal(signInAgain);
+  if (!row) throw new Refusal(pleaseSignInAgain);
   return row;
 }

@@ -1,7 +1,7 @@
 import { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import { email, text } from '#contract/shapes.ts';
 import type { Caller } from '../../base/Caller.ts';
-import { answer, anybody, form, type Manager, signedIn } from '../../base/manager.ts';
+import { answer, anybody, formPath, type Manager, signedIn } from '../../base/manager.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -71,7 +71,7 @@ export default {
 
   paths: {
     /** Who knows an address may see its photo; from other computers only who is signed in, or strangers would learn who has an account. Without one there is no content, and pages show initials. */
-    'GET /userProfileImage.jsp': form(
+    'GET /userProfileImage.jsp': formPath(
       { email },
       anybody(({ database }, { email, reply }, caller) => {
         // The address comes unencoded, so that its plus signs have become blanks.
@@ -84,7 +84,7 @@ export default {
       }),
     ),
 
-    'POST /address': form(
+    'POST /address': formPath(
       { key: text },
       anybody((service, { key }) => changeAddress(service, key)),
     ),

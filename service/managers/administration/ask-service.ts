@@ -3,12 +3,12 @@ import { connect } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 
-export type Answer = { said: string } | { refused: string };
+export type CommandAnswer = { said: string } | { refused: string };
 
 export const socketIn = (data: string): string => join(data, 'commands.socket');
 
 /** Asks the service that is at work in a data folder to run a command; undefined where none is. */
-export async function askService(data: string, words: string[]): Promise<Answer | undefined> {
+export async function askService(data: string, words: string[]): Promise<CommandAnswer | undefined> {
   const socket = connect({ path: socketIn(data), allowHalfOpen: true });
   try {
     await once(socket, 'connect');

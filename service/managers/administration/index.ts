@@ -5,7 +5,7 @@ import type { Manager } from '../../base/manager.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { Refusal, sentenceOf } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import { type Answer, socketIn } from './ask-service.ts';
+import { type CommandAnswer, socketIn } from './ask-service.ts';
 import { commands } from './commands.ts';
 
 /** What whoever runs a team's service can do by `quazel` there. It comes through a file that only the service's own user and root can open. */
@@ -30,7 +30,7 @@ async function reply(service: Service, socket: Socket): Promise<void> {
   socket.end(JSON.stringify(answer));
 }
 
-async function run(service: Service, [name = '', ...words]: string[]): Promise<Answer> {
+async function run(service: Service, [name = '', ...words]: string[]): Promise<CommandAnswer> {
   try {
     const command = Object.hasOwn(commands, name) && commands[name];
     if (!command) throw new Refusal(`There is no "quazel ${name}".`);

@@ -2,7 +2,7 @@ import { DomUtils } from 'htmlparser2';
 import { z } from 'zod';
 import type { RequestData } from '#contract/ai/requests.ts';
 import type { ServiceReplies } from '#contract/rooms/agent-calls.ts';
-import { picturesOf } from '../../ai/assistant/page-pictures.ts';
+import { findWebPictures } from '../../ai/assistant/page-pictures.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { parseShallow } from '../../base/shallow.ts';
 import { Refusal, sentenceOf } from '../../Refusal.ts';
@@ -36,11 +36,11 @@ const readers = {
   },
   async styles(address: string) {
     const { html, title } = await readWebPage(address);
-    const { looksOf } = await import('../brand-kits/page-styles.ts');
+    const { elementLooks: looksOf } = await import('../brand-kits/page-styles.ts');
     const looks = await looksOf(parseShallow(/<body[\s>]/i.test(html) ? html : `<html><body>${html}</body></html>`));
     return { title, colors: colorsIn(looks, ''), fonts: fontsIn(looks) };
   },
-  images: async (address: string) => ({ images: await picturesOf(address) }),
+  images: async (address: string) => ({ images: await findWebPictures(address) }),
 };
 
 interface WebQuestion {

@@ -6,7 +6,7 @@ import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
-import { type Size, store } from './pictures.ts';
+import { type PixelSize, storePicture } from './pictures.ts';
 
 /** In milliseconds. */
 const patience = 300_000;
@@ -32,16 +32,17 @@ export async function readOwnPicture(caller: Caller, project: ProjectRecord, id:
   });
 }
 
-interface OwnPicture extends Size {
+interface OwnPicture extends PixelSize {
   readonly name: string;
   readonly picture: Uint8Array;
 }
 
 /** A model may draw a little more or less than it was given. */
-export const isAlike = (one: Size, other: Size): boolean => Math.abs(one.width / one.height / (other.width / other.height) - 1) < 0.02;
+export const hasSameProportions = (one: PixelSize, other: PixelSize): boolean =>
+  Math.abs(one.width / one.height / (other.width / other.height) - 1) < 0.02;
 
 /** Keeps a picture of the project without its background as another one, and answers the id of that; nothing where none was cut out. */
-export async function removeBackground(caller: Caller, project: ProjectRecord, id: string, newId: string): Promise<string> {
+export async function keepWithoutBackground(caller: Caller, project: ProjectRecord, id: string, newId: string): Promise<string> {
   const pictures = new Pictures();
   pictures.require();
   const before = await readOwnPicture(caller, project, id);
@@ -54,11 +55,11 @@ export async function removeBackground(caller: Caller, project: ProjectRecord, i
   const cut = await withPicture(caller.user, async () => {
     const { isOpaque } = await sharp(drawn.content).stats();
     // In the size of the original it stands where that did.
-    const sized = isAlike(await sharp(drawn.content).metadata(), before)
+    const sized = hasSameProportions(await sharp(drawn.content).metadata(), before)
       ? sharp(drawn.content).resize(before.width, before.height, { fit: 'fill' })
       : sharp(drawn.content);
     return isOpaque ? undefined : sized.png().toBuffer();
   });
   if (!cut) return '';
-  return (await store(caller, project.id, `${before.name} without background`, cut, 'image/png', newId)).imageID;
+  return (await storePicture(caller, project.id, `${before.name} without background`, cut, 'image/png', newId)).imageID;
 }

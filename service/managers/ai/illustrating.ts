@@ -2,20 +2,20 @@ import { marked } from 'marked';
 import { z } from 'zod';
 import type { ScreenStep, WireframeAnswer } from '#contract/ai/wireframe.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { cleanPage, type Look } from '#contract/powerups/design.ts';
+import { cleanPage, type PictureLook } from '#contract/powerups/design.ts';
 import { castOf } from '#contract/powerups/storyboard/looks.ts';
-import { changes, frameOrder, readStoryboard } from '#contract/powerups/storyboard.ts';
+import { frameOrder, readStoryboard, storyboardChanges } from '#contract/powerups/storyboard.ts';
 import type { DescribedScene } from '#contract/powerups/video.ts';
 import { longText, text } from '#contract/shapes.ts';
-import { piecesIn, wordsOf } from '../../ai/layouts/frame-lines.ts';
+import { piecesIn, pieceWords } from '../../ai/layouts/frame-lines.ts';
 import { Pictures } from '../../ai/pictures/Pictures.ts';
-import type { Asking, Writing } from '../../ai/Requests.ts';
+import type { AnyAsking, WindowAsking } from '../../ai/Requests.ts';
 import { writeContent } from '../../ai/writers.ts';
 import { Refusal, sentenceOf } from '../../Refusal.ts';
 import { drawAddress, drawing, drawPicture, sketchPicture } from './pictures.ts';
 
 /** Refuses where no picture could be drawn, before somebody waits for the text. */
-export function requirePictures(asking: Writing): void {
+export function requirePictures(asking: AnyAsking): void {
   if (asking.desk) asking.desk.require();
   else {
     asking.caller.project(asking.projectId, 'Editor', drawing);
@@ -25,8 +25,8 @@ export function requirePictures(asking: Writing): void {
 
 /** What has been written is there also when no picture can be had. */
 export async function withoutLoss<Written extends object>(
-  illustrate: (asking: Writing, written: Written) => Promise<Written>,
-  asking: Writing,
+  illustrate: (asking: AnyAsking, written: Written) => Promise<Written>,
+  asking: AnyAsking,
   written: Written,
 ): Promise<Written> {
   try {
@@ -38,13 +38,13 @@ export async function withoutLoss<Written extends object>(
 }
 
 /** Draws the pictures of what a model has written for such a component, or for such an `aitype`. */
-export async function illustrate(asked: string, asking: Writing, written: Fields): Promise<Fields> {
+export async function illustrate(asked: string, asking: AnyAsking, written: Fields): Promise<Fields> {
   const work = asked === 'genui' ? illustrateScreen : Object.hasOwn(illustrators, asked) && illustrators[asked];
   return work ? withoutLoss(work, asking, written) : written;
 }
 
 /** What a component of these kinds gets pictures into, once its fields are written. */
-export const illustrators: Readonly<Record<string, (asking: Writing, written: Fields) => Promise<Fields>>> = {
+export const illustrators: Readonly<Record<string, (asking: AnyAsking, written: Fields) => Promise<Fields>>> = {
   QZ_Markdown2_ID: illustrateDocument,
   QZ_Document_ID: illustrateDocument,
   gendesigner2: illustrateLayout,
@@ -85,7 +85,7 @@ export const illustrators: Readonly<Record<string, (asking: Writing, written: Fi
   async QZ_StoryBoard_ID(asking, written) {
     const story: Fields = JSON.parse(String(written.generatedtext));
     const board = readStoryboard({});
-    changes.replaceboard(board, { data: story });
+    storyboardChanges.replaceboard(board, { data: story });
     const slots = frameOrder(board).flatMap(({ frame }) => {
       const shows = [frame.title, frame.description].filter(Boolean).join('. ');
       const how = [castOf(board, frame), asking.data.pictureStyle].filter(Boolean).join('\n');
@@ -94,7 +94,7 @@ export const illustrators: Readonly<Record<string, (asking: Writing, written: Fi
     if (slots.length === 0) return written;
     const { drawn, problem } = await drawEach(asking, slots, '', slots.length);
     for (const { id: frameId, imageID } of drawn)
-      changes.setframecover(board, { frameId, coverType: 'image', coverFileID: String(imageID) });
+      storyboardChanges.setframecover(board, { frameId, coverType: 'image', coverFileID: String(imageID) });
     return { ...written, generatedtext: JSON.stringify({ ...story, scenes: board.scenes }), ...problem };
   },
 };
@@ -102,7 +102,7 @@ export const illustrators: Readonly<Record<string, (asking: Writing, written: Fi
 type Fields = Record<string, unknown>;
 
 /** Photos take the place of illustrations. What could not be drawn stays as it is. */
-async function illustrateVideo(asking: Writing, written: Fields): Promise<Fields> {
+async function illustrateVideo(asking: AnyAsking, written: Fields): Promise<Fields> {
   const made = JSON.parse(String(written.generateddesign)) as { scenes?: DescribedScene[] };
   const { scenes = [] } = made;
   const slots = scenes.flatMap(({ photo }, index) => (photo ? { id: String(index), shows: photo, how: 'No letters in the picture' } : []));
@@ -114,10 +114,10 @@ async function illustrateVideo(asking: Writing, written: Fields): Promise<Fields
 }
 
 /** A new screen names what its pictures show. */
-async function illustrateWireframe(asking: Writing, written: Fields): Promise<Fields> {
+async function illustrateWireframe(asking: AnyAsking, written: Fields): Promise<Fields> {
   const answer = JSON.parse(String(written.generatedwireframe)) as Partial<WireframeAnswer>;
   const pictures = (answer.sections ?? []).flatMap(({ rows }) => rows.flat().filter(({ widget, text }) => widget === 'image' && text));
-  const slots = pictures.slice(0, mostPictures).map(({ text }, index) => ({ id: `${index}`, shows: `${text}, ${answer.title}` }));
+  const slots = pictures.slice(0, mostIllustrations).map(({ text }, index) => ({ id: `${index}`, shows: `${text}, ${answer.title}` }));
   if (slots.length === 0) return written;
   const { drawn, problem } = await drawEach(asking, slots, '');
   for (const { id, imageID } of drawn) Object.assign(pictures[Number(id)] ?? {}, { picture: imageID });
@@ -125,7 +125,7 @@ async function illustrateWireframe(asking: Writing, written: Fields): Promise<Fi
 }
 
 /** Draws the empty pictures of a wireframe, whose window says what each of them could show. */
-export async function fillWireframe(asking: Writing): Promise<Fields> {
+export async function fillWireframe(asking: AnyAsking): Promise<Fields> {
   const { userPrompt: wish, pictures } = asking.data;
   const empty = z.array(emptyPicture).parse(pictures);
   const { drawn, problem } = await drawEach(
@@ -140,7 +140,7 @@ export async function fillWireframe(asking: Writing): Promise<Fields> {
 const emptyPicture = z.object({ id: text, shows: longText });
 
 /** Draws the empty pictures of a design's page. They match: its look says what they have in common, and who comes back in them. */
-export async function fillDesign(asking: Writing): Promise<Fields> {
+export async function fillDesign(asking: AnyAsking): Promise<Fields> {
   const { userPrompt: wish, designDoc } = asking.data;
   const { els, look } = cleanPage(designDoc);
   const words = els.flatMap((element) => (element.type === 'text' && !element.hidden ? element : []));
@@ -162,7 +162,7 @@ export async function fillDesign(asking: Writing): Promise<Fields> {
 }
 
 /** One drawing of each who shows in the pictures, from which all of them are made. Who has one keeps it. */
-async function drawCast(asking: Asking, look: Look | undefined, slots: readonly Slot[]) {
+async function drawCast(asking: WindowAsking, look: PictureLook | undefined, slots: readonly Slot[]) {
   const cast = [];
   for (const { id, description, ref } of look?.cast ?? []) {
     if (!slots.some(({ shows }) => isIn(shows, id))) continue;
@@ -186,7 +186,7 @@ interface Slot {
 }
 
 /** Draws a picture for each slot. Those that fail are missing, as long as there is one. */
-export async function drawEach(asking: Writing, slots: readonly Slot[], none: string, most = mostCovers, draw = drawSlot) {
+export async function drawEach(asking: AnyAsking, slots: readonly Slot[], none: string, most = mostCovers, draw = drawSlot) {
   requirePictures(asking);
   const drawn: (Fields & { readonly id: string })[] = [];
   let failure: unknown;
@@ -204,11 +204,11 @@ export async function drawEach(asking: Writing, slots: readonly Slot[], none: st
 }
 
 /** Has the empty pictures of a layout drawn. */
-async function illustrateLayout(asking: Writing, written: Fields): Promise<Fields> {
+async function illustrateLayout(asking: AnyAsking, written: Fields): Promise<Fields> {
   const layout = JSON.parse(String(written.generatedui));
   const empty = piecesIn(layout).filter(({ t, iid }) => t === 'QZ_ImageComp' && !iid);
   if (empty.length === 0) return written;
-  const slots = empty.map((piece, index) => ({ id: `${index}`, shows: wordsOf(piece) }));
+  const slots = empty.map((piece, index) => ({ id: `${index}`, shows: pieceWords(piece) }));
   const { drawn, problem } = await drawEach(asking, slots, '', slots.length);
   for (const { id, imageID, width, height } of drawn)
     Object.assign(empty[Number(id)] ?? {}, { iid: imageID, showAltText: false, oes: { width, height } });
@@ -216,12 +216,12 @@ async function illustrateLayout(asking: Writing, written: Fields): Promise<Field
 }
 
 /** Draws the first pictures of a screen, which name what they show. They come with it. */
-export async function illustrateScreen(asking: Writing, written: Fields): Promise<Fields> {
+export async function illustrateScreen(asking: AnyAsking, written: Fields): Promise<Fields> {
   const html = String(written.html);
-  const named = [...html.matchAll(/<img alt="([^"]+)"/g)].slice(0, mostPictures);
+  const named = [...html.matchAll(/<img alt="([^"]+)"/g)].slice(0, mostIllustrations);
   if (named.length === 0) return written;
   const slots = named.map(({ 1: shows = '', index }) => ({ id: `${index}`, shows }));
-  const sketch = async (_: Writing, { shows }: Slot) => ({ src: await sketchPicture(asking, shows) });
+  const sketch = async (_: AnyAsking, { shows }: Slot) => ({ src: await sketchPicture(asking, shows) });
   const { drawn, problem } = await drawEach(asking, slots, '', slots.length, sketch);
   const sources = new Map(drawn.map(({ id, src }) => [id, src]));
   const illustrated = html.replaceAll(/<img (?=alt="[^"]+")/g, (image, index) =>
@@ -230,12 +230,12 @@ export async function illustrateScreen(asking: Writing, written: Fields): Promis
   return { ...written, html: illustrated, ...problem };
 }
 
-export const mostPictures = 4;
+export const mostIllustrations = 4;
 
 /** Drawing one takes a while, and a long timeline is read without them too. */
 const mostCovers = 12;
 
-export function drawSlot({ data, ...asking }: Writing, { shows, how = '', drawings = [] }: Slot): Promise<Fields> {
+export function drawSlot({ data, ...asking }: AnyAsking, { shows, how = '', drawings = [] }: Slot): Promise<Fields> {
   const { reqid, imagemodeltype } = data;
   const given = drawings.length > 1 ? 'the given pictures' : 'the given picture';
   const instructions = [how, drawings.length > 0 && `Whoever is in ${given} looks the same here`].filter(Boolean).join('. ');
@@ -243,7 +243,7 @@ export function drawSlot({ data, ...asking }: Writing, { shows, how = '', drawin
 }
 
 /** Has a few pictures drawn for a markdown text, and puts each where the model wants it. They are named by their ids in the library. */
-async function illustrateDocument(asking: Writing, written: Fields): Promise<Fields> {
+async function illustrateDocument(asking: AnyAsking, written: Fields): Promise<Fields> {
   const { model, data, signal } = asking;
   const blocks = marked.lexer(String(written.generatedDoc)).filter(({ type }) => type !== 'space');
   const content = blocks.map(({ raw }, index) => `${index + 1} ${raw.trim().slice(0, 300)}`).join('\n');

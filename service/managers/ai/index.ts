@@ -7,15 +7,15 @@ import { text } from '#contract/shapes.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Autopilot } from '../../ai/assistant/Autopilot.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
-import { offeredModels } from '../../ai/model/offered-models.ts';
+import { findOfferedModels } from '../../ai/model/find-offered-models.ts';
 import { ratingTables } from '../../ai/Ratings.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { findWriter } from '../../ai/writers.ts';
 import { answer, command, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { extractWeb, fillMedia } from './agent-calls.ts';
-import { removeBackground } from './backgrounds.ts';
-import { drawing, readPicture } from './pictures.ts';
-import { fillComponent, tools, writes } from './writing.ts';
+import { keepWithoutBackground } from './backgrounds.ts';
+import { drawing, readPictureForModel } from './pictures.ts';
+import { answerComponentRequest, toolFor, writes } from './writing.ts';
 
 /** What windows ask of the AI in the room of a project. */
 export default {
@@ -29,7 +29,7 @@ export default {
     QZ_ImageManager: answer(QZ_ImageManager, {
       removeBackgroundImage: inProject(
         'Editor',
-        (caller, project, { imageId, newId }) => removeBackground(caller, project, imageId, newId),
+        (caller, project, { imageId, newId }) => keepWithoutBackground(caller, project, imageId, newId),
         drawing,
       ),
     }),
@@ -42,7 +42,7 @@ export default {
     }),
 
     gencompdata: command('Editor', componentRequest, ({ service }, socket, { cmd, comptype, data }) => {
-      void service.use(Requests).answer(socket, cmd, data, (asking) => fillComponent(comptype, asking));
+      void service.use(Requests).answer(socket, cmd, data, (asking) => answerComponentRequest(comptype, asking));
       return undefined;
     }),
 
@@ -51,19 +51,19 @@ export default {
       // The draft of a skill changes nothing in the project.
       if (findWriter(aitype) !== 'skill') caller.project(projectId, 'Editor');
       if (aitype === 'genbridgemedia') void fillMedia(socket, data);
-      else void service.use(Requests).answer(socket, cmd, data, (asking) => tools(aitype)(asking));
+      else void service.use(Requests).answer(socket, cmd, data, (asking) => toolFor(aitype)(asking));
       return undefined;
     }),
 
     getaimodels: command('Reviewer', modelsRequest, ({ service }, socket, { cmd, data: { reqid } }) => {
-      const answer = async () => service.rooms.answer(socket, { cmd, reqid, data: await offeredModels(service.use(Requests).model) });
+      const answer = async () => service.rooms.answer(socket, { cmd, reqid, data: await findOfferedModels(service.use(Requests).model) });
       void answer();
       return undefined;
     }),
 
     halvoro: command('Reviewer', assistantCall, ({ service }, socket, call) => {
       const assistant = service.use(Assistant);
-      if (call.calltype === 'getresponse') void assistant.answer(socket, call.data.query, readPicture);
+      if (call.calltype === 'getresponse') void assistant.answer(socket, call.data.query, readPictureForModel);
       if (call.calltype === 'classifyintent') void assistant.classify(socket, call.data.reqid, call.data.text);
       if (call.calltype === 'notifycomplete') void assistant.notify(socket);
       if (call.calltype === 'autopilot') void service.use(Autopilot).take(socket, call.data);

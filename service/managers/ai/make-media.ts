@@ -3,11 +3,11 @@ import { type MadeMedia, type MediaKind, mediaWishes } from '#contract/ai/media.
 import { Media } from '../../ai/media/Media.ts';
 import { readSpeech, serverVoice, timeWords } from '../../ai/media/speech.ts';
 import { needsProject, unusable } from '../../ai/model/problems.ts';
-import type { Asking, Writing } from '../../ai/Requests.ts';
+import type { AnyAsking, WindowAsking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
-import { drawing, drawPicture, keepMade, readPicture } from './pictures.ts';
+import { drawing, drawPicture, keepMade, readPictureForModel } from './pictures.ts';
 
-type Maker<Kind extends MediaKind> = (asking: Asking) => Promise<MadeMedia[Kind]>;
+type Maker<Kind extends MediaKind> = (asking: WindowAsking) => Promise<MadeMedia[Kind]>;
 
 const makers: { readonly [Kind in MediaKind]: Maker<Kind> } = {
   async genvoice(asking) {
@@ -33,7 +33,7 @@ const makers: { readonly [Kind in MediaKind]: Maker<Kind> } = {
     const { prompt: words, w, h, imageurl } = mediaWishes.genclip.parse(asking.data);
     const media = new Media();
     media.require('video');
-    const picture = imageurl ? await readPicture(asking, imageurl) : undefined;
+    const picture = imageurl ? await readPictureForModel(asking, imageurl) : undefined;
     const content = await media.make('video', {
       words,
       picture,
@@ -56,7 +56,7 @@ const makers: { readonly [Kind in MediaKind]: Maker<Kind> } = {
 export const mediaKinds = Object.keys(makers) as MediaKind[];
 
 /** Makes it, and answers once it lies in the library of the project. */
-export async function makeMedia(kind: MediaKind, asking: Writing): Promise<MadeMedia[MediaKind]> {
+export async function makeMedia(kind: MediaKind, asking: AnyAsking): Promise<MadeMedia[MediaKind]> {
   if (asking.desk) throw new Refusal(needsProject);
   asking.caller.project(asking.projectId, 'Editor', drawing);
   return makers[kind](asking);
@@ -69,7 +69,7 @@ function sizeLike(w: number, h: number): { width: number; height: number } {
   return { width: side(w), height: side(h) };
 }
 
-async function keep({ caller, projectId, signal }: Asking, words: string, content: Uint8Array, medium: 'audio' | 'video') {
+async function keep({ caller, projectId, signal }: WindowAsking, words: string, content: Uint8Array, medium: 'audio' | 'video') {
   const [{ fileTypeFromBuffer }, measured] = await Promise.all([import('file-type'), measure(content).catch(() => undefined)]);
   const { ext: ending = '', mime: type = '' } = (await fileTypeFromBuffer(content)) ?? {};
   if (!measured || !type.startsWith(`${medium}/`)) throw new Refusal(unusable);

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { buffer } from 'node:stream/consumers';
 import { needsProject } from '../../ai/model/problems.ts';
 import { Pictures } from '../../ai/pictures/Pictures.ts';
-import type { AgentAsking, Asking, Writing } from '../../ai/Requests.ts';
+import type { AgentAsking, AnyAsking, WindowAsking } from '../../ai/Requests.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
@@ -16,24 +16,24 @@ export const drawing = { needs: 'canUploadImage' } as const;
 const longestSide = 1024;
 
 /** Draws a picture, or changes the one at `imageurl`, and puts it into the library of the project. `drawings` show who is in it. */
-export async function drawPicture(asking: Writing, drawings: readonly string[] = []): Promise<Record<string, unknown>> {
+export async function drawPicture(asking: AnyAsking, drawings: readonly string[] = []): Promise<Record<string, unknown>> {
   if (asking.desk) return asking.desk.draw(asking.data);
   const { caller, projectId, data, signal } = asking;
   caller.project(projectId, 'Editor', drawing);
   const { userPrompt: words = data.prompt, instructions, content: shown, imagemodeltype: model } = data;
-  const picture = data.imageurl ? await readPicture(asking, data.imageurl) : undefined;
-  const pictures = picture ? [picture] : await Promise.all(drawings.map((address) => readPicture(asking, address)));
+  const picture = data.imageurl ? await readPictureForModel(asking, data.imageurl) : undefined;
+  const pictures = picture ? [picture] : await Promise.all(drawings.map((address) => readPictureForModel(asking, address)));
   const prompt = [words, shown, instructions].filter(Boolean).join('\n\n');
   const { content, type } = await new Pictures().draw({ words: prompt, pictures, model, signal });
   signal.throwIfAborted();
-  const { imageID, width, height } = await store(caller, projectId, words, content, type);
+  const { imageID, width, height } = await storePicture(caller, projectId, words, content, type);
   // Changed without another form, it stays in the box that it has.
   const before = picture && (await sizeOf(picture));
   return before && Math.abs(width / height / (before.width / before.height) - 1) < 0.02 ? { imageID } : { imageID, width, height };
 }
 
 /** Draws a picture and answers its address, which only the service's own library has. */
-export async function drawAddress(asking: Writing): Promise<{ readonly address: string; readonly imageID: unknown }> {
+export async function drawAddress(asking: AnyAsking): Promise<{ readonly address: string; readonly imageID: unknown }> {
   if (asking.desk) throw new Refusal(needsProject);
   const { caller, projectId } = asking;
   const { imageID } = await drawPicture(asking);
@@ -41,7 +41,7 @@ export async function drawAddress(asking: Writing): Promise<{ readonly address: 
 }
 
 /** A picture that comes with the answer: whoever asked takes it into the library, or does not. */
-export async function sketchPicture(asking: Writing, words = asking.data.userPrompt ?? asking.data.prompt): Promise<string> {
+export async function sketchPicture(asking: AnyAsking, words = asking.data.userPrompt ?? asking.data.prompt): Promise<string> {
   if (asking.desk) return asking.desk.sketch({ ...asking.data, prompt: words, userPrompt: words });
   const { caller, projectId, data, signal } = asking;
   caller.project(projectId, 'Editor', drawing);
@@ -52,8 +52,8 @@ export async function sketchPicture(asking: Writing, words = asking.data.userPro
 }
 
 /** What a picture shows, small enough for a model. One of this project, or sent for this once, is read from its file, any other from its address. */
-export async function readPicture(
-  asking: Pick<Asking, 'caller' | 'projectId' | 'desk'> | Pick<AgentAsking, 'desk'>,
+export async function readPictureForModel(
+  asking: Pick<WindowAsking, 'caller' | 'projectId' | 'desk'> | Pick<AgentAsking, 'desk'>,
   address: string,
 ): Promise<Uint8Array> {
   if (asking.desk) return asking.desk.read(address);
@@ -67,11 +67,11 @@ export async function readPicture(
   const inLibrary = id && address.includes(`/projects/${projectId}/`) && service.files.find(`${projectFolder(project)}/images/${id}`);
   const own = isOwn ? passing : inLibrary;
   const fetched = own ? undefined : (await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' })).body;
-  return withPicture(caller.user, async () => shrunk(own ? await buffer(own.read()) : (fetched as Uint8Array)));
+  return withPicture(caller.user, async () => shrunkForModel(own ? await buffer(own.read()) : (fetched as Uint8Array)));
 }
 
 /** A picture as small as a model takes it. */
-export async function shrunk(content: Uint8Array): Promise<Uint8Array> {
+export async function shrunkForModel(content: Uint8Array): Promise<Uint8Array> {
   const { default: sharp } = await import('sharp');
   const size = { width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true } as const;
   return sharp(content, { autoOrient: true })
@@ -84,16 +84,20 @@ export async function shrunk(content: Uint8Array): Promise<Uint8Array> {
 }
 
 /** Into the library of the project. */
-export async function store(
+export async function storePicture(
   caller: Caller,
   projectId: string,
   words: string,
   content: Uint8Array,
   type: string,
   imageID: string = randomUUID(),
-): Promise<Size & { readonly imageID: string }> {
+): Promise<PixelSize & { readonly imageID: string }> {
   await keepMade(caller, projectId, { id: imageID, words, content, type, ending: type.replace(/^image\//, '') });
-  const size = caller.service.database.get<Size>('SELECT width, height FROM images WHERE projectid = ? AND id = ?', projectId, imageID);
+  const size = caller.service.database.get<PixelSize>(
+    'SELECT width, height FROM images WHERE projectid = ? AND id = ?',
+    projectId,
+    imageID,
+  );
   return { imageID, ...(size ?? { width: 0, height: 0 }) };
 }
 
@@ -116,12 +120,12 @@ export async function keepMade(caller: Caller, projectId: string, { id, words, c
   await addToLibrary(caller, projectId, id, name, { ...file, name }, type.startsWith('image/'));
 }
 
-export interface Size {
+export interface PixelSize {
   width: number;
   height: number;
 }
 
-async function sizeOf(picture: Uint8Array): Promise<Size> {
+async function sizeOf(picture: Uint8Array): Promise<PixelSize> {
   const { default: sharp } = await import('sharp');
   return sharp(picture).metadata();
 }

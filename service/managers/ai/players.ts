@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { type ClassOf, fieldOf, type ServedName } from '#contract/ai/things.ts';
-import { Media, type MediaKind } from '../../ai/media/Media.ts';
+import { answerFieldOf, type ClassOf, type ServedName } from '#contract/ai/things.ts';
+import { Media, type MediaServerKind } from '../../ai/media/Media.ts';
 import { needsProject } from '../../ai/model/problems.ts';
 import { Pictures } from '../../ai/pictures/Pictures.ts';
-import type { Writing } from '../../ai/Requests.ts';
+import type { AnyAsking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
-import { drawing, keepMade, readPicture } from './pictures.ts';
+import { drawing, keepMade, readPictureForModel } from './pictures.ts';
 
 interface Player {
-  readonly kind: MediaKind;
+  readonly kind: MediaServerKind;
   /** The component adds it to the id that it gets. */
   readonly ending: string;
   readonly type: string;
@@ -29,7 +29,7 @@ export const isPlayer = (comptype: string): comptype is keyof typeof players => 
 const longestTitle = 60;
 
 /** Makes a media file for the library of the project. A 3D model is made of a picture, which is drawn first where none is given. */
-export async function makeFile(comptype: keyof typeof players, asking: Writing): Promise<Record<string, unknown>> {
+export async function makePlayerFile(comptype: keyof typeof players, asking: AnyAsking): Promise<Record<string, unknown>> {
   const { kind, ending, type, chosen } = players[comptype];
   if (asking.desk) throw new Refusal(needsProject);
   const { caller, projectId, data, signal } = asking;
@@ -38,7 +38,7 @@ export async function makeFile(comptype: keyof typeof players, asking: Writing):
   media.require(kind);
   const { userPrompt = data.prompt, instructions, imageUrl } = data;
   const words = [userPrompt, instructions].filter(Boolean).join('\n\n');
-  const given = typeof imageUrl === 'string' && imageUrl ? await readPicture(asking, imageUrl) : undefined;
+  const given = typeof imageUrl === 'string' && imageUrl ? await readPictureForModel(asking, imageUrl) : undefined;
   const picture = kind === 'model' ? (given ?? (await new Pictures().draw({ words, signal })).content) : undefined;
   const content = await media.make(kind, { words, picture, model: data[chosen], signal });
   signal.throwIfAborted();
@@ -49,5 +49,5 @@ export async function makeFile(comptype: keyof typeof players, asking: Writing):
   const made = { id: `${id}.${ending}`, words: userPrompt || kind, content, ending, type: isOfKind ? mime : type };
   await keepMade(caller, projectId, made);
   const title = userPrompt.trim();
-  return { [fieldOf(comptype) ?? '']: id, ...(title.length <= longestTitle && { generatedtitle: title }) };
+  return { [answerFieldOf(comptype) ?? '']: id, ...(title.length <= longestTitle && { generatedtitle: title }) };
 }

@@ -2,8 +2,8 @@ import type { ToldScreen } from '#contract/ai/wireframe.ts';
 import { isRecord, parsedJSON } from '#contract/plain-data.ts';
 import { cleanDoc, pageOf } from '#contract/powerups/design.ts';
 import { type FloorPlan, type Room, readFloorPlan, roomContents, roomType, stampOf, UNIT } from '#contract/powerups/floor-plan.ts';
-import { piecesIn, wordsOf } from '../../ai/layouts/frame-lines.ts';
-import type { Writing } from '../../ai/Requests.ts';
+import { piecesIn, pieceWords } from '../../ai/layouts/frame-lines.ts';
+import type { AnyAsking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { drawAddress } from './pictures.ts';
 
@@ -29,7 +29,7 @@ const styles: Readonly<Record<string, string>> = {
 const longestOutline = 1200;
 
 /** Makes a finished picture of a design, after its snapshot where the server of the pictures can look at one. */
-export function renderDesign(asking: Writing): Promise<Record<string, unknown>> {
+export function renderDesign(asking: AnyAsking): Promise<Record<string, unknown>> {
   const { designTitle, designData } = asking.data;
   return render(asking, 'generateddesignrender', String(designTitle || 'Design'), [
     'Make a finished picture of this design. Keep its layout.',
@@ -38,7 +38,7 @@ export function renderDesign(asking: Writing): Promise<Record<string, unknown>> 
 }
 
 /** Makes a finished picture of the screen of an application. */
-export function renderWireframe(asking: Writing): Promise<Record<string, unknown>> {
+export function renderWireframe(asking: AnyAsking): Promise<Record<string, unknown>> {
   const { title, widgets } = (isRecord(asking.data.wireframeDoc) ? asking.data.wireframeDoc : {}) as Partial<ToldScreen>;
   const texts = (widgets ?? []).flatMap(({ text, items }) => [text, ...items]).filter(Boolean);
   return render(asking, 'generatedwireframerender', title || 'Screen', [
@@ -48,7 +48,7 @@ export function renderWireframe(asking: Writing): Promise<Record<string, unknown
 }
 
 /** Makes a finished picture of rooms: all of them from above, or one from the inside. */
-export function renderFloorPlan(asking: Writing): Promise<Record<string, unknown>> {
+export function renderFloorPlan(asking: AnyAsking): Promise<Record<string, unknown>> {
   const { floorPlanDoc, roomId } = asking.data;
   const { title, ...given } = isRecord(floorPlanDoc) ? floorPlanDoc : {};
   const plan = readFloorPlan(given);
@@ -73,7 +73,7 @@ function tellRoom(plan: FloorPlan, room: Room): string {
 }
 
 /** Answers where the picture lies in the field of this name. */
-async function render(asking: Writing, field: string, name: string, told: readonly string[]): Promise<Record<string, unknown>> {
+async function render(asking: AnyAsking, field: string, name: string, told: readonly string[]): Promise<Record<string, unknown>> {
   const { data, signal } = asking;
   const { prompt: wish, renderStyle, renderModel, snapshotUrl } = data;
   const instructions = [...told, styles[String(renderStyle)], wish];
@@ -111,7 +111,7 @@ function partsOf(design: unknown): Readonly<Record<'texts' | 'pictures', readonl
       pictures: els.flatMap((element) => (element.type === 'image' ? (element.prompt ?? element.name ?? []) : [])),
     };
   }
-  const pieces = piecesIn(design).filter(wordsOf);
+  const pieces = piecesIn(design).filter(pieceWords);
   const isPicture = ({ t }: Record<string, unknown>) => t === 'QZ_ImageComp';
-  return { texts: pieces.filter((piece) => !isPicture(piece)).map(wordsOf), pictures: pieces.filter(isPicture).map(wordsOf) };
+  return { texts: pieces.filter((piece) => !isPicture(piece)).map(pieceWords), pictures: pieces.filter(isPicture).map(pieceWords) };
 }

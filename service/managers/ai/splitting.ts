@@ -3,11 +3,11 @@ import type { PictureLayer, SplitPicture } from '#contract/ai/layers.ts';
 import { id } from '#contract/shapes.ts';
 import { needsProject } from '../../ai/model/problems.ts';
 import { Pictures } from '../../ai/pictures/Pictures.ts';
-import type { Writing } from '../../ai/Requests.ts';
+import type { AnyAsking } from '../../ai/Requests.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
-import { isAlike, readOwnPicture } from './backgrounds.ts';
-import { drawing, type Size, store } from './pictures.ts';
+import { hasSameProportions, readOwnPicture } from './backgrounds.ts';
+import { drawing, type PixelSize, storePicture } from './pictures.ts';
 
 const request = z.object({ fileid: id, layers: z.number().int().min(2).catch(4) });
 
@@ -31,7 +31,7 @@ interface Part extends Omit<PictureLayer, 'imageID'> {
 }
 
 /** Splits a picture of the project into its parts, which come into the library when all are there. */
-export async function splitPicture(asking: Writing): Promise<SplitPicture> {
+export async function takePictureApart(asking: AnyAsking): Promise<SplitPicture> {
   if (asking.desk) throw new Refusal(needsProject);
   const { caller, projectId, data, signal } = asking;
   const project = caller.project(projectId, 'Editor', drawing);
@@ -40,15 +40,15 @@ export async function splitPicture(asking: Writing): Promise<SplitPicture> {
   pictures.require();
   const { picture, name: whole } = await readOwnPicture(caller, project, fileid);
   const { default: sharp } = await import('sharp');
-  let { width, height }: Size = await sharp(picture).metadata();
+  let { width, height }: PixelSize = await sharp(picture).metadata();
   const found: Part[] = [];
   for (const [index, { name, depth, words }] of parts.slice(0, most).entries()) {
     const { content } = await pictures.draw({ words, pictures: [picture], model: data.imagemodeltype, signal });
     signal.throwIfAborted();
     await withPicture(caller.user, async () => {
-      const size: Size = await sharp(content).metadata();
+      const size: PixelSize = await sharp(content).metadata();
       // A model that has sizes of its own gives all parts the same.
-      if (index === 0 && !isAlike(size, { width, height })) height = Math.round((width * size.height) / size.width);
+      if (index === 0 && !hasSameProportions(size, { width, height })) height = Math.round((width * size.height) / size.width);
       const layer = await sharp(content).resize(width, height, { fit: 'fill' }).ensureAlpha().png().toBuffer();
       const { isOpaque, channels } = await sharp(layer).stats();
       const isEmpty = (channels[3]?.max ?? 0) < 16;
@@ -60,7 +60,7 @@ export async function splitPicture(asking: Writing): Promise<SplitPicture> {
   }
   const layers: PictureLayer[] = [];
   for (const { content, depth: _, ...part } of found.toSorted((one, other) => one.depth - other.depth)) {
-    const { imageID } = await store(caller, projectId, `${whole} ${part.name.toLowerCase()}`, content, 'image/png');
+    const { imageID } = await storePicture(caller, projectId, `${whole} ${part.name.toLowerCase()}`, content, 'image/png');
     layers.push({ ...part, imageID });
   }
   return { width, height, layers };

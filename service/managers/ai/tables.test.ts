@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import type { Writing } from '../../ai/Requests.ts';
+import type { AnyAsking } from '../../ai/Requests.ts';
 import { writeInTable } from './tables.ts';
 
 test('the values of a column find their lines by number, and the user hears of those that are missing', async () => {
   const lines = ['Rome', 'Rome', 'Oslo'].map((name) => ({ name, about: `City: ${name}` }));
-  const asking = { data: { tableOp: { kind: 'fill' }, wanted: { field: 'Country', names: [], lines } } } as unknown as Writing;
+  const asking = { data: { tableOp: { kind: 'fill' }, wanted: { field: 'Country', names: [], lines } } } as unknown as AnyAsking;
   const written = {
     name: 'Country',
     values: [

@@ -1,10 +1,10 @@
 import { z } from 'zod';
-import { type FieldType, fieldTypes } from '#contract/powerups/boardtable/document.ts';
+import { type TableFieldType, tableFieldTypes } from '#contract/powerups/boardtable/document.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
-import { mostPictures } from '#contract/powerups/boardtable/operations.ts';
+import { mostTablePictures } from '#contract/powerups/boardtable/operations.ts';
 import { isKeptIn } from '#contract/powerups/boardtable/spec.ts';
 import { longText, text } from '#contract/shapes.ts';
-import type { Writing } from '../../ai/Requests.ts';
+import type { AnyAsking } from '../../ai/Requests.ts';
 import type { cells } from '../../ai/writers/cells.ts';
 import { Refusal } from '../../Refusal.ts';
 import { requirePictures } from './illustrating.ts';
@@ -13,7 +13,7 @@ import { drawPicture } from './pictures.ts';
 /** What the window says of the lines that are to be written. */
 const wanted = z.object({
   field: text.optional(),
-  type: z.enum(fieldTypes as [FieldType, ...FieldType[]]).optional(),
+  type: z.enum(tableFieldTypes as [TableFieldType, ...TableFieldType[]]).optional(),
   form: longText.optional(),
   names: z.array(longText),
   lines: z.array(z.object({ name: longText, about: longText })).max(5000),
@@ -27,10 +27,10 @@ interface Written {
   readonly problem?: string;
 }
 
-type Write = (asked: string, asking: Writing) => Promise<Record<string, unknown>>;
+type Write = (asked: string, asking: AnyAsking) => Promise<Record<string, unknown>>;
 
 /** Writes some cells of a table, a row, a field or more rows. It answers as a table of only these, with the operation that came along. */
-export async function writeInTable(asking: Writing, write: Write): Promise<Record<string, unknown>> {
+export async function writeInTable(asking: AnyAsking, write: Write): Promise<Record<string, unknown>> {
   const { tableOp, enableImages } = asking.data;
   const { kind = '', count } = Object(tableOp) as { kind?: string; count?: number };
   const about = wanted.parse(asking.data.wanted);
@@ -39,11 +39,11 @@ export async function writeInTable(asking: Writing, write: Write): Promise<Recor
   return { generatedboardtable: JSON.stringify(table), tableOp, ...(problem && { problem }) };
 }
 
-const ownWords = ({ data }: Writing) => String(data.userPrompt ?? '').trim();
+const ownWords = ({ data }: AnyAsking) => String(data.userPrompt ?? '').trim();
 
 const writeCells =
   (kind: string) =>
-  async (asking: Writing, { field, type, form, lines }: Wanted, write: Write) => {
+  async (asking: AnyAsking, { field, type, form, lines }: Wanted, write: Write) => {
     const task =
       { fill: `Write ${form ?? JSON.stringify(field)} for each line.`, record: 'Write what is missing.', field: 'A new column:' }[kind] ??
       '';
@@ -62,7 +62,7 @@ const writeCells =
 
 const writeRows =
   (count = 5) =>
-  async (asking: Writing, { names, lines }: Wanted, write: Write) => {
+  async (asking: AnyAsking, { names, lines }: Wanted, write: Write) => {
     const userPrompt = `A table with the columns ${names.join(', ')}. Write ${count} rows for it, which it does not have yet. ${ownWords(asking)}`;
     const { present: _, ...data } = asking.data;
     const content = lines.map(({ about }) => about).join('\n');
@@ -71,15 +71,15 @@ const writeRows =
   };
 
 /** A picture for each line, in the library of the project. */
-async function drawCells(asking: Writing, { field = '', lines }: Wanted) {
+async function drawCells(asking: AnyAsking, { field = '', lines }: Wanted) {
   requirePictures(asking);
   const rows: unknown[][] = [];
   let failure: unknown;
-  for (const { name, about } of lines.slice(0, mostPictures)) {
+  for (const { name, about } of lines.slice(0, mostTablePictures)) {
     const prompt = [about || name, ownWords(asking)].filter(Boolean).join('. ');
     try {
       const { reqid, imagemodeltype } = asking.data;
-      const { imageID } = await drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt } } as Writing);
+      const { imageID } = await drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt } } as AnyAsking);
       rows.push([[{ image: imageID, kind: 'image', name: name || 'Picture' }]]);
     } catch (error) {
       asking.signal.throwIfAborted();

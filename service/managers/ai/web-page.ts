@@ -1,5 +1,5 @@
 import { DomUtils } from 'htmlparser2';
-import { fetchOutside, textOf } from '../../base/fetch-outside.ts';
+import { fetchedText, fetchOutside } from '../../base/fetch-outside.ts';
 import { parseShallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 
@@ -12,7 +12,7 @@ const mostSheets = 20;
 export async function readWebPage(address: string): Promise<{ html: string; title: string; url: URL }> {
   const page = await fetchOutside(address, { largest: 10 * 2 ** 20, accept: 'text/html' });
   if (!/html/i.test(page.type)) throw new Refusal('This address holds no web page.');
-  const document = parseShallow(textOf(page));
+  const document = parseShallow(fetchedText(page));
   const all = (test: (element: Element) => boolean) => DomUtils.findAll(test, document.children);
   const [base] = all(({ name, attribs }) => name === 'base' && Boolean(attribs.href));
   const from = URL.parse(base?.attribs.href ?? '', page.url)?.href ?? page.url.href;
@@ -54,7 +54,7 @@ function makeWhole({ attribs }: Element, from: string): void {
 /** A page does without one that cannot be had. */
 async function readSheet(address: string | undefined): Promise<string> {
   const sheet = address && (await fetchOutside(address, { largest: 3 * 2 ** 20, accept: 'text/css' }).catch(() => undefined));
-  return sheet ? withFullAddresses(textOf(sheet), sheet.url.href) : '';
+  return sheet ? withFullAddresses(fetchedText(sheet), sheet.url.href) : '';
 }
 
 const withFullAddresses = (css: string, from: string) =>

@@ -4,7 +4,7 @@ import { type ArtifactEntry, type ArtifactScope, artifactCategories } from '#con
 import type { ArtifactDetails } from '#contract/rooms/artifact-library.ts';
 import { Pictures } from '../../ai/pictures/Pictures.ts';
 import { Requests } from '../../ai/Requests.ts';
-import { instructionsOf } from '../../ai/writers.ts';
+import { modelInstructions } from '../../ai/writers.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { inTime } from '../../base/in-time.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
@@ -14,7 +14,7 @@ import type { UserRow } from '../../store/Accounts.ts';
 import type { Tables } from '../../store/Database.ts';
 import { createSecret } from '../../store/secrets.ts';
 import { Artifacts, type WrittenArtifact } from '../artifacts/Artifacts.ts';
-import { readPage } from '../artifacts/write-artifact.ts';
+import { readWrittenArtifact } from '../artifacts/write-artifact.ts';
 import { Packs } from '../packs/Packs.ts';
 import { shipped } from './content/shipped.ts';
 
@@ -75,14 +75,14 @@ export interface PublishedVersion extends Omit<WrittenArtifact, 'uses3d'> {
 }
 
 /** The application of a tile, by what the tile stores of it. */
-export interface Source {
+export interface TileSource {
   readonly sourceCid: string;
   readonly sourceToken: string;
   readonly sourceRev: number;
   readonly sourceDataRev: number;
 }
 
-export interface Asked {
+export interface LibraryQuery {
   readonly tab: 'team' | 'all';
   readonly limit: number;
   readonly offset: number;
@@ -106,7 +106,7 @@ export class ArtifactLibrary {
     const { database } = service;
     database.transaction(() => {
       for (const { id, page, isListed, ...details } of shipped) {
-        const written = readPage(page);
+        const written = readWrittenArtifact(page);
         const known = this.row(id);
         const last = known && this.version(id, known.version);
         if (known && last?.page === written.page && last.data === written.data) continue;
@@ -127,7 +127,7 @@ export class ArtifactLibrary {
 
   list(
     user: UserRow,
-    { tab, limit, offset, sort = '', category = '', excludeCategory = '', search = '', searchCats = [] }: Asked,
+    { tab, limit, offset, sort = '', category = '', excludeCategory = '', search = '', searchCats = [] }: LibraryQuery,
   ): ArtifactEntry[] {
     const orders: Readonly<Record<string, string>> = { new: 'created DESC', name: 'name COLLATE NOCASE' };
     const rows = this.service.database.all<Row>(
@@ -183,7 +183,7 @@ export class ArtifactLibrary {
     projectId: string,
     id: string | undefined,
     details: ArtifactDetails,
-    source: Source,
+    source: TileSource,
     shot = '',
   ): Promise<ArtifactEntry> {
     const { user, service } = caller;
@@ -255,7 +255,7 @@ export class ArtifactLibrary {
   /** Has the model write what a card says. */
   async describeWithAI(
     { user }: Caller,
-    { name, purpose, artifactId, ...source }: { name: string; purpose: string; artifactId?: string | undefined } & Partial<Source>,
+    { name, purpose, artifactId, ...source }: { name: string; purpose: string; artifactId?: string | undefined } & Partial<TileSource>,
     signal: AbortSignal,
   ): Promise<z.output<typeof meta>> {
     const row = artifactId === undefined ? undefined : this.find(user, artifactId);
@@ -268,10 +268,10 @@ export class ArtifactLibrary {
       : '';
     const content = [shown.replaceAll(/\s+/g, ' ').trim(), written ? written.data : ''].join('\n').slice(0, 3000).trim();
     const words = `The application "${name}". ${purpose}`.trim();
-    return this.service.use(Requests).model.fill(meta, { ...(await instructionsOf('artifact-card')), words, content, signal });
+    return this.service.use(Requests).model.fill(meta, { ...(await modelInstructions('artifact-card')), words, content, signal });
   }
 
-  private written({ sourceCid: cid, sourceToken: token, sourceRev: rev, sourceDataRev: dataRev }: Source): WrittenArtifact {
+  private written({ sourceCid: cid, sourceToken: token, sourceRev: rev, sourceDataRev: dataRev }: TileSource): WrittenArtifact {
     const found = this.service.use(Artifacts).named({ cid, token, rev, dataRev });
     if (!found) throw new Refusal('This artifact is not there any more.', 404);
     return found;

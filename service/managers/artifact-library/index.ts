@@ -1,11 +1,11 @@
 import { z } from 'zod';
 import { type ArtifactLibraryAnswer, artifactLibraryCall } from '#contract/rooms/artifact-library.ts';
 import { id, text } from '#contract/shapes.ts';
-import { type Asking, Requests } from '../../ai/Requests.ts';
+import { Requests, type WindowAsking } from '../../ai/Requests.ts';
 import { libraryRoute } from '../../base/embed-hosts.ts';
-import { anybody, command, form, type Manager } from '../../base/manager.ts';
+import { anybody, command, formPath, type Manager } from '../../base/manager.ts';
 import { Refusal, sentenceOf } from '../../Refusal.ts';
-import { sendPage } from '../artifacts/send-page.ts';
+import { sendArtifactPage } from '../artifacts/send-artifact-page.ts';
 import { ArtifactLibrary, coverFolder, libraryTables } from './ArtifactLibrary.ts';
 
 /** The applications that people have published. */
@@ -13,7 +13,7 @@ export default {
   tables: libraryTables,
 
   paths: {
-    [`GET /files/${coverFolder}/:id/:name` as const]: form(
+    [`GET /files/${coverFolder}/:id/:name` as const]: formPath(
       { id, name: z.enum(['small', 'large']) },
       anybody((service, { id: cover, name, reply }) => {
         const picture = service.files.find(`${coverFolder}/${cover}/${name}`);
@@ -22,7 +22,7 @@ export default {
         return reply.type(picture.type).send(picture.read());
       }),
     ),
-    [`GET ${libraryRoute}` as const]: form(
+    [`GET ${libraryRoute}` as const]: formPath(
       { id, version: z.coerce.number().int().nonnegative(), file: z.string().regex(/^[\w.-]{1,80}$/), t: text.default('') },
       anybody(async (service, { id: libId, version, file, t: token, reply }) => {
         const found = service.use(ArtifactLibrary).published(libId, version, token);
@@ -32,7 +32,7 @@ export default {
             .header('Cache-Control', 'no-store')
             .type('application/json')
             .send(found.data || '{}');
-        return sendPage(service, reply, { site: `library ${libId}`, file }, { ...found, uses3d: Boolean(found.uses3d) });
+        return sendArtifactPage(service, reply, { site: `library ${libId}`, file }, { ...found, uses3d: Boolean(found.uses3d) });
       }),
     ),
   },
@@ -52,7 +52,7 @@ export default {
         });
       /** Costs an answer of the AI. */
       const ask = (words: string, work: (signal: AbortSignal) => Promise<Partial<ArtifactLibraryAnswer>>) =>
-        answer(rooms.service.use(Requests).run(socket, { reqid: reqid ?? '', prompt: words }, ({ signal }: Asking) => work(signal)));
+        answer(rooms.service.use(Requests).run(socket, { reqid: reqid ?? '', prompt: words }, ({ signal }: WindowAsking) => work(signal)));
       if (calltype === 'list') tell({ reqSeq: data.reqSeq, artifacts: library.list(user, data), categories: library.categories(user) });
       else if (calltype === 'get') tell({ artifact: library.get(user, data.artifactId) });
       else if (calltype === 'incrementInstall') library.countInstall(user, data.artifactId);

@@ -43,14 +43,14 @@ export interface WrittenArtifact {
   readonly isPrototype: boolean;
 }
 
-export interface ArtifactVersion extends WrittenArtifact {
+export interface StoredArtifact extends WrittenArtifact {
   readonly cid: string;
   readonly token: string;
   readonly rev: number;
   readonly dataRev: number;
 }
 
-interface Row extends Omit<ArtifactVersion, 'uses3d' | 'isPrototype'> {
+interface Row extends Omit<StoredArtifact, 'uses3d' | 'isPrototype'> {
   readonly uses3d: number;
   readonly isPrototype: number;
 }
@@ -69,7 +69,7 @@ interface ToldName {
 }
 
 /** One version, as a tile names it. */
-type ArtifactName = Pick<ArtifactVersion, 'cid' | 'token' | 'rev' | 'dataRev'>;
+type ArtifactName = Pick<StoredArtifact, 'cid' | 'token' | 'rev' | 'dataRev'>;
 
 /**
  * The applications of all projects. A version never changes: a tile that has been copied, or gone back to an earlier step, still finds its
@@ -82,7 +82,7 @@ export class Artifacts {
   constructor(private readonly service: Service) {}
 
   /** The page of a version by its number, or else the newest. */
-  page(cid: string, token: string, rev: number): ArtifactVersion | undefined {
+  page(cid: string, token: string, rev: number): StoredArtifact | undefined {
     return this.find('cid = $cid AND token = $token ORDER BY rev = $rev DESC, rev DESC, dataRev DESC', { cid, token, rev });
   }
 
@@ -90,7 +90,7 @@ export class Artifacts {
     return this.find('cid = $cid AND token = $token AND dataRev = $dataRev', { cid, token, dataRev })?.data;
   }
 
-  version(projectid: string, cid: string, { rev, dataRev }: VersionName): ArtifactVersion | undefined {
+  version(projectid: string, cid: string, { rev, dataRev }: VersionName): StoredArtifact | undefined {
     return this.find('projectid = $projectid AND cid = $cid AND rev = $rev AND dataRev = $dataRev', { projectid, cid, rev, dataRev });
   }
 
@@ -110,7 +110,7 @@ export class Artifacts {
   }
 
   /** What a tile names, whichever project has it. */
-  named({ cid, token, rev, dataRev }: ArtifactName): ArtifactVersion | undefined {
+  named({ cid, token, rev, dataRev }: ArtifactName): StoredArtifact | undefined {
     return this.find('cid = $cid AND token = $token AND rev = $rev AND dataRev = $dataRev', { cid, token, rev, dataRev });
   }
 
@@ -120,12 +120,12 @@ export class Artifacts {
   }
 
   /** Gives a project the application of a tile that has come from another one, which may be deleted. */
-  give(projectid: string, version: ArtifactVersion): void {
+  give(projectid: string, version: StoredArtifact): void {
     this.insert(projectid, version);
   }
 
   /** What the AI has made of `before`; without it, a new application. */
-  add(projectid: string, cid: string, written: WrittenArtifact, before?: VersionName): ArtifactVersion {
+  add(projectid: string, cid: string, written: WrittenArtifact, before?: VersionName): StoredArtifact {
     const { database } = this.service;
     return database.transaction(() => {
       const known = database.get<Pick<Row, 'token' | 'isPrototype'>>(
@@ -146,7 +146,7 @@ export class Artifacts {
   }
 
   /** What the AI has made this version of. */
-  previous(projectid: string, cid: string, name: VersionName): ArtifactVersion | undefined {
+  previous(projectid: string, cid: string, name: VersionName): StoredArtifact | undefined {
     const sql = `SELECT beforeRev AS rev, beforeDataRev AS dataRev FROM artifactVersions
       WHERE projectid = ? AND cid = ? AND rev = ? AND dataRev = ? AND beforeRev IS NOT NULL`;
     const before = this.service.database.get<VersionName>(sql, projectid, cid, name.rev, name.dataRev);
@@ -173,7 +173,7 @@ export class Artifacts {
     );
   }
 
-  private insert(projectid: string, version: ArtifactVersion, before?: VersionName): void {
+  private insert(projectid: string, version: StoredArtifact, before?: VersionName): void {
     this.service.database.run(
       `INSERT INTO artifactVersions (projectid, cid, token, rev, dataRev, page, data, title, width, height, uses3d, isPrototype,
           beforeRev, beforeDataRev)
@@ -191,7 +191,7 @@ export class Artifacts {
     );
   }
 
-  private find(where: string, values: Readonly<Record<string, string | number>>): ArtifactVersion | undefined {
+  private find(where: string, values: Readonly<Record<string, string | number>>): StoredArtifact | undefined {
     const row = this.service.database.get<Row>(`SELECT * FROM artifactVersions WHERE ${where} LIMIT 1`, values);
     return row && { ...row, uses3d: Boolean(row.uses3d), isPrototype: Boolean(row.isPrototype) };
   }

@@ -1,14 +1,14 @@
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import { codeIn } from '../../ai/coding/write-code.ts';
 import { unusable } from '../../ai/model/problems.ts';
-import type { Writing } from '../../ai/Requests.ts';
+import type { AnyAsking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 
 const plain = 'You answer questions of a small application on a team board. Say what is asked for, and nothing around it.';
 const inJSON = `${plain} Answer with one JSON value, without a code fence.`;
 
 /** Answers what a running application asks. */
-export async function answerArtifact({ model, data, signal }: Writing): Promise<Omit<AIAnswer, 'cmd' | 'reqid'>> {
+export async function answerArtifact({ model, data, signal }: AnyAsking): Promise<Omit<AIAnswer, 'cmd' | 'reqid'>> {
   const { json } = Object(data.opts) as { readonly json?: unknown };
   const request = { instructions: json === true ? inJSON : plain, model: data.modeltype, signal };
   let text = '';

@@ -7,7 +7,7 @@ import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
 import { htmlEncode } from '#contract/markup.ts';
-import { emptyArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
+import { emptyArtifact, writeArtifactRecord } from '#contract/powerups/artifact/record.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { sandboxHostOf } from '../../base/embed-hosts.ts';
@@ -144,7 +144,7 @@ test('a tile that was pasted into another project, or kept in a pack, runs when 
   await projects.create(ada, { id: 'gone', title: 'gone', projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
   const { answer } = await store({ projectId: 'gone', files: { 'index.html': page, 'data.json': '{"names":["Ada"]}' } });
   const { cid, artifactToken: token, artifactPath: path, artifactEntry: entry } = answer;
-  const record = writeArtifact({ ...emptyArtifact, pointer: { cid, token, path, entry, rev: 1, dataRev: 1 } });
+  const record = writeArtifactRecord({ ...emptyArtifact, pointer: { cid, token, path, entry, rev: 1, dataRev: 1 } });
   const data = `<library version="1.0"><component type="QZ_Artifact_ID"><settings><property name="artifactData" type="String">${htmlEncode(record)}</property></settings></component></library>`;
   const packs = service.manager<QZ_PackManager>('QZ_PackManager', ada);
   await service.manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', ada).loadCopiedComponents(ada, data, { id: 'second' });

@@ -4,14 +4,14 @@ import { artifactFiles } from '#contract/ai/agent-frames.ts';
 import { flag, id, projectId, text } from '#contract/shapes.ts';
 import { asJSON } from '../../base/as-json.ts';
 import { artifactRoute } from '../../base/embed-hosts.ts';
-import { anybody, form, inProject, type Manager, signedIn } from '../../base/manager.ts';
+import { anybody, formPath, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { Artifacts, artifactTables } from './Artifacts.ts';
 import { FrameKeys, frameKeyTables } from './FrameKeys.ts';
-import { sendPage } from './send-page.ts';
+import { sendArtifactPage } from './send-artifact-page.ts';
 import { storeArtifact } from './store-artifact.ts';
-import { change } from './write-artifact.ts';
+import { artifactChange } from './write-artifact.ts';
 
 const gone = 'This artifact is not there any more, or opens only for signed-in members of its project.';
 
@@ -28,7 +28,7 @@ interface Wanted {
 export default {
   tables: { ...artifactTables, ...frameKeyTables },
   paths: {
-    [`GET ${artifactRoute}` as const]: form(
+    [`GET ${artifactRoute}` as const]: formPath(
       {
         cid: id,
         file: z.string().regex(/^[\w.-]{1,80}$/),
@@ -39,13 +39,13 @@ export default {
       anybody((service, wanted) => send(service, wanted)),
     ),
     /** For a window with a local file, which the service has not opened. */
-    'POST /call/api/artifacts/key': form(
+    'POST /call/api/artifacts/key': formPath(
       {},
       signedIn(({ service, user }) => ({ key: service.use(FrameKeys).give('', user.username) })),
     ),
     /** What a user's own agent has written. It reads the fault of what is refused. */
-    'POST /call/api/artifacts/store': form(
-      { projectId, files: artifactFiles, merge: flag.default(false), ...change.shape },
+    'POST /call/api/artifacts/store': formPath(
+      { projectId, files: artifactFiles, merge: flag.default(false), ...artifactChange.shape },
       inProject('Editor', (caller, { id }, { reply, ...stored }) => asJSON(reply, () => storeArtifact(caller, id, stored))),
     ),
   },
@@ -61,7 +61,7 @@ async function send(service: Service, wanted: Wanted): Promise<unknown> {
     if (data === undefined) throw new Refusal(gone, 404);
     return reply.header('Cache-Control', 'no-store').type('application/json').send(data);
   }
-  return sendPage(service, reply, { site: cid, file }, isAllowed ? service.use(Artifacts).page(cid, token, r) : undefined, () => {
+  return sendArtifactPage(service, reply, { site: cid, file }, isAllowed ? service.use(Artifacts).page(cid, token, r) : undefined, () => {
     const picture = service.use(Artifacts).picture(cid, token, file);
     if (!picture) throw new Refusal(gone, 404);
     return reply.type(picture.type).header('Content-Length', picture.size).send(picture.read());

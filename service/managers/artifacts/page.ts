@@ -1,5 +1,5 @@
 import { raiseSubmits } from './forms.ts';
-import { runtime } from './runtime.ts';
+import { artifactRuntime } from './runtime.ts';
 
 /** The library for drawing in space, at the application's own host. */
 export const threeFiles: readonly string[] = ['three.module.min.js', 'three.core.min.js'];
@@ -31,11 +31,11 @@ export const printedStyles = `<style>:where(html) { print-color-adjust: exact }
 const fieldStyle = '<style>:where(input, textarea) { box-sizing: border-box; max-width: 100% }</style>';
 
 /** Puts what every application has in front of the page that the model has written. */
-export function withRuntime(page: string, { uses3d }: { readonly uses3d: boolean }, families: readonly string[] = []): string {
+export function withArtifactRuntime(page: string, { uses3d }: { readonly uses3d: boolean }, families: readonly string[] = []): string {
   const named = new URLSearchParams(families.map((family) => ['family', family]));
   const fonts = families.length > 0 ? `<link rel="stylesheet" href="./${fontStyles}?${named}">` : '';
   const imports = uses3d ? `<script type="importmap">{"imports":{"three":"./${threeFiles[0]}"}}</script>` : '';
-  const front = `<meta charset="utf-8">${imports}<script>(${runtime})();(${raiseSubmits})()</script>${printedStyles}${fieldStyle}${fonts}`;
+  const front = `<meta charset="utf-8">${imports}<script>(${artifactRuntime})();(${raiseSubmits})()</script>${printedStyles}${fieldStyle}${fonts}`;
   const [head] = /<head\b[^>]*>/i.exec(page) ?? [];
   if (head) return page.replace(head, () => head + front);
   const [start] = /^\s*(?:<!doctype[^>]*>)?\s*(?:<html\b[^>]*>)?/i.exec(page) ?? [''];

@@ -1,12 +1,12 @@
-import type { FromApplication, Said, ToApplication, ToolAnswers } from '#contract/powerups/artifact/messages.ts';
+import type { FromApplication, MessageOf, ToApplication, ToolAnswers } from '#contract/powerups/artifact/messages.ts';
 import type { SharedState } from '#contract/powerups/artifact/state.ts';
 
 /**
  * Runs at the top of every application, and gives it `shared`: what people share, who they are, one clock, tools and the board. It is sent as
  * text, so it uses nothing from outside itself. What the model is told of it stands in `service/ai/coding/artifact.md`.
  */
-export function runtime(): void {
-  type Heard = Said<ToApplication>;
+export function artifactRuntime(): void {
+  type Heard = MessageOf<ToApplication>;
   type Event = 'state' | 'people' | 'visible' | 'board' | 'message' | 'embed' | 'video';
   const listeners = new Map<Event, Set<(value: never) => void>>();
   const waiting = new Map<string, { resolve(result: unknown): void; reject(error: Error): void }>();
@@ -22,7 +22,7 @@ export function runtime(): void {
   /** Behind the page that lies around each application. */
   const editor = parent.parent;
   const say = <Name extends keyof FromApplication>(cmd: Name, fields: FromApplication[Name]): void =>
-    editor.postMessage({ cmd, ...fields } satisfies Said<Pick<FromApplication, Name>> | object, '*');
+    editor.postMessage({ cmd, ...fields } satisfies MessageOf<Pick<FromApplication, Name>> | object, '*');
   const tell = (event: Event, value: unknown) => {
     for (const listener of listeners.get(event) ?? [])
       try {

@@ -5,11 +5,11 @@ import { isRecord } from '#contract/plain-data.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { inTime } from '../../base/in-time.ts';
 import { Refusal } from '../../Refusal.ts';
-import { Artifacts, type ArtifactVersion, type WrittenArtifact } from './Artifacts.ts';
+import { Artifacts, type StoredArtifact, type WrittenArtifact } from './Artifacts.ts';
 import { faultIn } from './faults.ts';
-import { type change, fieldsOf, readPage } from './write-artifact.ts';
+import { type artifactChange, readWrittenArtifact, tileFields } from './write-artifact.ts';
 
-interface Stored extends z.output<typeof change> {
+interface Stored extends z.output<typeof artifactChange> {
   readonly files: ArtifactFiles;
   /** Files that are not sent stay as they are. */
   readonly merge: boolean;
@@ -23,15 +23,15 @@ export async function storeArtifact({ service }: Caller, projectId: string, stor
     const before = artifacts.present(projectId, cid, stored);
     if (merge && !before) throw new Refusal('there is nothing stored to merge into');
     const written = inTime(() => read(files, merge ? before : undefined));
-    return fieldsOf(artifacts.add(projectId, cid, written, before), before);
+    return tileFields(artifacts.add(projectId, cid, written, before), before);
   });
   if (!answer) throw new Refusal('somebody else is modifying this artifact right now');
   return answer;
 }
 
-function read({ 'index.html': page, 'data.json': data }: ArtifactFiles, before?: ArtifactVersion): WrittenArtifact {
+function read({ 'index.html': page, 'data.json': data }: ArtifactFiles, before?: StoredArtifact): WrittenArtifact {
   if (!page && !before) throw new Refusal('index.html is missing');
-  const written = page || !before ? readPage(page ?? '') : before;
+  const written = page || !before ? readWrittenArtifact(page ?? '') : before;
   const fault = faultIn(written.page);
   if (fault) throw new Refusal(fault);
   return { ...written, data: data === undefined ? written.data || before?.data || '' : dataOf(data) };

@@ -9,17 +9,17 @@ import { WrongForm } from '../../ai/lines/lines.ts';
 import { linesOfText, textOfLines } from '../../ai/lines/text-lines.ts';
 import { withContent } from '../../ai/model/Model.ts';
 import { inPlaceOf, unusable } from '../../ai/model/problems.ts';
-import type { AgentAsking, Asking, Writing } from '../../ai/Requests.ts';
-import type { Lines } from '../../ai/writer.ts';
-import { changeByLines, instructionsOf } from '../../ai/writers.ts';
+import type { AgentAsking, AnyAsking, WindowAsking } from '../../ai/Requests.ts';
+import type { ContentLines } from '../../ai/writer.ts';
+import { changeByLines, modelInstructions } from '../../ai/writers.ts';
 import { Refusal } from '../../Refusal.ts';
 import { ArtifactLibrary } from '../artifact-library/ArtifactLibrary.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
-import { Artifacts, type ArtifactVersion, type WrittenArtifact } from './Artifacts.ts';
+import { Artifacts, type StoredArtifact, type WrittenArtifact } from './Artifacts.ts';
 import { faultIn } from './faults.ts';
 
 /** What a window says besides of the application that is to be changed. */
-export const change = z.object({
+export const artifactChange = z.object({
   cid: id.optional(),
   modify: z.boolean().optional(),
   dataOnly: z.boolean().optional(),
@@ -37,8 +37,8 @@ const pause = 250;
 /**
  * Writes an application, changes it, or takes it back to what the AI made before. Answers the fields of its tile, or refuses with a code.
  */
-export async function writeArtifact(asking: Writing): Promise<Record<string, unknown>> {
-  const { data: wanted, success } = change.safeParse({ ...asking.data, ...Object(asking.data.modifyData) });
+export async function writeArtifact(asking: AnyAsking): Promise<Record<string, unknown>> {
+  const { data: wanted, success } = artifactChange.safeParse({ ...asking.data, ...Object(asking.data.modifyData) });
   if (!success) throw new Refusal('missing-ids');
   if (asking.desk) return writeForDesk(asking, wanted);
   const { caller, projectId } = asking;
@@ -48,7 +48,7 @@ export async function writeArtifact(asking: Writing): Promise<Record<string, unk
     if (wanted.revert) {
       const previous = artifacts.previous(projectId, cid, { rev, dataRev });
       if (!previous) throw new Refusal('no-prev');
-      return { ...fieldsOf(previous, artifacts.version(projectId, cid, { rev, dataRev })), modify: true };
+      return { ...tileFields(previous, artifacts.version(projectId, cid, { rev, dataRev })), modify: true };
     }
     const known = wanted.modify ? artifacts.present(projectId, cid, wanted) : undefined;
     const before = known ?? (wanted.modify ? publishedAt(asking, wanted.artifactPath) : undefined);
@@ -56,16 +56,16 @@ export async function writeArtifact(asking: Writing): Promise<Record<string, unk
     const written = await write(asking, wanted, before);
     asking.signal.throwIfAborted();
     caller.project(projectId, 'Editor');
-    return { ...fieldsOf(artifacts.add(projectId, cid, written, known), before), ...kindOf(wanted) };
+    return { ...tileFields(artifacts.add(projectId, cid, written, known), before), ...kindOf(wanted) };
   });
   if (!answer) throw new Refusal('busy');
   return answer;
 }
 
-type Change = z.output<typeof change>;
+type Change = z.output<typeof artifactChange>;
 
 /** What was installed from the library: its change is the project's own. */
-function publishedAt({ caller }: Asking, path = ''): WrittenArtifact | undefined {
+function publishedAt({ caller }: WindowAsking, path = ''): WrittenArtifact | undefined {
   const [, id = '', version] = /^artifact-lib\/([\w-]+)\/(\d+)$/.exec(path) ?? [];
   return id ? caller.service.use(ArtifactLibrary).source(caller.user, id, Number(version)) : undefined;
 }
@@ -77,7 +77,7 @@ async function writeForDesk(asking: AgentAsking, wanted: Change): Promise<Record
   const { cid = '', artifactToken = '', artifactRev, artifactDataRev, modify: merge = false } = wanted;
   const version = { cid, artifactToken, artifactRev, artifactDataRev };
   const files = merge ? await desk.readArtifact(version) : {};
-  const before = merge ? { ...readPage(files['index.html'] ?? ''), data: files['data.json'] ?? '' } : undefined;
+  const before = merge ? { ...readWrittenArtifact(files['index.html'] ?? ''), data: files['data.json'] ?? '' } : undefined;
   const { page, data } = await write(asking, wanted, before);
   const stored = await desk.storeArtifact({
     version,
@@ -90,11 +90,11 @@ async function writeForDesk(asking: AgentAsking, wanted: Change): Promise<Record
 /** What people share stays when their application is changed. */
 const kindOf = ({ modify = false, dataOnly = false }: Change) => ({ modify, ...(modify && dataOnly && { artifactDataOnly: true }) });
 
-const write = (asking: Writing, { dataOnly, artifactState }: Change, before?: WrittenArtifact): Promise<WrittenArtifact> =>
+const write = (asking: AnyAsking, { dataOnly, artifactState }: Change, before?: WrittenArtifact): Promise<WrittenArtifact> =>
   before && dataOnly ? writeData(asking, before, artifactState) : writePage(asking, before);
 
 /** What has not changed since `before` is left out: the user may have given the tile another title and size. */
-export function fieldsOf(version: ArtifactVersion, before?: WrittenArtifact): Record<string, unknown> {
+export function tileFields(version: StoredArtifact, before?: WrittenArtifact): Record<string, unknown> {
   const { cid, token, rev, dataRev, uses3d, title, width, height, data } = version;
   const hasOtherSize = width !== before?.width || height !== before.height;
   return {
@@ -115,9 +115,9 @@ export function fieldsOf(version: ArtifactVersion, before?: WrittenArtifact): Re
 }
 
 /** What the model minds besides: the skill and the brand that the user has applied. */
-const moreFor = (asking: Writing): string => [asking.data.instructions, brandOf(asking, 'artifact')?.words].filter(Boolean).join('\n\n');
+const moreFor = (asking: AnyAsking): string => [asking.data.instructions, brandOf(asking, 'artifact')?.words].filter(Boolean).join('\n\n');
 
-async function writePage(asking: Writing, before?: WrittenArtifact): Promise<WrittenArtifact> {
+async function writePage(asking: AnyAsking, before?: WrittenArtifact): Promise<WrittenArtifact> {
   const { model, data, signal, tellProgress } = asking;
   const { userPrompt: words = data.prompt, content = '', modeltype } = data;
   if (before) {
@@ -127,9 +127,9 @@ async function writePage(asking: Writing, before?: WrittenArtifact): Promise<Wri
       tell: (letters) => tellProgress?.(letters),
       ...(modeltype && { model: modeltype }),
     });
-    return readPage(String(page));
+    return readWrittenArtifact(String(page));
   }
-  const { instructions } = await instructionsOf('artifact');
+  const { instructions } = await modelInstructions('artifact');
   const history = [{ role: 'user', content: withContent({ content, words }) } as const];
   const told = [instructions, 'Answer with the page and nothing else.', moreFor(asking)].filter(Boolean).join('\n\n');
   const write = async (more: readonly ModelMessage[]): Promise<string> => {
@@ -146,13 +146,13 @@ async function writePage(asking: Writing, before?: WrittenArtifact): Promise<Wri
   };
   const first = await write([]);
   const fault = faultIn(first);
-  if (!fault) return readPage(first);
+  if (!fault) return readWrittenArtifact(first);
   const second = await write([
     { role: 'assistant', content: first },
     { role: 'user', content: `${unfit(fault)} Write the whole page again without that.` },
   ]);
   if (faultIn(second)) throw new Refusal(unusable);
-  return readPage(second);
+  return readWrittenArtifact(second);
 }
 
 const unfit = (fault: string) => `This page does not run: ${fault}.`;
@@ -161,7 +161,7 @@ const unfit = (fault: string) => `This page does not run: ${fault}.`;
 const changingPage = {
   as: 'lines',
   read: linesOfText,
-  write(changed: Lines) {
+  write(changed: ContentLines) {
     const page = textOfLines(changed);
     const fault = faultIn(page);
     if (fault) throw new WrongForm(unfit(fault));
@@ -178,7 +178,7 @@ function withData({ page, data }: WrittenArtifact): string {
 }
 
 /** Takes out of a page what is stored beside it. What has no tags is none: a model has said why. */
-export function readPage(text: string): WrittenArtifact {
+export function readWrittenArtifact(text: string): WrittenArtifact {
   if (!/<script\b/i.test(text) && !/<\w+[^>]*>/.test(text)) throw new Refusal(inPlaceOf(text));
   const [, written = ''] = dataBlock.exec(text) ?? [];
   const [, title = ''] = /<title>([^<]*)<\/title>/i.exec(text) ?? [];
@@ -205,14 +205,14 @@ function dataIn(text: string): string {
 }
 
 /** The model fills the same shape anew; the page stays to the letter. What people have changed since is what it reads. */
-async function writeData(asking: Writing, before: WrittenArtifact, state = '{}'): Promise<WrittenArtifact> {
+async function writeData(asking: AnyAsking, before: WrittenArtifact, state = '{}'): Promise<WrittenArtifact> {
   const { model, data, signal } = asking;
   if (!before.data) throw new Refusal('This artifact has no content apart from its code. Change the artifact itself.');
   const first: Record<string, unknown> = JSON.parse(before.data);
   const shared: Readonly<Record<string, unknown>> = Object(parsedJSON(state));
   const present = Object.fromEntries(Object.entries(first).map(([key, value]) => [key, Object.hasOwn(shared, key) ? shared[key] : value]));
   const request = {
-    instructions: [(await instructionsOf('artifact-data')).instructions, data.instructions].filter(Boolean).join('\n\n'),
+    instructions: [(await modelInstructions('artifact-data')).instructions, data.instructions].filter(Boolean).join('\n\n'),
     words: data.userPrompt ?? data.prompt,
     content: JSON.stringify(present),
     signal,

@@ -3,35 +3,35 @@ import { type ArtworkKind, artworkFolders, placeholderPicture } from '#contract/
 import { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
 import { text } from '#contract/shapes.ts';
 import { Beside } from '../../base/Beside.ts';
-import { answer, anybody, form, type Manager } from '../../base/manager.ts';
+import { answer, anybody, formPath, type Manager } from '../../base/manager.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
-import { written } from '../../base/written.ts';
+import { alreadyWritten } from '../../base/written.ts';
 import { openPack } from '../../calculations.ts';
-import { svg } from '../../stock/artwork/Picture.ts';
+import { svg } from '../../stock/artwork/StockPicture.ts';
 
 /** The libraries of shapes, icons and illustrations. They are open to all: a project file needs no account. */
 export default {
   calls: {
     QZ_ImageManager: answer(QZ_ImageManager, {
-      listArtwork: anybody(async (service, search) => written(await service.use(Beside).run('listArtwork', search))),
+      listArtwork: anybody(async (service, search) => alreadyWritten(await service.use(Beside).run('listArtwork', search))),
     }),
   },
 
   paths: {
     /** The shapes of a pack that fit these texts. */
-    'POST /call/api/shapevectorsearch': form(
+    'POST /call/api/shapevectorsearch': formPath(
       { setid: text, terms: z.array(text).max(200) },
       anybody(async (service, { setid, terms }) => ({ matches: await service.use(Beside).run('matchShapes', { setid, terms }) })),
     ),
-    [`GET /files/app/${placeholderPicture}`]: form(
+    [`GET /files/app/${placeholderPicture}`]: formPath(
       {},
       anybody(async (_service, { reply }) => sendPublic(reply, 'image/jpeg', await drawPlaceholder(''))),
     ),
     ...Object.fromEntries(
       Object.entries(artworkFolders).map(([kind, folder]) => [
         `GET /files/app/lattico/${folder}/:pack/:file`,
-        form(
+        formPath(
           { pack: text, file: text },
           anybody(async (_service, { pack, file, reply }) =>
             sendPublic(reply, 'image/svg+xml', await drawArtwork(kind as ArtworkKind, pack, file)),

@@ -3,12 +3,12 @@ import { style } from '#contract/ai/assistant.ts';
 import { type BrandKit, brandInstructions } from '#contract/brand-kits.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import type { Brand, BrandPicture } from '../../ai/layouts/brand.ts';
-import type { Writing } from '../../ai/Requests.ts';
+import type { AnyAsking } from '../../ai/Requests.ts';
 import { brandPartsOf } from '../skills/output-types.ts';
 import { BrandKits } from './BrandKits.ts';
 
 /** The brand that goes with a request, as far as what is asked for can use it. Nothing without one. */
-export function brandOf(asking: Writing, asked: string): Brand | undefined {
+export function brandOf(asking: AnyAsking, asked: string): Brand | undefined {
   const { data } = asking;
   const { brandKit } = data;
   // A logo may come alone.
@@ -29,7 +29,7 @@ export function brandOf(asking: Writing, asked: string): Brand | undefined {
   };
 }
 
-function kitOf({ data: { brandKit }, ...asking }: Writing) {
+function kitOf({ data: { brandKit }, ...asking }: AnyAsking) {
   if (asking.desk) return brandKit?.look && { name: brandKit.name, ...brandKit.look };
   return brandKit && asking.caller.service.use(BrandKits).find(asking.caller.user, brandKit.id);
 }

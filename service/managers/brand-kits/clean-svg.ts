@@ -1,6 +1,6 @@
 import { DomUtils } from 'htmlparser2';
 import { parseShallow } from '../../base/shallow.ts';
-import { type Document, type Element, isElement, isText } from './dom.ts';
+import { type Document, type Element, isElement, isTextNode } from './dom.ts';
 
 /** What a drawing is made of. Nothing of it runs, moves, or holds another document. */
 const parts = new Set(
@@ -28,7 +28,7 @@ export function cleanSvg(text: string): string {
 function clean(element: Element): void {
   element.attribs = Object.fromEntries(Object.entries(element.attribs).filter(([name, value]) => isHarmless(name, value)));
   element.children = element.children.flatMap(function keep(node: Document['children'][number]): Element['children'] {
-    if (isText(node)) return [node];
+    if (isTextNode(node)) return [node];
     if (node.type === 'cdata') return node.children.flatMap(keep);
     if (!isElement(node) || !parts.has(node.name)) return [];
     if (node.name === 'style' && leadsOutside.test(DomUtils.textContent(node))) return [];

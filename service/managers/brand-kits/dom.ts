@@ -7,4 +7,4 @@ type Node = Element['children'][number];
 type Text = Extract<Node, { data: string }>;
 
 export const isElement = (node: Node | Document | Element['parent']): node is Element => node !== null && 'attribs' in node;
-export const isText = (node: Node): node is Text => node.type === 'text';
+export const isTextNode = (node: Node): node is Text => node.type === 'text';

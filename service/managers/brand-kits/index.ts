@@ -2,7 +2,7 @@ import { brandActions } from '#contract/brand-kit-calls.ts';
 import { brandKitsPath } from '#contract/brand-kits.ts';
 import { id } from '#contract/shapes.ts';
 import { asJSON } from '../../base/as-json.ts';
-import { form, type Manager, signedIn } from '../../base/manager.ts';
+import { formPath, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { BrandKits, logoPath } from './BrandKits.ts';
 
@@ -23,27 +23,27 @@ export default {
   },
 
   paths: {
-    [`POST ${brandKitsPath}list`]: form(
+    [`POST ${brandKitsPath}list`]: formPath(
       brandActions.list,
       signedIn((caller, { projectid }) => caller.service.use(BrandKits).list(caller, projectid)),
     ),
 
-    [`POST ${brandKitsPath}place`]: form(
+    [`POST ${brandKitsPath}place`]: formPath(
       brandActions.place,
       signedIn((caller, fields) => asJSON(fields.reply, () => caller.service.use(BrandKits).place(caller, fields))),
     ),
 
-    [`POST ${brandKitsPath}fromsite`]: form(
+    [`POST ${brandKitsPath}fromsite`]: formPath(
       brandActions.fromsite,
-      signedIn((caller, { url, reply }) => asJSON(reply, async () => (await import('./read-site.ts')).readSite(caller, url))),
+      signedIn((caller, { url, reply }) => asJSON(reply, async () => (await import('./read-site-brand.ts')).readSiteBrand(caller, url))),
     ),
 
-    [`POST ${brandKitsPath}save`]: form(
+    [`POST ${brandKitsPath}save`]: formPath(
       brandActions.save,
       signedIn((caller, fields) => asJSON(fields.reply, async () => ({ kit: await caller.service.use(BrandKits).save(caller, fields) }))),
     ),
 
-    [`POST ${brandKitsPath}delete`]: form(
+    [`POST ${brandKitsPath}delete`]: formPath(
       brandActions.delete,
       signedIn((caller, { id, reply }) =>
         asJSON(reply, async () => {
@@ -53,7 +53,7 @@ export default {
       ),
     ),
 
-    'GET /files/brandkits/:kit/:logo': form(
+    'GET /files/brandkits/:kit/:logo': formPath(
       { kit: id, logo: id },
       signedIn(({ service, user }, { kit, logo, reply }) =>
         sendFile(reply, service.use(BrandKits).find(user, kit) && service.files.find(logoPath(kit, logo))),

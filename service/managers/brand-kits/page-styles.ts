@@ -5,7 +5,7 @@ import { DomUtils } from 'htmlparser2';
 import { type Document, type Element, isElement } from './dom.ts';
 
 /** What an element looks like, as the style sheets of its page say. */
-export interface Look {
+export interface ElementLook {
   readonly element: Element;
   /** Of its own ground, with its variables filled in; empty where it has none. */
   readonly background: string;
@@ -31,7 +31,7 @@ const slice = 20;
 const [sheetPart, largestRule] = [2 ** 14, 2 ** 20];
 
 /** How the elements of a page look at rest on a light screen. It is near enough to count by: no layout is made. */
-export async function looksOf(document: Document): Promise<Look[]> {
+export async function elementLooks(document: Document): Promise<ElementLook[]> {
   let [left, start, pause] = [patience, worked(), 0];
   const rest = async () => {
     if (Date.now() < pause) return;
@@ -47,7 +47,7 @@ export async function looksOf(document: Document): Promise<Look[]> {
       if (left > 0) rules.add(part);
     }
   }
-  const looks: Look[] = [];
+  const looks: ElementLook[] = [];
   const visit = async (element: Element, inherited: Inherited) => {
     await rest();
     if (['head', 'script', 'template', 'noscript', 'style'].includes(element.name) || looks.length > mostElements || left <= 0) return;
@@ -129,7 +129,7 @@ class Rules {
     }
   }
 
-  lookOf(element: Element, inherited: Inherited): Look & Inherited {
+  lookOf(element: Element, inherited: Inherited): ElementLook & Inherited {
     const { id = '', class: classes = '', style = '' } = element.attribs;
     const keys = new Set(['*', element.name, `#${id}`, ...classes.split(/\s+/).map((name) => `.${name}`)]);
     const found = [...keys].flatMap((key) => this.byKey.get(key) ?? []).filter(({ matches }) => matches(element));

@@ -1,12 +1,12 @@
 import { colord, extend } from 'colord';
 import names from 'colord/plugins/names';
-import { isText } from './dom.ts';
-import type { Look } from './page-styles.ts';
+import { isTextNode } from './dom.ts';
+import type { ElementLook } from './page-styles.ts';
 
 extend([names]);
 
 /** The families that a page is written in, the most used first. Those of the system are no brand. */
-export function fontsIn(looks: readonly Look[]): string[] {
+export function fontsIn(looks: readonly ElementLook[]): string[] {
   const used = new Map<string, number>();
   for (const { element, font } of looks) {
     const length = ownText(element).length;
@@ -20,16 +20,16 @@ export function fontsIn(looks: readonly Look[]): string[] {
 const ofSystem =
   /^(serif|sans-serif|monospace|cursive|fantasy|inherit|initial|unset|system-ui|ui-.*|-apple-system|BlinkMacSystemFont|Segoe UI.*|Helvetica.*|Arial.*|Times.*|Courier.*|SFMono.*|Menlo|Consolas)$/i;
 
-const ownText = ({ children }: Look['element']) =>
+const ownText = ({ children }: ElementLook['element']) =>
   children
-    .filter(isText)
+    .filter(isTextNode)
     .map(({ data }) => data.trim())
     .join('');
 
 const [mostVivid, most] = [5, 7];
 
 /** The colours that stand out by how often they are used, then the ink and the ground. */
-export function colorsIn(looks: readonly Look[], theme = ''): string[] {
+export function colorsIn(looks: readonly ElementLook[], theme = ''): string[] {
   const [vivid, quiet] = [new Map<string, number>(), new Map<string, number>()];
   const note = (text: string, weight: number) => {
     const color = colorIn(text);

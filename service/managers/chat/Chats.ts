@@ -55,11 +55,11 @@ export class Chats {
 /** An answer of Veka's is kept with whoever asked for it. */
 function messageOf({ id, creator, creatorFirstName, createDate, content }: Row): ChatMessage {
   const message = JSON.parse(content) as ChatMessage;
-  const author = message.halvoro ? veka : { creator, creatorFirstName };
+  const author = message.halvoro ? vekaAuthor : { creator, creatorFirstName };
   return { ...message, ...author, id, createDate: new Date(createDate).toISOString() };
 }
 
-export const veka = { creator: 'halvoro', creatorFirstName: 'Veka' };
+export const vekaAuthor = { creator: 'halvoro', creatorFirstName: 'Veka' };
 
 export const chatTables: Tables = {
   chatMessages: `

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import type { AgentStatus, ChatMessage, ForVeka, Handoff, HandoffReport } from '#contract/rooms/chat.ts';
-import { escaped } from '#contract/rooms/chat-markup.ts';
+import type { AgentStatus, ChatMessage, ForVeka, HandoffMessage, HandoffReport } from '#contract/rooms/chat.ts';
+import { escapedForChat } from '#contract/rooms/chat-markup.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Requests } from '../../ai/Requests.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
-import { Chats, veka } from './Chats.ts';
+import { Chats, vekaAuthor } from './Chats.ts';
 
 /** So many messages before the question tell what is being talked about. */
 const heard = 40;
@@ -30,11 +30,11 @@ export class Mentions {
     this.running.add(projectId);
     const handoff = randomUUID();
     this.handoffs.set(socket, handoff);
-    let functions: Handoff['functions'];
-    const hand = (state: Handoff['state']) =>
+    let functions: HandoffMessage['functions'];
+    const hand = (state: HandoffMessage['state']) =>
       rooms.answer(socket, { cmd: 'teamchathandoff', handoff, state, ...(state === 'end' && functions && { functions }) });
     const question =
-      textOf(message)
+      chatMessageText(message)
         .replace(/@veka\b[,:]?\s*/gi, '')
         .trim() || 'What do you say to this?';
     // What the question is about stands among the rest of the board.
@@ -47,7 +47,7 @@ export class Mentions {
       try {
         const reply = await this.service.use(Assistant).reply(socket, asking, query);
         functions = reply.functions;
-        this.say(socket, { message: escaped(reply.answer ?? 'I am on it.') });
+        this.say(socket, { message: escapedForChat(reply.answer ?? 'I am on it.') });
         tell('end');
         return {};
       } catch (error) {
@@ -64,7 +64,7 @@ export class Mentions {
   report(socket: RoomSocket, { handoff, components, problem }: HandoffReport): void {
     if (this.handoffs.get(socket) !== handoff) return;
     this.handoffs.delete(socket);
-    if (problem) this.say(socket, { message: escaped(problem) });
+    if (problem) this.say(socket, { message: escapedForChat(problem) });
     if (components.length > 0) this.say(socket, { message: 'On the board:', components });
   }
 
@@ -73,7 +73,7 @@ export class Mentions {
     const said = { id: randomUUID(), ...content, halvoro: true, createDate: new Date().toISOString() };
     const { username: creator, firstName: creatorFirstName } = caller.user;
     this.service.use(Chats).add(projectId, { ...said, creator, creatorFirstName });
-    this.service.rooms.tell(projectId, { cmd: 'textmsg', ...said, ...veka });
+    this.service.rooms.tell(projectId, { cmd: 'textmsg', ...said, ...vekaAuthor });
   }
 
   private before(projectId: string, id: string): string {
@@ -83,13 +83,13 @@ export class Mentions {
       .messages.filter((message) => message.id !== id);
     return messages
       .slice(-heard)
-      .map(({ creatorFirstName, message }) => `${creatorFirstName}: ${textOf(message)}`)
+      .map(({ creatorFirstName, message }) => `${creatorFirstName}: ${chatMessageText(message)}`)
       .join('\n');
   }
 }
 
 /** What a message of the chat says, without its links and signs. */
-export const textOf = (markup: string) =>
+export const chatMessageText = (markup: string) =>
   markup.replace(/<[^<>]*>/g, '').replace(/&(?:amp|lt|gt|quot|#x27|#x60|#x3D);/g, (entity) => signs[entity] ?? entity);
 
 const signs: Record<string, string> = {

@@ -1,5 +1,5 @@
 import { Parser } from 'htmlparser2';
-import { escaped } from '#contract/rooms/chat-markup.ts';
+import { escapedForChat } from '#contract/rooms/chat-markup.ts';
 import { shallow } from '../../base/shallow.ts';
 
 /** Writes a message anew from its text, its line breaks and its links to the web: nothing else of its markup passes. */
@@ -13,10 +13,10 @@ export function cleanMessage(markup: string): string {
       if (['script', 'style', 'template'].includes(name)) hiddenFrom = Math.min(hiddenFrom, endings.length);
       const isLink = name === 'a' && /^(?:https?|mailto):/i.test(href);
       endings.push(isLink ? '</a>' : '');
-      if (isLink) write(`<a href="${escaped(href)}" class="">`);
+      if (isLink) write(`<a href="${escapedForChat(href)}" class="">`);
       if (name === 'br') write('\n');
     },
-    ontext: (text) => write(escaped(text)),
+    ontext: (text) => write(escapedForChat(text)),
     onclosetag() {
       write(endings.pop() ?? '');
       if (endings.length <= hiddenFrom) hiddenFrom = Number.POSITIVE_INFINITY;

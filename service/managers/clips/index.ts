@@ -6,7 +6,7 @@ import { type BoxState, clipParts, clipPaths, writeClipKey } from '#contract/cli
 import { QZ_ClipManager } from '#contract/managers/QZ_ClipManager.ts';
 import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { count, id, text } from '#contract/shapes.ts';
-import { answer, anybody, form, type Manager, signedIn, upload } from '../../base/manager.ts';
+import { answer, anybody, formPath, type Manager, signedIn, uploadPath } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { userColumn } from '../../store/Database.ts';
 import { ClipBox } from './ClipBox.ts';
@@ -66,7 +66,7 @@ export default {
   },
 
   paths: {
-    [`POST /${clipPaths.state}` as const]: form(
+    [`POST /${clipPaths.state}` as const]: formPath(
       { key, version: text.default('') },
       anybody((service, { key, version }): BoxState => {
         const box = service.use(ClipBox);
@@ -74,7 +74,7 @@ export default {
         return { count: box.count(owner), board: box.lastBoard(owner) };
       }),
     ),
-    [`POST /${clipPaths.part}` as const]: upload(
+    [`POST /${clipPaths.part}` as const]: uploadPath(
       { key, uid: id, part: z.enum(clipParts) },
       anybody(
         (service, { key, uid, part, file }) => {
@@ -86,7 +86,7 @@ export default {
       ),
       largestPart,
     ),
-    [`POST /${clipPaths.add}` as const]: form(
+    [`POST /${clipPaths.add}` as const]: formPath(
       { key, clip },
       anybody((service, { key, clip }): BoxState => {
         const box = service.use(ClipBox);
@@ -95,7 +95,7 @@ export default {
         return { count: box.count(owner), board: box.lastBoard(owner) };
       }),
     ),
-    [`POST /${clipPaths.open}` as const]: form(
+    [`POST /${clipPaths.open}` as const]: formPath(
       { key, clip: id.optional() },
       anybody((service, { key, clip }) => {
         const box = service.use(ClipBox);
@@ -104,7 +104,7 @@ export default {
       }),
     ),
     // A recording is no text.
-    'GET /clips/:uid/:part': form(
+    'GET /clips/:uid/:part': formPath(
       { uid: id, part: z.enum(clipParts) },
       signedIn(({ service, user }, { uid, part, reply }) => sendFile(reply, service.use(ClipBox).read(user, `${uid}/${part}`))),
     ),

@@ -7,9 +7,9 @@ import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import { reaches } from '../../store/members.ts';
+import { reachesRole } from '../../store/members.ts';
 import { Comments, commentTables } from './Comments.ts';
-import { addAsVisitor, isOpen, shownToVisitors } from './visitors.ts';
+import { addAsVisitor, shownToVisitors, visitorsHaveComments } from './visitors.ts';
 
 /** Every member comments, reviewers too. A copy of a project starts without comments. */
 export default {
@@ -19,14 +19,16 @@ export default {
       getCommentData: inProjectOrPublic(
         ({ service }, project) => service.use(Comments).count(project),
         (service, project) =>
-          Object.fromEntries(Object.entries(service.use(Comments).count(project)).filter(([pageid]) => isOpen(service, project, pageid))),
+          Object.fromEntries(
+            Object.entries(service.use(Comments).count(project)).filter(([pageid]) => visitorsHaveComments(service, project, pageid)),
+          ),
       ),
     }),
     QZ_FeedbackManager: answer(QZ_FeedbackManager, {
       listByPage: inProjectOrPublic(
         ({ service }, project, { pageid }) => service.use(Comments).ofPage(project, pageid),
         (service, project, { pageid }) =>
-          shownToVisitors(project, isOpen(service, project, pageid) ? service.use(Comments).ofPage(project, pageid) : []),
+          shownToVisitors(project, visitorsHaveComments(service, project, pageid) ? service.use(Comments).ofPage(project, pageid) : []),
       ),
       listAll: inProjectOrPublic(
         ({ service }, project, { filter, start, length }) => service.use(Comments).slice(project, filter, start, length),
@@ -56,14 +58,16 @@ export default {
       deleteFeedback: inProject('Reviewer', (caller, project, { feedback }) => {
         const comments = writable(caller, project);
         const comment = comments.get(project, feedback.id);
-        if (!reaches(project.permissionType, 'Admin')) checkAuthor(caller, comment);
+        if (!reachesRole(project.permissionType, 'Admin')) checkAuthor(caller, comment);
         comments.delete(project, comment);
       }),
       getSuggestedDesign: inProjectOrPublic(
         ({ service }, project, { feedback }) => service.use(Comments).design(project, feedback.id),
         (service, project, { feedback }) => {
           const comment = service.use(Comments).find(project, feedback.id);
-          return comment && isOpen(service, project, comment.pageid) ? service.use(Comments).design(project, comment.id) : null;
+          return comment && visitorsHaveComments(service, project, comment.pageid)
+            ? service.use(Comments).design(project, comment.id)
+            : null;
         },
       ),
     }),

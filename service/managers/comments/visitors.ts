@@ -9,7 +9,7 @@ import { Comments } from './Comments.ts';
 const mostComments = 100;
 
 /** Whether visitors have the comments of this page. Those of a page in the trash went with it. */
-export const isOpen = ({ database }: Service, project: VisitedProject, pageid: string): boolean =>
+export const visitorsHaveComments = ({ database }: Service, project: VisitedProject, pageid: string): boolean =>
   project.enableComments &&
   !database.get('SELECT 1 FROM pages WHERE projectid = ? AND eid = ? AND deleteDate IS NOT NULL', project.id, pageid);
 
@@ -23,7 +23,7 @@ export function addAsVisitor(service: Service, project: VisitedProject, given: N
   const firstName = given.creatorName?.trim().slice(0, 60);
   const recent = 'SELECT 1 FROM comments WHERE projectid = ? AND creator IS NULL AND createDate > ?';
   const { pageid } = given.reply ? comments.get(project, given.reply) : given;
-  if (!isOpen(service, project, pageid)) throw new Refusal('This link does not allow comments.');
+  if (!visitorsHaveComments(service, project, pageid)) throw new Refusal('This link does not allow comments.');
   if (!firstName) throw new Refusal('Name is required');
   if (comments.find(project, given.id)) throw new Refusal('This comment has been posted already.');
   if (service.database.all(recent, project.id, Date.now() - 3_600_000).length >= mostComments)

@@ -3,7 +3,7 @@ import { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import { pictureRefusals } from '#contract/records/ImageRecord.ts';
 import { id, spaceId, text } from '#contract/shapes.ts';
-import { answer, anybody, form, inSpace, type Manager, upload } from '../../base/manager.ts';
+import { answer, anybody, formPath, inSpace, type Manager, uploadPath } from '../../base/manager.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
@@ -39,7 +39,7 @@ export default {
     ...photoPaths,
 
     // The size that the form names is not believed: the picture is measured.
-    'POST /spacecoverupload': upload(
+    'POST /spacecoverupload': uploadPath(
       { id: spaceId, imgid: id },
       inSpace('Admin', async (caller, { id }, { imgid, file }) => {
         const { width, height, small } = await readPicture(caller.user, file, { width: thumbnailWidth });
@@ -54,7 +54,7 @@ export default {
       largestCover,
     ),
 
-    'POST /spaceiconupload': upload(
+    'POST /spaceiconupload': uploadPath(
       { id: spaceId },
       inSpace('Admin', async (caller, { id }, { file }) => {
         const { small } = await readPicture(caller.user, file, { width: 176, height: 176 });
@@ -65,7 +65,7 @@ export default {
       largestIcon,
     ),
 
-    'GET /files/app/lattico/coverarts/:folder/:file': form(
+    'GET /files/app/lattico/coverarts/:folder/:file': formPath(
       { folder: text, file: text },
       anybody(async (_service, { folder, file, reply }) => {
         const name = file.replace(/\.jpg$/, '');

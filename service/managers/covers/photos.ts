@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { FoundPhotos, Photo } from '#contract/covers.ts';
 import { text } from '#contract/shapes.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
-import { form, type Manager, signedIn } from '../../base/manager.ts';
+import { formPath, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 
 const paging = { page: z.string().regex(/^\d{1,6}$/), per_page: z.string().regex(/^\d{1,2}$/), order_by: text };
@@ -30,18 +30,18 @@ const photos = z.array(
 
 /** The photo search. Its key stays in the service, and goes to no other host than the search's own. */
 export const photoPaths: Manager['paths'] = {
-  'GET /powerups/unsplash/spacephotos': form(
+  'GET /powerups/unsplash/spacephotos': formPath(
     paging,
     signedIn((_caller, { page, per_page, order_by }) => ask('photos', photos, { page, per_page, order_by })),
   ),
-  'GET /powerups/unsplash/searchSpacePhotos': form(
+  'GET /powerups/unsplash/searchSpacePhotos': formPath(
     { ...paging, query: text },
     signedIn(
       (_caller, { query, page, per_page, order_by }): Promise<FoundPhotos> =>
         ask('search/photos', z.object({ total: z.number(), results: photos }), { query, page, per_page, order_by }),
     ),
   ),
-  'GET /powerups/unsplash/download': form(
+  'GET /powerups/unsplash/download': formPath(
     { downloadUrl: text },
     signedIn((_caller, { downloadUrl }) => {
       const path = downloadUrl.startsWith(searchAddress()) ? downloadUrl.slice(searchAddress().length) : '';

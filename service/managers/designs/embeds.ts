@@ -5,10 +5,10 @@ import { QZ_DesignEmbedManager } from '#contract/managers/QZ_DesignEmbedManager.
 import { type DesignEmbedRecord, largestDesignFile } from '#contract/records/DesignFileRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { projectId, text } from '#contract/shapes.ts';
-import { signInAgain } from '../../base/Caller.ts';
+import { pleaseSignInAgain } from '../../base/Caller.ts';
 import { embedRoute } from '../../base/embed-hosts.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
-import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, signedIn, upload } from '../../base/manager.ts';
+import { answer, anybody, formPath, inProject, inProjectOrPublic, type Manager, signedIn, uploadPath } from '../../base/manager.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { shallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -19,7 +19,7 @@ import { projectFolder } from '../../store/Files.ts';
 import { PublicLinks } from '../../store/PublicLinks.ts';
 import { deleteForGood } from '../projects/trash.ts';
 import { EmbedDocuments } from './EmbedDocuments.ts';
-import { type SmallPicture, smallPicture, smallType } from './pictures.ts';
+import { makeSmallPicture, type SmallPicture, smallType } from './pictures.ts';
 
 export const embedCalls = answer(QZ_DesignEmbedManager, {
   create: signedIn((caller, { spaceId, embed }) => {
@@ -57,33 +57,33 @@ export const embedCalls = answer(QZ_DesignEmbedManager, {
 
 export const embedPaths: Manager['paths'] = {
   // Under "/files/" a frame proves its user as an `img` does.
-  'GET /files/embeds/:projectId': form(
+  'GET /files/embeds/:projectId': formPath(
     { projectId },
     inProjectOrPublic(
       ({ service }, project, { reply }) => service.use(EmbedDocuments).leadTo(reply, read(service, project)),
       (service, project, { reply }) => service.use(EmbedDocuments).leadTo(reply, read(service, project)),
     ),
   ),
-  [`GET ${embedRoute}`]: form(
+  [`GET ${embedRoute}`]: formPath(
     { ticket: text },
     anybody((service, { ticket, reply }) => service.use(EmbedDocuments).send(reply, ticket)),
   ),
 
   // Whoever sees a board has its code already, and it runs with no rights of theirs. On one machine a file needs no account.
-  [`POST ${embeddedCodePath}` as const]: form(
+  [`POST ${embeddedCodePath}` as const]: formPath(
     { code: z.string().max(longestCode), projectId: projectId.default('') },
     anybody((service, { code, projectId }, caller, cookies) => {
       const isMembers = caller !== undefined || !publicAddress;
-      if (!isMembers && !service.use(PublicLinks).visit(projectId, cookies)) throw new Refusal(signInAgain, 403);
+      if (!isMembers && !service.use(PublicLinks).visit(projectId, cookies)) throw new Refusal(pleaseSignInAgain, 403);
       return service.use(EmbedDocuments).run(code, isMembers);
     }),
   ),
 
-  'POST /designembedthumbupload': upload(
+  'POST /designembedthumbupload': uploadPath(
     { projectid: projectId },
     inProject('Editor', async ({ service, user }, project, { file }) => {
       read(service, project);
-      return showOnCard(service, project, await smallPicture(user, file.location));
+      return showOnCard(service, project, await makeSmallPicture(user, file.location));
     }),
     largestDesignFile,
   ),
@@ -114,7 +114,7 @@ async function offeredPicture(user: UserRow, address: string): Promise<SmallPict
   };
   new Parser(shallow({ onopentag })).end(page.body.toString());
   if (!offered) return undefined;
-  return smallPicture(user, (await fetchOutside(new URL(offered, page.url).href, { largest: 10 * 2 ** 20 })).body);
+  return makeSmallPicture(user, (await fetchOutside(new URL(offered, page.url).href, { largest: 10 * 2 ** 20 })).body);
 }
 
 export const embedTables: Tables = {

@@ -11,7 +11,7 @@ export interface SmallPicture {
 export const smallType = 'image/webp';
 
 /** A picture as cards and lists need it, from a file or from its bytes. A long one keeps its top. */
-export const smallPicture = (user: { readonly username: string }, source: string | Buffer): Promise<SmallPicture> =>
+export const makeSmallPicture = (user: { readonly username: string }, source: string | Buffer): Promise<SmallPicture> =>
   withPicture(user, () => draw(source));
 
 async function draw(source: string | Buffer): Promise<SmallPicture> {

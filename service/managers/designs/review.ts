@@ -4,7 +4,7 @@ import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
-import { reaches } from '../../store/members.ts';
+import { reachesRole } from '../../store/members.ts';
 import { DesignFiles } from './DesignFiles.ts';
 import { Markers } from './Markers.ts';
 
@@ -43,7 +43,7 @@ export const reviewCalls = answer(QZ_DesignFileManager, {
 export function checkAuthor({ user }: Caller, project: ProjectRecord, message: MessageRecord | undefined, orRole?: Role): MessageRecord {
   if (!message) throw new Refusal('This comment is gone.');
   const isOwn = message.creator.toLowerCase() === user.username.toLowerCase();
-  if (!isOwn && !(orRole && reaches(project.permissionType, orRole))) throw new Refusal('This comment belongs to somebody else.');
+  if (!isOwn && !(orRole && reachesRole(project.permissionType, orRole))) throw new Refusal('This comment belongs to somebody else.');
   return message;
 }
 

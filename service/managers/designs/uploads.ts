@@ -3,17 +3,17 @@ import { faultsOf, getCategoryByMimeType, largestDesignFile } from '#contract/re
 import { longestTitle, type ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { id, projectId, spaceId } from '#contract/shapes.ts';
 import type { Caller } from '../../base/Caller.ts';
-import { inProject, type Manager, signedIn, upload } from '../../base/manager.ts';
+import { inProject, type Manager, signedIn, uploadPath } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder, type ReceivedFile } from '../../store/Files.ts';
 import { DesignFiles, thumbnailPath, versionPath } from './DesignFiles.ts';
 import { framePath, Markers } from './Markers.ts';
-import { smallPicture, smallType } from './pictures.ts';
+import { makeSmallPicture, smallType } from './pictures.ts';
 import { checkAuthor } from './review.ts';
 
 export const uploadPaths: Manager['paths'] = {
   /** Both answer the item's id and the new version's. */
-  'POST /designfileupload': upload(
+  'POST /designfileupload': uploadPath(
     { spaceid: spaceId },
     signedIn((caller, { spaceid, file }) => {
       caller.place(spaceid);
@@ -30,7 +30,7 @@ export const uploadPaths: Manager['paths'] = {
     largestDesignFile,
   ),
 
-  'POST /designversionupload': upload(
+  'POST /designversionupload': uploadPath(
     { designfileid: projectId },
     inProject('Editor', (caller, { id, projectType, category }, { file }) => {
       if (projectType !== 'designfile') throw new Refusal('This is no design file.');
@@ -40,24 +40,24 @@ export const uploadPaths: Manager['paths'] = {
   ),
 
   /** The service cannot draw a video or a PDF: the window that uploads one brings its picture. */
-  'POST /designposterupload': upload(
+  'POST /designposterupload': uploadPath(
     { designfileid: projectId, versionid: id },
     inProject('Editor', async ({ service, user }, project, { versionid, file }) => {
       const designs = service.use(DesignFiles);
       const path = `${projectFolder(project)}/${thumbnailPath(designs.version(project, versionid).id)}`;
-      await service.files.save(path, smallType, (await smallPicture(user, file.location)).content);
+      await service.files.save(path, smallType, (await makeSmallPicture(user, file.location)).content);
       return designs.noteChange(project);
     }),
     largestDesignFile,
   ),
 
   /** What a video shows at the second of a comment. */
-  'POST /designframeupload': upload(
+  'POST /designframeupload': uploadPath(
     { designfileid: projectId, markerid: id },
     inProject('Reviewer', async (caller, project, { markerid, file }) => {
       const { service } = caller;
       checkAuthor(caller, project, service.use(Markers).get(project, markerid).messages[0]);
-      await service.files.save(framePath(project, markerid), smallType, (await smallPicture(caller.user, file.location)).content);
+      await service.files.save(framePath(project, markerid), smallType, (await makeSmallPicture(caller.user, file.location)).content);
       return 'success';
     }),
     largestDesignFile,
@@ -70,7 +70,7 @@ async function addVersion(caller: Caller, file: ReceivedFile, category: string |
   const filetype = aliases[file.type] ?? file.type;
   const [fault] = Object.values(faultsOf({ type: filetype, size: file.size }, category));
   if (fault) throw new Refusal(fault);
-  const small = /^image\/(?!svg)/.test(filetype) ? await smallPicture(user, file.location) : undefined;
+  const small = /^image\/(?!svg)/.test(filetype) ? await makeSmallPicture(user, file.location) : undefined;
   const version = { id: randomUUID(), filetype, width: small?.width ?? 0, height: small?.height ?? 0 };
   const designs = service.use(DesignFiles);
   const project = service.database.transaction(() => {

@@ -2,8 +2,8 @@ import { rmSync } from 'node:fs';
 import { exportKey, QZ_ExportManager } from '#contract/managers/QZ_ExportManager.ts';
 import { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import { projectId, text } from '#contract/shapes.ts';
-import { mayExport } from '../../base/Caller.ts';
-import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, upload } from '../../base/manager.ts';
+import { needsExportRight } from '../../base/Caller.ts';
+import { answer, anybody, formPath, inProject, inProjectOrPublic, type Manager, uploadPath } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -36,7 +36,7 @@ export default {
       exportAsWire: inProjectOrPublic(
         async (caller, { id }, { key }) => {
           const { service, user } = caller;
-          const project = caller.project(id, 'Reviewer', mayExport);
+          const project = caller.project(id, 'Reviewer', needsExportRight);
           return keep(service, key, id, await writeArchive(service, id, await collectProject(service, project)), user);
         },
         async (service, project, { key }) => {
@@ -49,12 +49,12 @@ export default {
 
   paths: {
     /** What the application has drawn, for who needs it under an address. */
-    'POST /fileexport': upload(
+    'POST /fileexport': uploadPath(
       { project: projectId, key: exportKey },
-      inProject('Reviewer', ({ service, user }, project, { key, file }) => keep(service, key, project.id, file, user), mayExport),
+      inProject('Reviewer', ({ service, user }, project, { key, file }) => keep(service, key, project.id, file, user), needsExportRight),
     ),
 
-    'GET /files/app/lattico/fileexport/:name': form(
+    'GET /files/app/lattico/fileexport/:name': formPath(
       { name: text },
       anybody((service, { name, request, reply }, caller) => {
         const key = `app/lattico/fileexport/${name}`;

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { QZ_FontManager } from '#contract/managers/QZ_FontManager.ts';
 import { projectId, text } from '#contract/shapes.ts';
 import { directoryPath, facesPath, largestFont, noFont, stylesPath, type WebFace } from '#contract/web-fonts.ts';
-import { answer, anybody, form, inProject, type Manager, upload } from '../../base/manager.ts';
+import { answer, anybody, formPath, inProject, type Manager, uploadPath } from '../../base/manager.ts';
 import { sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -21,17 +21,17 @@ export default {
   },
 
   paths: {
-    [`GET /${directoryPath}`]: form(
+    [`GET /${directoryPath}`]: formPath(
       {},
       anybody(async (service) => ({ items: (await service.use(OutsideDirectory).list()) ?? (await listShelf()) })),
     ),
 
-    [`GET /${facesPath}`]: form(
+    [`GET /${facesPath}`]: formPath(
       { family: text },
       anybody(async (service, { family }) => ({ faces: await facesOf(service, family) })),
     ),
 
-    [`GET /${stylesPath}`]: form(
+    [`GET /${stylesPath}`]: formPath(
       { family: text },
       anybody(async (service, { family, reply }) => {
         const faces = await facesOf(service, family);
@@ -39,13 +39,13 @@ export default {
       }),
     ),
 
-    'GET /webfonts/files/:font/:file': form(
+    'GET /webfonts/files/:font/:file': formPath(
       { font: text, file: text },
       anybody(async (_service, { font, file, reply }) => sendPublic(reply, 'font/woff2', await readShelfFile(font, file))),
     ),
 
     /** Answers the id of the font, under which it lies in the project's folder. */
-    'POST /uploadfont': upload(
+    'POST /uploadfont': uploadPath(
       { project: projectId },
       inProject('Editor', ({ service, user }, project, { file }) => {
         if (!file.type.startsWith('font/')) throw new Refusal(noFont);

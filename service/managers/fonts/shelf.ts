@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { WebFace, WebFamily } from '#contract/web-fonts.ts';
-import { once, packageFile, readJSON } from '../../base/packages.ts';
+import { once, packageFile, readJSONFile } from '../../base/packages.ts';
 
 /** The families that the service has itself, the most popular first. Each is a package, and has its line in `LICENSES.md`. */
 const families = `Roboto, Open Sans, Montserrat, Poppins, Lato, Oswald, Raleway, Nunito, DM Sans, Playfair Display, Rubik, Ubuntu,
@@ -42,7 +42,7 @@ export const familiesIn = (page: string): string[] =>
   [...fonts.keys()].filter((family) => new RegExp(`\\bfont(?:-family)?\\s*:[^;}]{0,200}\\b${family}\\b`).test(page));
 
 /** The font to which a file belongs. */
-export const fontOf = (file: string): string => [...fonts.values()].find((font) => file.startsWith(`${font}-`)) ?? '';
+export const fontOfFile = (file: string): string => [...fonts.values()].find((font) => file.startsWith(`${font}-`)) ?? '';
 
 export async function readShelfFile(font: string, file: string): Promise<Uint8Array | undefined> {
   if (![...fonts.values()].includes(font) || !/^[\w-]+\.woff2$/.test(file)) return undefined;
@@ -53,7 +53,7 @@ export async function readShelfFile(font: string, file: string): Promise<Uint8Ar
   }
 }
 
-const describe = once((font) => readJSON<{ weights: number[]; styles: string[] }>(packageFile(`@fontsource/${font}/metadata.json`)));
+const describe = once((font) => readJSONFile<{ weights: number[]; styles: string[] }>(packageFile(`@fontsource/${font}/metadata.json`)));
 
 /** What a style sheet says of a face. */
 export const ruleOf = (family: string, { url, weight, style, unicodeRange }: WebFace) =>

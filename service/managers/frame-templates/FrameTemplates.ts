@@ -4,11 +4,11 @@ import {
   type CategoriesAnswer,
   type CuratorCategory,
   type CuratorTemplate,
+  frameTemplateFolder,
   type staffActions,
   type TemplateFrame,
   type TemplateStatus,
   type TemplatesAnswer,
-  templateFolder,
   type templateQuery,
 } from '#contract/frame-templates.ts';
 import { slugOf } from '#contract/slug.ts';
@@ -19,7 +19,7 @@ import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { copyAssets, findAssets, giveAssets, readAssets } from '../packs/assets.ts';
 import { isStaff } from '../packs/Store.ts';
-import { startingCategories, startingTemplates } from './content/index.ts';
+import { startingCategories, startingFrameTemplates } from './content/index.ts';
 
 interface Row {
   frame: TemplateFrame;
@@ -51,7 +51,7 @@ export class FrameTemplates {
     database.transaction(() => {
       for (const { frame, id, name } of startingCategories)
         database.run('INSERT OR IGNORE INTO frameCategories (frame, id, name) VALUES (?, ?, ?)', frame, id, name);
-      for (const { frame, slug, name, category, group, tags, page } of startingTemplates)
+      for (const { frame, slug, name, category, group, tags, page } of startingFrameTemplates)
         database.run(
           `INSERT OR IGNORE INTO frameTemplates (frame, slug, name, category, groupName, tags, status, v, w, h)
            VALUES (?, ?, ?, ?, ?, ?, 'published', 1, ?, ?)`,
@@ -168,7 +168,7 @@ export class FrameTemplates {
     const before = database.get<Pick<Row, 'slug' | 'v'>>(same, frame, category, name);
     const slug = before?.slug ?? this.freeSlug(frame, name);
     const v = (before?.v ?? 0) + 1;
-    const folder = `${templateFolder(frame)}${slug}/v${v}`;
+    const folder = `${frameTemplateFolder(frame)}${slug}/v${v}`;
     await files.save(`${folder}/thumb.webp`, 'image/webp', picture);
     if (preview) await files.save(`${folder}/preview.mp4`, 'video/mp4', Buffer.from(preview, 'base64'));
     // Its pictures are found as in the stored text of a frame.

@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 import { afterAll, expect, test, vi } from 'vitest';
-import { frameTemplatesPath, type StaffAction, type StaffFields, templateFolder } from '#contract/frame-templates.ts';
+import { frameTemplateFolder, frameTemplatesPath, type StaffAction, type StaffFields } from '#contract/frame-templates.ts';
 import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
@@ -63,12 +63,14 @@ test('what staff submit is theirs alone until it is published, and brings its pi
   expect(await curate(ada, 'submit', submission)).toEqual({ error: 'Only the staff of the store may do this.' });
   expect(await curate(staff, 'submit', submission)).toEqual({ slug: 'spring-fair' });
 
-  const document = `files/${templateFolder('design')}posts/spring-fair/v1/template.json`;
+  const document = `files/${frameTemplateFolder('design')}posts/spring-fair/v1/template.json`;
   expect([await list(ada, 'frame=design&q=spring'), (await get(ada, document)).status]).toEqual([[], 404]);
   expect(await list(staff, 'frame=design&q=spring')).toEqual(['spring-fair']);
   await curate(staff, 'status', { frame: 'design', slug: 'spring-fair', status: 'published' });
   expect((await get(ada, document)).body.page.els).toEqual(page.els);
-  const thumb = await fetch(`${service.url}files/${templateFolder('design')}posts/spring-fair/v1/thumb.webp`, { headers: proofOf(ada) });
+  const thumb = await fetch(`${service.url}files/${frameTemplateFolder('design')}posts/spring-fair/v1/thumb.webp`, {
+    headers: proofOf(ada),
+  });
   expect(await sharp(await thumb.arrayBuffer()).metadata()).toMatchObject({ width: 100, height: 100 });
 
   const fields = { project: 'second', frame: 'design', slug: 'spring-fair', v: '1' };
@@ -93,6 +95,7 @@ test('staff give a template another place, and its next version keeps the first 
   expect(await curate(staff, 'submit', next)).toEqual({ slug: 'spring-fair' });
   const [card] = (await get(ada, `${frameTemplatesPath}?frame=design&category=fairs`)).body.cards;
   expect(card).toMatchObject({ v: 2, size: [1080, 1350] });
-  const read = async (place: string) => (await get(ada, `files/${templateFolder('design')}${place}/template.json`)).body.page.els.length;
+  const read = async (place: string) =>
+    (await get(ada, `files/${frameTemplateFolder('design')}${place}/template.json`)).body.page.els.length;
   expect([await read('posts/spring-fair/v1'), await read('fairs/spring-fair/v2')]).toEqual([1, 0]);
 });

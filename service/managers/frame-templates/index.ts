@@ -1,21 +1,21 @@
 import { z } from 'zod';
 import {
   categoriesQuery,
+  frameTemplateFolder,
   frameTemplatesPath,
   type StaffAction,
   staffActions,
-  templateFolder,
   templateFrames,
   templateQuery,
 } from '#contract/frame-templates.ts';
 import { id, projectId, text } from '#contract/shapes.ts';
 import { asJSON } from '../../base/as-json.ts';
 import type { Caller } from '../../base/Caller.ts';
-import { form, inProject, type Manager, signedIn } from '../../base/manager.ts';
+import { formPath, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile, sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import { isStaff } from '../packs/Store.ts';
-import { readPicture, startingTemplates } from './content/index.ts';
+import { readFrameTemplatePicture, startingFrameTemplates } from './content/index.ts';
 import { FrameTemplates } from './FrameTemplates.ts';
 
 /** Those of all actions; each action has its own shape for them. */
@@ -52,24 +52,24 @@ export default {
   },
 
   paths: {
-    [`GET ${frameTemplatesPath}/categories`]: form(
+    [`GET ${frameTemplatesPath}/categories`]: formPath(
       categoriesQuery,
       signedIn(({ service, user }, { frame, w, h }) => service.use(FrameTemplates).categories(user, frame, w, h)),
     ),
 
-    [`GET ${frameTemplatesPath}`]: form(
+    [`GET ${frameTemplatesPath}`]: formPath(
       templateQuery,
       signedIn(({ service, user }, query) => service.use(FrameTemplates).list(user, query)),
     ),
 
     /** Who asks is known by the proof of the request, not by its fields. */
-    [`POST ${frameTemplatesPath}/staff`]: form(
+    [`POST ${frameTemplatesPath}/staff`]: formPath(
       { action: z.enum(Object.keys(staffActions) as [StaffAction]), ...anyFields },
       signedIn((caller, { action, request: _request, reply, ...fields }) => asJSON(reply, () => curate(caller, action, fields))),
     ),
 
     /** A project gets the pictures of a template that one of its frames takes. */
-    [`POST ${frameTemplatesPath}/pictures`]: form(
+    [`POST ${frameTemplatesPath}/pictures`]: formPath(
       { project: projectId, frame: z.enum(templateFrames), slug: id, v: z.coerce.number().int() },
       inProject('Editor', (caller, project, { frame, slug, v }) =>
         caller.service.use(FrameTemplates).give(caller, frame, slug, v, project.id),
@@ -77,14 +77,14 @@ export default {
     ),
 
     /** The category in an address may be one that it had before. */
-    'GET /files/app/lattico/:frame/templates/:category/:slug/:version/:file': form(
+    'GET /files/app/lattico/:frame/templates/:category/:slug/:version/:file': formPath(
       { frame: z.enum(templateFrames), slug: id, version: text.regex(/^v\d+$/).meta({ examples: ['v1'] }), file: text },
       signedIn(async ({ service, user }, { frame, slug, version, file, reply }) => {
         const row = service.use(FrameTemplates).find(user, frame, slug);
         if (!row) throw new Refusal('There is no such template.', 404);
-        const starting = version === 'v1' ? startingTemplates.find((each) => each.frame === frame && each.slug === slug) : undefined;
-        if (starting && file === 'thumb.webp') return sendPublic(reply, 'image/webp', await readPicture(slug));
-        if (file !== 'template.json') return sendFile(reply, service.files.find(`${templateFolder(frame)}${slug}/${version}/${file}`));
+        const starting = version === 'v1' ? startingFrameTemplates.find((each) => each.frame === frame && each.slug === slug) : undefined;
+        if (starting && file === 'thumb.webp') return sendPublic(reply, 'image/webp', await readFrameTemplatePicture(slug));
+        if (file !== 'template.json') return sendFile(reply, service.files.find(`${frameTemplateFolder(frame)}${slug}/${version}/${file}`));
         if (starting) return { page: starting.page };
         const sql = 'SELECT page FROM frameTemplateVersions WHERE frame = ? AND slug = ? AND v = ?';
         const kept = service.database.get<{ page: string }>(sql, frame, slug, Number(version.slice(1)));

@@ -2,7 +2,7 @@
 const core = 'urn:ietf:params:scim:schemas:core:2.0:';
 export const userSchema = `${core}User`;
 
-export const list = (Resources: readonly object[], totalResults = Resources.length, startIndex = 1) => ({
+export const listResponse = (Resources: readonly object[], totalResults = Resources.length, startIndex = 1) => ({
   schemas: ['urn:ietf:params:scim:api:messages:2.0:ListResponse'],
   totalResults,
   startIndex,

@@ -8,7 +8,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
-import { configuration, list, resourceTypes, schemas, userSchema } from './scim-schemas.ts';
+import { configuration, listResponse, resourceTypes, schemas, userSchema } from './scim-schemas.ts';
 import { Teams } from './Teams.ts';
 
 type Member = UserRow & { id: string; externalId: string };
@@ -29,9 +29,9 @@ const members = 'SELECT users.*, id, externalId FROM provisioned JOIN users USIN
 /** The users of SCIM 2.0, by which a team's provider adds members and shuts them out. It sees only those that it has added. */
 export const scimPaths: Manager['paths'] = {
   'GET /scim/v2/ServiceProviderConfig': described(() => configuration),
-  'GET /scim/v2/ResourceTypes': described(() => list(resourceTypes)),
+  'GET /scim/v2/ResourceTypes': described(() => listResponse(resourceTypes)),
   'GET /scim/v2/ResourceTypes/:id': described((id) => resourceTypes.find((type) => type.id === id)),
-  'GET /scim/v2/Schemas': described(() => list(schemas)),
+  'GET /scim/v2/Schemas': described(() => listResponse(schemas)),
   'GET /scim/v2/Schemas/:id': described((id) => schemas.find((schema) => schema.id === id)),
   'GET /scim/v2/Users': scim({ filter: text.optional(), startIndex: number.default(1), count: number.default(100) }, (members, given) => {
     const [, name = '', sought] = /^(userName|externalId) eq "(.*)"$/i.exec(given.filter ?? '') ?? [];
@@ -40,7 +40,7 @@ export const scimPaths: Manager['paths'] = {
     const all = members.list(/^u/i.test(name) ? { username: sought } : { externalId: sought });
     const startIndex = Math.max(given.startIndex, 1);
     const Resources = all.slice(startIndex - 1, startIndex - 1 + Math.max(given.count, 0)).map((member) => members.show(member));
-    return list(Resources, all.length, startIndex);
+    return listResponse(Resources, all.length, startIndex);
   }),
   'POST /scim/v2/Users': scim(
     { userName: newUsername, ...changes.shape },

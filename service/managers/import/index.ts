@@ -6,7 +6,7 @@ import { z } from 'zod';
 import { type ImportedProject, importedProject } from '#contract/project-import.ts';
 import { id, spaceId, text } from '#contract/shapes.ts';
 import type { Caller } from '../../base/Caller.ts';
-import { type Manager, signedIn, upload } from '../../base/manager.ts';
+import { type Manager, signedIn, uploadPath } from '../../base/manager.ts';
 import { parseJSON } from '../../base/parse-json.ts';
 import { examine, largestBody } from '../../base/requests.ts';
 import { checkShape } from '../../base/rights.ts';
@@ -27,7 +27,7 @@ const fields = {
 /** A project from a project file, which the application has unpacked: no password comes here. */
 export default {
   paths: {
-    'POST /projectimport': upload(
+    'POST /projectimport': uploadPath(
       fields,
       signedIn(async (caller, { pid, dtype, title, spaceId, length, file }) => {
         placeOf(caller, spaceId);

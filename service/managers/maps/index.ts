@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { type MapSource, mapTokenPath, mostRegions, placesPath, regionsPath, tilesPath } from '#contract/maps.ts';
 import { projectId, text } from '#contract/shapes.ts';
 import { Beside } from '../../base/Beside.ts';
-import { anybody, form, inProjectOrPublic, type Manager } from '../../base/manager.ts';
+import { anybody, formPath, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -23,7 +23,7 @@ const token = text.optional();
 /** The world for maps. Our own is open to all, like fonts and artwork. Outside servers are for who shows a board's token; who shows none, as a local file, gets our own. */
 export default {
   paths: {
-    [`GET /${mapTokenPath}` as const]: form(
+    [`GET /${mapTokenPath}` as const]: formPath(
       { board: projectId },
       inProjectOrPublic(
         ({ service }, { id }) => ({ token: service.use(MapTokens).issue(id) }),
@@ -31,7 +31,7 @@ export default {
       ),
     ),
 
-    [`GET /${tilesPath}` as const]: form(
+    [`GET /${tilesPath}` as const]: formPath(
       { token },
       anybody((_service, { token }): MapSource => {
         const isOwn = token === undefined;
@@ -40,7 +40,7 @@ export default {
       }),
     ),
 
-    [`GET /${tilesPath}/:z/:x/:y` as const]: form(
+    [`GET /${tilesPath}/:z/:x/:y` as const]: formPath(
       { z: number, x: number, y: number, token },
       anybody(async (service, { z, x, y, token, reply }) => {
         if (z > 22 || x >= 2 ** z || y >= 2 ** z) throw new Refusal('There is no such tile.', 404);
@@ -51,7 +51,7 @@ export default {
       }),
     ),
 
-    [`POST /${regionsPath}` as const]: form(
+    [`POST /${regionsPath}` as const]: formPath(
       { level: text, regions: z.array(z.object({ name: text.optional(), iso: text.optional() })).max(mostRegions) },
       anybody(async (service, { level, regions, reply }) =>
         reply.type('application/json').send(await service.use(Beside).run('findRegions', { level, regions })),
@@ -59,7 +59,7 @@ export default {
     ),
 
     /** The best known place of that name, with `others`; an empty answer when there is none. */
-    [`GET /${placesPath}` as const]: form(
+    [`GET /${placesPath}` as const]: formPath(
       { q: text, token },
       anybody(async (service, { q, token }) => {
         const isOutside = outside.places !== '' && token !== undefined;

@@ -5,7 +5,7 @@ import { type Tables, userColumn } from '../../store/Database.ts';
 import { readKeyFile } from '../../store/secrets.ts';
 
 /** Whose configuration, of which tool, where. `spaceid` is null outside of workspaces. */
-export interface Owner {
+export interface ConfigurationOwner {
   username: string;
   tool: string;
   spaceid: string | null;
@@ -22,7 +22,7 @@ export class Configurations {
   }
 
   /** What another key has sealed is as good as none. */
-  find(owner: Owner): { id: string; data: unknown } | undefined {
+  find(owner: ConfigurationOwner): { id: string; data: unknown } | undefined {
     const row = this.service.database.get<{ id: string; sealed: Uint8Array }>(
       `SELECT id, sealed FROM toolConfigurations WHERE ${isOwners}`,
       owner,
@@ -36,7 +36,7 @@ export class Configurations {
     }
   }
 
-  put(owner: Owner, id: string, data: unknown): void {
+  put(owner: ConfigurationOwner, id: string, data: unknown): void {
     const { database } = this.service;
     const start = randomBytes(12);
     const cipher = createCipheriv('aes-256-gcm', this.#key, start);
@@ -54,7 +54,7 @@ export class Configurations {
     });
   }
 
-  delete(owner: Owner): void {
+  delete(owner: ConfigurationOwner): void {
     this.service.database.run(`DELETE FROM toolConfigurations WHERE ${isOwners}`, owner);
   }
 

@@ -1,14 +1,17 @@
 import type { GetProjectFilesResponse, GetTeamProjectsResponse } from '@figma/rest-api-spec';
 import { z } from 'zod';
 import { Refusal } from '../../Refusal.ts';
-import { type Adapter, askTool, itemOf, mapGently, TokenRefused } from './Adapter.ts';
-import { named, outsideId, token } from './shapes.ts';
+import { askTool, mapGently, type OutsideToolAdapter, outsideItem, TokenRefused } from './OutsideToolAdapter.ts';
+import { namedShape, outsideId, tokenShape } from './shapes.ts';
 
-const configuration = z.object({ authToken: token, value: z.array(z.object({ id: outsideId, name: z.string().default('') })).max(50) });
-const options = named.extend({ key: outsideId, projectId: outsideId });
+const configuration = z.object({
+  authToken: tokenShape,
+  value: z.array(z.object({ id: outsideId, name: z.string().default('') })).max(50),
+});
+const options = namedShape.extend({ key: outsideId, projectId: outsideId });
 
 /** The source of a listing is a team; its projects hold files. */
-export const figma: Adapter<z.output<typeof configuration>, z.output<typeof options>> = {
+export const figma: OutsideToolAdapter<z.output<typeof configuration>, z.output<typeof options>> = {
   configuration,
   options,
   withTokens: (given, exchange) => ({ ...given, authToken: exchange(given.authToken) }),
@@ -27,7 +30,7 @@ export const figma: Adapter<z.output<typeof configuration>, z.output<typeof opti
     const { projects } = await teamOf(authToken, team);
     const items = await mapGently(projects, async ({ id, name }) => {
       const files = await filesOf(authToken, String(id));
-      return { id: String(id), name, children: files.map((file) => itemOf(file.key, file)) };
+      return { id: String(id), name, children: files.map((file) => outsideItem(file.key, file)) };
     });
     return { items };
   },

@@ -6,13 +6,13 @@ import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { checkShape } from '../../base/rights.ts';
 import { Refusal } from '../../Refusal.ts';
-import { type Adapter, type Options, TokenRefused } from './Adapter.ts';
 import { Configurations, configurationTables } from './Configurations.ts';
 import { figma } from './figma.ts';
-import { notion } from './notion.ts';
+import { notionTool } from './notion.ts';
+import { type ItemOptions, type OutsideToolAdapter, TokenRefused } from './OutsideToolAdapter.ts';
 import { zeplin } from './zeplin.ts';
 
-const adapters: Record<OutsideTool, Adapter> = { figma, notion, zeplin };
+const adapters: Record<OutsideTool, OutsideToolAdapter> = { figma, notion: notionTool, zeplin };
 
 /** Items of a workspace that stand for something in another tool. */
 export default {
@@ -96,7 +96,7 @@ function setUpOf(caller: Caller, tool: OutsideTool, spaceId: string) {
   return { adapter, owner, store, stored, reveal: (given: string) => tokens.get(given) ?? given };
 }
 
-function keep(caller: Caller, project: ProjectRecord, options: Options): ProjectRecord {
+function keep(caller: Caller, project: ProjectRecord, options: ItemOptions): ProjectRecord {
   const { database, projects } = caller.service;
   database.run('UPDATE projects SET title = ?, options = ? WHERE id = ?', titleOf(options), JSON.stringify(options), project.id);
   projects.setThumbnail(project, options.thumbnail_url ?? '');
@@ -106,4 +106,4 @@ function keep(caller: Caller, project: ProjectRecord, options: Options): Project
 const toolOf = ({ projectType, category }: ProjectRecord) =>
   outsideTools.find((tool) => projectType === 'thirdpartyapp' && tool === category);
 
-const titleOf = ({ name }: Options) => name.trim().slice(0, longestTitle) || 'Untitled';
+const titleOf = ({ name }: ItemOptions) => name.trim().slice(0, longestTitle) || 'Untitled';

@@ -2,13 +2,13 @@ import type { DatabaseObjectResponse, DataSourceObjectResponse, PageObjectRespon
 import { z } from 'zod';
 import type { OutsideItem } from '#contract/records/OutsideItem.ts';
 import { Refusal } from '../../Refusal.ts';
-import { type Adapter, askTool, itemOf, mapGently } from './Adapter.ts';
-import { outsideId, token } from './shapes.ts';
+import { askTool, mapGently, type OutsideToolAdapter, outsideItem } from './OutsideToolAdapter.ts';
+import { outsideId, tokenShape } from './shapes.ts';
 
 type Found = PageObjectResponse | DataSourceObjectResponse;
 
 const configuration = z
-  .array(z.object({ token, name: z.string().max(200) }))
+  .array(z.object({ token: tokenShape, name: z.string().max(200) }))
   .min(1)
   .max(50);
 const options = z.object({ id: outsideId, type: z.enum(['page', 'database']), name: z.string() });
@@ -16,14 +16,14 @@ const options = z.object({ id: outsideId, type: z.enum(['page', 'database']), na
 const mostAnswers = 50;
 
 /** The source of a listing is the token of one configured workspace; its pages and databases form a tree. */
-export const notion: Adapter<z.output<typeof configuration>, z.output<typeof options>> = {
+export const notionTool: OutsideToolAdapter<z.output<typeof configuration>, z.output<typeof options>> = {
   configuration,
   options,
   withTokens: (given, exchange) => given.map(({ token, name }) => ({ token: exchange(token), name })),
 
   async check(workspaces) {
     await mapGently(workspaces, ({ token, name }) =>
-      ask(token, 'users/me').catch(({ message }) => Promise.reject(new Refusal(`${name}: ${message}`))),
+      askNotion(token, 'users/me').catch(({ message }) => Promise.reject(new Refusal(`${name}: ${message}`))),
     );
     return workspaces;
   },
@@ -33,7 +33,7 @@ export const notion: Adapter<z.output<typeof configuration>, z.output<typeof opt
     const found: Found[] = [];
     let cursor: string | undefined;
     for (let answers = 0; answers === 0 || (cursor && answers < mostAnswers); answers++) {
-      const { results, next_cursor } = await ask<SearchResponse>(source, 'search', { page_size: 100, start_cursor: cursor });
+      const { results, next_cursor } = await askNotion<SearchResponse>(source, 'search', { page_size: 100, start_cursor: cursor });
       found.push(...results.filter((each): each is Found => 'parent' in each && !each.in_trash));
       cursor = next_cursor ?? undefined;
     }
@@ -43,14 +43,14 @@ export const notion: Adapter<z.output<typeof configuration>, z.output<typeof opt
   // An item does not say from which of the workspaces it came.
   async refresh(workspaces, kept) {
     for (const { token } of workspaces) {
-      const found = await ask<PageObjectResponse | DatabaseObjectResponse>(token, `${kept.type}s/${kept.id}`).catch(() => undefined);
-      if (found) return { ...kept, name: titleOf(found) };
+      const found = await askNotion<PageObjectResponse | DatabaseObjectResponse>(token, `${kept.type}s/${kept.id}`).catch(() => undefined);
+      if (found) return { ...kept, name: notionTitle(found) };
     }
     return undefined;
   },
 };
 
-export function ask<Answer>(token: string, path: string, body?: object): Promise<Answer> {
+export function askNotion<Answer>(token: string, path: string, body?: object): Promise<Answer> {
   const headers = { Authorization: `Bearer ${token}`, 'Notion-Version': '2025-09-03' };
   return askTool('Notion', `${process.env.QZ_NOTION_API ?? 'https://api.notion.com'}/v1/${path}`, headers, body);
 }
@@ -63,7 +63,7 @@ function treeOf(found: Found[]): OutsideItem[] {
     const id = isPage ? each.id : each.parent.database_id;
     const parent = isPage ? each.parent : each.database_parent;
     const parentId = 'page_id' in parent ? parent.page_id : 'database_id' in parent ? parent.database_id : '';
-    const item = { ...itemOf(id, { id, type: isPage ? 'page' : 'database', name: titleOf(each) }), children: [] };
+    const item = { ...outsideItem(id, { id, type: isPage ? 'page' : 'database', name: notionTitle(each) }), children: [] };
     if (!nodes.has(id)) nodes.set(id, { item, parentId });
   }
   const top: OutsideItem[] = [];
@@ -71,7 +71,7 @@ function treeOf(found: Found[]): OutsideItem[] {
   return top;
 }
 
-export function titleOf(found: Found | DatabaseObjectResponse): string {
+export function notionTitle(found: Found | DatabaseObjectResponse): string {
   const parts =
     found.object === 'page' ? Object.values(found.properties).flatMap((each) => (each.type === 'title' ? each.title : [])) : found.title;
   return parts.map(({ plain_text }) => plain_text).join('') || 'Untitled';

@@ -1,10 +1,10 @@
 import { z } from 'zod';
 
 /** The token of an outside tool. It travels in a header. */
-export const token = z.string().regex(/^[!-~]{1,4000}$/, 'This is no token.');
+export const tokenShape = z.string().regex(/^[!-~]{1,4000}$/, 'This is no token.');
 /** An id of an outside tool. It becomes part of an address. */
 export const outsideId = z.string().regex(/^[\w-]{1,128}$/, 'An id has only letters, numbers, - and _.');
-export const named = z.looseObject({
+export const namedShape = z.looseObject({
   name: z.string(),
   thumbnail_url: z
     .url({ protocol: /^https?$/ })

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { type Adapter, askTool, itemOf, mapGently } from './Adapter.ts';
-import { named, outsideId, token } from './shapes.ts';
+import { askTool, mapGently, type OutsideToolAdapter, outsideItem } from './OutsideToolAdapter.ts';
+import { namedShape, outsideId, tokenShape } from './shapes.ts';
 
 /** What is read of a project, screen, styleguide or organization. */
 export interface ZeplinRecord {
@@ -10,16 +10,16 @@ export interface ZeplinRecord {
   image?: { original_url?: string; thumbnails?: { medium?: string } };
 }
 
-const configuration = z.object({ token });
+const configuration = z.object({ token: tokenShape });
 const options = z.union([
-  named.extend({ id: outsideId, importedType: z.literal('project'), qzParentId: outsideId }),
-  named.extend({ id: outsideId, importedType: z.literal('styleguide') }),
+  namedShape.extend({ id: outsideId, importedType: z.literal('project'), qzParentId: outsideId }),
+  namedShape.extend({ id: outsideId, importedType: z.literal('styleguide') }),
 ]);
 const atOnce = 100;
 const longestList = 5000;
 
 /** The source of a listing is a workspace, or none; its type "project" for screens in their projects, or "styleguide". */
-export const zeplin: Adapter<z.output<typeof configuration>, z.output<typeof options>> = {
+export const zeplin: OutsideToolAdapter<z.output<typeof configuration>, z.output<typeof options>> = {
   configuration,
   options,
   withTokens: ({ token }, exchange) => ({ token: exchange(token) }),
@@ -35,12 +35,16 @@ export const zeplin: Adapter<z.output<typeof configuration>, z.output<typeof opt
     const filter = { status: 'active', ...(workspace && { workspace }) };
     if (type === 'styleguide') {
       const styleguides = await askAll(token, 'styleguides', filter);
-      const items = styleguides.map((each) => itemOf(each.id, { ...pictured(each), importedType: type }));
+      const items = styleguides.map((each) => outsideItem(each.id, { ...pictured(each), importedType: type }));
       return { sources, items, isCut: isFull(items) };
     }
     const items = await mapGently(await askAll(token, 'projects', filter), async ({ id, name }) => {
       const screens = await askAll(token, `projects/${encodeURIComponent(id)}/screens`);
-      return { id, name, children: screens.map((each) => itemOf(each.id, { ...pictured(each), importedType: 'project', qzParentId: id })) };
+      return {
+        id,
+        name,
+        children: screens.map((each) => outsideItem(each.id, { ...pictured(each), importedType: 'project', qzParentId: id })),
+      };
     });
     return { sources, items, isCut: isFull(items) || items.some(({ children }) => isFull(children)) };
   },

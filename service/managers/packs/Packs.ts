@@ -1,6 +1,6 @@
 import type { PackFilter, PackRecord, SavedComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import { teamPackEnding } from '#contract/store.ts';
-import { type Caller, mayExport } from '../../base/Caller.ts';
+import { type Caller, needsExportRight } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
@@ -35,7 +35,7 @@ export interface ComponentRow {
 }
 
 /** The path of a pack's icon. */
-export const iconPath = (id: string): string => `app/lattico/uipack/${id}/preview/thumb/${id}.png`;
+export const packIconPath = (id: string): string => `app/lattico/uipack/${id}/preview/thumb/${id}.png`;
 export const packFolder = (id: string): string => `app/lattico/store/packs/${id}`;
 
 /** The table of a pack's components, and the column that names the pack. */
@@ -90,7 +90,7 @@ export class Packs {
   /** A project's id stands for its symbols. `into` is the pack or project that gets what is read. */
   read(caller: Caller, id: string, into = id): Pack {
     const pack = this.find(id);
-    if (!pack) return symbolsOf(caller.project(id, 'Reviewer', into === id ? {} : mayExport));
+    if (!pack) return symbolsOf(caller.project(id, 'Reviewer', into === id ? {} : needsExportRight));
     if (!this.mayRead(caller.user, pack)) throw new Refusal('You have no access to this pack.');
     return pack;
   }
@@ -155,7 +155,7 @@ export class Packs {
     const { database, files, url } = this.service;
     const { id, name, linkedSkillId, merged } = pack;
     const tradeloft = pack.company !== company;
-    const icon = files.find(iconPath(id));
+    const icon = files.find(packIconPath(id));
     const entry = database.get<{ modeType: string }>('SELECT modeType FROM storeItems WHERE packId = ?', id);
     return {
       id,
@@ -179,7 +179,7 @@ export class Packs {
         const part = this.find(id);
         return { id, qzClientId: part?.company ?? '', customPack: part !== undefined };
       }),
-      icon: icon ? `${url}files/${iconPath(id)}?${icon.updateDate}` : '',
+      icon: icon ? `${url}files/${packIconPath(id)}?${icon.updateDate}` : '',
     };
   }
 

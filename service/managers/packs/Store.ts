@@ -20,7 +20,7 @@ export interface ItemRow extends Pick<StoreItemRecord, 'id' | 'name' | 'descript
   createDate: number;
 }
 
-export interface Listing {
+export interface StoreListing {
   category: string;
   order: string;
   approved: boolean;
@@ -83,7 +83,7 @@ export class Store {
     return Boolean(item.approved) || isStaff(user) || this.isOwn(user, item);
   }
 
-  list(user: UserRow, { category, order, approved, start, count, searchText, itemType }: Listing): StoreItemRecord[] {
+  list(user: UserRow, { category, order, approved, start, count, searchText, itemType }: StoreListing): StoreItemRecord[] {
     const rows = this.service.database.all<ItemRow>(
       `SELECT ${columns} FROM storeItems
        WHERE itemType = $itemType AND approved = $approved AND (approved OR $isStaff OR creator = $username)

@@ -1,5 +1,5 @@
 import { buffer } from 'node:stream/consumers';
-import { htmlDecode } from '#contract/markup.ts';
+import { decodeMarkup } from '#contract/markup.ts';
 import { readArtifact } from '#contract/powerups/artifact/record.ts';
 import { decodeDocument } from '#contract/powerups/document.ts';
 import { readPrototype } from '#contract/powerups/prototype.ts';
@@ -9,17 +9,17 @@ import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.t
 import type { Caller } from '../../base/Caller.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
-import { Artifacts, type ArtifactVersion } from '../artifacts/Artifacts.ts';
-import { filesOf } from '../pictures/library.ts';
+import { Artifacts, type StoredArtifact } from '../artifacts/Artifacts.ts';
+import { pictureFilesOf } from '../pictures/library.ts';
 
 /** What components need: pictures and uploaded fonts, each with the folder that holds it as a project would, and whole applications. */
-export interface Assets {
+export interface ComponentAssets {
   images: (Pick<ImageRecord, 'id' | 'name' | 'width' | 'height' | 'type'> & { folder: string })[];
   fonts: { id: string; filename: string; folder: string }[];
-  artifacts: ArtifactVersion[];
+  artifacts: StoredArtifact[];
 }
 
-export const readAssets = (json: string): Assets => ({ images: [], fonts: [], artifacts: [], ...JSON.parse(json || '{}') });
+export const readAssets = (json: string): ComponentAssets => ({ images: [], fonts: [], artifacts: [], ...JSON.parse(json || '{}') });
 
 const picture = /(<property name="imageID"[^<>]*>)([\w-][\w.-]*)(?=<)/g;
 const otherFile = /(<property name="fileID"[^<>]*>)([\w-][\w.-]*)(?=<)/g;
@@ -34,7 +34,7 @@ const artifact = /(<property name="artifactData"[^<>]*>)([^<]+)(?=<)/g;
 const prototype = /(<property name="prototypeData"[^<>]*>)([^<]+)(?=<)/g;
 
 /** Looks for them in the projects that the caller may read. */
-export function findAssets({ service, user }: Caller, data: string): Assets {
+export function findAssets({ service, user }: Caller, data: string): ComponentAssets {
   const { database, projects } = service;
   const namesOf = (pattern: RegExp) => namesIn(data, pattern);
   const readable = <Row extends { projectid: string }>(rows: Row[]) =>
@@ -42,7 +42,7 @@ export function findAssets({ service, user }: Caller, data: string): Assets {
       const project = projects.find(user, projectid);
       return project ? [{ ...row, folder: projectFolder(project) }] : [];
     });
-  type Image = Omit<Assets['images'][number], 'folder'> & { projectid: string };
+  type Image = Omit<ComponentAssets['images'][number], 'folder'> & { projectid: string };
   const artifacts = findArtifacts(service, data);
   const shown = artifacts.flatMap(({ page }) => Array.from(page.matchAll(/"qzlib:([\w-][\w.-]*)"/g), ([, id = '']) => id));
   const images = [...new Set([...[picture, otherFile, encoded, marker, addressed].flatMap(namesOf), ...shown])].flatMap((id) =>
@@ -64,15 +64,15 @@ export function findAssets({ service, user }: Caller, data: string): Assets {
 const namesIn = (data: string, pattern: RegExp) => [...new Set(Array.from(data.matchAll(pattern), ([, , name = '']) => name))];
 
 /** The applications and prototypes that components run. Whoever has the token of one may read it. */
-export function findArtifacts(service: Service, data: string): ArtifactVersion[] {
+export function findArtifacts(service: Service, data: string): StoredArtifact[] {
   const stored = service.use(Artifacts);
   return [
-    ...namesIn(data, artifact).flatMap((record) => stored.named(readArtifact(htmlDecode(record)).pointer) ?? []),
-    ...namesIn(data, prototype).flatMap((record) => prototypeOf(stored, htmlDecode(record)) ?? []),
+    ...namesIn(data, artifact).flatMap((record) => stored.named(readArtifact(decodeMarkup(record)).pointer) ?? []),
+    ...namesIn(data, prototype).flatMap((record) => prototypeOf(stored, decodeMarkup(record)) ?? []),
   ];
 }
 
-function prototypeOf(stored: Artifacts, record: string): ArtifactVersion | undefined {
+function prototypeOf(stored: Artifacts, record: string): StoredArtifact | undefined {
   try {
     const { pointer } = readPrototype(decodeDocument(record));
     return pointer && stored.named({ cid: pointer.cid, token: pointer.token, rev: Number(pointer.version), dataRev: 0 });
@@ -82,14 +82,18 @@ function prototypeOf(stored: Artifacts, record: string): ArtifactVersion | undef
 }
 
 /** Each of their files, as its folder and its name in there. */
-export const filesIn = ({ images, fonts }: Pick<Assets, 'images' | 'fonts'>): string[][] => [
-  ...images.flatMap(({ id, folder }) => filesOf(id).map((name) => [folder, name])),
+export const assetFiles = ({ images, fonts }: Pick<ComponentAssets, 'images' | 'fonts'>): string[][] => [
+  ...images.flatMap(({ id, folder }) => pictureFilesOf(id).map((name) => [folder, name])),
   ...fonts.map(({ id, folder }) => [folder, `fonts/${id}/font`]),
 ];
 
 /** Answers them as they lie in the new folder. */
-export async function copyAssets({ files }: Service, { images, fonts, artifacts }: Assets, folder: string): Promise<Assets> {
-  for (const [from, name] of filesIn({ images, fonts })) {
+export async function copyAssets(
+  { files }: Service,
+  { images, fonts, artifacts }: ComponentAssets,
+  folder: string,
+): Promise<ComponentAssets> {
+  for (const [from, name] of assetFiles({ images, fonts })) {
     const file = files.find(`${from}/${name}`);
     if (file && !files.find(`${folder}/${name}`)) await files.save(`${folder}/${name}`, file.type, await buffer(file.read()));
   }
@@ -97,11 +101,11 @@ export async function copyAssets({ files }: Service, { images, fonts, artifacts 
 }
 
 /** Whether the library of a project lacks one of these pictures. */
-export const bringsPictures = ({ service: { database } }: Caller, { images }: Assets, projectId: string): boolean =>
+export const bringsPictures = ({ service: { database } }: Caller, { images }: ComponentAssets, projectId: string): boolean =>
   images.some(({ id }) => !database.get('SELECT 1 FROM images WHERE projectid = ? AND id = ?', projectId, id));
 
 /** What an Editor may not upload comes by no saved component either: of its pictures there remain those that the project has. */
-export function allowedAssets(caller: Caller, assets: Assets, projectId: string | null | undefined): Assets {
+export function allowedAssets(caller: Caller, assets: ComponentAssets, projectId: string | null | undefined): ComponentAssets {
   if (!projectId || assets.images.length === 0) return assets;
   if (caller.project(projectId, 'Editor').sharePerm?.canUploadImage !== false) return assets;
   return { ...assets, images: assets.images.filter((image) => !bringsPictures(caller, { ...assets, images: [image] }, projectId)) };
@@ -122,7 +126,7 @@ export async function loadSaved(
 /** Makes them part of a project that the caller edits; without one it only says where they lie. */
 export async function giveAssets(
   caller: Caller,
-  assets: Assets,
+  assets: ComponentAssets,
   projectId: string | null | undefined,
 ): Promise<Pick<DBComponentRecord, 'images' | 'customFonts'>> {
   const { service, user } = caller;
@@ -157,7 +161,7 @@ export async function giveAssets(
 }
 
 /** Lets components be drawn before any project has their pictures. */
-export function withOwnPictures(data: string, { images }: Assets): string {
+export function withOwnPictures(data: string, { images }: ComponentAssets): string {
   const written = (write: (address: string) => string) => (all: string, before: string, id: string) => {
     const image = images.find((each) => each.id === id);
     return image ? before.replace(/(?:http|%2F).*/, '') + write(`${image.folder.replace(/^app\//, '')}/images/${id}`) : all;

@@ -1,12 +1,12 @@
 import { z } from 'zod';
 import { id, text } from '#contract/shapes.ts';
-import { storePictures } from '#contract/store.ts';
+import { storePictureNames } from '#contract/store.ts';
 import type { Caller } from '../../base/Caller.ts';
-import { anybody, form, type Manager, signedIn, upload } from '../../base/manager.ts';
+import { anybody, formPath, type Manager, signedIn, uploadPath } from '../../base/manager.ts';
 import { sendFile, sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
-import { readPicture } from './content/index.ts';
-import { iconPath, Packs, packFolder, packTables } from './Packs.ts';
+import { readStartingPicture } from './content/index.ts';
+import { Packs, packFolder, packIconPath, packTables } from './Packs.ts';
 import { packCalls } from './pack-calls.ts';
 import { type ItemRow, isStaff, itemFolder, Store, storeTables } from './Store.ts';
 import { onlyStaff, storeCalls } from './store-calls.ts';
@@ -20,8 +20,8 @@ export default {
 
   paths: {
     /** The icon goes under the id of a pack, the other pictures under that of a store item. The form's user name proves nothing. */
-    'POST /uipackimageupload': upload(
-      { id, imagecategory: z.enum(storePictures) },
+    'POST /uipackimageupload': uploadPath(
+      { id, imagecategory: z.enum(storePictureNames) },
       signedIn((caller, { id, imagecategory, file }) => {
         const path = picturePath(caller, id, imagecategory);
         if (!file.type.startsWith('image/')) throw new Refusal('This file is no picture.');
@@ -32,28 +32,28 @@ export default {
     ),
 
     /** Takes away a picture that was uploaded so. */
-    'POST /uipackimagedelete': form(
-      { id, imagecategory: z.enum(storePictures) },
+    'POST /uipackimagedelete': formPath(
+      { id, imagecategory: z.enum(storePictureNames) },
       signedIn((caller, { id, imagecategory }) => caller.service.files.delete(picturePath(caller, id, imagecategory))),
     ),
 
-    'GET /files/app/lattico/uipack/:id/preview/thumb/:file': form(
+    'GET /files/app/lattico/uipack/:id/preview/thumb/:file': formPath(
       { id },
       signedIn(async (caller, { id, reply }) => {
         const pack = caller.service.use(Packs).read(caller, id);
-        const drawn = pack.company ? undefined : await readPicture(id);
-        return drawn ? sendPublic(reply, 'image/webp', drawn) : sendFile(reply, caller.service.files.find(iconPath(pack.id)));
+        const drawn = pack.company ? undefined : await readStartingPicture(id);
+        return drawn ? sendPublic(reply, 'image/webp', drawn) : sendFile(reply, caller.service.files.find(packIconPath(pack.id)));
       }),
     ),
 
-    'GET /files/app/lattico/store/packs/:id/*': form(
+    'GET /files/app/lattico/store/packs/:id/*': formPath(
       { id, '*': text },
       signedIn((caller, { id, '*': path, reply }) =>
         sendFile(reply, caller.service.files.find(`${packFolder(caller.service.use(Packs).read(caller, id).id)}/${path}`)),
       ),
     ),
 
-    'GET /files/app/lattico/store/items/:id/*': form(
+    'GET /files/app/lattico/store/items/:id/*': formPath(
       { id, '*': text },
       signedIn((caller, { id, '*': path, reply }) => {
         const item = caller.service.use(Store).find('id', id);
@@ -62,9 +62,9 @@ export default {
       }),
     ),
 
-    'GET /files/app/lattico/store/starting/:id': form(
+    'GET /files/app/lattico/store/starting/:id': formPath(
       { id },
-      anybody(async (_service, { id, reply }) => sendPublic(reply, 'image/webp', await readPicture(id))),
+      anybody(async (_service, { id, reply }) => sendPublic(reply, 'image/webp', await readStartingPicture(id))),
     ),
   },
 
@@ -82,9 +82,9 @@ export default {
 } satisfies Manager;
 
 /** Refuses who may not change this picture. */
-function picturePath(caller: Caller, id: string, kind: (typeof storePictures)[number]): string {
+function picturePath(caller: Caller, id: string, kind: (typeof storePictureNames)[number]): string {
   const { service, user } = caller;
-  if (kind === 'icon') return iconPath(service.use(Packs).changeTeamPack(caller, id).id);
+  if (kind === 'icon') return packIconPath(service.use(Packs).changeTeamPack(caller, id).id);
   const item = service.use(Store).find('id', id);
   const isMakers = item && kind !== 'featured' && (service.use(Store).isOwn(user, item) || isOfTeam(caller, item));
   if (!item || !(isMakers || isStaff(user))) throw new Refusal(onlyStaff);

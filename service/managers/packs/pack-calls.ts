@@ -4,9 +4,9 @@ import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import { reaches } from '../../store/members.ts';
-import { allowedAssets, copyAssets, filesIn, findAssets, giveAssets, loadSaved, readAssets } from './assets.ts';
-import { iconPath, type Pack, Packs, packFolder, shelfOf, symbolsOf } from './Packs.ts';
+import { reachesRole } from '../../store/members.ts';
+import { allowedAssets, assetFiles, copyAssets, findAssets, giveAssets, loadSaved, readAssets } from './assets.ts';
+import { type Pack, Packs, packFolder, packIconPath, shelfOf, symbolsOf } from './Packs.ts';
 import { isStaff, Store } from './Store.ts';
 
 /** The work of a call for who may change the pack that it names, as one change of the database. */
@@ -22,7 +22,7 @@ export const packCalls = answer(QZ_PackManager, {
     const packs = caller.service.use(Packs);
     const project = open?.id ? caller.project(open.id) : undefined;
     const company = project?.company ?? caller.user.company;
-    const symbols = project ? [packs.describe(symbolsOf(project), company, reaches(project.permissionType, 'Editor'))] : [];
+    const symbols = project ? [packs.describe(symbolsOf(project), company, reachesRole(project.permissionType, 'Editor'))] : [];
     const others = packs.isInTeam(caller.user, company) ? packs.ofTeam(company) : [];
     return [...symbols, ...others.map((pack) => packs.describe(pack, company, true))];
   }),
@@ -50,7 +50,7 @@ export const packCalls = answer(QZ_PackManager, {
     if (entry) service.use(Store).remove(entry.id);
     service.database.run('DELETE FROM packs WHERE id = ?', packId);
     service.files.deleteFolder(packFolder(packId));
-    service.files.delete(iconPath(packId));
+    service.files.delete(packIconPath(packId));
   }),
 
   cloneUIPack: signedIn(async (caller, { source, pack: wanted }) => {
@@ -103,7 +103,7 @@ export const packCalls = answer(QZ_PackManager, {
 
   deleteComponent: changing((packs, pack, { item }, { database, files }) => {
     const [table, key] = shelfOf(pack);
-    const needed = () => new Set(packs.rowsOf(pack).flatMap(({ assets }) => filesIn(readAssets(assets)).map(([, name]) => name)));
+    const needed = () => new Set(packs.rowsOf(pack).flatMap(({ assets }) => assetFiles(readAssets(assets)).map(([, name]) => name)));
     const before = needed();
     database.run(`DELETE FROM ${table} WHERE ${key} = ? AND id = ?`, pack.id, item.n);
     const after = needed();

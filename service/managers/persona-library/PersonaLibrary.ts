@@ -4,14 +4,14 @@ import { type PersonaDraft, type PersonaRow, type PersonaShelf, personaCategorie
 import { skillIconFolders } from '#contract/skills.ts';
 import { Pictures } from '../../ai/pictures/Pictures.ts';
 import { Requests } from '../../ai/Requests.ts';
-import { instructionsOf } from '../../ai/writers.ts';
+import { modelInstructions } from '../../ai/writers.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { Packs } from '../packs/Packs.ts';
-import { iconPath } from '../skills/icon-path.ts';
+import { skillIconPath } from '../skills/skill-icon-path.ts';
 import { startingPersonas } from './public-shelf.ts';
 
 interface Row extends Omit<PersonaRow, 'starterQuestions' | 'canEdit'> {
@@ -84,7 +84,7 @@ export class PersonaLibrary {
       ...before,
       ...draft,
       category: Object.hasOwn(personaCategories, draft.category) ? draft.category : 'general',
-      iconUrl: iconPath(draft.iconUrl),
+      iconUrl: skillIconPath(draft.iconUrl),
       starterQuestions: JSON.stringify(draft.starterQuestions.map((question) => question.trim()).filter(Boolean)),
     };
     this.write(row);
@@ -97,7 +97,7 @@ export class PersonaLibrary {
   private async findKeywords(row: Row): Promise<void> {
     const { id, name, builderRole, description } = row;
     const words = [name, builderRole, description].filter(Boolean).join('\n');
-    const request = { ...(await instructionsOf('keywords')), words, signal: AbortSignal.timeout(120_000) };
+    const request = { ...(await modelInstructions('keywords')), words, signal: AbortSignal.timeout(120_000) };
     const answer = await this.service.use(Requests).model.fill(keywords, request);
     this.service.database.run(
       'UPDATE personas SET matchKeywords = ? WHERE id = ? AND name = ? AND builderRole = ? AND description = ?',

@@ -1,6 +1,6 @@
 import { QZ_ConceptBuilderManager } from '#contract/managers/QZ_ConceptBuilderManager.ts';
 import { type LibraryAnswer, libraryCall } from '#contract/rooms/persona-library.ts';
-import { type Asking, Requests } from '../../ai/Requests.ts';
+import { Requests, type WindowAsking } from '../../ai/Requests.ts';
 import { answer, command, type Manager, signedIn } from '../../base/manager.ts';
 import { PersonaLibrary } from './PersonaLibrary.ts';
 
@@ -54,7 +54,7 @@ export default {
       }
       if (calltype === 'generateIcon') {
         const asked = { reqid: data.reqid, prompt: data.styleGuide };
-        const draw = async ({ signal }: Asking) => ({ iconUrl: await library.drawIcon(caller, data.styleGuide, signal) });
+        const draw = async ({ signal }: WindowAsking) => ({ iconUrl: await library.drawIcon(caller, data.styleGuide, signal) });
         void rooms.service.use(Requests).run(socket, asked, draw).then(tell);
       }
       return undefined;

@@ -173,7 +173,7 @@ export class PersonaMemory {
   /** The last turns that fit into so many tokens, behind what is noted of those before. */
   recall(tokens: number): ModelMessage[] {
     const { summary, facts, seq } = this.notes;
-    const noted = linesOf(summary, facts);
+    const noted = memoryLines(summary, facts);
     let left = tokens - tokensIn(noted);
     const turns = this.since(seq).map(({ said }) => said);
     const start = turns.findLastIndex((said) => {
@@ -199,7 +199,7 @@ export class PersonaMemory {
   }
 }
 
-export const linesOf = (summary: string, facts: readonly string[]): string =>
+export const memoryLines = (summary: string, facts: readonly string[]): string =>
   [summary, ...facts.map((fact) => `- ${fact}`)].filter(Boolean).join('\n');
 
 function messagesOf({ seq, id, question, answer, author, firstName, lastName }: Row): PersonaMessage[] {

@@ -3,18 +3,18 @@ import type { Question } from '#contract/ai/assistant.ts';
 import type { Material, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
 import type { PersonaTurn } from '#contract/ai/persona.ts';
 import type { HeardOf, Interaction, PersonaAnswer, PersonaDone, PersonaMessage, PersonaNews } from '#contract/rooms/personas.ts';
-import { placeOf } from '../../ai/assistant/Assistant.ts';
+import { turnPlaceOf } from '../../ai/assistant/Assistant.ts';
 import type { Talker } from '../../ai/assistant/converse.ts';
 import { cutTo } from '../../ai/assistant/Memory.ts';
 import { answerOnPage } from '../../ai/assistant/page-turn.ts';
-import { tool } from '../../ai/assistant/tool.ts';
-import { type Asking, cancelled, Requests } from '../../ai/Requests.ts';
-import { instructionsOf } from '../../ai/writers.ts';
+import { defineTool } from '../../ai/assistant/tool.ts';
+import { cancelled, Requests, type WindowAsking } from '../../ai/Requests.ts';
+import { modelInstructions } from '../../ai/writers.ts';
 import { sentenceOf } from '../../Refusal.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
-import { readPicture } from '../ai/pictures.ts';
-import { linesOf, PersonaMemory } from './PersonaMemory.ts';
+import { readPictureForModel } from '../ai/pictures.ts';
+import { memoryLines, PersonaMemory } from './PersonaMemory.ts';
 import { type Taken, takenOf } from './taken-of.ts';
 
 /** So many turns are kept word by word; of those before, a persona has notes. */
@@ -155,7 +155,7 @@ export class Personas {
     }
   }
 
-  private async reply(asking: Asking, socket: RoomSocket, turn: PersonaTurn, memory: PersonaMemory): Promise<Outcome> {
+  private async reply(asking: WindowAsking, socket: RoomSocket, turn: PersonaTurn, memory: PersonaMemory): Promise<Outcome> {
     const { cid, reqid, memoryConfig, recentPlacements } = turn;
     const open = memory.proposing;
     if (turn.confirms) return (open && this.take(open, memory, takenOf(open, turn.chosen))) ?? { answer: { content: notOpen } };
@@ -178,7 +178,7 @@ export class Personas {
     const offered = open?.proposal?.items.map(({ title, kind }) => `“${title}” (${kind})`).join(', ');
     const made = this.madeBy(memory, recentPlacements);
     const reply = await answerOnPage(talker, turn satisfies Question, {
-      ...placeOf(socket, asking, turn, talker.tell, readPicture),
+      ...turnPlaceOf(socket, asking, turn, talker.tell, readPictureForModel),
       role: 'persona',
       told: (numberOf) =>
         [
@@ -189,12 +189,12 @@ export class Personas {
           .filter(Boolean)
           .join('\n'),
       tools: {
-        choices: tool('Lets the user answer your question with a click.', clicks, ({ by }) => {
+        choices: defineTool('Lets the user answer your question with a click.', clicks, ({ by }) => {
           interaction = by as Interaction;
           return 'The user sees them below your answer.';
         }),
         ...(offered && {
-          take: tool(
+          take: defineTool(
             'Makes what the user has taken of your offer. Without titles it is all that they have ticked.',
             z.object({ titles: z.array(z.string()).optional() }),
             (given) => {
@@ -248,11 +248,11 @@ export class Personas {
     const past = turns.slice(0, -keptWhole);
     const last = past.at(-1);
     if (turns.length < noteAfter || !last) return;
-    const { instructions } = await instructionsOf('notes');
+    const { instructions } = await modelInstructions('notes');
     const { model } = this.service.use(Requests);
     const asked = { signal: AbortSignal.timeout(300_000), ...(modeltype && { model: modeltype }) };
     const said = past.flatMap((turn) => turn.said.map(({ role, content }) => `${role}: ${content}`));
-    const content = `Noted before:\n${linesOf(before.summary, before.facts) || 'Nothing'}\n\nSaid since:\n${said.join('\n')}`;
+    const content = `Noted before:\n${memoryLines(before.summary, before.facts) || 'Nothing'}\n\nSaid since:\n${said.join('\n')}`;
     const room = (await model.context(asked)) * 0.8;
     const answer = await model.fill(notes, { ...asked, instructions, content: cutTo(room, content), words: 'Note what matters.' });
     memory.note({ ...answer, seq: last.seq });

@@ -3,7 +3,7 @@ import { fetchOutside } from '../../base/fetch-outside.ts';
 import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
-import { filesOf, listLibrary } from './library.ts';
+import { listLibrary, pictureFilesOf } from './library.ts';
 import { MissingSizes } from './MissingSizes.ts';
 import { outsidePictures } from './outside.ts';
 import { pictureSearch } from './search.ts';
@@ -40,7 +40,7 @@ export default {
         'Editor',
         ({ service }, project, { image }) => {
           if (!service.database.run('DELETE FROM images WHERE projectid = ? AND id = ?', project.id, image.id)) return;
-          for (const name of filesOf(image.id)) service.files.delete(`${projectFolder(project)}/${name}`);
+          for (const name of pictureFilesOf(image.id)) service.files.delete(`${projectFolder(project)}/${name}`);
         },
         { needs: 'canDeleteImage' },
       ),

@@ -1,4 +1,4 @@
-import { type ImageRecord, trackOf, withoutEnding } from '#contract/records/ImageRecord.ts';
+import { type ImageRecord, trackFileOf, withoutEnding } from '#contract/records/ImageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
@@ -38,11 +38,11 @@ export async function addToLibrary(
 }
 
 /** The paths of a picture, its smaller sizes and what the pointer did in a recording, in the folder of a project. */
-export const filesOf = (id: string): string[] => [
+export const pictureFilesOf = (id: string): string[] => [
   `images/${id}`,
   `images/middle/${id}`,
   ...new Set([id, withoutEnding(id)].map((name) => `images/thumbnails/${name}`)),
-  ...(withoutEnding(id) === id ? [] : [`images/${trackOf(id)}`]),
+  ...(withoutEnding(id) === id ? [] : [`images/${trackFileOf(id)}`]),
 ];
 
 /** The newest first. */

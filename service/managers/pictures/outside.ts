@@ -4,7 +4,7 @@ import { outsidePicturePath } from '#contract/outside-picture.ts';
 import { text } from '#contract/shapes.ts';
 import { asker, askerNetwork } from '../../base/asker.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
-import { anybody, form } from '../../base/manager.ts';
+import { anybody, formPath } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { application, originOf } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -14,7 +14,7 @@ const forStrangers = inTurns(4, 1000);
 
 /** Pictures that texts have from elsewhere. Only our own pages show them, so the service fetches for nobody else. */
 export const outsidePictures = {
-  [`GET /${outsidePicturePath}` as const]: form(
+  [`GET /${outsidePicturePath}` as const]: formPath(
     { u: text },
     anybody(async (_service, { u: address, reply }) => {
       const { referer = '', host } = reply.request.headers;

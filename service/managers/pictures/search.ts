@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { FoundPhotos, PictureSearches } from '#contract/covers.ts';
 import { text } from '#contract/shapes.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
-import { form, signedIn } from '../../base/manager.ts';
+import { formPath, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 
 const webAddress = z.url({ protocol: /^https?$/ });
@@ -12,11 +12,11 @@ const picture = z.object({ title: z.string().nullish(), url: webAddress, img_src
 
 /** Pictures that a user looks for elsewhere. */
 export const pictureSearch = {
-  'GET /powerups/pictures/searches': form(
+  'GET /powerups/pictures/searches': formPath(
     {},
     signedIn((): PictureSearches => ({ photos: Boolean(process.env.QZ_PHOTO_SEARCH_KEY), web: Boolean(process.env.QZ_AI_SEARCH) })),
   ),
-  'GET /powerups/pictures/web': form(
+  'GET /powerups/pictures/web': formPath(
     { query: text, page: z.string().regex(/^\d{1,6}$/) },
     signedIn(async (_caller, { query, page }): Promise<FoundPhotos> => {
       const { QZ_AI_SEARCH: address } = process.env;

@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises';
 import type { Sharp } from 'sharp';
-import { longestMiddle, longestSide, middleSide, pictureRefusals, thumbnailSide } from '#contract/records/ImageRecord.ts';
+import { longestMiddle, longestPictureSide, middleSide, pictureRefusals, thumbnailSide } from '#contract/records/ImageRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Files, ReceivedFile } from '../../store/Files.ts';
 
@@ -30,7 +30,7 @@ export async function examinePicture({ location, type }: Pick<ReceivedFile, 'loc
   if (!told) throw new Refusal(pictureRefusals.damaged);
   const { format, pages = 1, autoOrient: size } = told;
   const longest = Math.max(size.width, size.height);
-  if (longest > longestSide) throw new Refusal(pictureRefusals.huge);
+  if (longest > longestPictureSide) throw new Refusal(pictureRefusals.huge);
   try {
     const middle = longest > longestMiddle ? await drawMiddle(picture, format === 'jpeg') : undefined;
     const thumbnail = await fit(middle ? sharp(middle.content) : picture, thumbnailSide)

@@ -19,7 +19,7 @@ const kinds = { comments: ['QZ_CommentComp', 'QZ_AudioCommentComp', 'QZ_VideoCom
 /** A pin as the saved page and the edits since then have it. Nothing of this is taken from who asks. */
 export function findPin(service: Service, project: ProjectRecord, place: PinPlace): FoundPin {
   const { pageid, cid, list } = place;
-  const board = readBoard(service, project, pageid);
+  const board = readPinnedBoard(service, project, pageid);
   const pin = componentsIn(board, cid).findLast(({ attribs }) => attribs.cid === cid);
   if (!pin || !kinds[list].includes(pin.attribs.type ?? '')) throw new Refusal('This pin is not on the board.');
   const edited = board.unsaved.findLast((change) => change.cid === cid && change.propName === pinProperties[list]);
@@ -42,7 +42,7 @@ export function findThread(service: Service, project: ProjectRecord, id: string)
   return [];
 }
 
-export function readBoard(service: Service, project: ProjectRecord, pageid: string) {
+export function readPinnedBoard(service: Service, project: ProjectRecord, pageid: string) {
   if (project.readonly || service.projects.isInTrash(project)) throw new Refusal('This board can only be looked at.');
   return pageNow(service, project, pageid);
 }

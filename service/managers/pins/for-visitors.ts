@@ -1,10 +1,10 @@
-import { htmlDecode, htmlEncode } from '#contract/markup.ts';
+import { decodeMarkup, htmlEncode } from '#contract/markup.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
 
 /** The text of a page as visitors get it: with the pinned comments of the team only where the link allows comments, and nobody behind a reaction. */
 export function pageForVisitors({ enableComments }: Pick<VisitedProject, 'enableComments'>, data: string): string {
   const shown = enableComments ? data : data.replace(threads, '');
-  return shown.replace(reactions, (_property, start: string, json: string) => start + htmlEncode(anonymous(htmlDecode(json))));
+  return shown.replace(reactions, (_property, start: string, json: string) => start + htmlEncode(anonymous(decodeMarkup(json))));
 }
 
 const threads = /<component\b[^>]*\btype="QZ_(?:Comment|AudioComment|VideoComment)Comp".*?<\/component>/gs;

@@ -10,7 +10,7 @@ import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/m
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { userColumn } from '../../store/Database.ts';
-import { type FoundPin, findPin, readBoard } from './find-pin.ts';
+import { type FoundPin, findPin, readPinnedBoard } from './find-pin.ts';
 
 /**
  * The comments and reactions of a board lie in its pins, where whoever edits the board could write any name. So each is made here, and
@@ -44,7 +44,7 @@ export default {
       addPin: inProject('Reviewer', (caller, project, { content: { id, ...given }, pin: { pageid, cid, x, y } }) => {
         const { service, user } = caller;
         const { firstName, lastName, company: clientid, username } = user;
-        const { saved, isTaken } = readBoard(service, project, pageid);
+        const { saved, isTaken } = readPinnedBoard(service, project, pageid);
         if (project.drawingType !== 'mindcove' || !saved) throw new Refusal('There is no such board.');
         if (isTaken(cid)) throw new Refusal('This was posted before.');
         const pin: FoundPin = { pageid, cid, list: 'comments', eid: randomUUID(), entries: [], isTaken };

@@ -14,7 +14,7 @@ import { needStaff } from './staff.ts';
 import { Values } from './Values.ts';
 import { zipFonts } from './zip-fonts.ts';
 
-export const storeCalls = answer(QZ_PowerupManager, {
+export const powerupCalls = answer(QZ_PowerupManager, {
   listAllPowerups: signedIn(({ service }, { limit }) => service.use(Powerups).list(limit)),
   getPowerupById: signedIn(({ service }, { id }) => service.use(Powerups).find(id) ?? null),
   listscreenshots: signedIn(({ service }, { powerupId }) => service.use(Powerups).screenshots(powerupId)),

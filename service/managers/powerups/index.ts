@@ -2,11 +2,11 @@ import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { id, projectId, text } from '#contract/shapes.ts';
 import { powerupRoute } from '../../base/embed-hosts.ts';
-import { anybody, form, inProject, type Manager, signedIn, upload } from '../../base/manager.ts';
+import { anybody, formPath, inProject, type Manager, signedIn, uploadPath } from '../../base/manager.ts';
 import { sendFile, sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
-import { projectCalls, storeCalls } from './calls.ts';
+import { powerupCalls, projectCalls } from './calls.ts';
 import { assetFolder, Powerups, powerupTables } from './Powerups.ts';
 import { sendPowerupFile } from './pages.ts';
 import { readShippedPicture } from './shipped/index.ts';
@@ -19,17 +19,17 @@ const mostStored = 2 ** 30;
 /** Small applications that others wrote, for the staff of the store to offer and for projects to install. */
 export default {
   tables: powerupTables,
-  calls: { QZ_PowerupManager: storeCalls, QZ_ProjectManager: projectCalls },
+  calls: { QZ_PowerupManager: powerupCalls, QZ_ProjectManager: projectCalls },
 
   paths: {
     /** Its page, which runs with no right of its own. */
-    [`GET ${powerupRoute}`]: form(
+    [`GET ${powerupRoute}`]: formPath(
       { installationid: id, '*': text },
       anybody((service, { installationid, '*': path, reply }) => sendPowerupFile(service, reply, installationid, path)),
     ),
 
     /** A picture of a power-up; screenshots may be videos. */
-    'POST /powerupupload': upload(
+    'POST /powerupupload': uploadPath(
       { powerupid: id, kind: z.enum(['icon', 'thumbnail', 'screenshot']) },
       signedIn((caller, { powerupid, kind, file }) => {
         needStaff(caller);
@@ -48,7 +48,7 @@ export default {
     ),
 
     /** A file that a power-up keeps in its folder of the project. Answers its path as JSON. */
-    'POST /powerupfile': upload(
+    'POST /powerupfile': uploadPath(
       { projectid: projectId, powerupid: id, filename: text },
       inProject(
         'Editor',
@@ -67,7 +67,7 @@ export default {
     ),
 
     // Visitors of a public link see them too.
-    'GET /files/app/lattico/powerups/assets/:id/*': form(
+    'GET /files/app/lattico/powerups/assets/:id/*': formPath(
       { id, '*': text },
       anybody(async ({ files }, { id, '*': path, reply }) => {
         // What has no thumbnail is its own.

@@ -4,8 +4,8 @@ import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import type { Service } from '../../Service.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
-import { checkSiteMap, readSiteMap } from '../sharing/site-map.ts';
-import { openPage } from './pages.ts';
+import { checkSiteMap, readStoredSiteMap } from '../sharing/site-map.ts';
+import { readPageToOpen } from './pages.ts';
 
 export default {
   calls: {
@@ -22,14 +22,14 @@ export default {
         (caller, project, { pageId }) => {
           const { service, user } = caller;
           const opened = service.projects.open(project);
-          const eid = pageId || (pageId === '' && readSiteMap(opened.data).keys().next().value);
+          const eid = pageId || (pageId === '' && readStoredSiteMap(opened.data).keys().next().value);
           return {
             ...opened,
             frameKey: service.use(FrameKeys).give(project.id, user.username),
             isdeleted: service.projects.isInTrash(project),
             unsaved: service.edits.unsaved(project.id, ''),
             takesPictures: true,
-            ...(eid && { page: openPage(caller, project, eid) }),
+            ...(eid && { page: readPageToOpen(caller, project, eid) }),
           };
         },
         (service, project, _given, cookies) => ({
@@ -52,7 +52,7 @@ export default {
         return rooms.save(caller, project.id, '', position, () => {
           checkSiteMap(caller.service, project, data, position);
           projects.save(project, data);
-          pages.rename(project, Object.fromEntries(Array.from(readSiteMap(data), ([eid, { name }]) => [eid, name])));
+          pages.rename(project, Object.fromEntries(Array.from(readStoredSiteMap(data), ([eid, { name }]) => [eid, name])));
         });
       }),
     }),

@@ -3,30 +3,30 @@ import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { getLogMessage } from '#contract/notices/log-messages.ts';
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import { longestTitle, type ProjectRecord } from '#contract/records/ProjectRecord.ts';
-import { mayExport } from '../../base/Caller.ts';
+import { needsExportRight } from '../../base/Caller.ts';
 import { answer, inProject, type Manager } from '../../base/manager.ts';
 import { Alerts } from '../../notices/Alerts.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { projectFolder } from '../../store/Files.ts';
-import { reaches } from '../../store/members.ts';
+import { reachesRole } from '../../store/members.ts';
 import { isConfirmed } from '../sharing/Members.ts';
 
 /** Copies of whole projects, with their pages and files. Whoever makes one owns it, and exports it as they like. */
 export default {
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      duplicateSharedProject: inProject('Reviewer', ({ service, user }, original) => copy(service, original, user), mayExport),
+      duplicateSharedProject: inProject('Reviewer', ({ service, user }, original) => copy(service, original, user), needsExportRight),
 
       duplicate: inProject(
         'Reviewer',
         async ({ service, user }, original, { newId }) => {
           const space = service.spaces.find(user, original.spaceId);
-          const mayTake = space && !space.isdeleted && reaches(space.permissionType, 'Editor');
+          const mayTake = space && !space.isdeleted && reachesRole(space.permissionType, 'Editor');
           return copy(service, original, user, { id: newId, space: mayTake ? space : undefined });
         },
-        mayExport,
+        needsExportRight,
       ),
 
       copyProject: inProject('Admin', async ({ service, user }, original, { email }) => {

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { siteMapEdits } from '#contract/records/SharingRecord.ts';
 import { openProperties } from '#contract/rooms/acts.ts';
 import { documentOf } from '#contract/rooms/document-of.ts';
-import { type Edit, type EditFields, editShapes, signature } from '#contract/rooms/edits.ts';
+import { type Edit, type EditFields, editShapes, editSignature } from '#contract/rooms/edits.ts';
 import type { MessageReply, RoomMessage } from '#contract/rooms/room.ts';
 import { isPointing, isPresenting, isTransientChange } from '#contract/rooms/transient.ts';
 import { count, id, longText, text } from '#contract/shapes.ts';
@@ -62,7 +62,7 @@ function number(rooms: Rooms, socket: RoomSocket, message: RoomMessage): Message
     number: caller.service.edits.last(projectId) + 1,
   });
   const edit = 'writer' in message ? message : { ...message, ...sign() };
-  checkWriter(caller, checkShape(signature, edit).writer);
+  checkWriter(caller, checkShape(editSignature, edit).writer);
   const signed = edit as Edit & RoomMessage;
   if (signed.cmd === 'changesync') {
     const place = { project: caller.project(projectId), pageid: signed.document, username: caller.user.username };

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { id, projectId, spaceId, text } from '#contract/shapes.ts';
 import { largestSkillIcon, skillIconFolders } from '#contract/skills.ts';
-import { form, inProject, inProjectOrPublic, inSpace, type Manager, signedIn, upload } from '../../base/manager.ts';
+import { formPath, inProject, inProjectOrPublic, inSpace, type Manager, signedIn, uploadPath } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -24,7 +24,7 @@ export default {
      * With "pagepicture" it is the picture of the page whose id is "uid", with "thumbnail" that of a video. With "screenshot2wireframe"
      * the assistant is to see it, whom reviewers ask too, and it is gone after a day. An icon of a skill belongs to no project.
      */
-    'POST /upload': upload(
+    'POST /upload': uploadPath(
       {
         project: projectId,
         uid: id,
@@ -66,7 +66,7 @@ export default {
     ),
 
     /** The same picture for the assistant of a project that is not there yet. */
-    'POST /startupload': upload(
+    'POST /startupload': uploadPath(
       { uid: id },
       signedIn(({ service, user }, { uid, file }) => {
         if (!file.type.startsWith('image/')) throw new Refusal('invalid');
@@ -76,7 +76,7 @@ export default {
     ),
 
     /** The file of a comment, which reviewers write too. */
-    'POST /attach': upload(
+    'POST /attach': uploadPath(
       { projectid: projectId, pageid: id, feedbackid: id, ext: text },
       inProject('Reviewer', ({ service, user }, project, { pageid, feedbackid, ext, file }) => {
         const path = `${projectFolder(project)}/pages/${pageid}/feedback/${feedbackid}.${ext.replace(/\W/g, '').slice(0, 16)}`;
@@ -88,7 +88,7 @@ export default {
     ),
 
     // The company in an address is not asked: a project keeps its addresses when it changes hands.
-    'GET /files/app/lattico/company/:company/projects/:projectId/*': form(
+    'GET /files/app/lattico/company/:company/projects/:projectId/*': formPath(
       { projectId, '*': text },
       inProjectOrPublic(
         ({ service }, project, { '*': path, reply }) => sendFile(reply, find(service, projectFolder(project), path)),
@@ -97,7 +97,7 @@ export default {
       ),
     ),
 
-    'GET /files/app/lattico/company/:company/space/:spaceId/*': form(
+    'GET /files/app/lattico/company/:company/space/:spaceId/*': formPath(
       { spaceId, '*': text },
       inSpace('Reviewer', ({ service }, space, { '*': path, reply }) => sendFile(reply, find(service, spaceFolder(space), path))),
     ),

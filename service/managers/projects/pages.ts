@@ -19,7 +19,7 @@ export default {
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
       getPageData: inProjectOrPublic(
-        (caller, project, { eid, revisionId }) => openPage(caller, project, eid, revisionId),
+        (caller, project, { eid, revisionId }) => readPageToOpen(caller, project, eid, revisionId),
         ({ pages }, project, { eid }) => {
           const page = pages.find(project, eid);
           return page && { ...page, data: pageForVisitors(project, page.data) };
@@ -61,7 +61,12 @@ export default {
 } satisfies Manager;
 
 /** Opens a page with what its editors have done since it was saved, or as it was in a revision. */
-export function openPage(caller: Caller, project: ProjectRecord, eid: string, revisionId: string | null = null): OpenPageRecord | null {
+export function readPageToOpen(
+  caller: Caller,
+  project: ProjectRecord,
+  eid: string,
+  revisionId: string | null = null,
+): OpenPageRecord | null {
   const { service } = caller;
   const { pages } = service;
   if (revisionId !== null) caller.project(project.id, 'Reviewer', { needs: 'canPreviewRevision' });

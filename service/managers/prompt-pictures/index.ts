@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { promptPicturePath } from '#contract/prompt-pictures.ts';
 import { projectId, text } from '#contract/shapes.ts';
-import { anybody, form, inProject, type Manager, upload } from '../../base/manager.ts';
+import { anybody, formPath, inProject, type Manager, uploadPath } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
@@ -17,7 +17,7 @@ const key = z.guid().meta({ examples: ['0f8fad5b-d9cb-469f-a165-70867728950e'] }
  */
 export default {
   paths: {
-    [`POST /${promptPicturePath}`]: upload(
+    [`POST /${promptPicturePath}`]: uploadPath(
       { project: projectId, key, images: text.default('') },
       inProject('Editor', ({ service, user }, project, { key, images, file }) => {
         const { files } = service;
@@ -32,7 +32,7 @@ export default {
       }),
     ),
 
-    [`GET /files/${promptPicturePath}/:key/:name`]: form(
+    [`GET /files/${promptPicturePath}/:key/:name`]: formPath(
       { key, name: text },
       anybody((service, { key, name, reply }) => sendFile(reply, service.files.find(`${promptPicturePath}/${key}/${name}`))),
     ),

@@ -1,10 +1,10 @@
 import { z } from 'zod';
-import { instructionsOf } from '../../ai/instructions.ts';
-import type { Asking } from '../../ai/Requests.ts';
-import { readPicture } from '../ai/pictures.ts';
+import { modelInstructions } from '../../ai/instructions.ts';
+import type { WindowAsking } from '../../ai/Requests.ts';
+import { readPictureForModel } from '../ai/pictures.ts';
 
 /** A wireframe of which a screen is made. */
-export const frame = z.object({
+export const askedFrame = z.object({
   title: z.string().catch(''),
   width: z.number().catch(0),
   design: z.unknown().optional(),
@@ -12,7 +12,7 @@ export const frame = z.object({
   outline: z.string().optional(),
   wireframe: z.unknown().optional(),
 });
-export type Frame = z.output<typeof frame>;
+export type AskedFrame = z.output<typeof askedFrame>;
 
 interface Told {
   /** Of the instructions. */
@@ -26,10 +26,10 @@ interface Told {
 }
 
 /** Asks for all of it at once. The words of the user go as they are, with all that came with them. */
-export async function askModel<Answer>(asking: Asking, shape: z.ZodType<Answer>, { kind, caption, ...told }: Told): Promise<Answer> {
+export async function askModel<Answer>(asking: WindowAsking, shape: z.ZodType<Answer>, { kind, caption, ...told }: Told): Promise<Answer> {
   const { model, data, signal } = asking;
   const { userPrompt: words = data.prompt, instructions: skill, content, imageurl, modeltype } = data;
-  const { instructions } = await instructionsOf(kind);
+  const { instructions } = await modelInstructions(kind);
   asking.tellProgress?.(0, { caption, share: 0 });
   const answer = await model.fill(shape, {
     instructions: [instructions, ...told.more, skill].filter(Boolean).join('\n\n'),
@@ -37,7 +37,7 @@ export async function askModel<Answer>(asking: Asking, shape: z.ZodType<Answer>,
     content: [told.content, content].filter(Boolean).join('\n\n'),
     signal,
     tell: (letters) => asking.tellProgress?.(letters, { caption, share: letters / (letters + 10_000) }),
-    ...(imageurl && { pictures: [await readPicture(asking, imageurl)] }),
+    ...(imageurl && { pictures: [await readPictureForModel(asking, imageurl)] }),
     ...(modeltype && { model: modeltype }),
   });
   return answer;

@@ -1,15 +1,15 @@
 import { z } from 'zod';
 import { name } from '#contract/ai/limits.ts';
 import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
-import { colorsOf } from '../../ai/layouts/screen-html.ts';
+import { screenColors } from '../../ai/layouts/screen-html.ts';
 import { WrongForm } from '../../ai/lines/lines.ts';
-import type { Asking } from '../../ai/Requests.ts';
+import type { WindowAsking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
-import type { ArtifactVersion } from '../artifacts/Artifacts.ts';
+import type { StoredArtifact } from '../artifacts/Artifacts.ts';
 import { askModel } from './asked.ts';
 import { idsFor } from './design-prototype.ts';
-import { find, replace, screensIn, withAttributes, withoutAttribute, withScreen } from './markup.ts';
-import { screenOf } from './page.ts';
+import { findElement, replace, screensIn, withAttributes, withoutAttribute, withScreen } from './markup.ts';
+import { screenMarkup } from './page.ts';
 
 const color = z.string().regex(/^#[0-9a-fA-F]{6}$/);
 const element = z.int().min(1);
@@ -25,7 +25,7 @@ const changes = z.object({
 type Changes = z.output<typeof changes>;
 
 /** What the user has picked: an element by its number, or a screen by its id. */
-export interface Picked {
+export interface PickedPart {
   readonly number?: string;
   readonly screen?: string;
   /** A press on it is to open a new screen. */
@@ -34,13 +34,14 @@ export interface Picked {
 
 /** One answer names the elements that change, and that happens as it stands. */
 export async function changePrototype(
-  asking: Asking,
-  before: ArtifactVersion,
-  { number, screen, opensNew }: Picked,
-): Promise<ArtifactVersion & { readonly problem?: string }> {
+  asking: WindowAsking,
+  before: StoredArtifact,
+  { number, screen, opensNew }: PickedPart,
+): Promise<StoredArtifact & { readonly problem?: string }> {
   const { page } = before;
-  const picked = number ?? (screen && /data-qzid="(\d+)"/.exec(find(page, { screen })?.html ?? '')?.[1]);
-  if ((number || screen) && !find(page, { number: picked || '' })) throw new Refusal('This part of the prototype is not there any more.');
+  const picked = number ?? (screen && /data-qzid="(\d+)"/.exec(findElement(page, { screen })?.html ?? '')?.[1]);
+  if ((number || screen) && !findElement(page, { number: picked || '' }))
+    throw new Refusal('This part of the prototype is not there any more.');
   const shape = changes.superRefine((given, { addIssue }) => {
     try {
       changed(page, given);
@@ -69,9 +70,9 @@ export async function changePrototype(
 }
 
 function changed(before: string, { colours, write, remove, screens }: Changes): string {
-  let page = colours ? before.replace(/:root \{[^}]*\}/, () => colorsOf(colours.accent, colours.ground)) : before;
+  let page = colours ? before.replace(/:root \{[^}]*\}/, () => screenColors(colours.accent, colours.ground)) : before;
   const elementOf = (number: number) => {
-    const found = find(page, { number: `${number}` });
+    const found = findElement(page, { number: `${number}` });
     if (!found) throw new WrongForm(`There is no element ${number}, or it went with another one.`);
     return found;
   };
@@ -82,8 +83,8 @@ function changed(before: string, { colours, write, remove, screens }: Changes): 
   // They come first: what is written may lead to them.
   for (const [index, { title, html }] of screens.entries()) {
     const id = ids[index] ?? '';
-    page = withScreen(page, screenOf({ id, title, html: '' }));
-    const found = find(page, { screen: id });
+    page = withScreen(page, screenMarkup({ id, title, html: '' }));
+    const found = findElement(page, { screen: id });
     if (found) page = replace(page, found, `<div class="screen">${html}</div>`);
   }
   for (const { element, html } of write) {

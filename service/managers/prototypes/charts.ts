@@ -5,7 +5,7 @@ const [width, height, foot] = [400, 240, 24];
 const colors = ['#00795a', '#e0922f', '#3b6fd4', '#b4498f', '#6a7c75', '#c8503c', '#35a3a0', '#8a6d3b'];
 
 /** A chart of a generated screen, whose values stand in its tag. */
-export function drawChart(type: string, json: string): string {
+export function drawPrototypeChart(type: string, json: string): string {
   const { labels, values } = read(json);
   const most = Math.max(1, ...values);
   const step = width / Math.max(1, values.length);

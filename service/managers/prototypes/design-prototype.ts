@@ -5,13 +5,13 @@ import { DEVICES, type DeviceType } from '#contract/powerups/prototype.ts';
 import { mainColorOf } from '../../ai/layouts/brand.ts';
 import { readFrame } from '../../ai/layouts/frame-lines.ts';
 import { contentOfScreen } from '../../ai/layouts/screen-html.ts';
-import type { Asking } from '../../ai/Requests.ts';
+import type { WindowAsking } from '../../ai/Requests.ts';
 import type { WrittenArtifact } from '../artifacts/Artifacts.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
-import { askModel, type Frame } from './asked.ts';
+import { type AskedFrame, askModel } from './asked.ts';
 import { picturesIn, withPictures } from './frame-pictures.ts';
-import { isPressable, type Screen, withAttributes, wordsIn } from './markup.ts';
-import { pageOf } from './page.ts';
+import { elementText, isPressable, type PrototypeScreen, withAttributes } from './markup.ts';
+import { prototypePage } from './page.ts';
 
 const plain = (words: string) =>
   words
@@ -39,7 +39,11 @@ const designed = (frames: number) =>
   });
 
 /** Lets a model design a new prototype, from the user's words or from wireframes. */
-export async function designPrototype(asking: Asking, frames: readonly Frame[], deviceOfFrames?: DeviceType): Promise<WrittenArtifact> {
+export async function designPrototype(
+  asking: WindowAsking,
+  frames: readonly AskedFrame[],
+  deviceOfFrames?: DeviceType,
+): Promise<WrittenArtifact> {
   const wanted = frames.length > 0 ? deviceOfFrames : undefined;
   const wireframes = frames.map(({ title, outline, design }) => {
     const told = readFrame(design).lines.map(({ text }) => text);
@@ -56,11 +60,11 @@ export async function designPrototype(asking: Asking, frames: readonly Frame[], 
   const device = wanted ?? answer.device;
   const ids = idsFor(answer.screens.map((screen) => screen.title));
   const idOf = (opens: string | undefined) => ids[answer.screens.findIndex((screen) => screen.title === opens)];
-  const all = answer.screens.map(({ links, ...screen }, index): Screen => {
+  const all = answer.screens.map(({ links, ...screen }, index): PrototypeScreen => {
     const html = contentOfScreen({ ...screen, device: device === 'mobile' ? 'mobile' : 'desktop' }, { brand: title });
     const linked = withAttributes(html, (element) => {
       if (!isPressable(element)) return '';
-      const words = plain(wordsIn(element));
+      const words = plain(elementText(element));
       const link = links.find(({ press }) => plain(press) === words);
       // An entry of the menu opens the screen of that name.
       const target = idOf(
@@ -73,7 +77,7 @@ export async function designPrototype(asking: Asking, frames: readonly Frame[], 
   });
   const brand = brandOf(asking, 'screen');
   const look = brand && { accent: mainColorOf(brand), headingFont: brand.headingFont, bodyFont: brand.bodyFont };
-  const page = pageOf(title, device, Object.fromEntries(Object.entries(look ?? {}).filter(([, value]) => value)), all);
+  const page = prototypePage(title, device, Object.fromEntries(Object.entries(look ?? {}).filter(([, value]) => value)), all);
   const { w: width, h: height } = DEVICES[device];
   return { page, data: '', title, width, height, uses3d: false, isPrototype: true };
 }
@@ -81,7 +85,7 @@ export async function designPrototype(asking: Asking, frames: readonly Frame[], 
 const fromWireframes =
   'The content is the wireframes of its screens. Answer a screen for each, in their order and with their titles, with all that stands there in its own words.';
 
-const isInLibrary = ({ caller, projectId }: Asking, picture: string): boolean =>
+const isInLibrary = ({ caller, projectId }: WindowAsking, picture: string): boolean =>
   caller.service.database.get('SELECT id FROM images WHERE projectid = ? AND id = ?', projectId, picture) !== undefined;
 
 /** Unique, and fit for the name of a file. */

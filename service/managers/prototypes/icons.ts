@@ -1,4 +1,4 @@
-import { htmlDecode } from '#contract/markup.ts';
+import { decodeMarkup } from '#contract/markup.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { inTime } from '../../base/in-time.ts';
 
@@ -11,7 +11,7 @@ export async function drawIcons(page: string): Promise<string> {
   const { readPack } = await import('../../stock/artwork/sources.ts');
   const { entries, pictures } = await readPack('default');
   const draw = async (name: string) => {
-    const found = matchArtwork(htmlDecode(name), entries);
+    const found = matchArtwork(decodeMarkup(name), entries);
     return [name, (found && (await pictures.get(found.n)?.draw())) ?? ''] as const;
   };
   const drawings = new Map(await Promise.all(Array.from(names, draw)));

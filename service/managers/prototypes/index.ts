@@ -3,14 +3,14 @@ import type { FastifyReply } from 'fastify';
 import { z } from 'zod';
 import { id, text } from '#contract/shapes.ts';
 import { embedHostOf, prototypeRoute } from '../../base/embed-hosts.ts';
-import { anybody, form, type Manager } from '../../base/manager.ts';
+import { anybody, formPath, type Manager } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
-import { drawn } from './page.ts';
-import { withRuntime } from './with-runtime.ts';
+import { finishedPage } from './page.ts';
+import { withPrototypeRuntime } from './with-prototype-runtime.ts';
 
 /** Under a host of its own it may keep what one types into it, and reaches nothing else. */
 const policy = 'sandbox allow-scripts allow-forms allow-same-origin';
@@ -30,12 +30,12 @@ interface Wanted {
 /** Prototypes that one can click through. Their versions lie beside those of artifacts, which are kept and copied alike. */
 export default {
   paths: {
-    [`GET ${prototypeRoute}` as const]: form(
+    [`GET ${prototypeRoute}` as const]: formPath(
       { cid: id, version, file: z.string().regex(/^[\w.-]{1,80}$/), t: text.default(''), k: text.default(''), title: text.default('') },
       anybody((service, wanted) => send(service, wanted)),
     ),
     /** Whoever sees a prototype sees all of it, and so may take its code. */
-    'POST /call/api/prototypelite/export/code': form(
+    'POST /call/api/prototypelite/export/code': formPath(
       {
         cid: id,
         version,
@@ -78,8 +78,8 @@ async function send(service: Service, wanted: Wanted): Promise<unknown> {
     if (!picture) throw new Refusal(gone, 404);
     return reply.type(picture.type).header('Content-Length', picture.size).send(picture.read());
   }
-  const page = await drawn(found.page, (picture) => `${picture}?${new URLSearchParams({ t: token, k: key })}`);
-  return reply.type('text/html; charset=utf-8').send(withRuntime(page, file === 'index.html' ? '' : file.slice(0, -5)));
+  const page = await finishedPage(found.page, (picture) => `${picture}?${new URLSearchParams({ t: token, k: key })}`);
+  return reply.type('text/html; charset=utf-8').send(withPrototypeRuntime(page, file === 'index.html' ? '' : file.slice(0, -5)));
 }
 
 /** An application is none: here it would have storage of its own. */
@@ -92,7 +92,7 @@ function find(service: Service, { cid, version, t: token, k: key }: Pick<Wanted,
 const exporting = inTurns(1, 1000);
 
 async function sendCode(service: Service, { cid, t: token, title, reply }: Wanted, page: string): Promise<unknown> {
-  const { exportCode } = await import('./export-code.ts');
+  const { exportPrototype: exportCode } = await import('./export-prototype.ts');
   const code = await exporting(async () => {
     const pictures = new Map<string, Uint8Array>();
     for (const [, name = ''] of page.matchAll(/"qzlib:([\w.-]+)"/g)) {

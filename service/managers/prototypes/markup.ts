@@ -13,7 +13,7 @@ const elementsIn = (html: string): Element[] =>
 const startOf = ({ startIndex }: Element) => startIndex ?? 0;
 const endOf = ({ endIndex }: Element) => (endIndex ?? -1) + 1;
 
-export const wordsIn = (element: Element): string => DomUtils.textContent(element).replaceAll(/\s+/g, ' ').trim();
+export const elementText = (element: Element): string => DomUtils.textContent(element).replaceAll(/\s+/g, ' ').trim();
 
 /** Writes attributes into tags. What is empty writes none. */
 export function withAttributes(html: string, attributes: (element: Element) => string): string {
@@ -46,7 +46,7 @@ export const withoutAttribute = (html: string, name: string): string =>
 export const withoutNumbers = (html: string): string => withoutAttribute(html, number);
 
 /** One screen of a page. */
-export interface Screen {
+export interface PrototypeScreen {
   readonly id: string;
   readonly title: string;
   readonly html: string;
@@ -54,7 +54,7 @@ export interface Screen {
 
 const isScreen = ({ attribs }: Element) => attribs['data-screen'] !== undefined;
 
-export function screensIn(page: string): Screen[] {
+export function screensIn(page: string): PrototypeScreen[] {
   return elementsIn(page)
     .filter(isScreen)
     .map((element) => ({
@@ -75,7 +75,7 @@ export const wordsOfScreens = (page: string): string =>
     .join('\n');
 
 /** The element with this number, or the screen with this id. */
-export function find(page: string, name: { readonly number: string } | { readonly screen: string }): Found | undefined {
+export function findElement(page: string, name: { readonly number: string } | { readonly screen: string }): Found | undefined {
   const isMeant = ({ attribs }: Element) => ('number' in name ? attribs[number] === name.number : attribs['data-screen'] === name.screen);
   const element = elementsIn(page).find(isMeant);
   return element && { html: page.slice(startOf(element), endOf(element)), start: startOf(element), end: endOf(element) };

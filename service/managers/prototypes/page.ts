@@ -1,10 +1,10 @@
-import { htmlDecode, htmlEncode } from '#contract/markup.ts';
+import { decodeMarkup, htmlEncode } from '#contract/markup.ts';
 import { stylesOf } from '../../ai/layouts/screen-html.ts';
 import type { ScreenLook } from '../../ai/layouts/screen-look.ts';
 import { inTime } from '../../base/in-time.ts';
-import { drawChart } from './charts.ts';
+import { drawPrototypeChart } from './charts.ts';
 import { drawIcons } from './icons.ts';
-import { type Screen, withAttributes, withNumbers } from './markup.ts';
+import { type PrototypeScreen, withAttributes, withNumbers } from './markup.ts';
 
 const ownStyles = `
 .screen { min-height: 100vh; }
@@ -13,7 +13,7 @@ img { object-fit: cover; border-radius: 8px; } .chart > svg { display: block; }
 [data-icon] { color: var(--accent); } [data-icon]:empty { border-radius: 6px; background: color-mix(in srgb, currentcolor 25%, transparent); }`;
 
 /** One page with all screens of a prototype. */
-export function pageOf(title: string, device: string, look: Partial<ScreenLook>, screens: readonly Screen[]): string {
+export function prototypePage(title: string, device: string, look: Partial<ScreenLook>, screens: readonly PrototypeScreen[]): string {
   return withNumbers(`<!doctype html>
 <html lang="en">
 <head>
@@ -21,19 +21,19 @@ export function pageOf(title: string, device: string, look: Partial<ScreenLook>,
 <style>${stylesOf(look)}${ownStyles}</style>
 </head>
 <body class="is-${device === 'mobile' ? 'mobile' : 'desktop'}">
-${screens.map(screenOf).join('\n')}
+${screens.map(screenMarkup).join('\n')}
 </body>
 </html>
 `);
 }
 
-export const screenOf = ({ id, title, html }: Screen): string =>
+export const screenMarkup = ({ id, title, html }: PrototypeScreen): string =>
   `<div class="screen" data-screen="${id}" aria-label="${htmlEncode(title)}">${html}</div>`;
 
 /**
  * The page of a prototype as a browser gets it: with its charts, icons and pictures. `pictureAt` answers the address of one in the library.
  */
-export async function drawn(page: string, pictureAt: (id: string) => string): Promise<string> {
+export async function finishedPage(page: string, pictureAt: (id: string) => string): Promise<string> {
   const withPictures = page.replaceAll(/\bsrc="qzlib:([\w.-]+)"/g, (_, id: string) => `src="${htmlEncode(pictureAt(id))}"`);
   const filled = inTime(() =>
     withAttributes(withPictures, ({ name, attribs }) => (name === 'img' && !attribs.src ? `src="${noPicture}"` : '')),
@@ -41,7 +41,7 @@ export async function drawn(page: string, pictureAt: (id: string) => string): Pr
   const withIcons = await drawIcons(filled);
   const drawIn = (tag: string, type: string) => {
     const [, values = ''] = /\bdata-values="([^"]*)"/.exec(tag) ?? [];
-    return tag + drawChart(type, htmlDecode(values));
+    return tag + drawPrototypeChart(type, decodeMarkup(values));
   };
   return inTime(() => withIcons.replaceAll(/<div\b[^>]*\bdata-chart="([\w-]*)"[^>]*>(?=\s*<\/div>)/g, drawIn));
 }

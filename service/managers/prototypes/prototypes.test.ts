@@ -3,10 +3,10 @@ import { expect, test } from 'vitest';
 import type { z } from 'zod';
 import { changePrototype } from './change-prototype.ts';
 import { idsFor } from './design-prototype.ts';
-import { exportCode } from './export-code.ts';
+import { exportPrototype } from './export-prototype.ts';
 import { picturesIn, withPictures } from './frame-pictures.ts';
-import { find, replace, screensIn, withNumbers, withScreen, wordsOfScreens } from './markup.ts';
-import { drawn } from './page.ts';
+import { findElement, replace, screensIn, withNumbers, withScreen, wordsOfScreens } from './markup.ts';
+import { finishedPage } from './page.ts';
 
 const page = withNumbers(`<!doctype html>
 <html><head><title>Yoga</title><style>p > b { color: red }</style></head>
@@ -23,10 +23,10 @@ test.each([
   ['a tag that was left open', '<button><b>Join', 'Join'],
   ['marks that are ours', '<button data-screen="classes" data-qzid="1">Join <i data-qzid="2">now</i></button>', 'Join now'],
 ])('a change of an element leaves every other letter of the page: %s', (_name, written, words) => {
-  const old = find(page, { number: button });
+  const old = findElement(page, { number: button });
   if (!old) throw new Error('There is no such element');
   const changed = replace(page, old, written);
-  const now = find(changed, { number: button });
+  const now = findElement(changed, { number: button });
   expect(now?.html.replaceAll(/<[^>]*>/g, '')).toBe(words);
   expect(now?.html).toContain('data-nav="classes"');
   expect(changed.slice(0, old.start) + old.html + changed.slice(now?.end)).toBe(page);
@@ -47,15 +47,15 @@ test('a new screen stands behind the others, under a name of its own', () => {
 });
 
 test('the code has a page for each screen, which lead to each other and need nothing of ours', async () => {
-  const files = unzipSync(await exportCode(page, new Map([['mat.png', new Uint8Array(3)]])));
+  const files = unzipSync(await exportPrototype(page, new Map([['mat.png', new Uint8Array(3)]])));
   expect(Object.keys(files).sort()).toEqual(['classes.html', 'index.html', 'pictures/mat.png', 'start.html', 'styles.css']);
   const [start = '', classes = ''] = ['index.html', 'classes.html'].map((name) => strFromU8(files[name] as Uint8Array));
   expect(start).toContain("location.href = 'classes.html'");
   expect(start + classes).not.toMatch(/data-(?:qzid|nav|screen)|qzp-/);
   expect(classes).toContain('<title>Classes &lt;b&gt; – Yoga</title>');
   expect(classes).toContain('<rect');
-  expect(await drawn('<img alt="a" src="qzlib:x.png">', (id) => `at/${id}`)).toBe('<img alt="a" src="at/x.png">');
-  expect(await drawn('<i data-icon="shopping cart"></i>', String)).toMatch(/^<i data-icon="shopping cart"><svg[\s\S]*<\/svg><\/i>$/);
+  expect(await finishedPage('<img alt="a" src="qzlib:x.png">', (id) => `at/${id}`)).toBe('<img alt="a" src="at/x.png">');
+  expect(await finishedPage('<i data-icon="shopping cart"></i>', String)).toMatch(/^<i data-icon="shopping cart"><svg[\s\S]*<\/svg><\/i>$/);
 });
 
 test('pictures of wireframes stand where the prototype has room for them', () => {

@@ -4,7 +4,7 @@ import type { FromPrototype, PickedElement, ToPrototype } from '#contract/poweru
  * Runs at the top of every page of a prototype: it shows one screen at a time, whatever the page itself does, and lets whoever edits it
  * point at an element. It is sent as text, so it uses nothing from outside itself.
  */
-export function runtime(first: string): void {
+export function prototypeRuntime(first: string): void {
   const isTest = new URLSearchParams(location.search).get('qztest') === '1';
   const visited: string[] = [];
   const waiting = new Map<string, { resolve(result: unknown): void; reject(error: Error): void }>();

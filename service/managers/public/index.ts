@@ -1,7 +1,7 @@
 import { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { answer, inProject, inSpace, type Manager, signedIn } from '../../base/manager.ts';
-import { reaches } from '../../store/members.ts';
+import { reachesRole } from '../../store/members.ts';
 import { PublicLinks, publicLinkTables } from '../../store/PublicLinks.ts';
 import { publicPages } from './pages.ts';
 
@@ -37,7 +37,7 @@ export default {
         service.database.run('UPDATE projects SET urlview = ? WHERE id = ?', project.urlview, id);
       }),
       getProjectPublicPermissionObj: inProject('Reviewer', ({ service }, { id, permissionType }) =>
-        service.use(PublicLinks).permissionsOf(id, reaches(permissionType, 'Admin')),
+        service.use(PublicLinks).permissionsOf(id, reachesRole(permissionType, 'Admin')),
       ),
     }),
   },

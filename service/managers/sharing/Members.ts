@@ -7,7 +7,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
-import { reaches } from '../../store/members.ts';
+import { reachesRole } from '../../store/members.ts';
 import { createSecret, hashSecret } from '../../store/secrets.ts';
 
 /** A workspace or a project, with the role of the user who asks. */
@@ -99,7 +99,7 @@ export class Members {
 
   /** Empty for who does not administer it. */
   listInvited({ kind, id, permissionType }: Shared): MemberRecord[] {
-    if (!reaches(permissionType, 'Admin')) return [];
+    if (!reachesRole(permissionType, 'Admin')) return [];
     const sql = `SELECT userid AS id, userid, '' AS name, type, sharePerm FROM invitations WHERE ${kind}id = ? ORDER BY rowid`;
     const rows = this.service.database.all<Omit<MemberRecord, 'sharePerm'> & { sharePerm: string | null }>(sql, id);
     return rows.map((row) => ({ ...row, sharePerm: JSON.parse(row.sharePerm ?? 'null') }));

@@ -4,7 +4,7 @@ import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { QZ_UserManager } from '#contract/managers/QZ_UserManager.ts';
 import { text } from '#contract/shapes.ts';
 import { guestOf } from '../../base/guest.ts';
-import { answer, anybody, form, inProject, inSpace, type Manager, signedIn } from '../../base/manager.ts';
+import { answer, anybody, formPath, inProject, inSpace, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { staysPrivate } from '../../store/Spaces.ts';
 import { Members, memberTables, type Shared } from './Members.ts';
@@ -83,7 +83,7 @@ export default {
 
   paths: {
     /** For the page that the link of an invitation opens. */
-    'GET /invitation': form(
+    'GET /invitation': formPath(
       { key: text },
       anybody((service, { key }) => {
         const invitation = service.use(Members).describe(key);
@@ -93,7 +93,7 @@ export default {
     ),
 
     /** Makes the account of the invited address. One that was made meanwhile must be the user's own. */
-    'POST /join': form(
+    'POST /join': formPath(
       { key: text, firstName: lastName.default(''), lastName: lastName.default(''), password: newPassword },
       anybody(async (service, { key, ...account }, _caller, cookies) => {
         const { accounts } = service;

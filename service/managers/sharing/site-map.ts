@@ -12,7 +12,7 @@ type SiteMap = Map<string, { name: string; parent: string; isHidden: boolean }>;
 /** Refuses a changed site map of an Editor who may not change it. What the others have done up to the text's position may be in it. */
 export function checkSiteMap(service: Service, project: ProjectRecord, data: string, position?: SavedPosition): void {
   const known = siteMapFor(service, project, position);
-  if (known && textOf(known) !== textOf(readSiteMap(data))) throw new Refusal(refusal);
+  if (known && textOf(known) !== textOf(readStoredSiteMap(data))) throw new Refusal(refusal);
 }
 
 /**
@@ -28,7 +28,7 @@ const refusal = 'You may not change the site map in this project.';
 /** The site map that the user has to leave as it is; nothing for one who may change it. */
 function siteMapFor({ projects, edits }: Service, project: ProjectRecord, position?: SavedPosition): SiteMap | undefined {
   if (project.sharePerm?.canChangeSiteMap !== false) return undefined;
-  const stored = readSiteMap(projects.open(project).data);
+  const stored = readStoredSiteMap(projects.open(project).data);
   // A project without pages gets its first one from whoever opens it.
   if (stored.size === 0) return undefined;
   return edits
@@ -39,10 +39,10 @@ function siteMapFor({ projects, edits }: Service, project: ProjectRecord, positi
 
 /** The site map of a project, with what its editors have done to it since it was saved. */
 export function presentSiteMap({ projects, edits }: Service, project: ProjectRecord): SiteMap {
-  return edits.unsaved(project.id, '').edits.reduce(applyEdit, readSiteMap(projects.open(project).data));
+  return edits.unsaved(project.id, '').edits.reduce(applyEdit, readStoredSiteMap(projects.open(project).data));
 }
 
-export function readSiteMap(xml: string): SiteMap {
+export function readStoredSiteMap(xml: string): SiteMap {
   const pages: SiteMap = new Map();
   const onopentag = (tag: string, { eid = '', pagename, parentpage = '', navhide = '' }: Record<string, string | undefined>) => {
     if (tag !== 'page' && pagename === undefined) return;

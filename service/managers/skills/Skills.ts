@@ -8,8 +8,8 @@ import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { Packs } from '../packs/Packs.ts';
 import { isStaff } from '../packs/Store.ts';
-import { iconPath } from './icon-path.ts';
 import { outputTypes } from './output-types.ts';
+import { skillIconPath } from './skill-icon-path.ts';
 import { startingSkills } from './starting.ts';
 
 interface Row extends Pick<SkillRecord, 'id' | 'name' | 'description' | 'category' | 'outputType' | 'titleIcon' | 'tags' | 'downloads'> {
@@ -124,7 +124,7 @@ export class Skills {
       tags,
       config,
       outputType: outputType || anything,
-      titleIcon: iconPath(given.titleIcon),
+      titleIcon: skillIconPath(given.titleIcon),
       category: category in skillCategories ? category : categoryOf(outputType),
       isOffered: Number(given.isOffered),
       approved: Number(isStaff(user) && given.isOffered && given.approved),

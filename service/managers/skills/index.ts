@@ -1,7 +1,7 @@
 import { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
 import { id } from '#contract/shapes.ts';
 import { skillIconFolders } from '#contract/skills.ts';
-import { answer, anybody, form, type Manager, signedIn } from '../../base/manager.ts';
+import { answer, anybody, formPath, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { isStaff } from '../packs/Store.ts';
 import { outputTypes } from './output-types.ts';
@@ -53,7 +53,7 @@ export default {
   paths: Object.fromEntries(
     Object.values(skillIconFolders).map((folder) => [
       `GET /files/${folder}/:id`,
-      form(
+      formPath(
         { id },
         // A prompt box shows its icon to the visitors of its board too.
         anybody((service, { id, reply }) => sendFile(reply, service.files.find(`${folder}/${id}`))),

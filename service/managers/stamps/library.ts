@@ -12,8 +12,8 @@ import { office } from './furniture/office.ts';
 import { utility } from './furniture/utility.ts';
 import { openings } from './openings.ts';
 import { planOf } from './templates/draft.ts';
-import { family, house, studio, twoRooms } from './templates/homes.ts';
-import { cafe as cafePlan, office as officePlan } from './templates/places.ts';
+import { familyFlat, house, studio, twoRooms } from './templates/homes.ts';
+import { cafePlan, officePlan } from './templates/places.ts';
 
 /** A category is a file with its stamps, and its line here. */
 const categories = [
@@ -38,18 +38,18 @@ const files = new Map(
 );
 
 const byKey = new Map(stamps.map(({ stamp }) => [stamp.key, stamp]));
-const templates = [studio, twoRooms, family, house, officePlan, cafePlan];
+const templates = [studio, twoRooms, familyFlat, house, officePlan, cafePlan];
 for (const template of templates) files.set(templatePath(template.id), () => JSON.stringify(planOf(template, byKey)));
 
-export const catalogue: StampCatalogue = {
+export const stampCatalogue: StampCatalogue = {
   categories: categories.map(({ id, label }) => ({ id, label })),
   assets: stamps.map(({ stamp }) => stamp),
   templates: templates.map(({ id, label, rooms }) => ({ id, label, rooms: rooms.map(([, type, x, y, w, h]) => ({ type, x, y, w, h })) })),
 };
 // Plans that come without entries have furniture of its real size, and by its name.
-registerStamps(catalogue.assets);
+registerStamps(stampCatalogue.assets);
 
-files.set(cataloguePath, () => JSON.stringify(catalogue));
+files.set(cataloguePath, () => JSON.stringify(stampCatalogue));
 
 /** Reads a file of the library of stamps; undefined for one that it does not have. */
 export const readStampFile = (path: string): string | undefined => files.get(path)?.();

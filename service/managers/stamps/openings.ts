@@ -1,5 +1,5 @@
 import { OPENINGS } from '#contract/powerups/floor-plan/library.ts';
-import { drawn, line, rect } from './pieces.ts';
+import { drawnStamp, rect, strokedPath } from './pieces.ts';
 
 /** As thick as a wall. */
 const thick = 20;
@@ -11,12 +11,12 @@ const leaf = 4;
 
 /** It opens away from the wall, which lies along its upper edge. */
 const door = (width: number, height: number) =>
-  rect(0, 0, leaf, height, 'body') + line(`M0 ${height}A${width} ${height} 0 0 0 ${width} 0`, 'soft') + posts(width, -thick / 2);
+  rect(0, 0, leaf, height, 'body') + strokedPath(`M0 ${height}A${width} ${height} 0 0 0 ${width} 0`, 'soft') + posts(width, -thick / 2);
 
 function doubleDoor(width: number, height: number): string {
   const [middle, arcs] = [width / 2, `A${width / 2} ${height} 0 0`];
   const leaves = rect(0, 0, leaf, height, 'body') + rect(width - leaf, 0, leaf, height, 'body');
-  return `${leaves}${line(`M0 ${height}${arcs} 0 ${middle} 0${arcs} 0 ${width} ${height}`, 'soft')}${posts(width, -thick / 2)}`;
+  return `${leaves}${strokedPath(`M0 ${height}${arcs} 0 ${middle} 0${arcs} 0 ${width} ${height}`, 'soft')}${posts(width, -thick / 2)}`;
 }
 
 function slidingDoor(width: number): string {
@@ -37,4 +37,4 @@ const looks: Readonly<Record<string, (width: number, height: number) => string>>
   'door-sliding': slidingDoor,
 };
 
-export const openings = OPENINGS.map((stamp) => drawn(stamp, looks[stamp.key] ?? window));
+export const openings = OPENINGS.map((stamp) => drawnStamp(stamp, looks[stamp.key] ?? window));

@@ -1,5 +1,5 @@
 import type { Stamp } from '#contract/powerups/floor-plan.ts';
-import { svg } from '../../stock/artwork/Picture.ts';
+import { svg } from '../../stock/artwork/StockPicture.ts';
 
 // What stamps are drawn with: centimetres seen from above, in the colours of the plan's theme.
 
@@ -13,7 +13,7 @@ export interface DrawnStamp {
 /** In one unit of a plan. */
 const centimetres = 50;
 
-export function drawn(stamp: Stamp, draw: (width: number, height: number) => string): DrawnStamp {
+export function drawnStamp(stamp: Stamp, draw: (width: number, height: number) => string): DrawnStamp {
   const [width, height] = [stamp.w * centimetres, stamp.h * centimetres];
   return { stamp, draw: () => svg(width, height, draw(width, height)), drawThumb: () => thumb(width, height, draw(width, height)) };
 }
@@ -31,13 +31,13 @@ function thumb(width: number, height: number, content: string): string {
 }
 
 /** Its size is in centimeters, and more words by which it is found are between commas. What is "fixed" keeps its proportions. */
-type Furniture = readonly [key: string, label: string, width: number, height: number, aliases: string, draw: Draw, form?: 'fixed'];
-export type Draw = (width: number, height: number) => string;
+type Furniture = readonly [key: string, label: string, width: number, height: number, aliases: string, draw: DrawFurniture, form?: 'fixed'];
+export type DrawFurniture = (width: number, height: number) => string;
 
 /** The stamps of a category. What leans on a wall has it above. */
-export const furnish = (cat: string, stamps: readonly Furniture[]): DrawnStamp[] =>
+export const furnitureStamps = (cat: string, stamps: readonly Furniture[]): DrawnStamp[] =>
   stamps.map(([key, label, width, height, aliases, draw, form]) =>
-    drawn(
+    drawnStamp(
       {
         key,
         label,
@@ -61,7 +61,7 @@ const materials = {
   plant: 'var(--fp-plant, #b9dcc0)',
   bg: 'var(--fp-bg, #ffffff)',
 } as const;
-export type Material = keyof typeof materials;
+export type StampMaterial = keyof typeof materials;
 
 /** A tenth of a millimeter. */
 const fine = (length: number) => Math.round(length * 100) / 100;
@@ -69,19 +69,19 @@ const fine = (length: number) => Math.round(length * 100) / 100;
 const lineWidth = 'stroke-width="2"';
 const stroke = `stroke="currentColor" ${lineWidth}`;
 
-export function rect(x: number, y: number, width: number, height: number, material: Material, radius = 0): string {
+export function rect(x: number, y: number, width: number, height: number, material: StampMaterial, radius = 0): string {
   const round = radius ? ` rx="${radius}"` : '';
   const box = `x="${fine(x)}" y="${fine(y)}" width="${fine(width)}" height="${fine(height)}"`;
   return `<rect ${box}${round} fill="${materials[material]}" ${stroke}/>`;
 }
 
-export const oval = (x: number, y: number, across: number, down: number, material: Material): string =>
+export const drawOval = (x: number, y: number, across: number, down: number, material: StampMaterial): string =>
   `<ellipse cx="${fine(x)}" cy="${fine(y)}" rx="${fine(across)}" ry="${fine(down)}" fill="${materials[material]}" ${stroke}/>`;
 
-export const disc = (x: number, y: number, radius: number, material: Material): string => oval(x, y, radius, radius, material);
+export const drawDisc = (x: number, y: number, radius: number, material: StampMaterial): string => drawOval(x, y, radius, radius, material);
 
 /** A closed path. */
-export const shape = (path: string, material: Material): string =>
+export const closedPath = (path: string, material: StampMaterial): string =>
   `<path d="${path}Z" fill="${materials[material]}" ${stroke} stroke-linejoin="round"/>`;
 
 /** Puts what was drawn about 0, 0 in its place. */
@@ -89,11 +89,11 @@ export const put = (content: string, x: number, y: number, angle = 0): string =>
   `<g transform="translate(${fine(x)} ${fine(y)})${angle ? ` rotate(${fine(angle)})` : ''}">${content}</g>`;
 
 /** Repeats a drawing so many times side by side, between `from` and `to`: `draw` gets the start and the length of each. */
-export function row(count: number, from: number, to: number, draw: (at: number, length: number) => string): string {
+export function repeatBetween(count: number, from: number, to: number, draw: (at: number, length: number) => string): string {
   const length = (to - from) / count;
   return Array.from({ length: count }, (_, index) => draw(from + index * length, length)).join('');
 }
 
 /** A soft one says where something moves. */
-export const line = (path: string, look?: 'soft'): string =>
+export const strokedPath = (path: string, look?: 'soft'): string =>
   `<path d="${path}" fill="none" ${stroke}${look ? ' stroke-opacity="0.5"' : ''}/>`;

@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { cataloguePath, type StampCatalogue, stampFolder, thumbPath } from '#contract/powerups/floor-plan/library.ts';
-import { holds, isOpening, itemBox, type Rect, readGivenPlan, walls } from '#contract/powerups/floor-plan.ts';
+import { isOpening, itemBox, type PlanRect, readGivenPlan, rectHolds, walls } from '#contract/powerups/floor-plan.ts';
 import { startTestService } from '../../startTestService.ts';
 
 const service = await startTestService();
@@ -26,8 +26,8 @@ test('every template is a whole plan: what stands in it stands in one room, and 
     const { plan, notes = [] } = readGivenPlan(await (await get(`templates/${id}.json`)).json()) ?? {};
     expect(notes).toEqual([]);
     for (const thing of [...(plan?.rooms ?? []), ...(plan?.items ?? [])]) ids.push(thing.id);
-    const isInside = ({ x, y, w, h }: Rect) =>
-      plan?.rooms.some((room) => holds(room, { x: x + 0.1, y: y + 0.1 }) && holds(room, { x: x + w - 0.1, y: y + h - 0.1 }));
+    const isInside = ({ x, y, w, h }: PlanRect) =>
+      plan?.rooms.some((room) => rectHolds(room, { x: x + 0.1, y: y + 0.1 }) && rectHolds(room, { x: x + w - 0.1, y: y + h - 0.1 }));
     const isInWall = ({ x, y, r }: { x: number; y: number; r: number }) =>
       plan &&
       walls(plan).some(({ axis, pos, from, to }) =>

@@ -19,7 +19,7 @@ interface Row {
   createDate: number;
 }
 
-export const templateFolder = (id: string): string => `app/lattico/store/team/${id}`;
+export const teamTemplateFolder = (id: string): string => `app/lattico/store/team/${id}`;
 
 const columns = 'id, company, name, type, creator, createDate';
 
@@ -50,7 +50,7 @@ export class TeamTemplates {
     );
     return rows.map(({ id, name, type, creator, createDate }) => {
       const maker = creator ? accounts.find(creator) : undefined;
-      const picture = `${url}files/${templateFolder(id)}/preview`;
+      const picture = `${url}files/${teamTemplateFolder(id)}/preview`;
       return {
         id,
         name,
@@ -71,8 +71,8 @@ export class TeamTemplates {
     const { service } = this;
     if (!/^<library[\s>].*<component\s/s.test(data)) throw new Refusal('A template needs components.');
     const id = randomUUID();
-    await service.files.save(`${templateFolder(id)}/preview`, 'image/webp', await toPreview(caller.user, picture));
-    const assets = await copyAssets(service, findAssets(caller, data), templateFolder(id));
+    await service.files.save(`${teamTemplateFolder(id)}/preview`, 'image/webp', await toPreview(caller.user, picture));
+    const assets = await copyAssets(service, findAssets(caller, data), teamTemplateFolder(id));
     service.database.run(
       `INSERT INTO teamTemplates (${columns}, data, assets) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
       id,
@@ -90,7 +90,7 @@ export class TeamTemplates {
   remove(user: UserRow, id: string): void {
     if (!this.find(user, id)) throw new Refusal('Your team no longer has this template.', 404);
     this.service.database.run('DELETE FROM teamTemplates WHERE id = ?', id);
-    this.service.files.deleteFolder(templateFolder(id));
+    this.service.files.deleteFolder(teamTemplateFolder(id));
   }
 
   /** Its components; the project gets what they need. */

@@ -2,10 +2,10 @@ import { id, text } from '#contract/shapes.ts';
 import { teamTemplatesPath } from '#contract/store.ts';
 import { teamActions } from '#contract/team-templates.ts';
 import { asJSON } from '../../base/as-json.ts';
-import { form, type Manager, signedIn } from '../../base/manager.ts';
+import { formPath, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Packs } from '../packs/Packs.ts';
-import { TeamTemplates, templateFolder } from './TeamTemplates.ts';
+import { TeamTemplates, teamTemplateFolder } from './TeamTemplates.ts';
 
 /** The templates that teams save from their boards. Who asks is known by the proof of the request, not by its fields. */
 export default {
@@ -24,12 +24,12 @@ export default {
   },
 
   paths: {
-    [`POST ${teamTemplatesPath}list`]: form(
+    [`POST ${teamTemplatesPath}list`]: formPath(
       teamActions.list,
       signedIn(({ service, user }, query) => ({ templates: service.use(TeamTemplates).list(user, query) })),
     ),
 
-    [`POST ${teamTemplatesPath}save`]: form(
+    [`POST ${teamTemplatesPath}save`]: formPath(
       teamActions.save,
       signedIn((caller, fields) =>
         asJSON(fields.reply, async () => {
@@ -40,7 +40,7 @@ export default {
       ),
     ),
 
-    [`POST ${teamTemplatesPath}delete`]: form(
+    [`POST ${teamTemplatesPath}delete`]: formPath(
       teamActions.delete,
       signedIn(({ service, user }, { id, reply }) =>
         asJSON(reply, async () => {
@@ -50,10 +50,10 @@ export default {
       ),
     ),
 
-    'GET /files/app/lattico/store/team/:id/*': form(
+    'GET /files/app/lattico/store/team/:id/*': formPath(
       { id, '*': text },
       signedIn(({ service, user }, { id, '*': path, reply }) =>
-        sendFile(reply, service.use(TeamTemplates).find(user, id) && service.files.find(`${templateFolder(id)}/${path}`)),
+        sendFile(reply, service.use(TeamTemplates).find(user, id) && service.files.find(`${teamTemplateFolder(id)}/${path}`)),
       ),
     ),
   },

@@ -2,21 +2,21 @@ import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { limitFor } from '#contract/powerups/boardtable/votes.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
-import { idOf, ownersOwn, readTally, type Tally, type TallyRules, tallyRules, votesOf } from '#contract/rooms/tally.ts';
+import { ownersOwn, readTally, type Tally, type TallyRules, tallyRules, voterId, votesOf } from '#contract/rooms/tally.ts';
 import { writeProperty } from '#contract/saved-property.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import {
-  addedBy,
   type Ballot,
+  ballotsAddedBy,
   ballotsAfter,
-  isProperty,
+  changedBallot,
+  isPropertyChange,
   mayHoldBallots,
   type PropertyChange,
   readBallots,
   readBallotsInPieces,
   tallyOf,
-  targetOf,
   textAfter,
 } from './ballots.ts';
 
@@ -67,13 +67,13 @@ export class VoteGuard {
   /** Refuses the change, or notes its votes. An act gets its true whole text, which versions that know no acts believe. */
   check(place: Place, change: Change): void {
     const standing = this.standing(place);
-    for (const ballot of addedBy(change).filter(isOfPeople))
+    for (const ballot of ballotsAddedBy(change).filter(isOfPeople))
       this.admit(place, ballot, tallyOf(ballot), this.historyOf(place, ballot, standing));
-    if (!isProperty(change) || !guarded.has(change.propName)) return;
+    if (!isPropertyChange(change) || !guarded.has(change.propName)) return;
     const act = change.type === 'propSingle' ? change.act : undefined;
     // The rest of a table is its editors' own.
     if (change.propName === tallyRules.QZ_BoardTable_ID.name && !act) return;
-    const ballot = targetOf(change, standing());
+    const ballot = changedBallot(change, standing());
     if (!ballot) return;
     if (ballot.rules.isTable) {
       this.checkCell(ballot, change);
@@ -135,11 +135,11 @@ export class VoteGuard {
     return ballots.flatMap((ballot) => {
       const [history, tally] = [historyIn(rowOf.get(ballot.cid), ballot, standing), tallyOf(ballot)];
       const isTrue = trueVotes(place, ballot, history);
-      if (votesOf(tally).every(([key, voter]) => isTrue(key, idOf(voter)))) {
+      if (votesOf(tally).every(([key, voter]) => isTrue(key, voterId(voter)))) {
         this.note(place, ballot, tally, history);
         return [];
       }
-      const kept = new Map([...tally].map(([key, voters]) => [key, voters.filter((voter) => isTrue(key, idOf(voter)))]));
+      const kept = new Map([...tally].map(([key, voters]) => [key, voters.filter((voter) => isTrue(key, voterId(voter)))]));
       this.note(place, ballot, kept, history);
       const element = writeProperty(ballot.rules.name, JSON.stringify(Object.fromEntries(kept)));
       return ballot.spans.map((span): Mend => [...span, element]);
@@ -148,7 +148,7 @@ export class VoteGuard {
 
   private admit(place: Place, ballot: Ballot, tally: Tally, history: History): void {
     const isTrue = trueVotes(place, ballot, history);
-    if (!votesOf(tally).every(([key, voter]) => isTrue(key, idOf(voter)))) throw new Refusal(notAsOthers);
+    if (!votesOf(tally).every(([key, voter]) => isTrue(key, voterId(voter)))) throw new Refusal(notAsOthers);
     this.note(place, ballot, tally, history);
   }
 
@@ -226,7 +226,7 @@ const owns = ({ username }: Place, { owner }: History) => owner === '' || owner 
 
 const nameOf = (key: string, userId: string) => JSON.stringify([key, userId]);
 
-const namesOf = (tally: Tally) => votesOf(tally).map(([key, voter]) => nameOf(key, idOf(voter)));
+const namesOf = (tally: Tally) => votesOf(tally).map(([key, voter]) => nameOf(key, voterId(voter)));
 
 /** A vote is the sender's own, or the widget has held it. Where the owner moves options, their votes move along. */
 function trueVotes(place: Place, { rules }: Ballot, history: History): (key: string, userId: string) => boolean {
@@ -244,7 +244,7 @@ function checkCount({ username }: Place, ballot: Ballot, change: PropertyChange,
   const isOfIdea = rules.isMultiple && act?.type === 'recount' && !act.removed;
   const mayRecount = isOwner || isOfIdea;
   if (!mayRecount && differing.some(isOfOthers)) throw new Refusal(differing.every((name) => has.has(name)) ? notAsOthers : onlyOwner);
-  const counted = (tally: Tally) => votesOf(tally).map(([key, voter]) => nameOf(rules.isMultiple ? key : '', idOf(voter)));
+  const counted = (tally: Tally) => votesOf(tally).map(([key, voter]) => nameOf(rules.isMultiple ? key : '', voterId(voter)));
   const surplus = (tally: Tally) => counted(tally).length - new Set(counted(tally)).size;
   if (surplus(after) > surplus(tallyOf(ballot))) throw new Refusal('Everybody has one vote.');
   if (act?.type !== 'vote' && (mayRecount || differing.length === 0)) return;

@@ -19,7 +19,7 @@ export interface Ballot {
 export type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
 
 /** Whether a change sets a property, whatever its type is called: windows merge it all the same. */
-export const isProperty = (change: Change): change is PropertyChange => 'propName' in change;
+export const isPropertyChange = (change: Change): change is PropertyChange => 'propName' in change;
 
 export const tallyOf = ({ properties, rules }: Ballot): Tally => readTally(properties.get(rules.name) ?? '', rules);
 
@@ -79,7 +79,7 @@ function createReader(): { parser: Parser; ballots: Ballot[] } {
 }
 
 /** The ballots that a change brings to the page. */
-export function addedBy(change: Change): Ballot[] {
+export function ballotsAddedBy(change: Change): Ballot[] {
   const items: CopiedItem[] = change.type === 'undoChange' ? JSON.parse(change.components) : [];
   return items.flatMap((item) => ('GROUP' in item ? [] : item.componentQueue.flatMap(({ componentXML }) => readBallots(componentXML))));
 }
@@ -90,16 +90,16 @@ export function ballotsAfter(saved: readonly Ballot[], edits: readonly Edit[]): 
   for (const edit of edits) {
     const change = edit.cmd === 'changesync' && edit.changeobj;
     if (!change) continue;
-    for (const ballot of addedBy(change)) ballots.set(ballot.cid, ballot);
+    for (const ballot of ballotsAddedBy(change)) ballots.set(ballot.cid, ballot);
     if (change.type === 'removeComponents') for (const cid of change.cids) ballots.delete(cid);
-    if (!isProperty(change)) continue;
-    const ballot = targetOf(change, ballots);
+    if (!isPropertyChange(change)) continue;
+    const ballot = changedBallot(change, ballots);
     ballot?.properties.set(change.propName, textAfter(ballot, change));
   }
   return ballots;
 }
 
-export const targetOf = ({ cid, eid }: PropertyChange, ballots: ReadonlyMap<string, Ballot>): Ballot | undefined =>
+export const changedBallot = ({ cid, eid }: PropertyChange, ballots: ReadonlyMap<string, Ballot>): Ballot | undefined =>
   ballots.get(cid) ?? [...ballots.values()].find((ballot) => ballot.eid === eid);
 
 /** What the windows make of the property. */

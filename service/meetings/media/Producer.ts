@@ -10,7 +10,7 @@ import {
   useNACK,
   usePLI,
 } from 'werift';
-import type { MediaKind, RtpParameters } from '#contract/rooms/signalling.ts';
+import type { RtpParameters, TrackKind } from '#contract/rooms/signalling.ts';
 import type { Consumer } from './Consumer.ts';
 import type { Stream, Transport } from './Transport.ts';
 
@@ -31,7 +31,7 @@ export class Producer implements Stream {
 
   constructor(
     private readonly transport: Transport,
-    readonly kind: MediaKind,
+    readonly kind: TrackKind,
     readonly isShare: boolean,
     { codecs, encodings, headerExtensions }: RtpParameters,
   ) {

@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { packageFile } from '../../base/packages.ts';
-import type { Picture } from './Picture.ts';
+import type { StockPicture } from './StockPicture.ts';
 
 /** What people call these services. */
 const byOtherNames: Record<string, string> = {
@@ -23,11 +23,11 @@ const byOtherNames: Record<string, string> = {
 
 const folders = { 'architecture-service': 'Services', resource: 'Resources', 'architecture-group': 'Groups' };
 
-export async function aws(): Promise<Picture[]> {
+export async function aws(): Promise<StockPicture[]> {
   const root = join(packageFile('aws-icons/package.json'), '../icons');
   const lists = Object.entries(folders).map(async ([folder, category]) => {
     const files = await readdir(join(root, folder));
-    return files.map((file): Picture => {
+    return files.map((file): StockPicture => {
       const name = file.replace(/\.svg$/, '');
       const label = wordsIn(name);
       const short = label.replace(/^(Amazon|AWS) /, '');
@@ -58,9 +58,9 @@ const everywhere = `docker-icon kubernetes helm envoy linkerd nginx consul vault
   cloudflare-icon auth0-icon kong-icon openshift rancher-icon nodejs-icon java python react vue nextjs-icon spring-icon graphql linux-tux ubuntu debian`;
 
 /** A provider's own logos come first. */
-export function cloudLogos(logos: readonly Picture[], own: string): Picture[] {
+export function cloudLogos(logos: readonly StockPicture[], own: string): StockPicture[] {
   const named = (list: string) => list.split(/\s+/).flatMap((name) => logos.filter((picture) => picture.name === name));
-  const labelled = (category: string) => (picture: Picture) => ({
+  const labelled = (category: string) => (picture: StockPicture) => ({
     ...picture,
     category,
     label: picture.name.replace(/-(icon|tux)$/, '').replaceAll('-', ' '),

@@ -1,4 +1,4 @@
-import { type Picture, svg } from './Picture.ts';
+import { type StockPicture, svg } from './StockPicture.ts';
 
 // A layout is rows of letters, and equal letters that touch in a row or stand below each other form one block.
 // p, q: a picture. t, u: lines of text. h: a heading. b: a button. f, g: a field. c: a chart. A point is empty.
@@ -37,7 +37,7 @@ export const mobileLayouts = layouts(84, 160, 12, {
   player: 'pppp pppp pppp pppp .hh. tttt fbbf ....',
 });
 
-function layouts(width: number, height: number, radius: number, all: Record<string, string>): Picture[] {
+function layouts(width: number, height: number, radius: number, all: Record<string, string>): StockPicture[] {
   const screen = `<rect x="1" y="1" width="${width - 2}" height="${height - 2}" rx="${radius}" fill="#ffffff" stroke="#1f2925" stroke-width="1.5"/>`;
   const bar = rect(width / 2 - 12, 7, 24, 3, '#aeb6b2');
   return Object.entries(all).map(([name, plan]) => ({

@@ -1,4 +1,4 @@
-import { type Picture, svg } from './Picture.ts';
+import { type StockPicture, svg } from './StockPicture.ts';
 
 /** The size, the outline that is filled, and the lines upon it. */
 type Shape = readonly [width: number, height: number, outline: string, lines?: string];
@@ -94,7 +94,7 @@ export const umlShapes = [
 ];
 
 /** They stretch with their box, and their lines keep their width. */
-function pictures(category: string, shapes: Record<string, Shape>): Picture[] {
+function pictures(category: string, shapes: Record<string, Shape>): StockPicture[] {
   const path = (data: string, fill: string) =>
     `<path d="${data}" fill="${fill}" stroke="#1f2925" stroke-width="1.5" stroke-linejoin="round" vector-effect="non-scaling-stroke"/>`;
   return Object.entries(shapes).map(([name, [width, height, outline, lines]]) => ({

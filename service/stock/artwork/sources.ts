@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type ArtworkEntry, type ArtworkKind, type artworkPacks, commonIcons } from '#contract/artwork.ts';
-import { once, packageFile, readJSON } from '../../base/packages.ts';
+import { once, packageFile, readJSONFile } from '../../base/packages.ts';
 import { aws, cloudLogos } from './clouds.ts';
 import { mobileLayouts, webLayouts } from './layouts.ts';
-import { type Picture, svg } from './Picture.ts';
+import { type StockPicture, svg } from './StockPicture.ts';
 import { generalShapes, umlShapes } from './shapes.ts';
 
 /** The pictures of a pack by their file names, and its list. */
@@ -17,7 +17,7 @@ export const readPack = once(async (setid) => {
 });
 
 /** Where the pictures of each pack come from. A new pack also gets its line in `contract/artwork.ts` and in `LICENSES.md`. */
-const sources: Record<(typeof artworkPacks)[ArtworkKind][number]['n'], () => Picture[] | Promise<Picture[]>> = {
+const sources: Record<(typeof artworkPacks)[ArtworkKind][number]['n'], () => StockPicture[] | Promise<StockPicture[]>> = {
   general: () => generalShapes,
   'uml-general': () => umlShapes,
   weblayouts: () => webLayouts,
@@ -42,9 +42,9 @@ const sources: Record<(typeof artworkPacks)[ArtworkKind][number]['n'], () => Pic
 
 type TablerIcon = { name: string; category: string; tags: unknown[]; styles: object };
 
-async function tabler(style: 'outline' | 'filled'): Promise<Picture[]> {
+async function tabler(style: 'outline' | 'filled'): Promise<StockPicture[]> {
   const root = join(packageFile('@tabler/icons/outline/home.svg'), '../../..');
-  const icons = Object.values(await readJSON<Record<string, TablerIcon>>(join(root, 'icons.json')));
+  const icons = Object.values(await readJSONFile<Record<string, TablerIcon>>(join(root, 'icons.json')));
   const pictures = icons
     .filter(({ styles }) => style in styles)
     .map(({ name, category, tags }) => ({
@@ -65,22 +65,22 @@ type IconSet = {
 };
 
 /** The pictures of a package of Iconify. */
-export const iconSet = once(async (set): Promise<Picture[]> => {
-  const { icons, ...usual } = await readJSON<IconSet>(packageFile(`@iconify-json/${set}/icons.json`));
+export const iconSet = once(async (set): Promise<StockPicture[]> => {
+  const { icons, ...usual } = await readJSONFile<IconSet>(packageFile(`@iconify-json/${set}/icons.json`));
   return Object.entries(icons).flatMap(([name, { body, width = usual.width ?? 16, height = usual.height ?? 16, hidden }]) =>
     hidden ? [] : { name, draw: () => svg(width, height, body) },
   );
 });
 
-async function phosphor(ending: string): Promise<Picture[]> {
+async function phosphor(ending: string): Promise<StockPicture[]> {
   const weight = /(-(?:thin|light|bold|fill|duotone))?$/;
   const all = (await iconSet('ph')).filter(({ name }) => name.match(weight)?.[0] === ending);
   return all.map((picture) => ({ ...picture, name: picture.name.replace(weight, '') }));
 }
 
 /** Skin tones are left out: every colour of an illustration can be replaced. */
-async function emoji(): Promise<Picture[]> {
-  const { categories } = await readJSON<{ categories: Record<string, string[]> }>(
+async function emoji(): Promise<StockPicture[]> {
+  const { categories } = await readJSONFile<{ categories: Record<string, string[]> }>(
     packageFile('@iconify-json/fluent-emoji-flat/metadata.json'),
   );
   const pictures = new Map((await iconSet('fluent-emoji-flat')).map((picture) => [picture.name, picture]));
@@ -96,7 +96,7 @@ async function emoji(): Promise<Picture[]> {
 const moods = { smile: 'Smiling', calm: 'Calm', explaining: 'Explaining', smileBig: 'Laughing', concerned: 'Concerned' };
 
 /** Every head in some moods; the name decides on the colours, so a picture is always the same. */
-async function people(): Promise<Picture[]> {
+async function people(): Promise<StockPicture[]> {
   const [{ createAvatar }, style] = await Promise.all([import('@dicebear/core'), import('@dicebear/open-peeps')]);
   const heads = (style.schema.properties?.head as { default: string[] } | undefined)?.default ?? [];
   return Object.entries(moods).flatMap(([face, category]) =>

@@ -2,14 +2,14 @@ import { feature } from 'topojson-client';
 import {
   type AskedRegion,
   type FoundRegions,
-  type Outline,
   plainName,
   type RegionFeature,
   type RegionLevel,
+  type RegionOutline,
   regionLevels,
 } from '#contract/maps.ts';
 import { once } from '../../base/packages.ts';
-import { type Area, type AreaGeometry, type Areas, readAreas } from './world-files.ts';
+import { type AreaGeometry, type Areas, readAreas, type WorldArea } from './world-files.ts';
 
 /** So many regions are seen from so far that their outlines need fewer points. */
 const manyRegions = 40;
@@ -34,7 +34,7 @@ export class Regions {
 
   /** Whether a town of this state lies in an `area`: the state by its name or code, the region around it, or its country. */
   isWithin(countrycode: string, state: string, area: string): boolean {
-    const isMeant = (level: RegionLevel, test: (area: Area) => boolean) =>
+    const isMeant = (level: RegionLevel, test: (area: WorldArea) => boolean) =>
       this.called(plainName(area), level).some(({ properties }) => properties.c === countrycode && test(properties));
     const region = this.regionOf.get(`${countrycode} ${state}`);
     return isMeant('country', () => true) || isMeant('state', ({ n }) => n === state) || isMeant('region', ({ n }) => n === region);
@@ -76,12 +76,12 @@ export class Regions {
     const found = asked.map(({ name, iso }, index) => ({ asked: name || iso || '', geometry: geometries[index] }));
     const areas = found.length > manyRegions ? this.coarse : this.areas;
     // A table may name one country in each row.
-    const outlines = new Map<AreaGeometry, Outline>();
-    const outlineOf = (geometry: AreaGeometry): Outline => {
+    const outlines = new Map<AreaGeometry, RegionOutline>();
+    const outlineOf = (geometry: AreaGeometry): RegionOutline => {
       const known = outlines.get(geometry);
       if (known) return known;
-      const { type, coordinates } = (feature(areas, geometry) as { geometry: object }).geometry as Outline;
-      const outline = { type, coordinates: rounded(coordinates) } as Outline;
+      const { type, coordinates } = (feature(areas, geometry) as { geometry: object }).geometry as RegionOutline;
+      const outline = { type, coordinates: rounded(coordinates) } as RegionOutline;
       outlines.set(geometry, outline);
       return outline;
     };

@@ -4,7 +4,7 @@ import type { feature } from 'topojson-client';
 import type { RegionLevel } from '#contract/maps.ts';
 
 /** What the files of `files/` say of a region: its name, others as `plainName` makes them, its code and that of its country. */
-export interface Area {
+export interface WorldArea {
   readonly n: string;
   readonly o: readonly string[];
   readonly i?: string;
@@ -18,7 +18,7 @@ export interface Area {
 }
 
 type Outline = { readonly type: 'Polygon'; arcs: number[][] } | { readonly type: 'MultiPolygon'; arcs: number[][][] };
-export type AreaGeometry = Outline & { properties: Area };
+export type AreaGeometry = Outline & { properties: WorldArea };
 
 export type Areas = Parameters<typeof feature>[0] & {
   readonly objects: Record<RegionLevel, { type: 'GeometryCollection'; geometries: AreaGeometry[] }>;

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { openSqlite } from '../sqlite.ts';
 import { PageFile } from './PageFile.ts';
-import { gap, readSchema, TreeReader } from './TreeReader.ts';
+import { readSchema, TreeReader, unreadablePart } from './TreeReader.ts';
 
 const day = 86_400_000;
 const kept = 2;
@@ -101,7 +101,7 @@ async function isSound(path: string): Promise<boolean> {
     for (const { type, root, sql } of readSchema(reader) ?? []) {
       if (root === 0) continue;
       for (const row of reader.rows(root, type === 'table' && !/WITHOUT ROWID\s*$/i.test(sql ?? ''))) {
-        if (row === gap) return false;
+        if (row === unreadablePart) return false;
         if (performance.now() < pause) continue;
         await letOthersIn();
         pause = performance.now() + slice;

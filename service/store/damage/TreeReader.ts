@@ -1,17 +1,17 @@
 import { isUtf8 } from 'node:buffer';
 import type { PageFile } from './PageFile.ts';
 
-export type Value = null | bigint | number | string | Buffer;
+export type ColumnValue = null | bigint | number | string | Buffer;
 
-export interface Row {
+export interface StoredRow {
   /** Undefined in a tree that is ordered by its columns. */
   rowid?: bigint;
   /** A row from before a column was added lacks it. */
-  values: Value[];
+  values: ColumnValue[];
 }
 
 /** A table, or what belongs to one. */
-export interface Entry {
+export interface SchemaEntry {
   type: 'table' | 'index' | 'trigger' | 'view';
   name: string;
   root: number;
@@ -19,7 +19,7 @@ export interface Entry {
 }
 
 /** The value of a page or row that cannot be read. */
-export const gap = Symbol('gap');
+export const unreadablePart = Symbol('gap');
 
 const kinds = {
   2: { isRows: false, isLeaf: false },
@@ -45,19 +45,19 @@ export class TreeReader {
   constructor(readonly file: PageFile) {}
 
   /** All rows in their order, and a gap for each page between them that cannot be read. */
-  *rows(root: number, isRows: boolean): Generator<Row | typeof gap> {
+  *rows(root: number, isRows: boolean): Generator<StoredRow | typeof unreadablePart> {
     const node = root === 1 || !this.known.has(root) ? this.node(root) : undefined;
     this.known.add(root);
-    if (!node || node.isRows !== isRows) return yield gap;
+    if (!node || node.isRows !== isRows) return yield unreadablePart;
     for (const cell of node.cells) {
       if (!node.isLeaf) yield* this.rows(node.page.readUInt32BE(cell), isRows);
-      if (node.isLeaf || !isRows) yield this.#row(node, cell) ?? gap;
+      if (node.isLeaf || !isRows) yield this.#row(node, cell) ?? unreadablePart;
     }
     if (!node.isLeaf) yield* this.rows(node.last, isRows);
   }
 
   /** The rows of one page that no tree leads to any more; nothing when it holds none. */
-  strayRows(number: number): { isRows: boolean; rows: Row[] } | undefined {
+  strayRows(number: number): { isRows: boolean; rows: StoredRow[] } | undefined {
     const node = this.node(number);
     if (!node || (node.isRows && !node.isLeaf)) return undefined;
     const rows = node.cells.map((cell) => this.#row(node, cell));
@@ -93,7 +93,7 @@ export class TreeReader {
     return { ...kind, page, cells, last: kind.isLeaf ? 0 : page.readUInt32BE(start + 8) };
   }
 
-  #row({ isRows, isLeaf, page }: Node, cell: number): Row | undefined {
+  #row({ isRows, isLeaf, page }: Node, cell: number): StoredRow | undefined {
     try {
       const reader = new Reader(page, isLeaf ? cell : cell + 4);
       const size = Number(reader.varint());
@@ -134,12 +134,12 @@ export class TreeReader {
 }
 
 /** What the file holds. Undefined unless all of it can be read. */
-export function readSchema(reader: TreeReader): Entry[] | undefined {
-  const entries: Entry[] = [];
+export function readSchema(reader: TreeReader): SchemaEntry[] | undefined {
+  const entries: SchemaEntry[] = [];
   for (const row of reader.rows(1, true)) {
-    if (row === gap) return undefined;
+    if (row === unreadablePart) return undefined;
     const [type, name, , root, sql] = row.values;
-    entries.push({ type, name, root: Number(root), sql } as Entry);
+    entries.push({ type, name, root: Number(root), sql } as SchemaEntry);
   }
   return entries.length > 0 ? entries : undefined;
 }
@@ -164,13 +164,13 @@ class Reader {
 const integerSizes = [0, 1, 2, 3, 4, 6, 8];
 
 /** Undefined unless the bytes are exactly one record. */
-function readRecord(bytes: Buffer): Value[] | undefined {
+function readRecord(bytes: Buffer): ColumnValue[] | undefined {
   const header = new Reader(bytes, 0);
   const end = Number(header.varint());
   const types: number[] = [];
   while (header.at < end) types.push(Number(header.varint()));
   if (header.at !== end) return undefined;
-  const values: Value[] = [];
+  const values: ColumnValue[] = [];
   let at = end;
   for (const type of types) {
     const size = type >= 12 ? (type - 12) >> 1 : type === 7 ? 8 : (integerSizes[type] ?? 0);

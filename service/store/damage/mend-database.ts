@@ -1,7 +1,7 @@
 import { closeSync, fsyncSync, openSync, rmSync } from 'node:fs';
 import { bindable, openSqlite, type Sqlite, type Statement } from '../sqlite.ts';
 import { PageFile } from './PageFile.ts';
-import { type Entry, gap, type Row, readSchema, TreeReader, type Value } from './TreeReader.ts';
+import { type ColumnValue, readSchema, type SchemaEntry, type StoredRow, TreeReader, unreadablePart } from './TreeReader.ts';
 
 interface Table {
   name: string;
@@ -65,7 +65,7 @@ class Mending {
   constructor(
     readonly mended: Sqlite,
     readonly reader: TreeReader,
-    readonly schema: Entry[],
+    readonly schema: SchemaEntry[],
     readonly hasCopy: boolean,
   ) {
     const tables = schema.filter(({ type }) => type === 'table');
@@ -82,10 +82,10 @@ class Mending {
   #readTable(table: Table): void {
     if (table.name.startsWith('sqlite_')) return;
     this.mended.exec(`CREATE TEMP TABLE "known ${table.name}" (${table.keys.flatMap((_, at) => [`from${at}`, `to${at}`]).join()})`);
-    let [first, last]: (Row | undefined)[] = [];
+    let [first, last]: (StoredRow | undefined)[] = [];
     let isFromStart = true;
     for (const row of this.reader.rows(table.root, table.hasRowid)) {
-      if (row !== gap && fits(row, table)) {
+      if (row !== unreadablePart && fits(row, table)) {
         this.#insert(table, row);
         first ??= row;
         last = row;
@@ -133,7 +133,7 @@ class Mending {
       )`);
   }
 
-  #insert({ name, columns, keys }: Table, { rowid, values }: Row): void {
+  #insert({ name, columns, keys }: Table, { rowid, values }: StoredRow): void {
     const isNumbered = keys[0] === 'rowid';
     const given = columns.slice(0, values.length).map((column) => quote(column.name));
     const sql = `INSERT OR IGNORE INTO ${quote(name)} (${[...(isNumbered ? ['rowid'] : []), ...given].join()})`;
@@ -142,7 +142,7 @@ class Mending {
   }
 
   /** Between these two nothing is missing. */
-  #noteKnown(table: Table, from: Row | undefined, to: Row | undefined): void {
+  #noteKnown(table: Table, from: StoredRow | undefined, to: StoredRow | undefined): void {
     const ends = table.keys.flatMap((key) => [from, to].map((row) => row && keyOf(table, key, row)));
     const sql = `INSERT INTO temp."known ${table.name}" VALUES (${ends.map(() => '?').join()})`;
     this.#statement(sql).run(...ends.map((end) => end ?? null));
@@ -167,12 +167,12 @@ function describe(database: Sqlite, name: string, root: number): Table {
   return { name, root, hasRowid, columns, keys: [isNumber ? (keys[0]?.name ?? '') : 'rowid'] };
 }
 
-function keyOf({ columns }: Table, key: string, { rowid, values }: Row): Value | undefined {
+function keyOf({ columns }: Table, key: string, { rowid, values }: StoredRow): ColumnValue | undefined {
   return rowid ?? values[columns.findIndex(({ name }) => name === key)];
 }
 
 /** Whether the table could hold the row: a page may have been overwritten by one of another table. */
-function fits({ values, rowid }: Row, { columns, keys }: Table): boolean {
+function fits({ values, rowid }: StoredRow, { columns, keys }: Table): boolean {
   const required = columns.findLastIndex(({ pk }) => pk > 0) + 1;
   if (values.length > columns.length || values.length < required) return false;
   return values.every((value, at) => {

@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import type { Mode, WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { ColorMode, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { catalog } from '#editor/powerups/wireframe/drawing/catalogue.ts';
-import { type Look, look, lookSpec, THEMES, type ThemeId } from '#editor/powerups/wireframe/drawing/looks/themes.ts';
+import { look, lookSpec, THEMES, type ThemeId, type WireframeLook } from '#editor/powerups/wireframe/drawing/looks/themes.ts';
 import { render } from '#editor/powerups/wireframe/drawing/screen.ts';
 import { tile } from '#editor/powerups/wireframe/drawing/tile.ts';
 import { loadFont } from '#editor/powerups/wireframe/drawing/words/fonts.ts';
@@ -68,13 +68,13 @@ const platformNodes = platform.map(([type, x, y, w, h, props], index): Wireframe
 const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><rect width="300" height="200" fill="#f2b880"/><circle cx="210" cy="70" r="34" fill="#fff3d6"/><path d="M0 150L80 80l60 60 50-40 110 70v30H0z" fill="#7c5e7e"/></svg>')}`;
 
 const inThemes = (Object.keys(THEMES) as ThemeId[]).flatMap((theme) => {
-  const modes = (['light', 'dark'] as Mode[]).filter((mode) => lookSpec({ theme, mode }).mode === mode);
+  const modes = (['light', 'dark'] as ColorMode[]).filter((mode) => lookSpec({ theme, mode }).mode === mode);
   return modes.map((mode) => ({ theme, mode }));
 });
 
 const handwritten = { theme: 'hifi', font: 'Caveat' };
 
-const screen = (device: string, look: Look, w: number) =>
+const screen = (device: string, look: WireframeLook, w: number) =>
   unsafeHTML(render({ nodes: signUp(w, picture) }, { device, theme: look, id: device, w }));
 
 export function template(refill: () => void): TemplateResult {
@@ -85,7 +85,7 @@ export function template(refill: () => void): TemplateResult {
   };
   onMetrics(drawAnew, lifetime.signal);
   for (const spec of [...inThemes, handwritten]) void loadFont(look(spec).metricFont ?? '');
-  const label = ({ theme, mode }: { theme: ThemeId; mode: Mode }) => `${THEMES[theme].label}${mode === 'dark' ? ', dark' : ''}`;
+  const label = ({ theme, mode }: { theme: ThemeId; mode: ColorMode }) => `${THEMES[theme].label}${mode === 'dark' ? ', dark' : ''}`;
   return html`<section class="gallery-family">
       <h2 class="qz-heading">One screen in every theme</h2>
       <div data-theme="light">${inThemes.map((spec) => html`<figure><figcaption>${label(spec)}</figcaption>${screen('phone', spec, 390)}</figure>`)}</div>

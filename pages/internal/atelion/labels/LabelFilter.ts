@@ -1,7 +1,7 @@
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { builtInLabels } from '#contract/records/LabelRecord.ts';
 import type { AtelionController } from '../AtelionController.ts';
-import { isFile } from '../sections.ts';
+import { isDesignFile } from '../sections.ts';
 
 /** A chip over the items of a workspace. */
 export interface FilterLabel {
@@ -23,7 +23,7 @@ export class LabelFilter {
     ...(['owner', 'shared', 'public', 'readonly'] as const).map(ofDefault),
     { id: 'wireframes', name: 'Wireframes', defaultSpace: false, admits: (item) => item.projectType === 'uidrawing' && !isBoard(item) },
     { id: 'boards', name: 'Boards', defaultSpace: false, admits: isBoard },
-    { id: 'files', name: 'Design files', defaultSpace: false, admits: isFile },
+    { id: 'files', name: 'Design files', defaultSpace: false, admits: isDesignFile },
     { id: 'publicprojects', name: 'Public', defaultSpace: false, admits: ({ share }) => share },
   ];
 
@@ -37,7 +37,8 @@ export class LabelFilter {
   /** Those of the open workspace. */
   listLabels(): FilterLabel[] {
     const { id, projects } = this.atelion.selectedAtelion ?? {};
-    const isOffered = (label: FilterLabel) => label.defaultSpace === (id === 'default') && (label.id !== 'files' || projects?.some(isFile));
+    const isOffered = (label: FilterLabel) =>
+      label.defaultSpace === (id === 'default') && (label.id !== 'files' || projects?.some(isDesignFile));
     return this.labelCollection.filter((label) => label === all || isOffered(label));
   }
 

@@ -9,7 +9,7 @@ import { openMenu } from '#common/widgets/menu.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { viewModeSwitch } from '../view/controls.ts';
 import { draggedItem, dragItems, placeBeside } from '../view/drag.ts';
-import { failed, type View, type WorkView } from '../view/WorkView.ts';
+import { failed, type WellContent, type WorkView } from '../view/WorkView.ts';
 import type { ProjectLabelController } from './ProjectLabelController.ts';
 
 /** The user's labels at the side, and the projects of one in the well. */
@@ -38,7 +38,7 @@ export class LabelViews {
       ${this.list.element}`;
   }
 
-  drawProjects({ projects: list }: WorkView): View {
+  drawProjects({ projects: list }: WorkView): WellContent {
     const { labels } = this;
     const { selectedLabel: label, projects, atelion } = labels;
     if (labels.hasFailed) return failed('The projects could not be loaded', () => labels.listLabels());

@@ -9,7 +9,7 @@ import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { builtInLabels, type LabelListing, longestLabelName, projectIdsOf, projectsText } from '#contract/records/LabelRecord.ts';
 import { addUserLog } from '#subjects/account/user-log.ts';
-import { type Form, openFormDialog } from '#subjects/workspaces/form-dialog.ts';
+import { type AnswerForm, openFormDialog } from '#subjects/workspaces/form-dialog.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { LabelViews } from './LabelViews.ts';
 
@@ -147,7 +147,7 @@ export class ProjectLabelController {
     await this.listLabels();
   }
 
-  private askName(form: Pick<Form, 'title' | 'action' | 'running' | 'value'>, store: (name: string) => Promise<void>): Promise<void> {
+  private askName(form: Pick<AnswerForm, 'title' | 'action' | 'running' | 'value'>, store: (name: string) => Promise<void>): Promise<void> {
     const run = async (name: string) => {
       if (!name.trim()) throw new Error('Label name cannot be empty');
       if (name.length > longestLabelName) throw new Error(`Label name cannot exceed ${longestLabelName} characters`);

@@ -6,7 +6,7 @@ import { spaceNotices } from './space-notices.ts';
 const complete = /^atelion(project)?_(rename|lock|unlock|sectionsort|coverart|icon)$|^atelionproject_sort$|^notification_sync$|credits$/;
 
 /** Keeps the workspaces in step with what the user and the other members do, here and in other windows. */
-export const followingOperations = {
+export const spaceFollowingOperations = {
   followNotices(): void {
     const { main } = this;
     const { dashboardRtcController: channel } = main;

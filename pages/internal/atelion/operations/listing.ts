@@ -18,7 +18,7 @@ export const spaceFilters = {
 export type SpaceFilter = keyof typeof spaceFilters;
 
 /** The list of workspaces: filling, filtering and ordering it. */
-export const listingOperations = {
+export const spaceListingOperations = {
   /** A workspace that was listed before keeps its record, with the items that are loaded. */
   fetchAtelionData(spaces: AtelionRecord[]): void {
     const { showDefaultSpace } = this.main.dashboardController;

@@ -8,7 +8,7 @@ import { addUserLog } from '#subjects/account/user-log.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 /** Opening a workspace, and what the user may do in it. */
-export const openingOperations = {
+export const spaceOpeningOperations = {
   openAtelionHandler(id: string): Promise<void> {
     this.selectAtelion(this.getAtelion(id)?.isdeleted ? 'trash' : id);
     return this.openAtelion();

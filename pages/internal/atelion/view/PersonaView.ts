@@ -3,7 +3,7 @@ import { dashboardShelves } from '#subjects/personas/dashboard-shelves.ts';
 import { Shelves } from '#subjects/personas/Shelves.ts';
 import { shelvesView } from '#subjects/personas/shelves-view.ts';
 import type { AtelionPage } from '../AtelionPage.ts';
-import type { View } from './WorkView.ts';
+import type { WellContent } from './WorkView.ts';
 
 /** The library of personas: who is picked works on a new board. */
 export class PersonaView {
@@ -20,7 +20,7 @@ export class PersonaView {
     this.main.redraw();
   }
 
-  draw(): View {
+  draw(): WellContent {
     const { projectController: starts } = this.main.dashboardController;
     const shelves = shelvesView(this.shelves, {
       pick: (persona) => starts.startWithPersona(persona),

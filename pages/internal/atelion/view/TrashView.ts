@@ -10,13 +10,13 @@ import { openMenu } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { trashDays } from '#contract/records/ProjectRecord.ts';
-import { iconOf } from '#subjects/project-icon.ts';
+import { projectIconOf } from '#subjects/project-icon.ts';
 import { spaceIcon } from '#subjects/workspaces/space-icon.ts';
 import type { AtelionPage } from '../AtelionPage.ts';
-import { trashOperations } from '../AtelionTrashController.ts';
+import { loadTrashOperations } from '../AtelionTrashController.ts';
 import { viewModeSwitch } from './controls.ts';
-import { pictureOf } from './project-items.ts';
-import { failed, type View } from './WorkView.ts';
+import { projectPicture } from './project-items.ts';
+import { failed, type WellContent } from './WorkView.ts';
 
 type Entry = QZ_Atelion | QZ_Project;
 
@@ -26,7 +26,7 @@ export class TrashView {
 
   constructor(private readonly main: AtelionPage) {}
 
-  draw(): View {
+  draw(): WellContent {
     const { atelionController: atelion } = this.main;
     const { atelionTrashController: trash } = atelion;
     if (trash.listing === 'failed') return failed('Trash could not be loaded.', () => trash.fetchSpaceTrashData());
@@ -59,11 +59,11 @@ export class TrashView {
 function trashEntry(entry: Entry, mode: 'grid' | 'list'): TemplateResult {
   const isSpace = entry instanceof QZ_Atelion;
   const restore = async () => {
-    const { restoreSpace, restoreItem } = await trashOperations();
+    const { restoreSpace, restoreItem } = await loadTrashOperations();
     if (await (isSpace ? restoreSpace(entry) : restoreItem(entry))) notice(`Restored “${entry.title}”`, { icon: 'check' });
   };
   const deleteForever = async () => {
-    const { deleteSpaceForever, deleteItemForever } = await trashOperations();
+    const { deleteSpaceForever, deleteItemForever } = await loadTrashOperations();
     await (isSpace ? deleteSpaceForever(entry) : deleteItemForever(entry));
   };
   const openOptions = (event: MouseEvent) =>
@@ -73,8 +73,8 @@ function trashEntry(entry: Entry, mode: 'grid' | 'list'): TemplateResult {
     ]);
   const tools = html`<button class="qz-tool is-small" aria-label="Restore" @click=${restore}>${icon('restore')}</button>
     <button class="qz-tool is-small" aria-label="Delete forever" @click=${deleteForever}>${icon('trash')}</button>`;
-  const [name, detail, kind] = [entry.title, `${daysLeftText(entry.deletedon)} left`, isSpace ? 'folder' : iconOf(entry)] as const;
-  const picture = isSpace ? html`<span class="dashboard-no-picture">${spaceIcon(entry, 'large')}</span>` : pictureOf(entry);
+  const [name, detail, kind] = [entry.title, `${daysLeftText(entry.deletedon)} left`, isSpace ? 'folder' : projectIconOf(entry)] as const;
+  const picture = isSpace ? html`<span class="dashboard-no-picture">${spaceIcon(entry, 'large')}</span>` : projectPicture(entry);
   const content =
     mode === 'grid'
       ? card({ name, detail, icon: kind, picture, tools }, () => notice('Restore it to open it.', { action: 'Restore', run: restore }))

@@ -11,7 +11,7 @@ import { spaceView } from './space-view.ts';
 import { TrashView } from './TrashView.ts';
 
 /** The content of one view in the well of a workspace window. */
-export interface View {
+export interface WellContent {
   content: unknown;
   /** Nothing but an empty state, which takes the middle. */
   isEmpty?: boolean;
@@ -69,7 +69,7 @@ export class WorkView {
     dashboard.projectListScrollHandler(well);
   };
 
-  private view(): View {
+  private view(): WellContent {
     const { main } = this;
     const { dashboardController: dashboard } = main;
     if (main.OFFLINE) {
@@ -96,7 +96,7 @@ export class WorkView {
 }
 
 /** The message that something could not be loaded, with a button to try again. */
-export function failed(title: string, retry: () => void): View {
+export function failed(title: string, retry: () => void): WellContent {
   const actions = html`<button class="qz-btn is-main is-large" @click=${retry}>Try again</button>`;
   return { isEmpty: true, content: emptyState(title, { icon: 'alert-triangle', text: 'The service did not answer.', actions }) };
 }

@@ -21,7 +21,7 @@ const startWithAIButton = ({ dashboardController: { projectController } }: Ateli
   </button>`;
 
 /** The buttons in an empty place: to draw at once, or to choose from the catalogue. */
-export function firstSteps(main: AtelionPage): TemplateResult {
+export function firstStepButtons(main: AtelionPage): TemplateResult {
   const { projectController } = main.dashboardController;
   return html`<button class="qz-btn is-main is-large" @click=${() => projectController.startWireframe()}>${icon('layout')}New wireframe</button>
     <button class="qz-btn is-large" @click=${() => projectController.startBoard()}>${icon('sticker-2')}New board</button>

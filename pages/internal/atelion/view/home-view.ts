@@ -1,17 +1,17 @@
 import { html } from 'lit';
 import { emptyState } from '#common/widgets/empty-state.ts';
-import { firstSteps, newProjectButton, viewModeSwitch } from './controls.ts';
-import type { View, WorkView } from './WorkView.ts';
+import { firstStepButtons, newProjectButton, viewModeSwitch } from './controls.ts';
+import type { WellContent, WorkView } from './WorkView.ts';
 
 /** The recent projects, over the templates. Whoever has none is shown the first step. */
-export function homeView({ main, projects }: WorkView): View {
+export function homeView({ main, projects }: WorkView): WellContent {
   const { recentProjects, gallery } = main.dashboardController;
   const { atelionViewMode } = main.atelionController;
   const text = 'Draw the screens of an app or a website, and show them to others.';
   const recent =
     recentProjects.length === 0
       ? html`<h1 class="qz-unseen">Projects</h1>
-          <div class="dashboard-first-steps">${emptyState('Start your first project', { text, actions: firstSteps(main) })}</div>`
+          <div class="dashboard-first-steps">${emptyState('Start your first project', { text, actions: firstStepButtons(main) })}</div>`
       : html`<header class="qz-content-head">
             <h1 class="qz-title qz-grow">Recent projects</h1>
             ${viewModeSwitch(main.atelionController)}${newProjectButton(main)}

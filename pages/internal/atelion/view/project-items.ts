@@ -6,7 +6,7 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { card } from '#common/widgets/card.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
-import { iconOf } from '#subjects/project-icon.ts';
+import { projectIconOf } from '#subjects/project-icon.ts';
 import type { AtelionProjectController } from '../AtelionProjectController.ts';
 
 /** One item of a workspace, as a card of the grid or a row of the list. */
@@ -33,24 +33,24 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
           {
             name: title,
             detail: edited,
-            icon: iconOf(project),
-            picture: pictureOf(project),
+            icon: projectIconOf(project),
+            picture: projectPicture(project),
             tools: [globe, lock, options],
           },
           open,
         )
       : html`<div class="qz-row dashboard-row">
-          <button class="qz-clip" @click=${open}>${icon(iconOf(project))}<span class="qz-clip">${title}</span>${globe}${lock}</button>
+          <button class="qz-clip" @click=${open}>${icon(projectIconOf(project))}<span class="qz-clip">${title}</span>${globe}${lock}</button>
           <span class="qz-quiet" title=${updateDate?.toLocaleString() ?? nothing}>${edited}</span>
           <span class="qz-quiet qz-clip">${permissionTypeMsg(project)}</span>${options}
         </div>`;
   return html`<div draggable="true" @contextmenu=${openOptions} @keydown=${useKey}>${content}</div>`;
 }
 
-export const pictureOf = (project: QZ_Project): TemplateResult =>
+export const projectPicture = (project: QZ_Project): TemplateResult =>
   project.thumbnailURL
     ? html`${pictureIfAny(project.thumbnailURL)}`
-    : html`<span class="dashboard-no-picture">${icon(iconOf(project), 'large')}</span>`;
+    : html`<span class="dashboard-no-picture">${icon(projectIconOf(project), 'large')}</span>`;
 
 function permissionTypeMsg({ company, permissionType, creator }: QZ_Project): string {
   return company === QZ_UserSession.getUser().company ? 'Owned by me' : `Shared as '${permissionType}' by ${creator}`;

@@ -5,10 +5,10 @@ import { busyLine } from '#common/widgets/progress.ts';
 import { spaceIcon } from '#subjects/workspaces/space-icon.ts';
 import { viewModeSwitch } from './controls.ts';
 import { countsText } from './SpaceSide.ts';
-import { failed, type View, type WorkView } from './WorkView.ts';
+import { failed, type WellContent, type WorkView } from './WorkView.ts';
 
 /** The workspaces and the projects that the search for everything has found. */
-export function searchView({ main, projects }: WorkView): View {
+export function searchView({ main, projects }: WorkView): WellContent {
   const { atelionController: atelion } = main;
   const { globalSearchText: text, globalSearchProjectCollection: found, foundPages, projectController } = atelion;
   if (found && atelion.hasSearchFailed) return failed('The search failed', () => atelion.findProjects(text));

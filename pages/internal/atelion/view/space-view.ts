@@ -11,14 +11,14 @@ import { busyLine } from '#common/widgets/progress.ts';
 import { mayShare, openSharing } from '#subjects/sharing/open.ts';
 import { spaceIcon } from '#subjects/workspaces/space-icon.ts';
 import type { AtelionController } from '../AtelionController.ts';
-import { countProjectTypes, type Section } from '../sections.ts';
+import { countProjectTypes, type SpaceSection } from '../sections.ts';
 import type { SideBarName } from '../side-bars/SideBars.ts';
 import { addFilesButton } from './adding-files.ts';
-import { firstSteps, newProjectButton, viewModeSwitch } from './controls.ts';
-import { failed, type View, type WorkView } from './WorkView.ts';
+import { firstStepButtons, newProjectButton, viewModeSwitch } from './controls.ts';
+import { failed, type WellContent, type WorkView } from './WorkView.ts';
 
 /** The open workspace with its items in sections. */
-export function spaceView({ main, projects, files, isScrolled }: WorkView): View {
+export function spaceView({ main, projects, files, isScrolled }: WorkView): WellContent {
   const { atelionController: atelion } = main;
   const { selectedAtelion: space, atelionViewMode, projectController: controller, labelController } = atelion;
   if (!space) return { content: nothing };
@@ -28,7 +28,7 @@ export function spaceView({ main, projects, files, isScrolled }: WorkView): View
   if (isEmpty(atelion, space)) {
     const whoSees = space.id === 'default' ? 'Only you' : 'Everyone in this space';
     const text = `${whoSees} can open what you put here.`;
-    const actions = atelion.allowEditing() ? firstSteps(main) : undefined;
+    const actions = atelion.allowEditing() ? firstStepButtons(main) : undefined;
     return { isEmpty: true, content: [head(atelion, space), emptyState('Start the first project here', { text, actions })] };
   }
 
@@ -37,7 +37,7 @@ export function spaceView({ main, projects, files, isScrolled }: WorkView): View
   const swap = html`<button class="qz-tool is-small" aria-label="Show this section first" @click=${() => atelion.saveSectionSorting()}>
     ${icon('arrow-up')}
   </button>`;
-  const section = ({ code, label, items }: Section, index: number) =>
+  const section = ({ code, label, items }: SpaceSection, index: number) =>
     html`<div class="qz-line qz-content-section">
         <h2 class="qz-heading">${label}</h2>
         ${index > 0 && atelion.allowEditing() ? swap : nothing}

@@ -2,7 +2,7 @@ import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { passwordNow, type Sealed, seal, unseal } from './sealed.ts';
 
 /** Something that somebody has written or made, and that nothing else stores. */
-export interface Kept {
+export interface KeptWork {
   readonly id: string;
   readonly user: string;
   /** The open project that it belongs to, or the file of this machine; empty for all other pages. */
@@ -38,9 +38,9 @@ function projectNow(): string {
 }
 
 /** Puts something into the drawer, or takes the place of what has the same `id` there. Answers the id once it lies on this machine. */
-export async function keep(thing: Pick<Kept, 'name' | 'words'> & Partial<Kept>): Promise<string> {
+export async function keep(thing: Pick<KeptWork, 'name' | 'words'> & Partial<KeptWork>): Promise<string> {
   const { id = crypto.randomUUID() } = thing;
-  const kept: Kept = { user: QZ_UserSession.getUser().username ?? '', project: projectNow(), date: Date.now(), ...thing, id };
+  const kept: KeptWork = { user: QZ_UserSession.getUser().username ?? '', project: projectNow(), date: Date.now(), ...thing, id };
   const password = passwordNow();
   const stored = password ? await seal(kept, password) : kept;
   await change((store) => store.put(stored));
@@ -61,21 +61,23 @@ export const letGo = (id: string): Promise<void> => change((store) => store.dele
 const fewLetters = 12;
 
 /** Whether kept work was interrupted, so that its user would miss it. */
-export const isCutOff = ({ isLeft, file, words }: Kept): boolean => !isLeft && (file !== undefined || words.trim().length >= fewLetters);
+export const isCutOff = ({ isLeft, file, words }: KeptWork): boolean =>
+  !isLeft && (file !== undefined || words.trim().length >= fewLetters);
 
 /** Whether this user has interrupted work here, in any project, that they would miss. */
 export async function isAnythingCutOff(): Promise<boolean> {
   const { username } = QZ_UserSession.getUser();
-  const all = await change((store) => store.getAll() as IDBRequest<Kept[]>);
+  const all = await change((store) => store.getAll() as IDBRequest<KeptWork[]>);
   return all.some((kept) => kept.user === username && isCutOff(kept));
 }
 
 /** The kept work of this user and place, the newest first, without what another window works on. */
-export async function keptHere(): Promise<Kept[]> {
-  const all = await change((store) => store.getAll() as IDBRequest<(Kept | Sealed)[]>);
+export async function keptHere(): Promise<KeptWork[]> {
+  const all = await change((store) => store.getAll() as IDBRequest<(KeptWork | Sealed)[]>);
   const { held = [] } = (await navigator.locks?.query()) ?? {};
   const [user, project] = [QZ_UserSession.getUser().username ?? '', projectNow()];
-  const isOpen = ({ page }: Pick<Kept, 'page'>) => page !== undefined && page !== pageId && held.some(({ name }) => name === lockOf(page));
+  const isOpen = ({ page }: Pick<KeptWork, 'page'>) =>
+    page !== undefined && page !== pageId && held.some(({ name }) => name === lockOf(page));
   const old = all.filter(({ date }) => date < Date.now() - longestLife);
   for (const { id } of old) void letGo(id);
   const here = all.filter((kept) => kept.user === user && kept.project === project && !isOpen(kept) && !old.includes(kept));

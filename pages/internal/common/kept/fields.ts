@@ -12,7 +12,7 @@ const isInput = (field: Element): field is HTMLInputElement | HTMLTextAreaElemen
 export const isWritten = (field: Element): boolean => field.matches(written);
 
 /** The field of an event, in which somebody writes words. */
-export function fieldOf(event: Event): HTMLElement | undefined {
+export function writtenFieldOf(event: Event): HTMLElement | undefined {
   const target = targetOf(event);
   if (!target || isInput(target)) return target?.matches(written) ? (target as HTMLElement) : undefined;
   let field = target.closest<HTMLElement>(written);
@@ -30,7 +30,7 @@ const readers = new WeakMap<Element, () => string>();
 /** Sets how the text of a field is read that shows only a part of it, such as a long source. */
 export const readsBy = (field: Element, read: () => string): unknown => readers.set(field, read);
 
-export function wordsIn(field: HTMLElement): string {
+export function fieldWords(field: HTMLElement): string {
   if (isInput(field)) return field.value;
   const read = readers.get(field);
   // The text as it shows would have the page laid out.
@@ -38,7 +38,7 @@ export function wordsIn(field: HTMLElement): string {
 }
 
 /** Types words into a field in the place of what it holds, as its user would, who can undo it. The field has the focus. */
-export function fill(field: HTMLElement, words: string): void {
+export function fillField(field: HTMLElement, words: string): void {
   if (isInput(field)) field.select();
   else getSelection()?.selectAllChildren(field);
   // The browser refuses at times, as while it is still carrying out another command.

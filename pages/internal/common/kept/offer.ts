@@ -3,7 +3,7 @@ import { downloadWithNotice } from '../utils/download.ts';
 import { copyText } from '../widgets/copy-text.ts';
 import { openDialog } from '../widgets/dialog.ts';
 import { notice } from '../widgets/notice.ts';
-import { isCutOff, type Kept } from './drawer.ts';
+import { isCutOff, type KeptWork } from './drawer.ts';
 import { keepTyped, openDrawer, throwAway } from './typing.ts';
 
 /** Offers the user what they were interrupted in here. What they had left themselves waits in its field. */
@@ -14,7 +14,7 @@ export async function offerKept(): Promise<void> {
 }
 
 /** The drawer: each thing stays until its user has it elsewhere or throws it away. */
-async function showKept(kept: readonly Kept[]): Promise<void> {
+async function showKept(kept: readonly KeptWork[]): Promise<void> {
   let things = kept;
   await openDialog({
     title: 'Not stored yet',
@@ -22,7 +22,7 @@ async function showKept(kept: readonly Kept[]): Promise<void> {
     // Whoever has lost a field may still have the dialog around it open.
     isQuestion: true,
     body: (dialog) => {
-      const remove = ({ id }: Kept) => {
+      const remove = ({ id }: KeptWork) => {
         void throwAway(id);
         things = things.filter((thing) => thing.id !== id);
         if (things.length === 0) dialog.close();

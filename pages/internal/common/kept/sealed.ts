@@ -1,7 +1,7 @@
-import type { Kept } from './drawer.ts';
+import type { KeptWork } from './drawer.ts';
 
 /** Encrypted words from a protected file, as this machine stores them. Only the password of that file opens them. */
-export type Sealed = Omit<Kept, 'copied' | 'file' | 'place' | 'first'> & {
+export type Sealed = Omit<KeptWork, 'copied' | 'file' | 'place' | 'first'> & {
   readonly salt: Uint8Array<ArrayBuffer>;
   readonly nonce: Uint8Array<ArrayBuffer>;
   readonly content: ArrayBuffer;
@@ -15,7 +15,7 @@ export const passwordNow = (): string | undefined => {
 
 const ownSalt = crypto.getRandomValues(new Uint8Array(16));
 
-export async function seal({ name, words, copied, file, place, first, ...open }: Kept, password: string): Promise<Sealed> {
+export async function seal({ name, words, copied, file, place, first, ...open }: KeptWork, password: string): Promise<Sealed> {
   const nonce = crypto.getRandomValues(new Uint8Array(12));
   const bytes = file && { type: file.type, base64: new Uint8Array(await file.arrayBuffer()).toBase64() };
   const text = new TextEncoder().encode(JSON.stringify({ name, words, copied, place, first, bytes }));
@@ -24,7 +24,7 @@ export async function seal({ name, words, copied, file, place, first, ...open }:
 }
 
 /** Decrypts kept work. Undefined without the right password. */
-export async function unseal({ salt, nonce, content, ...open }: Sealed, password: string | undefined): Promise<Kept | undefined> {
+export async function unseal({ salt, nonce, content, ...open }: Sealed, password: string | undefined): Promise<KeptWork | undefined> {
   if (!password) return undefined;
   try {
     const text = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: nonce }, await keyOf(password, salt), content);

@@ -1,5 +1,5 @@
-import { type Kept, keep, keepWhileOpen, keptHere, letGo } from './drawer.ts';
-import { fieldOf, fill, isWritten, mayKeep, placeOf, show, wordsIn } from './fields.ts';
+import { type KeptWork, keep, keepWhileOpen, keptHere, letGo } from './drawer.ts';
+import { fieldWords, fillField, isWritten, mayKeep, placeOf, show, writtenFieldOf } from './fields.ts';
 import { hasGained, holdsWords } from './holds-words.ts';
 
 /** What somebody has typed in one field, as long as nothing else has all of it. */
@@ -36,11 +36,11 @@ const answerTime = 20_000;
 
 const typed = new Map<HTMLElement, Typed>();
 /** What lies in the drawer for this place, and that nobody works on now. */
-const left = new Map<string, Kept>();
+const left = new Map<string, KeptWork>();
 /** What was stored last of each field, and when: it may yet be refused. */
 const stored = new Map<string, { readonly words: string; readonly date: number }>();
 let timer = 0;
-let opened: Promise<Kept[]> | undefined;
+let opened: Promise<KeptWork[]> | undefined;
 /** All that is on its way to the disk. */
 let writing: Promise<unknown> = Promise.resolve();
 
@@ -48,11 +48,11 @@ let writing: Promise<unknown> = Promise.resolve();
 export function followTyping(lifetime: AbortSignal): void {
   const options = { capture: true, passive: true, signal: lifetime };
   const begin = (event: Event) => {
-    const field = fieldOf(event);
-    if (field && !typed.has(field) && mayKeep(field)) join(field, wordsIn(field));
+    const field = writtenFieldOf(event);
+    if (field && !typed.has(field) && mayKeep(field)) join(field, fieldWords(field));
   };
   const type = (event: Event) => {
-    const field = fieldOf(event);
+    const field = writtenFieldOf(event);
     const each = field && typed.get(field);
     if (!each) return;
     Object.assign(each, { ...newTyped, isGoingOn: true });
@@ -74,12 +74,12 @@ export function followTyping(lifetime: AbortSignal): void {
 }
 
 /** Loads what earlier windows or interruptions have left on this machine. Fields get their words back once they show. */
-export function openDrawer(): Promise<Kept[]> {
+export function openDrawer(): Promise<KeptWork[]> {
   opened = readDrawer();
   return opened;
 }
 
-async function readDrawer(): Promise<Kept[]> {
+async function readDrawer(): Promise<KeptWork[]> {
   for (const kept of await keptHere()) if (![...typed.values()].some(({ id }) => id === kept.id)) left.set(kept.id, kept);
   const offered = [...left.values()];
   // What stood open on the page does so again, without a press.
@@ -106,7 +106,7 @@ export async function keepTyped(): Promise<void> {
 }
 
 /** Keeps words that have lost their place: they are offered to the user until they have them elsewhere, or throw them away. */
-export const leaveWords = (name: string, words: string, more: Pick<Kept, 'copied' | 'file'> = {}): Promise<void> =>
+export const leaveWords = (name: string, words: string, more: Pick<KeptWork, 'copied' | 'file'> = {}): Promise<void> =>
   leave({ id: crypto.randomUUID(), name, words, ...more });
 
 /** Keeps the work of a place that continues with it by itself later. It is offered to nobody else. */
@@ -131,7 +131,7 @@ export function dropWork(place: string): void {
 
 const workAt = (place: string) => [...left.values()].find((kept) => kept.place === place && kept.copied !== undefined);
 
-async function leave(thing: Parameters<typeof keep>[0] & Pick<Kept, 'id'>): Promise<void> {
+async function leave(thing: Parameters<typeof keep>[0] & Pick<KeptWork, 'id'>): Promise<void> {
   left.set(thing.id, { user: '', project: '', date: Date.now(), ...thing });
   await written(keep(thing));
 }
@@ -146,7 +146,7 @@ export function wasStored(texts: readonly { readonly now: string; readonly befor
   const isIn = (words: string) => words.trim() !== '' && texts.some(({ now, before = '' }) => hasGained(now, before, words));
   for (const [field, each] of typed) {
     // An owner that stores the last letters may have closed the field already.
-    const now = field.isConnected || each.isGoingOn ? wordsIn(field) : '';
+    const now = field.isConnected || each.isGoingOn ? fieldWords(field) : '';
     // Its owner has taken them out of it.
     const words = isNothing(now, each.first) ? each.words : now;
     if (!isIn(words)) continue;
@@ -162,7 +162,7 @@ export function wasStored(texts: readonly { readonly now: string; readonly befor
 /** The whole text of the field in which somebody writes now, if that is within this element. */
 export function writtenIn(element: Element): string | undefined {
   const field = element.contains(document.activeElement) && [...typed.keys()].find((each) => each.matches(':focus'));
-  return field ? wordsIn(field) : undefined;
+  return field ? fieldWords(field) : undefined;
 }
 
 /** The owner takes back what was typed in an element, as its user has asked. */
@@ -202,7 +202,7 @@ function join(field: HTMLElement, now: string): void {
 /** Sees what has become of each field since the last time: before its user does the next thing, and after. */
 function look(): void {
   for (const [field, each] of typed) {
-    const now = wordsIn(field);
+    const now = fieldWords(field);
     // What its user takes out again is gone. What goes otherwise is their word only if they have just given it.
     const isTaken = !field.isConnected || !(each.isGoingOn || holdsWords(now, each.words));
     if (each.isGoingOn || !isTaken) each.words = now;
@@ -251,13 +251,13 @@ function giveBack(event: Event): void {
   const [target] = event.composedPath();
   if (isGivingBack || left.size === 0 || !(target instanceof HTMLElement)) return;
   const beside = target.closest('form, dialog, [popover]')?.querySelectorAll<HTMLElement>('input, textarea, [contenteditable]') ?? [];
-  const fields = new Set([fieldOf(event) ?? [], ...beside].flat());
+  const fields = new Set([writtenFieldOf(event) ?? [], ...beside].flat());
   isGivingBack = true;
   for (const field of fields) {
     // Whoever follows a field does so from when it has the focus.
     giveBackTo(field, (words) => {
       field.focus({ preventScroll: true });
-      fill(field, words);
+      fillField(field, words);
     });
   }
   if (!target.matches(':focus')) target.focus({ preventScroll: true });
@@ -282,14 +282,14 @@ function giveBackTo(field: HTMLElement, put: (words: string, field: HTMLElement)
   left.delete(id);
   typed.set(field, { ...newTyped, id, place, name, first, words: first, kept: words });
   put(words, field);
-  if (wordsIn(field) !== first) return;
+  if (fieldWords(field) !== first) return;
   // It has taken none of them: they wait for the next time.
   typed.delete(field);
   left.set(id, kept);
 }
 
-function keptFor(field: HTMLElement): Kept | undefined {
-  const [{ place }, now] = [placeOf(field), wordsIn(field)];
+function keptFor(field: HTMLElement): KeptWork | undefined {
+  const [{ place }, now] = [placeOf(field), fieldWords(field)];
   return [...left.values()].find((kept) => kept.place === place && kept.first === now);
 }
 

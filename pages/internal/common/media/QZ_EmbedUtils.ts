@@ -1,4 +1,4 @@
-import { isUnder, isVideoHost, videoHosts } from '#contract/link-preview.ts';
+import { isUnderDomain, isVideoHost, videoHosts } from '#contract/link-preview.ts';
 import { QZ_Global } from '../QZ_Global.ts';
 
 interface Provider {
@@ -14,12 +14,12 @@ const googleMaps = /^https?:\/\/(?:www\.|maps\.)?google\.(?:com|co\.[a-z]{2})\/m
 /** A provider whose player is an address of the same path, or of a part of it. */
 const provider = (key: string, domain: string, pattern: RegExp, player: string): Provider => ({
   key,
-  match: (host) => isUnder(host, domain),
+  match: (host) => isUnderDomain(host, domain),
   toEmbed: (address) => address.replace(pattern, player),
 });
 
 const PROVIDERS: readonly Provider[] = [
-  { key: 'figma', match: (host) => isUnder(host, figmaHost), toEmbed: embedDesign },
+  { key: 'figma', match: (host) => isUnderDomain(host, figmaHost), toEmbed: embedDesign },
   { key: 'youtube', match: isVideoHost, toEmbed: embedVideo },
   { key: 'quazel', match: (host) => host === matchedHost(new URL(QZ_Global.serverURL())), toEmbed: embedProject },
   provider('vimeo', 'vimeo.com', /^https?:\/\/(?:www\.)?vimeo\.com\/(\d+).*/, 'https://player.vimeo.com/video/$1'),
@@ -86,7 +86,7 @@ function embedDesign(address: string): string {
 
 function embedVideo(address: string): string {
   const { hostname, pathname, search } = new URL(address);
-  const inPath = isUnder(hostname, videoHosts.short) ? /^\/([^/]+)/ : /^\/shorts\/([^/]+)/;
+  const inPath = isUnderDomain(hostname, videoHosts.short) ? /^\/([^/]+)/ : /^\/shorts\/([^/]+)/;
   const [, id] = /[?&]v=([^&]+)/.exec(search) ?? inPath.exec(pathname) ?? [];
   return id ? `https://www.${videoHosts.main}/embed/${id}` : address.replace('/watch?', '/embed?');
 }

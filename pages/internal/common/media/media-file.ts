@@ -42,18 +42,18 @@ export function getUploadedMediaExtension(file: Named): string {
   return file.type === 'video/quicktime' ? '.mov' : '.webm';
 }
 
-export function kindOf(file: Named): FileKind {
+export function fileKindOf(file: Named): FileKind {
   return getMediaFileType(file) ?? (boardPictureTypes.includes(file.type) ? 'image' : file.type === media.pdf.accept ? 'pdf' : 'file');
 }
 
 /** The reason why a library of these kinds refuses a file, as far as its type and size say. */
-export function refusalOf(
+export function mediaRefusal(
   file: Named & Pick<File, 'size'>,
   isLocal: boolean,
   kinds: readonly FileKind[] = ['image'],
   pictures = pictureTypes,
 ): string | undefined {
-  const kind = kindOf(file);
+  const kind = fileKindOf(file);
   const isTaken = kinds.includes(kind) && (kind !== 'image' || pictures.includes(file.type));
   if (!kinds.includes('file') && !isTaken) {
     const [only, other] = kinds;
@@ -66,7 +66,7 @@ const formatNames = { image: 'JPG, GIF, PNG, SVG, WEBP', model: 'GLB', video: 'M
 
 /** The ending of a stored file's id. Of pictures only a vector one has an ending. */
 export function endingOf(file: Named): string {
-  const kind = kindOf(file);
+  const kind = fileKindOf(file);
   if (kind === 'image') return file.type.includes('svg') ? '.svg' : '';
   return kind === 'pdf' ? '.pdf' : getUploadedMediaExtension(file) || (/\.[a-z\d]{1,8}$/.exec(file.name.toLowerCase())?.[0] ?? '.bin');
 }
@@ -74,7 +74,7 @@ export function endingOf(file: Named): string {
 /** A video that this machine can play has a size, and an early frame as its thumbnail. */
 export async function readMediaFile(file: File): Promise<PictureFile> {
   const plain = { file, width: 0, height: 0, pointScale: 1 };
-  return kindOf(file) === 'video' ? { ...plain, ...(await readFrame(file).catch(() => undefined)) } : plain;
+  return fileKindOf(file) === 'video' ? { ...plain, ...(await readFrame(file).catch(() => undefined)) } : plain;
 }
 
 /** In milliseconds: no upload waits longer for its thumbnail. */

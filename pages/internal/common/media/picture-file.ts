@@ -1,4 +1,4 @@
-import { longestSide, pictureRefusals, thumbnailSide } from '#contract/records/ImageRecord.ts';
+import { longestPictureSide, pictureRefusals, thumbnailSide } from '#contract/records/ImageRecord.ts';
 import { loadPicture } from './picture-address.ts';
 
 export interface PictureFile {
@@ -25,7 +25,7 @@ export async function readPictureFile(file: File): Promise<PictureFile> {
     .catch(damaged)
     .finally(() => URL.revokeObjectURL(address));
   if (file.type.includes('svg')) return { file, pointScale: 1, width, height, ...sizeOfVector(await file.text()) };
-  if (Math.max(width, height) > longestSide) throw new Error(pictureRefusals.huge);
+  if (Math.max(width, height) > longestPictureSide) throw new Error(pictureRefusals.huge);
   const fitted = (side: number) => Math.ceil(side * Math.min(1, thumbnailSide / Math.max(width, height)));
   const small = await createImageBitmap(file, { resizeWidth: fitted(width), resizeHeight: fitted(height), resizeQuality: 'medium' }).catch(
     damaged,

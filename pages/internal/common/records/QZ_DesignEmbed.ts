@@ -1,27 +1,27 @@
 import { date } from './dates.ts';
 import { jsonObject } from './json.ts';
-import { record, text } from './record.ts';
+import { nullText, record } from './record.ts';
 
 /** Content of another service, shown by its `embedCode`. */
 export class QZ_DesignEmbed extends record({
-  id: text,
-  title: text,
-  status: text,
-  icon: text,
-  caption: text,
-  creator: text,
-  clientid: text,
+  id: nullText,
+  title: nullText,
+  status: nullText,
+  icon: nullText,
+  caption: nullText,
+  creator: nullText,
+  clientid: nullText,
   /** The address as the user gave it. */
-  origurl: text,
-  embedCode: text,
+  origurl: nullText,
+  embedCode: nullText,
   /** The service it comes from. */
-  embedType: text,
-  embedURL: text,
+  embedType: nullText,
+  embedURL: nullText,
   width: 1200,
   height: 800,
   spaceid: 'default',
   createDate: date,
-  options: text,
+  options: nullText,
   autoSize: true,
 }) {
   /** The options behind their JSON text; to change one, assign the whole changed object. */

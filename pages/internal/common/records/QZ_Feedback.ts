@@ -4,29 +4,29 @@ import { safeMessageHtml } from '../utils/sanitise.ts';
 import { resolveUrls } from '../utils/text.ts';
 import { assetURL } from './asset-addresses.ts';
 import { ageText, date, dayText } from './dates.ts';
-import { own, record, text } from './record.ts';
+import { nullText, own, record } from './record.ts';
 
 /** A comment on a page. */
 export class QZ_Feedback extends record(
   {
-    id: text,
-    projectid: text,
-    clientid: own(text),
-    pageid: text,
-    message: text,
-    creator: text,
-    creatorName: text,
+    id: nullText,
+    projectid: nullText,
+    clientid: own(nullText),
+    pageid: nullText,
+    message: nullText,
+    creator: nullText,
+    creatorName: nullText,
     createDate: date,
     /** Where the comment's pin lies on the page. */
-    pos: text,
+    pos: nullText,
     /** The place that its arrow points at. */
-    arrow: text,
+    arrow: nullText,
     /** For a reply, the first comment of its thread. */
-    reply: text,
-    parentReply: text,
-    comment: text,
+    reply: nullText,
+    parentReply: nullText,
+    comment: nullText,
     /** The file extension of the attachment, or "suggest" for a suggested design. */
-    attached: text,
+    attached: nullText,
     /** The whole thread is resolved. */
     resolved: null as boolean | null,
   },

@@ -1,15 +1,15 @@
 import { date } from './dates.ts';
-import { record, text } from './record.ts';
+import { nullText, record } from './record.ts';
 
 /** A message in a conversation with the assistant, whose name is "halvoro" there. */
 export class QZ_HalvoroChatItem extends record(
   {
-    id: text,
-    creator: text,
-    creatorFirstName: text,
+    id: nullText,
+    creator: nullText,
+    creatorFirstName: nullText,
     isCreator: false,
-    imageUrl: text,
-    message: text,
+    imageUrl: nullText,
+    message: nullText,
     createDate: date,
     showUsername: false,
     execfunc: false,

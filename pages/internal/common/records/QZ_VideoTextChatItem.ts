@@ -1,19 +1,19 @@
 import { date } from './dates.ts';
-import { record, text } from './record.ts';
+import { nullText, record } from './record.ts';
 
 /** A message of the team chat. `message` is markup; `pos` is the spot of the page that it points at, as "x,y". */
 export class QZ_VideoTextChatItem extends record(
   {
-    id: text,
-    creator: text,
-    creatorFirstName: text,
+    id: nullText,
+    creator: nullText,
+    creatorFirstName: nullText,
     isCreator: false,
-    imageUrl: text,
-    message: text,
+    imageUrl: nullText,
+    message: nullText,
     createDate: date,
     isAnnotate: false,
     pos: '',
-    annotatePageId: text,
+    annotatePageId: nullText,
     mentions: undefined as string[] | undefined,
     /** Of what Veka has written: it is markdown, and may name what she has made. */
     halvoro: false,

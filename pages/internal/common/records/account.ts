@@ -1,13 +1,13 @@
-import { record, text } from './record.ts';
+import { nullText, record } from './record.ts';
 
 /** The answers a user gave at the first sign-in. */
-export class UserOnboard extends record({ clientid: text, industry: text, role: text, teamsize: text }) {}
+export class UserOnboard extends record({ clientid: nullText, industry: nullText, role: nullText, teamsize: nullText }) {}
 
 /** The user's account options; `onboard` says that the first questions are answered. */
 export class UserOptions extends record({
-  clientid: text,
+  clientid: nullText,
   onboard: null as boolean | null,
   updates: null as boolean | null,
-  inviteid: text,
+  inviteid: nullText,
   useronboard: null as UserOnboard | null,
 }) {}

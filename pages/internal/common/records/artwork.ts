@@ -1,8 +1,8 @@
 import { assetURL, isProduction } from './asset-addresses.ts';
-import { record, text } from './record.ts';
+import { nullText, record } from './record.ts';
 
 /** A picture of a library: its file name, label, category and pack. */
-const entry = { id: text, n: text, l: text, c: text, svgIconPackType: text, tags: text };
+const entry = { id: nullText, n: nullText, l: nullText, c: nullText, svgIconPackType: nullText, tags: nullText };
 
 /** @public */
 export class QZ_SvgIconData extends record(entry, {

@@ -1,7 +1,7 @@
 import type { PowerupMode } from '#contract/records/PowerupRecord.ts';
 import { assetURL } from './asset-addresses.ts';
 import { date } from './dates.ts';
-import { record, text } from './record.ts';
+import { nullText, record } from './record.ts';
 
 /** A power-up of the store, or one that a project has installed. */
 export class QZ_Powerup extends record({
@@ -25,7 +25,7 @@ export class QZ_Powerup extends record({
 
 /** A picture or video of a power-up in the store. */
 export class QZ_PowerupScreenshot extends record(
-  { id: text, powerupid: text, mediatype: text, filetype: text, sortorder: 1, creator: text },
+  { id: nullText, powerupid: nullText, mediatype: nullText, filetype: nullText, sortorder: 1, creator: nullText },
   {
     screenshotURL: ({ id, powerupid }) => assetURL.cdn(`powerups/assets/${powerupid}/screenshots/${id}`),
     thumbnailURL: ({ id, powerupid }) => assetURL.cdn(`powerups/assets/${powerupid}/screenshots/thumbnail/${id}`),
@@ -34,18 +34,18 @@ export class QZ_PowerupScreenshot extends record(
 
 /** A skill: a template of the AI prompt box. */
 export class QZ_AIPromptBoxTemplate extends record({
-  id: text,
-  name: text,
-  description: text,
-  category: text,
-  configJson: text,
-  outputType: text,
+  id: nullText,
+  name: nullText,
+  description: nullText,
+  category: nullText,
+  configJson: nullText,
+  outputType: nullText,
   /** The address of a picture. */
-  titleIcon: text,
-  tags: text,
-  submitter: text,
-  submitterName: text,
-  clientId: text,
+  titleIcon: nullText,
+  tags: nullText,
+  submitter: nullText,
+  submitterName: nullText,
+  clientId: nullText,
   /** Everybody finds it, or its author wants that. */
   approved: false,
   isOffered: false,

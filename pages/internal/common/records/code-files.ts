@@ -1,4 +1,4 @@
-import { Field, record, text } from './record.ts';
+import { Field, nullText, record } from './record.ts';
 
 /** Starts with `first`, and an empty value of the source gives `empty`. */
 const filled = <Value>(first: Value, empty = first) => new Field<Value>(first, (given) => given || empty);
@@ -6,13 +6,13 @@ const filled = <Value>(first: Value, empty = first) => new Field<Value>(first, (
 /** Starts with `first`, which stays where the source has no value. */
 const present = <Value>(first: Value) => new Field<Value>(first, (given) => given ?? first);
 
-const someText = filled(text);
+const someText = filled(nullText);
 const someDate = filled(null as Date | string | null);
 
 /** One file of generated code. @public */
 export class QZ_FileModeItem extends record({
   id: someText,
-  name: filled(text, ''),
+  name: filled(nullText, ''),
   /** The current revision. */
   revid: someText,
   /** The folder; empty at the top. */
@@ -22,7 +22,7 @@ export class QZ_FileModeItem extends record({
   creator: someText,
   /** Made from a whole page or from a part of it. */
   importtype: null as 'fullpage' | 'partpage' | null,
-  pageid: text,
+  pageid: nullText,
   clientid: someText,
   projectid: someText,
   sortorder: present(-1),
@@ -37,7 +37,7 @@ export class QZ_FileModeItem extends record({
 export class QZ_FileModeRevisionItem extends record({
   id: someText,
   conv_id: someText,
-  fileid: filled(text, ''),
+  fileid: filled(nullText, ''),
   createDate: someDate,
   updateDate: someDate,
   creator: someText,

@@ -2,7 +2,7 @@ import { differenceInDays, format, formatDistanceToNow } from 'date-fns';
 import { date, dateOf, givenDate } from './dates.ts';
 import { jsonObject } from './json.ts';
 import { avatarURL, systemAccount } from './people.ts';
-import { Field, record, text } from './record.ts';
+import { Field, nullText, record } from './record.ts';
 
 /** One version of a design file; `width` and `height` are the picture's own size, by which comment markers are scaled. */
 export class QZ_DesignFileVersion extends record({
@@ -37,12 +37,12 @@ export class QZ_DesignFileCommentMarker extends record({
 /** One message of a marker's thread. */
 export class QZ_DesignFileCommentMessage extends record(
   {
-    id: text,
-    markerid: text,
-    clientid: text,
-    spaceid: text,
-    creator: text,
-    creatorName: text,
+    id: nullText,
+    markerid: nullText,
+    clientid: nullText,
+    spaceid: nullText,
+    creator: nullText,
+    creatorName: nullText,
     message: '',
     /** The first message of its thread. */
     isparent: true,
@@ -62,18 +62,18 @@ export class QZ_DesignFileCommentMessage extends record(
 
 /** An uploaded design file with its versions. */
 export class QZ_DesignFile extends record({
-  id: text,
-  title: text,
-  status: text,
-  additionaldata: text,
-  masterfileid: text,
-  creator: text,
-  clientid: text,
+  id: nullText,
+  title: nullText,
+  status: nullText,
+  additionaldata: nullText,
+  masterfileid: nullText,
+  creator: nullText,
+  clientid: nullText,
   spaceid: 'default',
   createDate: date,
   versions: records(() => new QZ_DesignFileVersion()),
-  options: text,
-  thirdpartyapp: text,
+  options: nullText,
+  thirdpartyapp: nullText,
 }) {
   /** The options behind their JSON text; to change one, assign the whole changed object. */
   get optionsJSON(): object {

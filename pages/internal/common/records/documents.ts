@@ -1,28 +1,28 @@
 import { givenDate } from './dates.ts';
-import { record, text } from './record.ts';
+import { nullText, record } from './record.ts';
 
 /** A text, or with the text empty the same compressed by gzip in base64. */
-const content = { data: text, compressedData: text };
+const content = { data: nullText, compressedData: nullText };
 
 /** The document of a project. */
 export class QZ_DocData extends record({
-  id: text,
-  projectid: text,
-  clientid: text,
+  id: nullText,
+  projectid: nullText,
+  clientid: nullText,
   ...content,
   createDate: givenDate,
   updateDate: givenDate,
-  creator: text,
+  creator: nullText,
 }) {}
 
 /** A document that others can start from. */
 export class QZ_DocDataTemplate extends record({
-  id: text,
-  title: text,
-  clientid: text,
+  id: nullText,
+  title: nullText,
+  clientid: nullText,
   ...content,
   createDate: givenDate,
-  tags: text,
-  creator: text,
+  tags: nullText,
+  creator: nullText,
   approved: false,
 }) {}

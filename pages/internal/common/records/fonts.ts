@@ -1,20 +1,20 @@
 import { hvoEscapeXMLAttr } from '../utils/escaping.ts';
-import { Field, record, text } from './record.ts';
+import { Field, nullText, record } from './record.ts';
 
 /** Taken from the source only when it is an uploaded font. */
 const uploaded = <Value>(first: Value) => new Field<Value>(first, (given, source) => (source.isCustomFont ? given : first));
 
 /** A font that the project can use; `type` is the family name in text styles. @public */
 export class QZ_Font extends record({
-  type: text,
-  id: text,
-  name: text,
+  type: nullText,
+  id: nullText,
+  name: nullText,
   /** From the public directory of web fonts. */
   isGoogleFont: false,
   isCustomFont: uploaded(false),
-  projectid: uploaded(text),
-  clientid: uploaded(text),
-  customFontId: uploaded(text),
+  projectid: uploaded(nullText),
+  clientid: uploaded(nullText),
+  customFontId: uploaded(nullText),
 }) {
   declare fontFamily?: string;
   /** Comes with the application or the directory. */
@@ -23,13 +23,13 @@ export class QZ_Font extends record({
 
 /** An uploaded font file. */
 export class QZ_CustomFont extends record({
-  id: text,
-  projectid: text,
-  clientid: text,
-  filename: text,
-  filetype: text,
+  id: nullText,
+  projectid: nullText,
+  clientid: nullText,
+  filename: nullText,
+  filetype: nullText,
   filesize: null as number | null,
-  creator: text,
+  creator: nullText,
   preview: false,
 }) {}
 

@@ -1,6 +1,6 @@
 import { date } from './dates.ts';
 import { jsonObject } from './json.ts';
-import { list, record, text } from './record.ts';
+import { list, nullText, record } from './record.ts';
 
 const event = {
   id: '',
@@ -9,7 +9,7 @@ const event = {
   /** The event's command, such as "DEL-MEMBER". */
   logtype: '',
   /** JSON text of what describes the event. */
-  logdata: text,
+  logdata: nullText,
   projectid: '',
   projectName: '',
   projectType: '',
@@ -26,7 +26,7 @@ export class QZ_Log extends record({
   /** The user ids of the audience. */
   collaborators: list<string>(),
   /** The address of the workspace's cover, for the notice by e-mail. */
-  coverArt: text,
+  coverArt: nullText,
 }) {}
 
 /** The alert that one receiver sees for a log entry; it counts as unread until it is `opened`. */

@@ -3,13 +3,13 @@ import { get_gravatar } from '../utils/addresses.ts';
 import type { QZ_Activity } from './QZ_Activity.ts';
 import type { QZ_Atelion } from './QZ_Atelion.ts';
 import type { QZ_Project } from './QZ_Project.ts';
-import { Field, list, own, record, text } from './record.ts';
+import { Field, list, nullText, own, record } from './record.ts';
 
 const notice = {
-  messageStr: text,
+  messageStr: nullText,
   sender: own(() => QZ_UserSession.getUser().username),
   senderName: own(() => QZ_UserSession.getUser().firstName),
-  receiver: text,
+  receiver: nullText,
   project: null as Partial<QZ_Project> | null,
   /** The user ids of everyone who receives the notice. */
   collaborators: list<string>(),

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
-import { Field, list, own, record, text } from './record.ts';
+import { Field, list, nullText, own, record } from './record.ts';
 
 afterEach(() => {
   vi.restoreAllMocks();
 });
 
 class Lamp extends record(
-  { name: text, watts: 40, rooms: list<string>(), owner: own('Ann'), hours: new Field(0, (given: number) => given * 2) },
+  { name: nullText, watts: 40, rooms: list<string>(), owner: own('Ann'), hours: new Field(0, (given: number) => given * 2) },
   { label: ({ name, watts }) => `${name?.trim()} ${watts}` },
 ) {}
 

@@ -11,7 +11,7 @@ export class Field<Value, Given = Value> {
 }
 
 /** A text that starts as null. */
-export const text = null as string | null;
+export const nullText = null as string | null;
 
 /** A list of its own for each record. */
 export const list = <Item>(start = (): Item[] => []): Field<Item[]> => new Field(start, (given) => given);

@@ -4,7 +4,13 @@ export async function compress(text: string): Promise<string> {
   return btoa(Array.from(new Uint8Array(bytes), (byte) => String.fromCharCode(byte)).join(''));
 }
 
-export async function textOf({ data, compressedData }: { data?: string | null; compressedData?: string | null }): Promise<string> {
+export async function decompressedText({
+  data,
+  compressedData,
+}: {
+  data?: string | null;
+  compressedData?: string | null;
+}): Promise<string> {
   return data || !compressedData ? (data ?? '') : unpack(compressedData, 'gzip');
 }
 

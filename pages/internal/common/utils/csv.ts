@@ -1,8 +1,8 @@
 /** The name of each column, and its value for a row. */
-export type Columns<Row> = Readonly<Record<string, (row: Row) => string | null | undefined>>;
+export type CSVColumns<Row> = Readonly<Record<string, (row: Row) => string | null | undefined>>;
 
 /** A line of names, then a line for each row. */
-export function writeCSV<Row>(columns: Columns<Row>, rows: readonly Row[]): string {
+export function writeCSV<Row>(columns: CSVColumns<Row>, rows: readonly Row[]): string {
   const lines = [Object.keys(columns), ...rows.map((row) => Object.values(columns).map((value) => value(row) ?? ''))];
   return lines.map((fields) => fields.map(escapeCSV).join()).join('\r\n');
 }

@@ -1,5 +1,5 @@
 /** A picture for the viewer; without `src` and `fallback` it is left out. */
-export interface Picture {
+export interface ViewerPicture {
   src?: string;
   /** Shown when `src` is missing or fails. */
   fallback?: string;
@@ -18,7 +18,7 @@ export interface Picture {
 declare global {
   interface QZ_Main {
     /** Pages that have these modules say how to load them: `() => import('../modules/…')`. */
-    loadPictureViewer?: () => Promise<{ QZ_PictureViewer: { open(pictures: readonly Picture[], start: number): void } }>;
+    loadPictureViewer?: () => Promise<{ QZ_PictureViewer: { open(pictures: readonly ViewerPicture[], start: number): void } }>;
   }
 }
 
@@ -27,7 +27,7 @@ export function canViewPictures(): boolean {
   return qz_main.loadPictureViewer !== undefined;
 }
 
-export async function viewPictures(pictures: readonly Picture[] | null | undefined, start = 0): Promise<void> {
+export async function viewPictures(pictures: readonly ViewerPicture[] | null | undefined, start = 0): Promise<void> {
   if (!pictures?.length) return;
   // A viewer that cannot be loaded shows nothing.
   const module = await qz_main.loadPictureViewer?.().catch(() => undefined);

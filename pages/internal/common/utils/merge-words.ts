@@ -34,7 +34,7 @@ export function mergePlainWords(base: string, mine: string, theirs: string, yiel
 }
 
 /** The origins of a merged text: for each letter its places in the three texts that it was made of, or -1 in one that lacks it. */
-export interface Origins {
+export interface LetterOrigins {
   readonly base: number[];
   readonly mine: number[];
   readonly theirs: number[];
@@ -46,12 +46,12 @@ export function mergeTraced(
   mine: string,
   theirs: string,
   yields = false,
-): { readonly text: string; readonly origins: Origins } {
-  const origins: Origins = { base: [], mine: [], theirs: [] };
+): { readonly text: string; readonly origins: LetterOrigins } {
+  const origins: LetterOrigins = { base: [], mine: [], theirs: [] };
   return { text: mergePlain(base, mine, theirs, yields, origins), origins };
 }
 
-function mergePlain(base: string, mine: string, theirs: string, yields: boolean, origins?: Origins): string {
+function mergePlain(base: string, mine: string, theirs: string, yields: boolean, origins?: LetterOrigins): string {
   const otherHunks = hunksBetween(base, theirs);
   const meets = (hunk: Hunk, others: readonly Hunk[]) => hunk.words !== '' && others.some((other) => overlap(hunk, other));
   const allOwn = hunksBetween(base, mine);
@@ -91,7 +91,7 @@ function placesIn(base: string, hunks: readonly Hunk[]): Places {
 /** Writes down where each letter of a merged text comes from. */
 class Trace {
   constructor(
-    private readonly origins: Origins,
+    private readonly origins: LetterOrigins,
     private readonly own: Places,
     private readonly others: Places,
   ) {}

@@ -1,5 +1,5 @@
 /** The items of a pasted list, without their bullets and numbers. */
-export const itemsOf = (text: string): string[] =>
+export const pastedItems = (text: string): string[] =>
   text
     .split(/\s*[\r\n]+\s*/)
     .map((line) => line.trim().replace(/^(?:[-*•–]|\d{1,2}[.)])\s+/, ''))
@@ -8,7 +8,7 @@ export const itemsOf = (text: string): string[] =>
 /** The `paste` of a field that adds one item after the other. A list becomes as many, unless something is written there already. */
 export function takeList(event: ClipboardEvent, add: (items: readonly string[]) => void): void {
   const field = event.currentTarget as HTMLInputElement | HTMLTextAreaElement;
-  const items = itemsOf(event.clipboardData?.getData('text/plain') ?? '');
+  const items = pastedItems(event.clipboardData?.getData('text/plain') ?? '');
   if (items.length < 2 || field.value.trim()) return;
   event.preventDefault();
   add(items);

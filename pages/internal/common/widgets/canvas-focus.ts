@@ -34,6 +34,6 @@ export function leaveControl(control: EventTarget | null): void {
 }
 
 /** The `keydown` of what takes letters and arrows itself: the canvas does not hear them. Commands with Ctrl go on to the window. */
-export function keepKeys(event: KeyboardEvent): void {
+export function keepKeysFromCanvas(event: KeyboardEvent): void {
   if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
 }

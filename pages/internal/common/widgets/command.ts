@@ -30,7 +30,7 @@ export const keyTable = <Subject>(commands: readonly Command<Subject>[]): Readon
   Object.fromEntries(commands.flatMap(({ keys = [], run }) => keys.map((key) => [key, run])));
 
 /** The menu entry of a command; false when it is not offered. */
-export function itemOf<Subject>(command: Command<Subject>, subject: Subject): MenuAction | false {
+export function commandItem<Subject>(command: Command<Subject>, subject: Subject): MenuAction | false {
   const { label, icon, keys, shownKey, isOffered, isIdle, isOn, run } = command;
   if (isOffered?.(subject) === false) return false;
   const key = shownKey ?? keys?.[0];
@@ -46,7 +46,7 @@ export function itemOf<Subject>(command: Command<Subject>, subject: Subject): Me
 
 /** The toolbar button of a command, whose tooltip names the key; nothing when it is not offered. */
 export function commandButton<Subject>(command: Command<Subject>, subject: Subject): TemplateResult | typeof nothing {
-  const action = itemOf(command, subject);
+  const action = commandItem(command, subject);
   if (!action) return nothing;
   const { label, icon: sign, shortcut, disabled = false, run } = action;
   const press = ({ currentTarget }: Event) => {

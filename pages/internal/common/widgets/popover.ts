@@ -1,5 +1,5 @@
 import { focusedElement } from '../utils/focus.ts';
-import { focusCanvas, keepKeys } from './canvas-focus.ts';
+import { focusCanvas, keepKeysFromCanvas } from './canvas-focus.ts';
 import { floatingParent } from './dialog.ts';
 
 interface Popover {
@@ -43,7 +43,7 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement, { outlast
     if (!path.includes(element) && !path.includes(anchor) && !isAnswer && !isAside) close();
   };
   const closeByKey = (event: KeyboardEvent) => {
-    keepKeys(event);
+    keepKeysFromCanvas(event);
     if (event.key !== 'Escape' || event.defaultPrevented) return;
     event.preventDefault();
     close();

@@ -7,7 +7,7 @@ import { alert } from '#common/widgets/questions.ts';
 export const section = (title: string, note: string, content: unknown): TemplateResult =>
   html`<section><h2 class="qz-heading">${title}</h2><p class="qz-quiet">${note}</p>${content}</section>`;
 
-export const field = (label: string, name: string, { value = '', type = 'text', longest = 1000 } = {}): TemplateResult =>
+export const accountField = (label: string, name: string, { value = '', type = 'text', longest = 1000 } = {}): TemplateResult =>
   html`<label class="qz-label"
     >${label}<span class="qz-field is-large"><input name=${name} type=${type} value=${value} maxlength=${longest} spellcheck="false" /></span
   ></label>`;

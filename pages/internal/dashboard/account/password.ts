@@ -7,7 +7,7 @@ import { alert } from '#common/widgets/questions.ts';
 import { wordsOfMail } from '#subjects/account/about-service.ts';
 import { newPasswordSubject, requestNewPassword } from '#subjects/account/request-new-password.ts';
 import type { AccountController, AccountTab } from './AccountController.ts';
-import { field, form, section } from './parts.ts';
+import { accountField, form, section } from './parts.ts';
 
 export const passwordTab: AccountTab = {
   title: 'Password',
@@ -18,7 +18,7 @@ export const passwordTab: AccountTab = {
 function byOldPassword({ user }: AccountController) {
   const type = 'password';
   const fields = html`<div class="account-fields">
-    ${field('Current password', 'old', { type })}${field('New password', 'password', { type })}${field('New password again', 'again', { type })}
+    ${accountField('Current password', 'old', { type })}${accountField('New password', 'password', { type })}${accountField('New password again', 'again', { type })}
   </div>`;
   const change = async ({ old, password, again }: Record<'old' | 'password' | 'again', string>, element: HTMLFormElement) => {
     if (!old || !password) return alert('Error! Password cannot be blank');
@@ -44,7 +44,7 @@ function recoveryCode(username: string) {
     if (text) await alert(text, { detail: 'Write it down: it is not shown again, and the former code no longer works.' });
     else await alert('You need none: your service mails you a link.');
   };
-  const fields = html`<div class="account-fields">${field('Your password', 'current', { type: 'password' })}</div>`;
+  const fields = html`<div class="account-fields">${accountField('Your password', 'current', { type: 'password' })}</div>`;
   return section('Recovery code', 'If you forget your password, only this code sets a new one.', form(fields, 'Make a new code', make));
 }
 

@@ -4,7 +4,7 @@ import { alert } from '#common/widgets/questions.ts';
 import { ownAvatar } from '../window/own-avatar.ts';
 import type { AccountController, AccountTab } from './AccountController.ts';
 import { deleteAccountHandler } from './deleting.ts';
-import { field, form, section } from './parts.ts';
+import { accountField, form, section } from './parts.ts';
 import { openPhotoMenu } from './photo.ts';
 import { changeAccountUsernameHandler } from './username.ts';
 
@@ -14,10 +14,10 @@ export const profileTab: AccountTab = {
   open: (account) => () => {
     const { firstName, lastName, username, createDateStr } = account.user;
     const names = [
-      field('First name', 'first', { value: firstName, longest: 100 }),
-      field('Last name', 'last', { value: lastName, longest: 100 }),
+      accountField('First name', 'first', { value: firstName, longest: 100 }),
+      accountField('Last name', 'last', { value: lastName, longest: 100 }),
     ];
-    const address = field('Email', 'username', { value: username, longest: 254 });
+    const address = accountField('Email', 'username', { value: username, longest: 254 });
     return html`<div class="account-person">
         ${ownAvatar(account.main)}
         <div class="qz-grow"><b class="qz-clip">${firstName} ${lastName}</b><span class="qz-quiet">${username} · Joined ${createDateStr}</span></div>

@@ -10,7 +10,7 @@ import { skeleton } from '#common/widgets/progress.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { defaultRedirect, type SSOSettings } from '#contract/records/ProviderRecord.ts';
 import type { AccountController, AccountTab } from './AccountController.ts';
-import { field, form, section } from './parts.ts';
+import { accountField, form, section } from './parts.ts';
 
 /** The tab on which a team sets how its members sign in; only its owner sees it. */
 export const singleSignOnTab: AccountTab = {
@@ -46,7 +46,10 @@ class TeamSignIn {
     const { settings, problem } = this;
     if (!settings) return problem ? html`<p class="qz-quiet" role="alert">${problem}</p>` : skeleton();
     const twoFactor = { value: this.is2FAOn, write: (isOn: boolean) => void this.twoFASaveHandler(isOn) };
-    const fields = [field('Issuer', 'issuer', { value: settings.issuer }), field('Client ID', 'clientId', { value: settings.clientId })];
+    const fields = [
+      accountField('Issuer', 'issuer', { value: settings.issuer }),
+      accountField('Client ID', 'clientId', { value: settings.clientId }),
+    ];
     return [
       section(
         'Two-factor sign-in',

@@ -11,7 +11,9 @@ export const noticeOperations = {
     channel.follow((notice) => this.dashboardController.alertController.receive(notice));
     followCredits(channel, this);
     followDrawings(channel);
-    channel.onJoin((isAgain) => isAgain || import('../start-push.ts').then(({ startPush }) => startPush(this)));
+    channel.onJoin(
+      (isAgain) => isAgain || import('../start-dashboard-push.ts').then(({ startDashboardPush: startPush }) => startPush(this)),
+    );
     void followBox(channel, () => this.checkClips());
     const open = (board: QZ_Project) => this.atelionController.projectController.openProject(board);
     channel.follow({ clips_open: ({ address }) => void followTo(String(address), open) });

@@ -6,7 +6,7 @@ import { toolButton } from '#common/widgets/controls.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { droppingFile } from '#common/widgets/file-drop.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
-import { MessageBox } from '#subjects/mentions/MessageBox.ts';
+import { MessageField } from '#subjects/mentions/MessageField.ts';
 import { type ConvertKind, experienceConvertKinds } from '#subjects/workspaces/create/ai/convert-kinds.ts';
 import { type SetupKind, setupStarts } from '#subjects/workspaces/create/ai/setup-starts.ts';
 import { wantsScreens } from '#subjects/workspaces/create/ai/wish-kind.ts';
@@ -23,7 +23,7 @@ const closingTime = 220;
 /** A layer over the dashboard from which a project starts: with a sentence, or with a file. */
 export class StartAIOverlayController {
   private readonly element = Object.assign(document.createElement('dialog'), { className: 'start-ai', ariaLabel: 'Start with AI' });
-  private readonly box = new MessageBox({
+  private readonly box = new MessageField({
     id: 'qzStartAIPromptInput',
     candidates: () => [],
     send: () => this.sendPrompt(),

@@ -2,8 +2,8 @@ import { html, nothing, render } from 'lit';
 import { SpaceSide } from '#atelion/view/SpaceSide.ts';
 import { WorkView } from '#atelion/view/WorkView.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
+import { dashboardTopBar } from './dashboard-top-bar.ts';
 import { sideFoot } from './side-foot.ts';
-import { topBar } from './top-bar.ts';
 
 /** Everything that the window shows, drawn from the state of the main object. */
 export class DashboardWindow {
@@ -24,7 +24,7 @@ export class DashboardWindow {
     const { main, side, work } = this;
     const left = main.OFFLINE ? nothing : side.draw(sideFoot(main));
     const right = main.OFFLINE ? nothing : main.atelionController.drawSideBar();
-    render(html`<div class="qz-window">${topBar(main)}${left}${work.draw()}${right}</div>`, this.element);
+    render(html`<div class="qz-window">${dashboardTopBar(main)}${left}${work.draw()}${right}</div>`, this.element);
     side.afterDraw();
     work.afterDraw();
   }

@@ -10,8 +10,8 @@ import { shortcutOperations } from './input/shortcuts.ts';
 import { focusingOperations } from './modes/focusing.ts';
 import { modeOperations } from './modes/modes.ts';
 import { pickingOperations } from './modes/picking.ts';
-import { suggestingOperations } from './modes/suggesting.ts';
-import { addingOperations } from './project/adding.ts';
+import { suggestModeOperations } from './modes/suggesting.ts';
+import { componentAddingOperations } from './project/adding.ts';
 import { autoSaveOperations } from './project/autosave.ts';
 import { fileDraftOperations } from './project/file-drafts.ts';
 import { findingOperations } from './project/finding.ts';
@@ -19,13 +19,13 @@ import { fontOperations } from './project/fonts.ts';
 import { leavingOperations } from './project/leaving.ts';
 import { loadingOperations } from './project/loading.ts';
 import { pagePictureOperations } from './project/page-pictures.ts';
-import { pictureOperations } from './project/pictures.ts';
+import { pictureMakingOperations } from './project/pictures.ts';
 import { prototypeOperations } from './project/prototypes.ts';
 import { recoveringOperations } from './project/recovering.ts';
-import { savingOperations } from './project/saving.ts';
+import { pageSavingOperations } from './project/saving.ts';
 import { sectionOperations } from './project/sections.ts';
 import { siteMapOperations } from './project/site-map.ts';
-import { symbolOperations } from './project/symbols.ts';
+import { symbolInstanceOperations } from './project/symbols.ts';
 import { titleOperations } from './project/title.ts';
 import { Rights } from './Rights.ts';
 import { groupEditingOperations } from './selection/group-editing.ts';
@@ -39,9 +39,9 @@ import { selectionOperations } from './selection/selection.ts';
 import { beginningOperations } from './text-editing/beginning.ts';
 import { textEditingOperations } from './text-editing/text-editing.ts';
 import { canvasOperations } from './view/canvas.ts';
-import { frameOperations } from './view/frames.ts';
+import { webFrameOperations } from './view/frames.ts';
 import { glowOperations } from './view/glows.ts';
-import { panelOperations } from './view/panels.ts';
+import { propertiesPanelOperations } from './view/panels.ts';
 import { scrollingOperations } from './view/scrolling.ts';
 import { sidePanelOperations } from './view/side-panels.ts';
 import { sightOperations } from './view/sight.ts';
@@ -56,20 +56,20 @@ export class EditorController extends withOperations(
   siteMapOperations,
   recoveringOperations,
   prototypeOperations,
-  savingOperations,
+  pageSavingOperations,
   pagePictureOperations,
   sectionOperations,
   titleOperations,
   autoSaveOperations,
   fileDraftOperations,
   leavingOperations,
-  addingOperations,
+  componentAddingOperations,
   findingOperations,
   fontOperations,
-  pictureOperations,
-  symbolOperations,
+  pictureMakingOperations,
+  symbolInstanceOperations,
   canvasOperations,
-  panelOperations,
+  propertiesPanelOperations,
   sidePanelOperations,
   selectionOperations,
   pointerOperations,
@@ -84,7 +84,7 @@ export class EditorController extends withOperations(
   beginningOperations,
   zoomOperations,
   touchPinchOperations,
-  frameOperations,
+  webFrameOperations,
   glowOperations,
   scrollingOperations,
   sightOperations,
@@ -94,7 +94,7 @@ export class EditorController extends withOperations(
   modeOperations,
   focusingOperations,
   pickingOperations,
-  suggestingOperations,
+  suggestModeOperations,
   featureOperations,
 ) {
   readonly rights = new Rights(this);

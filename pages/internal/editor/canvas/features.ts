@@ -1,6 +1,6 @@
-import { itemOf } from '#common/widgets/command.ts';
+import { commandItem } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
-import type { Feature, Menu, Place } from '../features/Feature.ts';
+import type { Feature, FeaturePlace, Menu } from '../features/Feature.ts';
 import type { DockAgent } from '../window/dock.ts';
 import type { EditorController } from './EditorController.ts';
 
@@ -22,14 +22,14 @@ export const featureOperations = {
     return this.features.filter(({ notInSuggestMode, notOffline }) => !(SUGGESTMODE && notInSuggestMode) && !(OFFLINE && notOffline));
   },
 
-  partsAt(place: Place): unknown[] {
+  partsAt(place: FeaturePlace): unknown[] {
     const active = place === 'modeBar' ? this.features : this.activeFeatures;
     return this.features.map((feature) => (active.includes(feature) ? feature.parts?.[place]?.(this) : undefined));
   },
 
   featureItems(menu: Menu): MenuItem[] {
     return this.activeFeatures.flatMap(({ commands = [], menus }) => [
-      ...commands.filter((command) => command.menu === menu).map((command) => itemOf(command, this)),
+      ...commands.filter((command) => command.menu === menu).map((command) => commandItem(command, this)),
       ...(menus?.[menu]?.(this) ?? []),
     ]);
   },

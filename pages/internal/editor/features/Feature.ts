@@ -1,7 +1,7 @@
 import type { IconName } from '#common/icons.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import type { Command } from '../canvas/input/command.ts';
+import type { EditorCommand } from '../canvas/input/command.ts';
 import type { KeyTables } from '../canvas/input/keyboard.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 
@@ -10,7 +10,7 @@ export interface Feature<Editor = EditorController> {
   /** Other features get it from `editor.use(name)`. */
   readonly controller?: { readonly name: keyof QZ_Main; load(): Promise<unknown> };
   readonly panel?: SidePanel<Editor>;
-  readonly mode?: Mode<Editor>;
+  readonly mode?: FeatureMode<Editor>;
   /** Its panel, mode, parts, keys and menus are gone while a suggestion is drawn or a saved component is edited, but for its `modeBar`. */
   readonly notInSuggestMode?: boolean;
   /** Its panel, mode, parts, keys and menus are gone while the service is out of reach. */
@@ -18,9 +18,9 @@ export interface Feature<Editor = EditorController> {
   /** The visitors of a public link have it too: it works without the application, an account and the room. */
   readonly isPublic?: boolean;
   /** Drawn whenever the window is; a part answers `nothing` while it has nothing to show. */
-  readonly parts?: { readonly [Name in Place]?: (editor: Editor) => unknown };
+  readonly parts?: { readonly [Name in FeaturePlace]?: (editor: Editor) => unknown };
   /** What the user can do by a key and in a menu. */
-  readonly commands?: readonly Command<Editor>[];
+  readonly commands?: readonly EditorCommand<Editor>[];
   /** Keys that no menu names. They come before those of the canvas. */
   readonly keys?: Partial<KeyTables<Editor>>;
   readonly menus?: { readonly [Name in Menu]?: (editor: Editor) => MenuItem[] };
@@ -49,7 +49,7 @@ export interface Feature<Editor = EditorController> {
  * Where a window shows the parts of features. On a board, `reviewTools` stand in the place of the tools for those who cannot edit.
  * `leftSide` takes the place of the open panel of the rail. `pagePanel` has the sections that show at the right while nothing is selected.
  */
-export type Place =
+export type FeaturePlace =
   | 'barLeft'
   | 'barMiddle'
   | 'barRight'
@@ -70,7 +70,7 @@ export type Place =
 export type Menu = 'selection' | 'page' | 'project' | 'collaboration' | 'dock' | 'found';
 
 /** A mode of the window, with its button in the switch of the top bar. One mode is on at a time. */
-export interface Mode<Editor = EditorController> {
+export interface FeatureMode<Editor = EditorController> {
   /** Of its button. */
   readonly id: string;
   readonly title: string;

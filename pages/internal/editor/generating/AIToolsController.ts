@@ -138,7 +138,7 @@ async function fetchPicture(url: string): Promise<Blob> {
 
 const missing = 'What was made for this board is no longer there.';
 
-export type Builder = (tools: AIToolsController, gdata: Envelope, page: QZ_Page) => Promise<readonly QZ_Component[]>;
+export type ComponentBuilder = (tools: AIToolsController, gdata: Envelope, page: QZ_Page) => Promise<readonly QZ_Component[]>;
 
 declare module '../canvas/EditorState.ts' {
   interface EditorState {

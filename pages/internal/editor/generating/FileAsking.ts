@@ -1,13 +1,13 @@
 import { withOperations } from '#common/with-operations.ts';
 import type { AICreditsAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { askingOperations, type Join, type Waiting } from './asking.ts';
+import { askingOperations, type Join, type WaitingRequest } from './asking.ts';
 
 /** What asking the AI needs of a room, where there is none. */
 class FileState {
   readonly socket = null;
   readonly sessionID = '';
-  readonly asked = new Map<string, Waiting>();
+  readonly asked = new Map<string, WaitingRequest>();
   readonly joins: Join[] = [];
   aiCredits: AICreditsAnswer | null = null;
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
-import { clusterOf, componentsIn, phrasesOf, referenceOf, styleOf, summaryOf, targetOf, wordsOf } from './about.ts';
+import { changeTarget, clusterOf, componentsIn, pageWords, phrasesOf, referenceOf, summaryOf, usedStyle } from './about.ts';
 
 test('the colours and fonts that are used most, without white, black and what is no colour', async () => {
   const { add } = await canvasAtHand();
@@ -10,7 +10,7 @@ test('the colours and fonts that are used most, without white, black and what is
     fills.map((fill) => add('QZ_Rectangle2', { fillColors: [fill], borderColors: ['#FFFFFF'], fontColor: '#000000' } as never)),
   );
   await Promise.all(shapes.slice(0, 3).map((shape) => Object.assign(shape, { fontType: 'Lobster', isGoogleFontUsed: true, fontSize: 20 })));
-  const { colors, fonts } = styleOf(shapes);
+  const { colors, fonts } = usedStyle(shapes);
   expect(colors).toEqual([
     { hex: '#AABBCC', count: 2 },
     { hex: '#A0B0C0', count: 1 },
@@ -21,7 +21,7 @@ test('the colours and fonts that are used most, without white, black and what is
       add('QZ_Rectangle2', { fillColors: [`#10101${index.toString(16)}`], borderColors: [], fontColor: '' } as never),
     ),
   );
-  expect(styleOf(many).colors.map(({ hex }) => hex)).toEqual(
+  expect(usedStyle(many).colors.map(({ hex }) => hex)).toEqual(
     Array.from({ length: 10 }, (_, index) => `#10101${index.toString(16).toUpperCase()}`),
   );
 });
@@ -39,8 +39,8 @@ test('a selection brings its groups and what lies on its frames, each once; the 
   expect(componentsIn([one, frame, inside])).toEqual([one, two, frame, inside]);
   expect(componentsIn([one], { withGroupsAround: false })).toEqual([one]);
   expect(summaryOf([list, one]).map(({ canModify }) => canModify)).toEqual([true, false]);
-  expect([targetOf([one, list])?.componentCid, targetOf([one, two])]).toEqual([list.cid, undefined]);
-  expect(wordsOf([inside, one])).toBe('Text: Pay now\nText: Inside');
+  expect([changeTarget([one, list])?.componentCid, changeTarget([one, two])]).toEqual([list.cid, undefined]);
+  expect(pageWords([inside, one])).toBe('Text: Pay now\nText: Inside');
 });
 
 test('what is changed together travels in the short form; a device alone is no part of a screen', async () => {
@@ -71,7 +71,7 @@ test('what is told says what lies on which section and below which heading, name
   Object.defineProperty(all[4], 'getSaidContent', {
     value: () => [{ title: 'Launch', dueDate: '2027-01-16T00:00:00.000Z', cards: [{ text: 'Invite', assignee: 'Ada', since: '2026-12' }] }],
   });
-  expect(wordsOf(all)).toBe(
+  expect(pageWords(all)).toBe(
     [
       'Section: Stop',
       '- Note: Late releases',

@@ -33,7 +33,7 @@ export const summaryOf = (components: readonly QZ_Component[]): SelectedComponen
   }));
 
 /** The one component that a wish to change or convert something is about: the first that the AI can change. */
-export function targetOf(components: readonly QZ_Component[]) {
+export function changeTarget(components: readonly QZ_Component[]) {
   const component = components.find(({ MODIFYAI, CONVERTAI }) => MODIFYAI || CONVERTAI);
   if (!component) return undefined;
   const { eid: componentId, cid: componentCid, NAME: componentType, MODIFYAI: canModify, CONVERTAI: canConvert } = component;
@@ -41,7 +41,7 @@ export function targetOf(components: readonly QZ_Component[]) {
 }
 
 /** The ten colours and five fonts that these use most. White and black say nothing. */
-export function styleOf(components: readonly QZ_Component[]): StyleData {
+export function usedStyle(components: readonly QZ_Component[]): StyleData {
   const colors = new Map<string, { hex: string; count: number }>();
   const fonts = new Map<string, StyleData['fonts'][number]>();
   for (const component of components) {
@@ -63,7 +63,7 @@ export function styleOf(components: readonly QZ_Component[]): StyleData {
  * What components say, a line for each, in the order in which one reads the page. What lies on a frame or stands below a heading follows that,
  * set in. What says nothing is left out.
  */
-export function wordsOf(components: readonly QZ_Component[], longest = Number.POSITIVE_INFINITY): string {
+export function pageWords(components: readonly QZ_Component[], longest = Number.POSITIVE_INFINITY): string {
   const all = new Set(components);
   const above = new Map<QZ_Component, QZ_Component>();
   for (const [frame, children] of components[0]?.onPage?.frames?.childrenByFrame() ?? [])
@@ -118,8 +118,8 @@ export function referenceOf(components: readonly QZ_Component[]): ReferenceData 
   const { compdata } = structureOf(inside, { x, y });
   return {
     componentData: compdata.length > longestCluster ? '' : compdata,
-    words: wordsOf(parts, longestCluster),
-    styleData: styleOf(parts),
+    words: pageWords(parts, longestCluster),
+    styleData: usedStyle(parts),
     ...(imageUrls.length > 0 && { imageUrls }),
     refWidth: Math.round(width),
     refHeight: Math.round(height),
@@ -177,7 +177,7 @@ const mostUsed = <Counted extends { readonly count: number }>(found: ReadonlyMap
 /** The words of a component, however it holds them. */
 export function saidBy(component: QZ_Component): string {
   const content = saidContentOf(component);
-  return (content ? wordsIn(content) : writtenText(component)).trim().replace(/[^\S\n]+/g, ' ');
+  return (content ? wordsOfValue(content) : writtenText(component)).trim().replace(/[^\S\n]+/g, ' ');
 }
 
 /** The phrases in a component, each by itself and as people read it, for those who search for words. */
@@ -189,7 +189,7 @@ export function phrasesOf(component: QZ_Component): string[] {
 function phrasesIn(value: unknown): string[] {
   if (typeof value === 'object' && value !== null)
     return Object.entries(value).flatMap(([key, item]) => (isLook(key) ? [] : phrasesIn(item)));
-  const words = wordsIn(value).trim();
+  const words = wordsOfValue(value).trim();
   return words ? [words] : [];
 }
 
@@ -200,14 +200,14 @@ export const isLook = (key: string): boolean =>
   );
 
 /** A value with all that lies in it, in one line. */
-export function wordsIn(value: unknown): string {
-  if (Array.isArray(value)) return value.map(wordsIn).filter(Boolean).join('; ');
+export function wordsOfValue(value: unknown): string {
+  if (Array.isArray(value)) return value.map(wordsOfValue).filter(Boolean).join('; ');
   if (typeof value === 'object' && value !== null) {
     const told = Object.entries(value).filter(([key, item]) => item !== false && !isLook(key));
     return told
       .map(([key, item]) => {
         if (item === true) return key;
-        const words = wordsIn(item);
+        const words = wordsOfValue(item);
         return words && typeof item !== 'object' && !isText.test(key) ? `${inWords(key)}: ${words}` : words;
       })
       .filter(Boolean)

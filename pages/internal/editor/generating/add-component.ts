@@ -1,13 +1,13 @@
 import { notice } from '#common/widgets/notice.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import type { AIToolsController, Builder } from './AIToolsController.ts';
+import type { AIToolsController, ComponentBuilder } from './AIToolsController.ts';
 import { isFilled, notShown, notUsable } from './fill-component.ts';
 import { editByAI } from './own-edits.ts';
 import { roomFor } from './place-freely.ts';
 
 /** Makes one component of the class `comp`, and hands it the envelope. One that is meant for something on the page goes there. */
-export const addComponent: Builder = async (tools, gdata, page) => {
+export const addComponent: ComponentBuilder = async (tools, gdata, page) => {
   const component = await tools.editor.newComponent(gdata.comp ?? '');
   if (!component || !tools.editor.EDITOR) return [];
   if (!isFilled(component)) throw new Error(notShown);

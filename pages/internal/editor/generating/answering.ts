@@ -1,4 +1,4 @@
-import { type Query, type QueryAnswer, type QueryName, queryEvents } from '#contract/rooms/queries.ts';
+import { type QueryAnswer, type QueryName, queryEvents, type RoomQuery } from '#contract/rooms/queries.ts';
 import type { RoomController } from '../room/RoomController.ts';
 
 /** The service hears about the board from this window. It always gets an answer: whoever asks for an assistant waits for it. */
@@ -6,7 +6,7 @@ export function answerQueries({ socket, editor }: RoomController): void {
   for (const name of Object.keys(queryEvents) as QueryName[]) {
     const [event, reply] = queryEvents[name];
     socket?.on(event, async (_asking, query) => {
-      const { requestId } = Object(query) as Query;
+      const { requestId } = Object(query) as RoomQuery;
       let answer: QueryAnswer = { ok: false };
       try {
         const { queries } = await import('./queries.ts');

@@ -13,9 +13,9 @@ import type { Frame } from '../components/sections/Frame.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { RoomController } from '../room/RoomController.ts';
-import { aiTools } from './ai-tools.ts';
 import { textsOf } from './changing.ts';
 import { fillComponent } from './fill-component.ts';
+import { loadAITools } from './load-ai-tools.ts';
 
 /** So long the service may take for one step of an autopilot, in milliseconds. */
 const pilotPatience = 90_000;
@@ -29,10 +29,10 @@ const takingPatience = 20_000;
 let isTellingOfCredits = false;
 
 /** A request of a window to the AI; `reqid` is added. */
-export type Asked = Partial<Omit<RequestData, 'reqid'>> & { prompt: string; charts?: boolean };
+export type AskedRequest = Partial<Omit<RequestData, 'reqid'>> & { prompt: string; charts?: boolean };
 
 /** A request that the AI has not answered yet. */
-export interface Waiting {
+export interface WaitingRequest {
   /** The component that it is for, or what it asks. */
   readonly key: string;
   /** In milliseconds since the epoch. */
@@ -44,7 +44,7 @@ export interface Waiting {
  * Adds to a request what the user has joined to the prompt that asks, such as a skill, a brand kit or a connected app. The prompt is the id
  * of a component, "chat" for the conversation with the assistant, and empty for all else.
  */
-export type Join = (asked: Asked, prompt: string) => Asked | Promise<Asked>;
+export type Join = (asked: AskedRequest, prompt: string) => AskedRequest | Promise<AskedRequest>;
 
 /**
  * What a window asks of the AI. Each request is one promise, which ends with the answer or with a sentence for the user: `tellProblem`
@@ -57,7 +57,7 @@ export const askingOperations = {
   },
 
   /** Has the content of a component written, or changed where `data` has what is `present`. It ends when the component has it. */
-  async generateAIComp(data: Asked, compid: string | undefined, comptype: string, signal?: AbortSignal): Promise<AIAnswer> {
+  async generateAIComp(data: AskedRequest, compid: string | undefined, comptype: string, signal?: AbortSignal): Promise<AIAnswer> {
     this.checkCredits();
     const { editor } = this;
     const component = compid ? editor.getComponentById(compid) : null;
@@ -76,7 +76,11 @@ export const askingOperations = {
   },
 
   /** Asks for anything else by its `aitype`, and ends when what came is on the page. `component` or `fromconvert` says what it is about. */
-  async aiToolSync(data: Asked, aitype: string, signal?: AbortSignal): Promise<AIAnswer & { readonly made: readonly QZ_Component[] }> {
+  async aiToolSync(
+    data: AskedRequest,
+    aitype: string,
+    signal?: AbortSignal,
+  ): Promise<AIAnswer & { readonly made: readonly QZ_Component[] }> {
     this.checkCredits();
     const { page } = this.editor;
     return this.glowing(String(data.component ?? data.fromconvert ?? ''), async () => {
@@ -137,7 +141,7 @@ export const askingOperations = {
   /** Brings onto the page what an answer has a builder for; `data` says what it was asked for. */
   async showAnswer(answer: AIAnswer, data: object, page: QZ_Page | null): Promise<readonly QZ_Component[]> {
     const { aitype } = answer;
-    return aitype ? (await aiTools(this.editor)).showResults({ ...answer, aitype, data: { ...data, ...answer.data } }, page) : [];
+    return aitype ? (await loadAITools(this.editor)).showResults({ ...answer, aitype, data: { ...data, ...answer.data } }, page) : [];
   },
 
   /** Lets a component glow while the work on it goes on. */
@@ -185,10 +189,10 @@ export const askingOperations = {
   },
 
   /** With the user's choice of models, and with what skills and the like add. */
-  async joinAll(data: Asked, prompt = ''): Promise<Asked> {
+  async joinAll(data: AskedRequest, prompt = ''): Promise<AskedRequest> {
     const models = Object.entries(qz_main.hvoController?.selectedModels ?? {}).filter(([, model]) => model);
     // A prompt box has a model of its own.
-    let joined: Asked = { ...Object.fromEntries(models), ...data };
+    let joined: AskedRequest = { ...Object.fromEntries(models), ...data };
     for (const join of this.joins) joined = await join(joined, prompt);
     return joined;
   },
@@ -196,7 +200,7 @@ export const askingOperations = {
   /** Refuses at once where nothing could answer. */
   async askAI(
     cmd: string,
-    { data, ...fields }: { data: Asked; [field: string]: unknown },
+    { data, ...fields }: { data: AskedRequest; [field: string]: unknown },
     key: string,
     signal?: AbortSignal,
   ): Promise<AIAnswer> {
@@ -261,16 +265,16 @@ export const askingOperations = {
 
   /** The service reads a picture from an address. */
   async sendPicture(data: string): Promise<string> {
-    const [{ fileOf }, { uploadPicture }] = await Promise.all([
+    const [{ fileOf }, { uploadPromptPicture: uploadPicture }] = await Promise.all([
       import('#common/media/data-file.ts'),
-      import('#subjects/assistant/upload-picture.ts'),
+      import('#subjects/assistant/upload-prompt-picture.ts'),
     ]);
     const { id = '', company = '' } = this.editor.projectObj ?? {};
     return (await uploadPicture(fileOf(data), id, company)).imageUrl;
   },
 
   /** Nothing where the user has no agent of their own, or where that leaves it to the service. */
-  async askOwnAgent(cmd: string, request: { data: Asked }, key: string, signal?: AbortSignal): Promise<AIAnswer | undefined> {
+  async askOwnAgent(cmd: string, request: { data: AskedRequest }, key: string, signal?: AbortSignal): Promise<AIAnswer | undefined> {
     const agent = qz_main.editorController?.agentBridgeController;
     if (!agent?.isConnected() || (cmd !== 'gencompdata' && cmd !== 'aitool')) return undefined;
     const reqid = `ai_${crypto.randomUUID()}`;
@@ -318,8 +322,8 @@ export const askingOperations = {
 /** How a screen is drawn is no matter of the model; who draws it reads the user's own words. The model hears them as they are written. */
 function aboutScreen(
   { fixedPageSize: modifyData }: Pick<EditorController, 'fixedPageSize'>,
-  { prompt, userPrompt }: Asked,
-): Partial<Asked> {
+  { prompt, userPrompt }: AskedRequest,
+): Partial<AskedRequest> {
   const words = withoutLook(String(userPrompt ?? prompt));
   return { prompt: withoutLook(prompt).toLowerCase(), userPrompt: words, ...(modifyData && { modifyData }) };
 }

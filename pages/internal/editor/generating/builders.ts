@@ -1,20 +1,20 @@
-import type { Builder } from './AIToolsController.ts';
+import type { ComponentBuilder } from './AIToolsController.ts';
 import { addComponent } from './add-component.ts';
 import { showArtifact } from './show-artifact.ts';
 import { showPrototype } from './show-prototype.ts';
 import { writeText } from './write-text.ts';
 
 /** The layout engine and the looks of diagrams load with the first one. */
-const diagram: Builder = async (...given) => (await import('./diagrams/draw-diagram.ts')).drawDiagram(...given);
+const diagram: ComponentBuilder = async (...given) => (await import('./diagrams/draw-diagram.ts')).drawDiagram(...given);
 
-const screen: Builder = async (...given) => (await import('./screens/draw-screen.ts')).drawScreen(...given);
-const wireframe: Builder = async (...given) => (await import('./screens/draw-screen.ts')).drawWireframe(...given);
-const layout: Builder = async (...given) => (await import('./draw-layout.ts')).drawLayout(...given);
+const screen: ComponentBuilder = async (...given) => (await import('./screens/draw-screen.ts')).drawScreen(...given);
+const wireframe: ComponentBuilder = async (...given) => (await import('./screens/draw-screen.ts')).drawWireframe(...given);
+const layout: ComponentBuilder = async (...given) => (await import('./draw-layout.ts')).drawLayout(...given);
 
-const selection: Builder = async (...given) => (await import('./change-selection.ts')).changeSelection(...given);
+const selection: ComponentBuilder = async (...given) => (await import('./change-selection.ts')).changeSelection(...given);
 
 /** The builders of what the AI has made, by its `aitype`. A large one loads its code by `import()`. */
-export const builders: Readonly<Record<string, Builder>> = {
+export const builders: Readonly<Record<string, ComponentBuilder>> = {
   gencomp: addComponent,
   genartifact: showArtifact,
   genprototypelite: showPrototype,

@@ -9,16 +9,16 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_MetaUndo } from '../model/undo/QZ_MetaUndo.ts';
-import { aiTools } from './ai-tools.ts';
 import { nameIn } from './board/scan.ts';
 import { toldTexts } from './board/whole.ts';
 import { changeTexts } from './changing.ts';
 import { fillComponent } from './fill-component.ts';
+import { loadAITools } from './load-ai-tools.ts';
 import { editByAI, isByAI } from './own-edits.ts';
 import { extentOf, roomFor } from './place-freely.ts';
 import { prepareLayout } from './place-layout.ts';
 import { queries } from './queries.ts';
-import { withCover } from './screens/reuse-pictures.ts';
+import { croppedToBox } from './screens/reuse-pictures.ts';
 
 type Step<Do extends WorkStep['do']> = Extract<WorkStep, { do: Do }>;
 
@@ -128,7 +128,7 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Pr
   const component = page.getComponentByCID(step.cid);
   if (!component) throw new Error('What was to change is no longer here.');
   if (component.SECTION) {
-    await (await aiTools(editor)).showResults({ aitype: 'genflow', data: { ...step.data, frame: step.cid, isChange: true } }, page);
+    await (await loadAITools(editor)).showResults({ aitype: 'genflow', data: { ...step.data, frame: step.cid, isChange: true } }, page);
     return [];
   }
   const answer: AIAnswer = { cmd: '', reqid: '', data: { ...step.data, modify: true } };
@@ -141,7 +141,7 @@ function asKept(record: CompactComponent, page: QZ_Page): CompactComponent {
   const { t, id = '', text, oes } = record;
   const component = t ? null : page.getComponentByCID(id);
   if (component && oes) {
-    const { cr } = withCover({ t: component.NAME, x: 0, y: 0, w: component.width, h: component.height, oes });
+    const { cr } = croppedToBox({ t: component.NAME, x: 0, y: 0, w: component.width, h: component.height, oes });
     return { ...record, ...(cr !== undefined && { cr }) };
   }
   if (!component || typeof text !== 'string') return record;
@@ -185,6 +185,6 @@ async function edit(editor: EditorController, page: QZ_Page, given: Step<'edit'>
   editor.addFonts(page);
   editor.resizePage();
   const [first] = made;
-  if (first) (await aiTools(editor)).noteImportedComp(first);
+  if (first) (await loadAITools(editor)).noteImportedComp(first);
   return made.filter(({ CONNECTOR }) => !CONNECTOR).slice(0, 1);
 }

@@ -2,7 +2,7 @@ import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import { makeRoom } from '../components/sections/make-room.ts';
-import type { Layout } from '../model/compact-form.ts';
+import type { CompactLayout } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { type NamedChanges, namedOn } from './named-changes.ts';
@@ -10,7 +10,7 @@ import { editByAI } from './own-edits.ts';
 import { prepareLayout } from './place-layout.ts';
 
 /** Whether a layout only says what changes in a frame. */
-export const isPart = (layout: Layout): layout is NamedChanges => 'removed' in layout;
+export const isPart = (layout: CompactLayout): layout is NamedChanges => 'removed' in layout;
 
 /** Changes what lies in a frame, as one undo step; places are seen from its content. What the answer does not name stays as people made it. */
 export async function changeFrame(

@@ -4,14 +4,14 @@ import { boxAround, outerBox } from '../model/box-around.ts';
 import { compactOf } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import type { Builder } from './AIToolsController.ts';
+import type { ComponentBuilder } from './AIToolsController.ts';
 import { changeTexts } from './changing.ts';
 import { namedOn } from './named-changes.ts';
 import { editByAI } from './own-edits.ts';
 import { prepareLayout } from './place-layout.ts';
 
 /** Changes components of the page, by their `cid`, and adds new ones beside them. What people have done to them meanwhile stays. */
-export const changeSelection: Builder = async ({ editor }, { data = {} }, page) => {
+export const changeSelection: ComponentBuilder = async ({ editor }, { data = {} }, page) => {
   const { c, remove } = namedOn(page, { removed: [], ...JSON.parse(String(data.generatedui)) });
   const place = await prepareLayout(editor, { c });
   /** What each said when the model was asked. */

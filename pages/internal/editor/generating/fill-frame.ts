@@ -3,13 +3,13 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import type { QZ_DesignFrame_ID } from '../components/sections/designs/QZ_DesignFrame_ID.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import { rootGroupOf } from '../components/sections/holding.ts';
-import { type Axis, makeRoom, moveAlong } from '../components/sections/make-room.ts';
+import { makeRoom, moveWithContents, type RoomAxis } from '../components/sections/make-room.ts';
 import { boxAround, outerBox } from '../model/box-around.ts';
-import { compactOf, type Layout } from '../model/compact-form.ts';
+import { type CompactLayout, compactOf } from '../model/compact-form.ts';
 import { isLocked } from '../model/PropertyStore.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import { aiTools } from './ai-tools.ts';
+import { loadAITools } from './load-ai-tools.ts';
 import { editByAI } from './own-edits.ts';
 import { extentOf, roomFor } from './place-freely.ts';
 import { prepareLayout } from './place-layout.ts';
@@ -22,7 +22,7 @@ interface Filling {
   readonly beside?: QZ_DesignFrame_ID | undefined;
   /** It does not follow its content. */
   readonly width?: number;
-  readonly layout: Layout;
+  readonly layout: CompactLayout;
   readonly title: string;
   /** What lies in it already, by the ids of the layout. */
   readonly known?: ReadonlyMap<string, QZ_Component>;
@@ -87,7 +87,7 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
     if ('_pinnedFrameWidth' in added) Object.assign(added, { _pinnedFrameWidth: filling.width ?? 0 });
     makeRoom(page, added, size);
     added.esize = size;
-    for (const { axis, items, distance } of aside) moveAlong(page, items, axis, distance);
+    for (const { axis, items, distance } of aside) moveWithContents(page, items, axis, distance);
     const { text } = added as Frame & { text?: string };
     const isNamed = isSection && text !== '' && text !== Reflect.get(added.defaults, 'text');
     if (title && !isNamed) Object.assign(added, { text: title });
@@ -100,7 +100,7 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
   editByAI([added], fill, { page });
   editor.addFonts(page);
   editor.resizePage();
-  if (!filling.frame) (await aiTools(editor)).noteImportedComp(added);
+  if (!filling.frame) (await loadAITools(editor)).noteImportedComp(added);
   editor.saveUnasked();
   return [added];
 }
@@ -110,7 +110,7 @@ function whatMakesRoom(
   items: readonly QZ_Component[],
   before: Box,
   after: Pick<Box, 'width' | 'height'>,
-): { axis: Axis; items: QZ_Component[]; distance: number }[] {
+): { axis: RoomAxis; items: QZ_Component[]; distance: number }[] {
   return [['x', 'width'] as const, ['y', 'height'] as const].flatMap(([axis, length]) => {
     const beyond = items.filter((item) => !isLocked(item) && outerBox(item)[axis] >= before[axis] + before[length]);
     const distance = Math.ceil(after[length] - before[length]);

@@ -6,7 +6,7 @@ import type { CompactComponent } from '../model/compact-form.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import { openTestEditor } from '../testing/openTestEditor.ts';
-import { aiTools } from './ai-tools.ts';
+import { loadAITools } from './load-ai-tools.ts';
 
 beforeEach(() => document.body.replaceChildren());
 
@@ -19,7 +19,7 @@ const c: CompactComponent[] = [
 async function open() {
   const { editor, pageOf } = await openTestEditor({ one: emptyPage });
   const page = pageOf('one');
-  const tools = await aiTools(editor);
+  const tools = await loadAITools(editor);
   const draw = async (aitype: string, layout: object, data: object = { container: true }) => {
     const [filled] = await tools.showResults({ aitype, data: { ...data, generatedui: JSON.stringify(layout) } });
     return filled as QZ_DesignFrame_ID;

@@ -10,7 +10,7 @@ import type { QZ_Artifact_ID } from '../powerups/artifact/QZ_Artifact_ID.ts';
 import { RoomController } from '../room/RoomController.ts';
 import { fakeService } from '../testing/fake-service.ts';
 import { openTestEditor } from '../testing/openTestEditor.ts';
-import { aiTools } from './ai-tools.ts';
+import { loadAITools } from './load-ai-tools.ts';
 
 type Message = Record<string, unknown> & { cmd: string; data: Record<string, unknown> };
 
@@ -189,7 +189,7 @@ test('what an envelope makes lies in free space, filled, as one undo step', asyn
   chart.esize = { width: 740, height: 540 };
   editor.selectItems([chart]);
   const data = { generatedtodo: '{"title":"Trip","data":[{"item":"Pack","checked":false}]}' };
-  const tools = await aiTools(editor);
+  const tools = await loadAITools(editor);
   const [list] = (await tools.showResults({ aitype: 'gencomp', comp: 'QZ_CheckList_ID', data })) as QZ_CheckList_ID[];
   expect(list).toMatchObject({ text: 'Trip', tasks: [{ item: 'Pack', checked: false }], onPage: first });
   expect([first.undo.length, (list?.x ?? 0) >= 780]).toEqual([1, true]);
@@ -215,7 +215,7 @@ test('whoever asks before the window has reached the service is heard once it ha
 test('an artifact comes onto the page once, and what is made of it later goes into the same tile', async () => {
   const { editor, first } = await open();
   Object.assign(qz_main.rtc ?? {}, { socket: null });
-  const tools = await aiTools(editor);
+  const tools = await loadAITools(editor);
   const stored = { cid: 'made', artifactCid: 'made', artifactPath: 'p', artifactEntry: 'index.html', artifactToken: 't', artifactRev: 1 };
   const show = (data: object) => tools.showResults({ aitype: 'genartifact', comp: 'QZ_Artifact_ID', data: { ...stored, ...data } });
   const [tile] = (await show({ artifactTitle: 'Vote', artifactWidth: 400, artifactHeight: 300 })) as QZ_Artifact_ID[];
@@ -237,7 +237,7 @@ test('what another program has stored is shown once, also when the window is loa
     plain: { type: 'chart', json: '{"componentType":"QZ_Rectangle2","chartData":"A,1"}' },
   };
   const calls = fakeService({ getGPTActionObj: (id: string) => stored[id] ?? null });
-  const tools = await aiTools(editor);
+  const tools = await loadAITools(editor);
   Object.assign(editor, { projectObj: { id: 'board' } });
   const importAction = async (MCPACTION: string) => {
     history.replaceState(null, '', `?mcpaction=${MCPACTION}&kept=1`);
@@ -263,7 +263,7 @@ test('a generated text stands as it is written', async () => {
   const { editor, first } = await open();
   const note = await editor.createComponent('QZ_Note2', 500, 10);
   const data = { component: note?.eid, generatedtext: ' 1 < 2 & "so"\n<b>on</b> ' };
-  await (await aiTools(editor)).showResults({ aitype: 'gentext', data });
+  await (await loadAITools(editor)).showResults({ aitype: 'gentext', data });
   expect(note).toMatchObject({ text: '1 &lt; 2 &amp; &quot;so&quot;<br>&lt;b&gt;on&lt;/b&gt;' });
   expect(first.undo).toHaveLength(2);
   onTestFinished(() => editor.clearSelection());
@@ -280,7 +280,7 @@ test.each([
   const before = component[side];
   const written = { component: component.eid, generatedtext: words };
   const changed = { generatedui: JSON.stringify({ c: [{ id: component.cid, text: words }] }) };
-  await (await aiTools(editor)).showResults({ aitype, data: aitype === 'gentext' ? written : changed });
+  await (await loadAITools(editor)).showResults({ aitype, data: aitype === 'gentext' ? written : changed });
   expect(component[side]).toBeGreaterThan(before);
   QZ_ChangeManager.execUndo();
   expect(component[side]).toBe(before);
@@ -323,7 +323,7 @@ test('who writes in a text while it is rewritten keeps the words, and sees the n
   editor.editText();
   await userEvent.keyboard('{End} Ring');
   const data = { component: note.eid, existingText: 'Open daily', generatedtext: 'We open every day' };
-  await (await aiTools(editor)).showResults({ aitype: 'gentext', data });
+  await (await loadAITools(editor)).showResults({ aitype: 'gentext', data });
   await userEvent.keyboard(' twice');
   editor.stopEditingText();
   expect(note).toMatchObject({ text: 'We open every day Ring twice' });
@@ -349,7 +349,7 @@ test('of two who have one text rewritten the later answer stands, and undoing it
   const other = 'Open Monday through Saturday, from nine to five.';
   Object.assign(note ?? {}, { text: other });
   const data = { component: note?.eid, existingText, generatedtext: 'We open at nine, never on Sunday.' };
-  await (await aiTools(editor)).showResults({ aitype: 'gentext', data });
+  await (await loadAITools(editor)).showResults({ aitype: 'gentext', data });
   expect(note).toMatchObject({ text: data.generatedtext });
   QZ_ChangeManager.execUndo();
   expect(note).toMatchObject({ text: other });

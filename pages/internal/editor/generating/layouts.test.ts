@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../testing/openTestEditor.ts';
-import { aiTools } from './ai-tools.ts';
+import { loadAITools } from './load-ai-tools.ts';
 
 beforeEach(() => document.body.replaceChildren());
 
@@ -29,7 +29,7 @@ test('a layout comes with its groups and connectors, and what a model made up is
     { id: 'i2', t: 'QZ_Hologram', x: 0, y: 0, w: 1, h: 1 },
     { t: 'QZ_ConnectorPath', x: 0, y: 0, w: 0, h: 0, from: { id: 'i0' }, to: { id: 'i1' } },
   ];
-  const placed = await (await aiTools(editor)).showResults({ aitype: 'genwhiteboard', data: { generatedui: JSON.stringify({ c }) } });
+  const placed = await (await loadAITools(editor)).showResults({ aitype: 'genwhiteboard', data: { generatedui: JSON.stringify({ c }) } });
   const [one, two, connector] = placed;
   expect(placed).toHaveLength(3);
   const { fontSize } = two as QZ_Note2;
@@ -48,7 +48,7 @@ test('a selection is copied as a model reads it, and no selection copies nothing
   const { editor } = await openTestEditor({ one: saved });
   const copied: string[] = [];
   vi.spyOn(navigator.clipboard, 'writeText').mockImplementation(async (text) => void copied.push(text));
-  const tools = await aiTools(editor);
+  const tools = await loadAITools(editor);
   await tools.debug_modifyai();
   editor.selectItems([editor.page?.getComponentByCID('b') as QZ_Note2]);
   await tools.debug_modifyai();
@@ -63,7 +63,7 @@ test('a line that names no shapes joins those in whose middle it ends', async ()
     { ...box, x: 0 },
     { ...box, x: 280 },
   ];
-  const placed = await (await aiTools(editor)).showResults({ aitype: 'genwhiteboard', data: { generatedui: JSON.stringify({ c }) } });
+  const placed = await (await loadAITools(editor)).showResults({ aitype: 'genwhiteboard', data: { generatedui: JSON.stringify({ c }) } });
   // The one lies 49 from its middle, the other 50.
   expect(placed[0]).toMatchObject({ startComp: { compid: placed[1]?.cid, side: 'right' }, endComp: { compid: '' } });
 });
@@ -74,7 +74,7 @@ test('what somebody has written in a text while the model changed it stays', asy
   const textOf = () => a.text;
   const take = async (asked: string, written: string) => {
     const data = { layout: { c: [{ id: 'a', text: asked }] }, generatedui: JSON.stringify({ c: [{ id: 'a', text: written }] }) };
-    await (await aiTools(editor)).showResults({ aitype: 'genselection', data });
+    await (await loadAITools(editor)).showResults({ aitype: 'genselection', data });
   };
   Object.assign(a, { text: 'The login is slow. Ask Grace.' });
   await take('The login is slow.', 'Slow login.');
@@ -94,7 +94,7 @@ test('a change reaches what is still there, and only what it names', async () =>
     ],
     removed: [{ id: 'b' }, { id: 'lost' }],
   };
-  await (await aiTools(editor)).showResults({ aitype: 'genselection', data: { generatedui: JSON.stringify(changes) } });
+  await (await loadAITools(editor)).showResults({ aitype: 'genselection', data: { generatedui: JSON.stringify(changes) } });
   expect([a?.x, Reflect.get(a ?? {}, 'text'), b?.onPage, editor.page?.undo.length]).toEqual([70, 'Hola', null, 1]);
 });
 
@@ -103,6 +103,6 @@ test('a section grows with the notes that the AI adds to it', async () => {
   const { editor } = await openTestEditor({ one: saved.replace('</children>', `${section}</children>`) });
   const note = { t: 'QZ_Note2', x: 920, y: 160, w: 100, h: 80, text: 'More' };
   const data = { layout: { c: [{ id: 's', t: 'QZ_Section' }] }, generatedui: JSON.stringify({ c: [note] }) };
-  await (await aiTools(editor)).showResults({ aitype: 'genselection', data });
+  await (await loadAITools(editor)).showResults({ aitype: 'genselection', data });
   expect(editor.page?.getComponentByCID('s')?.height).toBe(260);
 });

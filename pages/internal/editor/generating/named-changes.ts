@@ -1,9 +1,9 @@
-import { type CompactComponent, compactOf, type Layout } from '../model/compact-form.ts';
+import { type CompactComponent, type CompactLayout, compactOf } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
 /** The changes of an answer to a page, by the ids there. */
-export interface NamedChanges extends Layout {
+export interface NamedChanges extends CompactLayout {
   readonly removed: readonly { readonly id: string }[];
 }
 

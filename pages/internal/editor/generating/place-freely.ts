@@ -2,11 +2,11 @@ import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts'
 import { clamp } from '#contract/clamp.ts';
 import { boxAround } from '#stage/boxes.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { compactOf, type Layout } from '../model/compact-form.ts';
+import { type CompactLayout, compactOf } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { OneStep } from '../model/undo/OneStep.ts';
-import { aiTools } from './ai-tools.ts';
+import { loadAITools } from './load-ai-tools.ts';
 import { editByAI } from './own-edits.ts';
 import { prepareLayout } from './place-layout.ts';
 
@@ -14,7 +14,7 @@ import { prepareLayout } from './place-layout.ts';
 export async function placeFreely(
   editor: EditorController,
   page: QZ_Page,
-  layout: Layout,
+  layout: CompactLayout,
   step = new OneStep(),
 ): Promise<readonly QZ_Component[]> {
   const [place, room] = await Promise.all([prepareLayout(editor, layout), roomFor(editor, page)]);
@@ -28,7 +28,7 @@ export async function placeFreely(
   step.add(page.undo, () => editByAI([null], add, { page }));
   editor.addFonts(page);
   editor.resizePage();
-  (await aiTools(editor)).noteImportedComp(placed[0] ?? null);
+  (await loadAITools(editor)).noteImportedComp(placed[0] ?? null);
   editor.saveUnasked();
   return placed;
 }
@@ -79,7 +79,7 @@ export async function roomFor(
 const gap = 16;
 
 /** The room that a layout takes. A connector may say how much it needs. */
-export function extentOf(layout: Layout): Box {
+export function extentOf(layout: CompactLayout): Box {
   const boxes = compactOf(layout).filter(({ from, to, w, h }) => !(from && to) || Number(w) + Number(h) > 0);
   return boxAround(
     boxes.map(({ x, y, w, h }) => ({ x: Number(x) || 0, y: Number(y) || 0, width: Number(w) || 0, height: Number(h) || 0 })),

@@ -5,7 +5,7 @@ import { growToText, shrinkToBox } from '../components/base/fitting-size.ts';
 import { startByHand } from '../components/base/hand-drawn.ts';
 import { kindNames, loadedKinds, loadKind } from '../components/base/kinds.ts';
 import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
-import { type CompactComponent, compactOf, decompressFromAI, getConnectorSides, type Layout } from '../model/compact-form.ts';
+import { type CompactComponent, type CompactLayout, compactOf, decompressFromAI, getConnectorSides } from '../model/compact-form.ts';
 import type { EndPoints, QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
@@ -22,7 +22,7 @@ export interface Ground {
 type Place = (ground: Ground) => QZ_Component[];
 
 /** Loads the code of all that a layout names. What this version does not know is left out. */
-export async function prepareLayout(editor: EditorController, layout: Layout): Promise<Place> {
+export async function prepareLayout(editor: EditorController, layout: CompactLayout): Promise<Place> {
   const records = compactOf(layout).filter(({ t }) => !t || kindNames.includes(t));
   await Promise.all([...new Set(records.map(({ t }) => t))].map((name) => name && loadKind(name)));
   return (ground) => {

@@ -1,7 +1,7 @@
 import { isLibraryID } from '#common/media/picture-address.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { rest, restUntilPause } from '#common/widgets/lost-words.ts';
-import type { Query, QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
+import type { QueryAnswer, QueryName, RoomQuery } from '#contract/rooms/queries.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Generated } from '../components/base/GeneratingToolbar.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
@@ -9,13 +9,13 @@ import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { projectMembers } from '../powerups/base/project.ts';
 import { clusterOf, componentsIn, referenceOf } from './about.ts';
-import { type Arrangement, arrangeBoard, type Item } from './board/arrange.ts';
-import { textOf } from './board/lines.ts';
-import type { Form } from './board/pack.ts';
+import { type Arrangement, arrangeBoard, type ItemToArrange } from './board/arrange.ts';
+import { componentText } from './board/lines.ts';
+import type { PackForm } from './board/pack.ts';
 import { grepBoard, searchBoardComponents } from './board/search.ts';
 import { obstacleIn } from './obstacle.ts';
 
-type Answering = (editor: EditorController, query: Query) => QueryAnswer | Promise<QueryAnswer>;
+type Answering = (editor: EditorController, query: RoomQuery) => QueryAnswer | Promise<QueryAnswer>;
 
 const failed: QueryAnswer = { ok: false };
 
@@ -103,7 +103,7 @@ function readComponentModifyData(component: QZ_Component, isForPrototype: boolea
   const asked = component.MODIFYAI ? (component as Generated).getModifyPrompt?.('') : undefined;
   const { prompt: modifyPrompt = '', imageurl: modifyImageUrl, modifyData } = typeof asked === 'object' ? asked : { prompt: asked };
   const own = (component as Generated).getReadData?.() ?? undefined;
-  const readData = own ?? (isForPrototype || !component.MODIFYAI ? (generatedContent ?? textOf(component)) : undefined);
+  const readData = own ?? (isForPrototype || !component.MODIFYAI ? (generatedContent ?? componentText(component)) : undefined);
   return {
     ok: component.MODIFYAI || readData !== undefined,
     componentId,
@@ -129,9 +129,9 @@ const artifactsOnly = (components: readonly QZ_Component[]): QueryAnswer =>
 function readArrangement(groups: unknown): Arrangement {
   const listed = Array.isArray(groups) ? groups : [];
   const itemsOf = (group: unknown): unknown[] => (Array.isArray(group) ? group : (Object(group).items ?? []));
-  const isItem = (item: unknown): item is Item => typeof item === 'string' || typeof Object(item).cid === 'string';
+  const isItem = (item: unknown): item is ItemToArrange => typeof item === 'string' || typeof Object(item).cid === 'string';
   const titled = ({ title }: { title?: unknown }) => (typeof title === 'string' && title.trim() ? { title: title.trim() } : {});
-  const formed = ({ form }: { form?: unknown }) => (form === 'row' || form === 'column' ? { form: form as Form } : {});
+  const formed = ({ form }: { form?: unknown }) => (form === 'row' || form === 'column' ? { form: form as PackForm } : {});
   return {
     groups: listed.map((group) => ({ ...titled(Object(group)), ...formed(Object(group)), items: itemsOf(group).filter(isItem) })),
   };

@@ -1,12 +1,12 @@
 import { problemText } from '#common/problems.ts';
 import { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Rework } from '#contract/ai/hands.ts';
-import { uploadPicture } from '#subjects/assistant/upload-picture.ts';
+import { uploadPromptPicture } from '#subjects/assistant/upload-prompt-picture.ts';
 import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { RoomController } from '../room/RoomController.ts';
-import { referenceOf, saidBy, wordsOf } from './about.ts';
+import { pageWords, referenceOf, saidBy } from './about.ts';
 import { likeThe } from './batch/ask-for.ts';
 
 interface Selection {
@@ -29,7 +29,8 @@ export async function reworkSelection(room: RoomController, deed: Rework, select
   if (deed === 'remix') return void (await room.aiToolSync(told, 'genui', signal));
   const picture = await (await editor.use('exportController'))?.drawItems(members, 1);
   const { id = '', company = '' } = editor.projectObj ?? {};
-  const send = async (drawn: Blob) => (await uploadPicture(new File([drawn], 'selection.png', { type: drawn.type }), id, company)).imageUrl;
+  const send = async (drawn: Blob) =>
+    (await uploadPromptPicture(new File([drawn], 'selection.png', { type: drawn.type }), id, company)).imageUrl;
   const imageurl = picture instanceof Blob ? await send(picture) : picture;
   await room.aiToolSync({ ...told, convert: true, hifi: true, ...(imageurl && { imageurl }) } as typeof told, 'genuiscreen', signal);
 }
@@ -39,7 +40,7 @@ async function fillPictures(room: RoomController, { members, prompt, signal }: S
   const empty = members.filter((each) => each.NAME === 'QZ_ImageComp' && !Reflect.get(each, 'imageID'));
   if (empty.length === 0) throw new Error('There is no empty picture in the selection.');
   const texts = members.filter((each) => !empty.includes(each));
-  const screen = wordsOf(texts, 300).replaceAll('\n', ', ');
+  const screen = pageWords(texts, 300).replaceAll('\n', ', ');
   let problem = '';
   for (const picture of empty.slice(0, mostPictures)) {
     const shows = saidBy(picture);

@@ -1,12 +1,12 @@
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import type { Builder } from './AIToolsController.ts';
+import type { ComponentBuilder } from './AIToolsController.ts';
 import { addComponent } from './add-component.ts';
 import { isFilled } from './fill-component.ts';
 import { editByAI } from './own-edits.ts';
 
 /** An application that stands on the page already is changed there; any other comes onto it. */
-export const showArtifact: Builder = async (tools, gdata, page) => {
+export const showArtifact: ComponentBuilder = async (tools, gdata, page) => {
   const { artifactCid, cid, artifactDataOnly } = gdata.data ?? {};
   const known = [artifactCid, cid].map((each) => artifactCompByCid(page, each)).find(Boolean);
   if (!known) return artifactDataOnly ? [] : addComponent(tools, { ...gdata, comp: 'QZ_Artifact_ID' }, page);

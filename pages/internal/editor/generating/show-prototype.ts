@@ -1,5 +1,5 @@
 import type { QZ_Component } from '../model/QZ_Component.ts';
-import type { Builder } from './AIToolsController.ts';
+import type { ComponentBuilder } from './AIToolsController.ts';
 import { addComponent } from './add-component.ts';
 import { isFilled } from './fill-component.ts';
 import { editByAI } from './own-edits.ts';
@@ -11,7 +11,7 @@ interface Prototype extends QZ_Component {
 const isPrototype = (component: QZ_Component): component is Prototype => component.NAME === 'QZ_PrototypeLite_ID';
 
 /** Another version of a prototype on the page goes there; a new one comes onto it. */
-export const showPrototype: Builder = async (tools, gdata, page) => {
+export const showPrototype: ComponentBuilder = async (tools, gdata, page) => {
   const { prototypeCid, cid = prototypeCid, prototypeMode } = gdata.data ?? {};
   const all = page.childComponents.data.filter(isPrototype);
   const known = all.find((each) => each.cid === cid) ?? all.find(({ record }) => prototypeCid && record.pointer?.cid === prototypeCid);

@@ -3,7 +3,7 @@ import { growToText, rewrite } from '../components/base/fitting-size.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { mergeProperty } from '../model/sharing/merge.ts';
-import type { AIToolsController, Builder } from './AIToolsController.ts';
+import type { AIToolsController, ComponentBuilder } from './AIToolsController.ts';
 import { editByAI } from './own-edits.ts';
 import { roomFor } from './place-freely.ts';
 
@@ -12,7 +12,7 @@ import { roomFor } from './place-freely.ts';
  * `existingText` while that was rewritten stays. Where they have rewritten the same words, two sentences would become one that says nothing:
  * the answer stands alone, and undoing it brings theirs back.
  */
-export const writeText: Builder = async (tools, { data = {} }, page) => {
+export const writeText: ComponentBuilder = async (tools, { data = {} }, page) => {
   const { editor } = tools;
   if (data.components || !data.component) return writeInto(tools, data, page);
   const component = page.getComponentByID(String(data.component));

@@ -10,13 +10,19 @@ import { closingOperations } from './closing.ts';
 import { MainState } from './MainState.ts';
 import { miniModeOperations } from './mini-mode.ts';
 import { protectionOperations } from './protection.ts';
-import { windowOperations } from './window.ts';
+import { editorWindowOperations } from './window.ts';
 
 /** So long, in milliseconds, a window that lacks nothing but its project stays covered. */
 const longestMark = 4000;
 
 /** The main object of an editor window. The boot sets its fields, then `onLoadInterface` starts the editor. */
-export class QZ_Main extends withOperations(MainState, closingOperations, miniModeOperations, protectionOperations, windowOperations) {
+export class QZ_Main extends withOperations(
+  MainState,
+  closingOperations,
+  miniModeOperations,
+  protectionOperations,
+  editorWindowOperations,
+) {
   async onLoadInterface(store: ProjectStore): Promise<void> {
     const editor = this.editorController;
     const prepared = Promise.all(editor.features.map(({ prepare }) => prepare?.(editor)));

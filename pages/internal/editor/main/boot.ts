@@ -2,7 +2,7 @@ import { startWindow } from '#common/start-window.ts';
 import { readStart } from '#contract/ai/start-prompt.ts';
 import type { PublicView } from '#contract/records/SharingRecord.ts';
 import { FileController } from '#subjects/files/FileController.ts';
-import { kindOf, type PageSize } from '#subjects/files/kinds.ts';
+import { type PageSize, projectFileKindOf } from '#subjects/files/kinds.ts';
 import { readPublicPage } from '#subjects/public-page.ts';
 import { keepEarlyPresses } from '../canvas/input/early-presses.ts';
 import { loadKind } from '../components/base/kinds.ts';
@@ -57,8 +57,9 @@ async function openFile(main: EditorMain, given: URLSearchParams): Promise<void>
   files.unsavedTitle = given.get('title')?.replace(/[/\\]/g, '-') || files.unsavedTitle;
   const path = given.get('file');
   const draft = given.get('draft');
-  if (draft) await files.openDraft(draft, kindOf(`.${given.get('new')}`), given.get('protected') === 'true');
-  else await (path ? files.openWireFile(path) : files.newProjectHandler(kindOf(`.${given.get('new')}`), sizeIn(given.get('size'))));
+  if (draft) await files.openDraft(draft, projectFileKindOf(`.${given.get('new')}`), given.get('protected') === 'true');
+  else
+    await (path ? files.openWireFile(path) : files.newProjectHandler(projectFileKindOf(`.${given.get('new')}`), sizeIn(given.get('size'))));
   // The user has read why, or gave no password.
   if (!main.editorController.projectObj) await main.openDashboard();
 }

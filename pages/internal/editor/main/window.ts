@@ -11,7 +11,7 @@ import { pasteAsWords } from '../canvas/input/paste-as-words.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** Handles what concerns the whole window, such as closing dialogs and menus. */
-export const windowOperations = {
+export const editorWindowOperations = {
   /** Closes dialogs, menus and other pop-ups; with `force` also while `NOCLOSEDIALOG` is set. */
   closeDialog(force = false): void {
     if (this.NOCLOSEDIALOG && !force) return;

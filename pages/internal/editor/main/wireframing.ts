@@ -8,7 +8,7 @@ import { automations } from '../features/automations/feature.ts';
 import { chat } from '../features/chat/feature.ts';
 import { choices } from '../features/choices/feature.ts';
 import { clips } from '../features/clips/feature.ts';
-import { code } from '../features/code/feature.ts';
+import { codeMode } from '../features/code/feature.ts';
 import { colours } from '../features/colours/feature.ts';
 import { comments } from '../features/comments/feature.ts';
 import { connectors } from '../features/connectors/feature.ts';
@@ -20,10 +20,10 @@ import { firstSteps } from '../features/first-steps/feature.ts';
 import { focus } from '../features/focus/feature.ts';
 import { fonts } from '../features/fonts/feature.ts';
 import { grid } from '../features/grid/feature.ts';
-import { images } from '../features/images/feature.ts';
+import { imageLibrary } from '../features/images/feature.ts';
 import { interactions } from '../features/interactions/feature.ts';
 import { launcher } from '../features/launcher/feature.ts';
-import { layers } from '../features/layers/feature.ts';
+import { layersPanel } from '../features/layers/feature.ts';
 import { libraryPanel } from '../features/library-panel/feature.ts';
 import { meetings } from '../features/meetings/feature.ts';
 import { minimap } from '../features/minimap/feature.ts';
@@ -63,7 +63,7 @@ export const wireframing = defineEditor({
     store,
     powerupStore,
     powerups,
-    images,
+    imageLibrary,
     web,
     interactions,
     cursors,
@@ -71,13 +71,13 @@ export const wireframing = defineEditor({
     comments,
     documents,
     specs,
-    code,
+    codeMode,
     preview,
     choices,
     shapes,
     icons,
     illustrations,
-    layers,
+    layersPanel,
     themes,
     fonts,
     colours,

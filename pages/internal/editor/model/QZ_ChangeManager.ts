@@ -3,14 +3,14 @@ import type { ReplayAction } from '#contract/rooms/changes.ts';
 import { isPresent } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
-import { onPage, openPage, services } from './services.ts';
+import { openPage, services, withPageOpen } from './services.ts';
 import { shareStep } from './sharing/share-step.ts';
 import { followEdit, followReplay, keepGroupEnds, restackAfter } from './undo/follow-edit.ts';
 import { hasLeftInUse } from './undo/in-use.ts';
 import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from './undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
-import { endPreview, gather, joinStep, preview, withoutPreview } from './undo/step.ts';
+import { endPreview, gather, joinStep, previewStep, withoutPreview } from './undo/step.ts';
 import { tellStored } from './undo/tell-stored.ts';
 
 let isChanged = false;
@@ -32,7 +32,7 @@ export const QZ_ChangeManager = {
       if (entries.length > 0) QZ_ChangeManager.addUndo(asOne(entries, reselect));
     };
     const step = () => gather(work, finish, [followEdit, restackAfter, keepGroupEnds]);
-    if (page) onPage(page, step);
+    if (page) withPageOpen(page, step);
     else step();
   },
 
@@ -41,7 +41,7 @@ export const QZ_ChangeManager = {
    * the first, and so does the `edit` that ends them.
    */
   preview<C extends QZ_Component>(components: Iterable<C>, assign: (component: C) => void): void {
-    preview(() => {
+    previewStep(() => {
       for (const component of components) assign(component);
     });
   },
@@ -75,7 +75,7 @@ export const QZ_ChangeManager = {
       shareStep(inverse);
       if (inverse.length > 0) QZ_ChangeManager.addUndo(asOne(inverse, false));
     };
-    onPage(page, () => replaying('metaundo', () => gather(undo, finish, [followReplay, keepGroupEnds])));
+    withPageOpen(page, () => replaying('metaundo', () => gather(undo, finish, [followReplay, keepGroupEnds])));
   },
 
   /** Forgets the newest entry, so that its change cannot be undone. */

@@ -1,7 +1,7 @@
 import { assetURL } from '#common/records/asset-addresses.ts';
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import type { PageFrames } from '../components/sections/PageFrames.ts';
-import { Connections } from './Connections.ts';
+import { ConnectorIndex } from './ConnectorIndex.ts';
 import { OrderedList } from './OrderedList.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_GroupManager } from './QZ_GroupManager.ts';
@@ -62,7 +62,7 @@ export class QZ_Page {
   /** Where new components go in that order; -1 for the top. */
   layerLevel = -1;
   groupManager = new QZ_GroupManager(this);
-  readonly connections = new Connections(this);
+  readonly connections = new ConnectorIndex(this);
   /** There from the first frame on. */
   frames: PageFrames | null = null;
   readonly undo: QZ_UndoDAO[] = [];

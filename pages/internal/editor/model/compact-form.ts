@@ -31,7 +31,7 @@ interface Joint {
   isGroup?: boolean;
 }
 
-export interface Layout {
+export interface CompactLayout {
   /** Of the frame that the layout fills. */
   title?: string;
   /** Bottom first. */
@@ -77,7 +77,7 @@ const longNames: ReadonlyMap<string, string> = new Map(Object.entries(shortKeys)
 const untold = new Set(['ecoordinates', 'esize', 'GROUPID', 'symbol', 'symbolcid', 'wayPoints', 'startComp', 'endComp']);
 const alikeOnAllSides = ['bc', 'bw', 'bt', 'br', 'fc'];
 
-export const compactOf = (layout: Layout): readonly CompactComponent[] => layout.components ?? layout.c ?? [];
+export const compactOf = (layout: CompactLayout): readonly CompactComponent[] => layout.components ?? layout.c ?? [];
 
 /** Describes components of one page, with their places as seen from `origin`. */
 export function compressForAI(components: readonly QZ_Component[], origin: Readonly<Point> = { x: 0, y: 0 }): { c: CompactComponent[] } {
@@ -219,16 +219,16 @@ export interface IdMappings {
 }
 
 /** The mappings between long and short ids for one request. Its answer speaks of them, whatever was asked meanwhile. */
-export function createIdMappings(layout: Layout = {}): IdMappings {
+export function createIdMappings(layout: CompactLayout = {}): IdMappings {
   const ids = new Set(compactOf(layout).flatMap(({ id }) => id || []));
   const pairs = [...ids].map((id, number) => [id, `i${number}`] as const);
   return { short: new Map(pairs), long: new Map(pairs.map(([id, short]) => [short, id])) };
 }
 
 /** A copy with short ids. */
-export const compressIds = <L extends Layout>(layout: L | string, { short }: IdMappings): L => withIds(parsed(layout), short) as L;
+export const compressIds = <L extends CompactLayout>(layout: L | string, { short }: IdMappings): L => withIds(parsed(layout), short) as L;
 /** A copy with the ids of the board. One that the model has made up stays. @public */
-export const decompressIds = <L extends Layout>(layout: L | string, { long }: IdMappings): L => withIds(parsed(layout), long) as L;
+export const decompressIds = <L extends CompactLayout>(layout: L | string, { long }: IdMappings): L => withIds(parsed(layout), long) as L;
 
 const parsed = (layout: unknown): unknown => (typeof layout === 'string' ? JSON.parse(layout) : layout);
 

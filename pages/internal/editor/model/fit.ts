@@ -1,5 +1,5 @@
 import { type Box, getCorner } from '#common/utils/geometry.ts';
-import { carry, carryPoint, growth, middleOf, type TurnedBox } from '#stage/boxes.ts';
+import { carryBox, carryPoint, growth, middleOf, type TurnedBox } from '#stage/boxes.ts';
 import { isGroup, type Owner } from './PropertyStore.ts';
 import type { QZ_Component, Resizes } from './QZ_Component.ts';
 
@@ -7,14 +7,14 @@ import type { QZ_Component, Resizes } from './QZ_Component.ts';
  * Moves and stretches a component as the box around it goes from one place to another. `angle` is how far it is turned against
  * that box, in degrees.
  */
-export function fit(component: QZ_Component, from: Readonly<Box>, to: Readonly<Box>, angle = 0): void {
+export function fitComponent(component: QZ_Component, from: Readonly<Box>, to: Readonly<Box>, angle = 0): void {
   const { ecoordinates: place, esize } = component;
   const [before, after] = [from, to].map((box) => ({ ...box, angle: 0 })) as [TurnedBox, TurnedBox];
   if ('startX' in place) {
     component.movePoints((point) => carryPoint(point, before, after));
     return;
   }
-  const { x, y, width, height } = carry({ ...place, ...esize, angle }, before, after);
+  const { x, y, width, height } = carryBox({ ...place, ...esize, angle }, before, after);
   component.ecoordinates = { x, y };
   component.resizeTo({ width, height });
 }
@@ -39,7 +39,7 @@ export function fitterOf(items: readonly Owner[]): (component: QZ_Component, fro
   return (component, from, to) => {
     const box = rigid.get(component);
     if (!box) {
-      fit(component, from, to, isAlone ? 0 : component.angle);
+      fitComponent(component, from, to, isAlone ? 0 : component.angle);
       if (!isAlone || component.angle !== 0) roundPlace(component);
       return;
     }

@@ -39,7 +39,7 @@ export interface Effect {
 }
 
 /** The source of actions: a component or group, or one item of a list. */
-export interface Source {
+export interface ActionSource {
   readonly owner: Owner;
   readonly item?: string | undefined;
 }
@@ -65,7 +65,7 @@ export function hasInteractions(owner: Owner): boolean {
   return Array.isArray(allactions) && allactions.length > 0;
 }
 
-export function actionsOf({ owner, item }: Source, event: EventId): Action[] {
+export function actionsOf({ owner, item }: ActionSource, event: EventId): Action[] {
   const stored = interactObj(owner);
   return listOf(recordOf(item === undefined ? stored : stored[item])[event]);
 }
@@ -74,7 +74,7 @@ export function actionsOf({ owner, item }: Source, event: EventId): Action[] {
 export const allActions = (owner: Owner): Action[] => actionsIn(interactObj(owner));
 
 /** Sets the actions of an event; inside an edit it can be undone. `allactions` leaves out those whose target is gone. */
-export function setActions({ owner, item }: Source, event: EventId, actions: Action[], isAvailable = (_: Action) => true): void {
+export function setActions({ owner, item }: ActionSource, event: EventId, actions: Action[], isAvailable = (_: Action) => true): void {
   const stored = interactObj(owner);
   const next = item === undefined ? put(stored, event, actions) : put(stored, item, put(recordOf(stored[item]), event, actions));
   const ids = actionsIn(next).flatMap((action) => (isAvailable(action) ? action.id : []));
@@ -101,7 +101,7 @@ export function migrateOldLink(owner: Owner): void {
 }
 
 /** The target that an action shows, hides, toggles or replaces, or with "replace" what takes its place; null when it is gone. */
-export function targetOf(action: Action, pages: readonly QZ_Page[], role: 'target' | 'replace' = 'target'): Owner | null {
+export function actionTarget(action: Action, pages: readonly QZ_Page[], role: 'target' | 'replace' = 'target'): Owner | null {
   const [cid = '', gid = ''] = [action[`${role}cid`], action[`${role}gid`]];
   return pages.map((page) => page.groupManager.getGroupByID(gid) ?? page.getComponentByCID(cid)).find(Boolean) ?? null;
 }

@@ -1,29 +1,29 @@
 import { inNextFrame } from '#common/utils/next-frame.ts';
 
-export interface Drawn {
+export interface Redrawable {
   renderNow(): void;
   /** Takes its place when the frame has come, for what need not be drawn while nobody sees it. */
   renderIfNear?(): void;
 }
 
 /** A view of components, such as a panel. */
-export interface Follower extends Drawn {
-  readonly followed: readonly Drawn[];
+export interface Follower extends Redrawable {
+  readonly followed: readonly Redrawable[];
 }
 
-const waiting = new Set<Drawn>();
+const waiting = new Set<Redrawable>();
 
 /** Drawn again after a component that they follow was. */
 export const followers = new Set<Follower>();
 
 /** Redraws in the next frame, once for however many requests. */
-export function renderSoon(drawn: Drawn): void {
+export function renderSoon(drawn: Redrawable): void {
   if (waiting.size === 0) inNextFrame(renderWaiting);
   waiting.add(drawn);
 }
 
 /** Redraws the followers of a component that is not redrawn itself. */
-export function renderFollowers(component: Drawn): void {
+export function renderFollowers(component: Redrawable): void {
   for (const follower of followers) if (follower.followed.includes(component)) renderSoon(follower);
 }
 
@@ -42,7 +42,7 @@ export function renderWaiting(): void {
 }
 
 /** Draws a component. One that fails is reported, and leaves the others standing. */
-export function renderGuarded(drawn: Drawn): void {
+export function renderGuarded(drawn: Redrawable): void {
   try {
     drawn.renderNow();
   } catch (error) {

@@ -51,7 +51,7 @@ export function openPage(): QZ_Page | null {
 let named: QZ_Page | null = null;
 
 /** Runs `work` as if that page were open. It has to be loaded. */
-export function onPage(page: QZ_Page, work: () => void): void {
+export function withPageOpen(page: QZ_Page, work: () => void): void {
   const before = named;
   named = page;
   try {

@@ -3,7 +3,7 @@ import { isGroup } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import type { Copy } from './saved/copy-document.ts';
-import { onPage } from './services.ts';
+import { withPageOpen } from './services.ts';
 import { shareStep } from './sharing/share-step.ts';
 import { updateInstances } from './symbols.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
@@ -32,7 +32,7 @@ export function followMaster(symbolid: string, master: Copy, page: QZ_Page, foll
     if (followed) shareStep(entries);
     steps = untouched(entries);
   };
-  onPage(page, () => gather(follow, finish));
+  withPageOpen(page, () => gather(follow, finish));
   return { steps, places: placesOf(symbolid, page) };
 }
 

@@ -3,7 +3,7 @@ import pixelmatch from 'pixelmatch';
 import { expect, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import type { PaintObject } from '#contract/paint-object.ts';
-import { aiTools } from '../generating/ai-tools.ts';
+import { loadAITools } from '../generating/load-ai-tools.ts';
 import { componentsOf } from '../generating/screens/components-of.ts';
 import { keepPictures } from '../generating/screens/keep-pictures.ts';
 import { openTestEditor } from '../testing/openTestEditor.ts';
@@ -28,7 +28,7 @@ test('a measured page that is made anew of components looks like itself', async 
   const { editor } = await openTestEditor({
     one: '<component type="Page" w="800" h="600"><settings></settings><children></children></component>',
   });
-  const [ground] = await (await aiTools(editor)).showResults({ aitype: 'genui', paintObjects: objects });
+  const [ground] = await (await loadAITools(editor)).showResults({ aitype: 'genui', paintObjects: objects });
   expect(editor.page?.undo).toHaveLength(1);
   const { x = 0, y = 0, height = 0 } = ground ?? {};
   const holder = document.createElement('div');

@@ -4,7 +4,7 @@ import { shell } from '#common/shell.ts';
 import type { Sheet, SheetLayout, SheetProject } from '#contract/main/sheets.ts';
 import { FileController } from '#subjects/files/FileController.ts';
 import { FileStore } from '#subjects/files/FileStore.ts';
-import { Stage } from '../canvas/sheets/Stage.ts';
+import { SheetStage } from '../canvas/sheets/SheetStage.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
 import { wireframing } from '../main/wireframing.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
@@ -13,7 +13,7 @@ import { ServiceStore } from '../store/ServiceStore.ts';
 
 const main = Object.assign(new QZ_Main(wireframing), { VIEWER: true, RENDER: true });
 const editor = main.editorController;
-let stage: Stage | undefined;
+let stage: SheetStage | undefined;
 globalThis.qz_main = main;
 Object.assign(globalThis, { showSheet, endWaiting: () => stage?.endWaiting() });
 
@@ -22,7 +22,7 @@ async function showSheet(project: SheetProject, sheet: Sheet): Promise<SheetLayo
   editor.takeSection('qzfontcollection', project.fonts);
   if (project.fonts) await editor.use('fontController');
   stage?.remove();
-  stage = new Stage(editor, sheet);
+  stage = new SheetStage(editor, sheet);
   return stage.show(document.body);
 }
 

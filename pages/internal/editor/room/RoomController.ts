@@ -9,8 +9,8 @@ import { bannerOperations } from './banners.ts';
 import { connectingOperations } from './connecting.ts';
 import { draggingOperations } from './dragging.ts';
 import { editOperations } from './edits.ts';
-import { fetchingOperations } from './fetching.ts';
-import { followingOperations } from './following.ts';
+import { roomFetchingOperations } from './fetching.ts';
+import { editFollowingOperations } from './following.ts';
 import { lockOperations } from './locks.ts';
 import { presenceOperations } from './presence.ts';
 import { RoomState } from './RoomState.ts';
@@ -23,8 +23,8 @@ export class RoomController extends withOperations(
   connectingOperations,
   presenceOperations,
   roleOperations,
-  followingOperations,
-  fetchingOperations,
+  editFollowingOperations,
+  roomFetchingOperations,
   editOperations,
   relayingOperations,
   draggingOperations,

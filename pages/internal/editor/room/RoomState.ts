@@ -6,7 +6,7 @@ import type { Role } from '#contract/records/ProjectRecord.ts';
 import type { Edit, NumberedEdit, SavedPosition } from '#contract/rooms/edits.ts';
 import type { ClientEvents, ServerEvents } from '#contract/rooms/room.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import type { Join, Waiting } from '../generating/asking.ts';
+import type { Join, WaitingRequest } from '../generating/asking.ts';
 import type { Reply } from '../generating/personas.ts';
 import { OrderedList } from '../model/OrderedList.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -68,7 +68,7 @@ export class RoomState {
   /** What co-editors are dragging or resizing, by the connection's name. Whoever rearranges the page leaves it to them. */
   readonly lockedComponents = new Map<string, readonly string[]>();
   /** What the AI was asked and has not answered yet, by its `reqid`. */
-  readonly asked = new Map<string, Waiting>();
+  readonly asked = new Map<string, WaitingRequest>();
   /** Who waits for what the service says of a persona or of a connected app, by the `reqid`. */
   readonly replies = new Map<string, (answer: Reply) => void>();
   /** Each of these functions adds what it knows to every request to the AI, in this order. */

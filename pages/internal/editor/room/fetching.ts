@@ -14,7 +14,7 @@ const retryTime = 1000;
 const longestWait = 5000;
 
 /** Fetches what the service has saved together with what was done since; and joins the two when a text is saved. */
-export const fetchingOperations = {
+export const roomFetchingOperations = {
   /** The project's list of pages has just been read from its saved form. */
   followTree(given?: Unsaved): void {
     const unsaved = given ?? { seq: 0, edits: [] };

@@ -14,7 +14,7 @@ import { isProperty } from './writes.ts';
 const patience = 1000;
 
 /** The edits of all windows are shown in the order that the service gave them, each once. */
-export const followingOperations = {
+export const editFollowingOperations = {
   /** Edits may arrive twice, or before their turn. */
   receive(edit: NumberedEdit): void {
     if (edit.seq <= this.arrived) return;

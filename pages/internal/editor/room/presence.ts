@@ -1,12 +1,12 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { avatarURL } from '#common/records/people.ts';
-import { type Presence, userOf } from '#contract/rooms/room.ts';
+import { type RoomPresence, userOf } from '#contract/rooms/room.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { RoomController } from './RoomController.ts';
 
 /** Keeps who is in the room. */
 export const presenceOperations = {
-  showPresence({ members, sessions }: Presence): void {
+  showPresence({ members, sessions }: RoomPresence): void {
     this.onlineSessions = new Map(sessions.map((name) => [name, userOf(name)]));
     const own = sessions.find((name) => name.startsWith(`${this.sessionID}#`));
     // The user may have got another address since the window opened.

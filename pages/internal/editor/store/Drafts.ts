@@ -2,7 +2,7 @@ import type { Edit } from '#contract/rooms/edits.ts';
 import { draftFolders } from '#subjects/account/draft-folders.ts';
 
 /** Unsaved work of one page; with an empty `eid`, of the list of pages. */
-export interface Draft {
+export interface PageDraft {
   readonly eid: string;
   readonly name: string;
   readonly data: string;
@@ -13,7 +13,7 @@ export interface Draft {
 }
 
 /** A draft, with the saved form that it started from. */
-export type Kept = Pick<Draft, 'eid' | 'name' | 'data' | 'edits'> & { readonly saved: string };
+export type SetAsidePage = Pick<PageDraft, 'eid' | 'name' | 'data' | 'edits'> & { readonly saved: string };
 
 /** Keeps unsaved pages on this machine, so that neither an outage nor the sudden end of the window loses them. */
 export class Drafts {
@@ -24,7 +24,7 @@ export class Drafts {
   private constructor(
     readonly folder: FileSystemDirectoryHandle,
     /** What an earlier window has left behind, by page. Nobody asks for what this one puts aside. */
-    readonly left: Map<string, Draft>,
+    readonly left: Map<string, PageDraft>,
     /** Leaves the drafts to another window: this one will put nothing aside. */
     readonly release: () => void,
   ) {
@@ -47,12 +47,12 @@ export class Drafts {
     return edits ?? [];
   }
 
-  keep({ eid, name, data, edits, saved }: Kept): Promise<void> {
+  keep({ eid, name, data, edits, saved }: SetAsidePage): Promise<void> {
     const state = `${edits?.at(-1)?.number} ${edits?.length} ${data}`;
     if (this.#kept.get(eid) === state) return this.#last;
     this.#kept.set(eid, state);
     return this.#afterOthers(async () => {
-      const draft: Draft = { eid, name, data, base: await digest(saved), edits };
+      const draft: PageDraft = { eid, name, data, base: await digest(saved), edits };
       const file = await (await this.folder.getFileHandle(fileName(eid), { create: true })).createWritable();
       await file.write(JSON.stringify(draft));
       // Only now does the new text take the place of the old.
@@ -60,7 +60,7 @@ export class Drafts {
     });
   }
 
-  async list(): Promise<Draft[]> {
+  async list(): Promise<PageDraft[]> {
     await this.#last;
     return readAll(this.folder);
   }
@@ -91,7 +91,7 @@ export async function openDrafts(username: string, projectId: string, waits = fa
 }
 
 /** Whether a window has left unsaved work of the project. */
-export async function hasDrafts(username: string, projectId: string): Promise<boolean> {
+export async function hasProjectDrafts(username: string, projectId: string): Promise<boolean> {
   const folder = await (await draftFolders()).getDirectoryHandle(folderName(username, projectId)).catch(() => null);
   return folder !== null && !(await folder.keys().next()).done;
 }
@@ -100,8 +100,8 @@ export async function digest(text: string): Promise<string> {
   return new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))).toHex();
 }
 
-async function readAll(folder: FileSystemDirectoryHandle): Promise<Draft[]> {
-  const drafts: Draft[] = [];
+async function readAll(folder: FileSystemDirectoryHandle): Promise<PageDraft[]> {
+  const drafts: PageDraft[] = [];
   for await (const file of folder.values()) {
     const text = file instanceof FileSystemFileHandle ? await (await file.getFile()).text() : '';
     // A file whose first writing never ended is empty.

@@ -31,7 +31,7 @@ export interface ProjectStore {
   /** With its pictures and revisions. */
   deletePageForever?(page: DeletedPage): Promise<void>;
   emptyPageTrash?(pages: readonly DeletedPage[]): Promise<void>;
-  readonly revisions?: Revisions;
+  readonly revisions?: RevisionStore;
   /** Saved pages that the project no longer lists. */
   findOrphans(pageIds: string[]): Promise<StoredPage[]>;
   /** Keeps the category that the palette opens with, and the order of those used last. */
@@ -56,7 +56,7 @@ export interface DocumentStore {
 export type DocumentReply = Awaited<ReturnType<QZ_ProjectManager['saveDocs']>>;
 
 /** Earlier states of pages. */
-export interface Revisions {
+export interface RevisionStore {
   /** The newest first. */
   list(pageid: string): Promise<QZ_Revision[]>;
   /** Nothing when its text is gone. */

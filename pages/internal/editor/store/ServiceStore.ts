@@ -10,12 +10,12 @@ import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { SavedPosition } from '#contract/rooms/edits.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { Drafts } from './Drafts.ts';
-import type { DeletedPage, DocumentStore, ProjectStore, Revisions, StoredPage } from './ProjectStore.ts';
+import type { DeletedPage, DocumentStore, ProjectStore, RevisionStore, StoredPage } from './ProjectStore.ts';
 import { ServiceFiles } from './ServiceFiles.ts';
 
 /** A project that the service keeps. */
 export class ServiceStore implements ProjectStore {
-  readonly revisions: Revisions = {
+  readonly revisions: RevisionStore = {
     list: async (pageid) => {
       const records = await QZ_RevisionManager.list(user(), this.company, this.id, pageid, false);
       return (records ?? []).map((record) => new QZ_Revision().cast(record));

@@ -4,7 +4,7 @@ import { incompleteReply } from '#common/remote.ts';
 import { takeStoredText, writeStoredText } from '#common/utils/storage.ts';
 import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { decodeValue, encodeValue } from '#contract/remote-call.ts';
-import { hasDrafts } from './Drafts.ts';
+import { hasProjectDrafts } from './Drafts.ts';
 
 /** The answers about a project that a page gives the next one of its window, which then need not ask for them. */
 export interface NextProject {
@@ -98,7 +98,7 @@ async function ask(company: string, id: string, pageId: string, asked: number): 
   const { username } = QZ_UserSession.getUser();
   const [project, isLeft] = await Promise.all([
     QZ_ProjectManager.getProjectInfoData(company, id, pageId),
-    hasDrafts(username, id).catch(() => true),
+    hasProjectDrafts(username, id).catch(() => true),
   ]);
   // Without numbered edits nobody could tell the next page what it has missed.
   const text = project.unsaved ? encodeValue(project) : '';

@@ -3,7 +3,7 @@ import { type FloorPlan, floorPlanForm, readFloorPlan, U } from '#contract/power
 import type { QZ_FloorPlan_ID } from '../powerups/floor-plan/QZ_FloorPlan_ID.ts';
 import { nextFrame } from './canvas-at-hand.ts';
 import { openPowerUp, storedPowerUp } from './open-power-up.ts';
-import { type Place, pull } from './stage-pointer.ts';
+import { pull, type WindowPlace } from './stage-pointer.ts';
 
 const bed = { key: 'bed', label: 'Bed', cat: 'bedroom', w: 3, h: 4, file: 'stamps/bed.svg' };
 
@@ -32,11 +32,11 @@ export async function openPlan(plan: object = flat, role?: 'Reviewer') {
   /** Where a grid unit lies on the board. */
   const onBoard = (x: number, y: number) => [powerUp.origin.x + x * U, powerUp.origin.y + y * U];
   /** Where a grid unit lies in the window, while somebody works inside. */
-  const at = (x: number, y: number): Place => {
+  const at = (x: number, y: number): WindowPlace => {
     const place = powerUp.stage?.view.toWindow({ x: x * U, y: y * U });
     return [place?.x ?? 0, place?.y ?? 0];
   };
-  const drag = (from: Place, to = from, ...more: [PointerEventInit?, ('pointerup' | 'Escape')?]) =>
+  const drag = (from: WindowPlace, to = from, ...more: [PointerEventInit?, ('pointerup' | 'Escape')?]) =>
     pull(at(...from), from === to ? at(...from) : at(...to), ...more);
   return { ...opened, work, onBoard, at, drag, plan: () => powerUp.document as FloorPlan };
 }

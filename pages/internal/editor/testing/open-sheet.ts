@@ -1,15 +1,15 @@
 import { parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
-import { readSheet, type Sheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
+import { readSheet, sheetForm, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { QZ_Spreadsheet_ID } from '../powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { openPowerUp, storedPowerUp } from './open-power-up.ts';
 
 /** Opens a page with one spreadsheet, for tests. */
-export async function openSheet(sheet: Partial<Sheet> = {}, role: 'Owner' | 'Reviewer' = 'Owner') {
+export async function openSheet(sheet: Partial<Worksheet> = {}, role: 'Owner' | 'Reviewer' = 'Owner') {
   const stored = storedPowerUp('QZ_Spreadsheet_ID', 'spreadsheetData', sheetForm.write(readSheet(sheet)), { w: 886, h: 321 });
   const { editor, powerUp: spreadsheet, inside, all } = await openPowerUp<QZ_Spreadsheet_ID>(stored, role);
   /** As a co-editor's change arrives: without an undo step. */
-  const fromPeer = (change: (sheet: Sheet) => unknown) => {
-    const sheet = spreadsheet.readText(spreadsheet.spreadsheetData) as Sheet;
+  const fromPeer = (change: (sheet: Worksheet) => unknown) => {
+    const sheet = spreadsheet.readText(spreadsheet.spreadsheetData) as Worksheet;
     change(sheet);
     spreadsheet.spreadsheetData = sheetForm.write(sheet);
   };

@@ -10,7 +10,7 @@ export let editor: EditorController;
 export let shown: QZ_Page;
 export const changeSync = vi.fn();
 
-export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+export const nextPanelFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
 /** Opens an editor window with an empty page, for tests of kinds. `changeSync` gets what co-editors would. */
 export async function openPanels(): Promise<void> {
@@ -35,7 +35,7 @@ export async function select(kind: string, ...starts: object[]): Promise<[QZ_Com
   });
   for (const component of components) shown.addComponent(component);
   editor.selectItems(components);
-  await nextFrame();
+  await nextPanelFrame();
   return components as never;
 }
 

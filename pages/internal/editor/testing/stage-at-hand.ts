@@ -1,7 +1,7 @@
 import { render, svg } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { changes, cleanDoc, type DesignDocument, type DesignElement } from '#contract/powerups/design.ts';
-import { type FloorPlan, floorPlanForm, changes as planChanges, readFloorPlan, U } from '#contract/powerups/floor-plan.ts';
+import { cleanDoc, type DesignDocument, type DesignElement, designChanges } from '#contract/powerups/design.ts';
+import { type FloorPlan, floorPlanChanges, floorPlanForm, readFloorPlan, U } from '#contract/powerups/floor-plan.ts';
 import { readWireframe } from '#contract/powerups/wireframe.ts';
 import type { Scene } from '#stage/Scene.ts';
 import { Stage } from '#stage/Stage.ts';
@@ -9,13 +9,13 @@ import type { Work } from '#stage/Work.ts';
 import { DesignScene, type PageDrawing } from '../powerups/design/DesignScene.ts';
 import { drawPlan } from '../powerups/floor-plan/drawing/draw-plan.ts';
 import { themeOf } from '../powerups/floor-plan/drawing/look.ts';
-import { extentOf } from '../powerups/floor-plan/extent.ts';
+import { planExtent } from '../powerups/floor-plan/extent.ts';
 import { PlanCanvas } from '../powerups/floor-plan/PlanCanvas.ts';
 import { PlanScene } from '../powerups/floor-plan/PlanScene.ts';
-import { changes as widgetChanges } from '../powerups/wireframe/document/changes.ts';
-import { groundOf, type Screen } from '../powerups/wireframe/document/screen.ts';
+import { wireframeChanges } from '../powerups/wireframe/document/changes.ts';
+import { screenGround, type WireframeScreen } from '../powerups/wireframe/document/screen.ts';
 import { storedForm } from '../powerups/wireframe/drawing/stored.ts';
-import { arrange } from '../powerups/wireframe/layout/arrange.ts';
+import { arrangeScreen } from '../powerups/wireframe/layout/arrange.ts';
 import { ScreenCanvas } from '../powerups/wireframe/ScreenCanvas.ts';
 import { WireframeScene } from '../powerups/wireframe/WireframeScene.ts';
 
@@ -44,7 +44,7 @@ export function stageAtHand(els: readonly object[], { width = 400, height = 300,
     elementOf: (id) => picture.querySelector(`[data-id="${id}"]`),
   };
   const page = { id: 'page', w: width, h: height, els };
-  const form = { changes, read: (text: string) => cleanDoc(JSON.parse(text)), write: JSON.stringify };
+  const form = { changes: designChanges, read: (text: string) => cleanDoc(JSON.parse(text)), write: JSON.stringify };
   const text = form.write(cleanDoc({ pages: [page] }));
   const { read, ...rest } = stageOver<DesignDocument>(new DesignScene(drawing), picture, text, form, { width, height, ...options });
   return { ...rest, element: (id: string) => read().pages[0]?.els.find((each) => each.id === id) };
@@ -59,7 +59,7 @@ export function screenAtHand(nodes: readonly object[], { width = 400, height = 3
   canvas.svg.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%';
   const look = { theme: 'outline', mode: 'light', accent: '', font: '' } as const;
   const setting = { device: 'none', sizeMode: 'free', hand: { w: width, h: height } };
-  const arranged = (document: object): Screen => arrange(readWireframe(structuredClone(document)), setting, look);
+  const arranged = (document: object): WireframeScreen => arrangeScreen(readWireframe(structuredClone(document)), setting, look);
   const scene = new WireframeScene({
     arranged,
     draw: (screen, moving) => canvas.draw(screen, { edit: true, ...(moving && { moving }) }),
@@ -67,15 +67,15 @@ export function screenAtHand(nodes: readonly object[], { width = 400, height = 3
     hideWords: (words) => canvas.hideWords(words),
   });
   const form = {
-    changes: widgetChanges,
+    changes: wireframeChanges,
     read: (text: string) => arranged(JSON.parse(text)),
-    write: (document: Screen) => JSON.stringify(storedForm(document)),
+    write: (document: WireframeScreen) => JSON.stringify(storedForm(document)),
   };
   const text = form.write(arranged({ nodes, device: 'none' }));
-  const { read, ...rest } = stageOver<Screen>(scene, canvas.svg, text, form, { width, height, ...options });
+  const { read, ...rest } = stageOver<WireframeScreen>(scene, canvas.svg, text, form, { width, height, ...options });
   return {
     ...rest,
-    ground: groundOf(read()),
+    ground: screenGround(read()),
     node: (id: string) => read().nodes.find((each) => each.id === id),
     nodes: () => read().nodes,
   };
@@ -87,10 +87,10 @@ export function planAtHand(plan: object, inner: string, options: Options = {}) {
   canvas.svg.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; overflow: visible';
   const look = { theme: 'soft', showDims: false, units: 'm', fontScale: 'm' };
   const text = floorPlanForm.write(readFloorPlan(plan));
-  const form = { changes: planChanges, read: (text: string) => readFloorPlan(floorPlanForm.read(text)), write: floorPlanForm.write };
-  const { frame } = extentOf(form.read(text), look);
+  const form = { changes: floorPlanChanges, read: (text: string) => readFloorPlan(floorPlanForm.read(text)), write: floorPlanForm.write };
+  const { frame } = planExtent(form.read(text), look);
   const drawn = (plan: FloorPlan, written?: string) => {
-    const { plates } = extentOf(plan, look);
+    const { plates } = planExtent(plan, look);
     const artwork = () => ({ viewBox: '0 0 40 40', inner });
     canvas.draw(drawPlan(plan, look, { plates, written, artwork }), frame, themeOf(look.theme), true);
     return plates;

@@ -1,14 +1,20 @@
 import { nextFrame } from './canvas-at-hand.ts';
 
-export type Place = readonly [x: number, y: number];
+export type WindowPlace = readonly [x: number, y: number];
 
 /** Drags from one place of the window to another in steps, and lets go. For tests of a stage. */
-export async function pull(from: Place, to: Place, keys: PointerEventInit = {}, end: 'pointerup' | 'Escape' = 'pointerup', scroll = 0) {
-  const at = ([x, y]: Place) => ({ clientX: x, clientY: y, bubbles: true, cancelable: true, ...keys });
+export async function pull(
+  from: WindowPlace,
+  to: WindowPlace,
+  keys: PointerEventInit = {},
+  end: 'pointerup' | 'Escape' = 'pointerup',
+  scroll = 0,
+) {
+  const at = ([x, y]: WindowPlace) => ({ clientX: x, clientY: y, bubbles: true, cancelable: true, ...keys });
   // With Shift a press would add to the selection.
   document.elementFromPoint(...from)?.dispatchEvent(new PointerEvent('pointerdown', { ...at(from), shiftKey: false }));
   for (const share of from === to ? [] : [0.3, 0.7, 1]) {
-    const step: Place = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share];
+    const step: WindowPlace = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share];
     dispatchEvent(new PointerEvent('pointermove', at(step)));
     await nextFrame();
   }
@@ -21,10 +27,10 @@ export async function pull(from: Place, to: Place, keys: PointerEventInit = {}, 
   await nextFrame();
 }
 
-export const middleOf = (element: Element | null | undefined): Place => {
+export const middleOfElement = (element: Element | null | undefined): WindowPlace => {
   const { x, y, width, height } = (element as Element).getBoundingClientRect();
   return [x + width / 2, y + height / 2];
 };
-export const thingAt = (id: string) => middleOf(document.querySelector(`[data-id="${id}"]`));
-export const handle = (side: string) => middleOf(document.querySelector(side === 'turn' ? '[data-turns]' : `[data-side="${side}"]`));
-export const plus = ([x, y]: Place, dx: number, dy: number): Place => [x + dx, y + dy];
+export const thingAt = (id: string) => middleOfElement(document.querySelector(`[data-id="${id}"]`));
+export const handle = (side: string) => middleOfElement(document.querySelector(side === 'turn' ? '[data-turns]' : `[data-side="${side}"]`));
+export const plus = ([x, y]: WindowPlace, dx: number, dy: number): WindowPlace => [x + dx, y + dy];

@@ -3,12 +3,12 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { canvasMessage } from './canvas-message.ts';
 import { dock } from './dock.ts';
+import { editorTopBar } from './editor-top-bar.ts';
 import { modeBar } from './mode-bars.ts';
 import { followPrinting } from './printing.ts';
 import { propertiesSide } from './properties-side.ts';
 import { roomCovers } from './room-covers.ts';
 import { sideRail } from './side-rail.ts';
-import { topBar } from './top-bar.ts';
 
 /** Everything that the window shows, drawn from the state of the editor. Another editor overrides `layout`. */
 export class EditorWindow<Editor extends EditorController = EditorController> {
@@ -38,7 +38,7 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
 
   protected layout(): unknown {
     const { editor } = this;
-    return html`<div class="qz-window ${editor.fillsWindow ? 'is-filled-by-page' : ''}">${topBar(editor)} ${sideRail(editor)} ${this.well()} ${propertiesSide(editor)}${dock(editor)}${editor.partsAt('foot')}</div>`;
+    return html`<div class="qz-window ${editor.fillsWindow ? 'is-filled-by-page' : ''}">${editorTopBar(editor)} ${sideRail(editor)} ${this.well()} ${propertiesSide(editor)}${dock(editor)}${editor.partsAt('foot')}</div>`;
   }
 
   /** The canvas with all that lies over it. */

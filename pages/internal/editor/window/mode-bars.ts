@@ -3,14 +3,14 @@ import { type IconName, icon } from '#common/icons.ts';
 import { leaveControl } from '#common/widgets/canvas-focus.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import type { Mode } from '../features/Feature.ts';
+import type { FeatureMode } from '../features/Feature.ts';
 
 /** The mode switch in the middle of the top bar: editing, or viewing, and the modes of the features. */
 export function modeSwitch(editor: EditorController): unknown {
   const { modes, EDITOR } = editor;
   if (modes.length === 0 || !editor.projectObj) return nothing;
   const current = modes.find((mode) => mode.isOn(editor));
-  const button = (title: string, name: IconName, mode?: Mode) => {
+  const button = (title: string, name: IconName, mode?: FeatureMode) => {
     const press = ({ currentTarget }: Event) => {
       leaveControl(currentTarget);
       void editor.switchMode(mode);

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
-import { itemOf } from '#common/widgets/command.ts';
+import { commandItem } from '#common/widgets/command.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { zoomCommands } from '../canvas/input/canvas-commands.ts';
@@ -12,11 +12,11 @@ export function zoomMenu(editor: EditorController): unknown {
     openMenu(
       currentTarget as HTMLElement,
       [
-        itemOf(zoomCommands.in, editor),
-        itemOf(zoomCommands.out, editor),
+        commandItem(zoomCommands.in, editor),
+        commandItem(zoomCommands.out, editor),
         'line',
-        itemOf(zoomCommands.whole, editor),
-        itemOf(zoomCommands.full, editor),
+        commandItem(zoomCommands.whole, editor),
+        commandItem(zoomCommands.full, editor),
       ],
       { head: editor.activeFeatures.some(({ parts }) => parts?.zoomMenu) ? html`${editor.partsAt('zoomMenu')}` : undefined },
     );

@@ -5,7 +5,7 @@ import { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Keys, KeyTables } from '#editor/canvas/input/keyboard.ts';
 import { markingNothing } from '#editor/canvas/input/keys.ts';
 import { contentBox } from '#editor/canvas/view/canvas.ts';
-import type { View } from '#editor/canvas/view/ViewportState.ts';
+import type { ViewportPlace } from '#editor/canvas/view/ViewportState.ts';
 import { noteValues } from '#editor/components/base/note-values.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -15,7 +15,7 @@ import { InkOnDark } from './InkOnDark.ts';
 import { type HeldId, playingOperations } from './playing.ts';
 import { quickAddOperations } from './quick-add.ts';
 import { boardTools, toolbarOperations, wasPinned } from './toolbar.ts';
-import { enlarge, writingOperations } from './writing.ts';
+import { boardWritingOperations, enlarge } from './writing.ts';
 
 /** Runs the canvas of a whiteboard: what it does otherwise than the wireframing editor. Its own topics lie beside this file. */
 export class BoardController extends withOperations(
@@ -24,7 +24,7 @@ export class BoardController extends withOperations(
   flyingOperations,
   quickAddOperations,
   playingOperations,
-  writingOperations,
+  boardWritingOperations,
 ) {
   override readonly drawingKeys = { n: 'QZ_Note2', t: 'QZ_Text', r: 'QZ_Rectangle2', o: 'QZ_Circle2', a: 'QZ_Arrowa' };
   override readonly compShortcutNames = {
@@ -57,7 +57,7 @@ export class BoardController extends withOperations(
   pinQuickToolBar = wasPinned();
   /** What was selected when play mode began; co-editors may change or delete it meanwhile. */
   playModeSelectedIds: readonly HeldId[] = [];
-  playedFrom: View | null = null;
+  playedFrom: ViewportPlace | null = null;
   readonly inkOnDark = new InkOnDark(this);
 
   override start(): void {

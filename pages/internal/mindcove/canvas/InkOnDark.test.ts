@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import '#styles/index.css';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { Stage } from '#editor/canvas/sheets/Stage.ts';
+import { SheetStage } from '#editor/canvas/sheets/SheetStage.ts';
 import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -103,7 +103,7 @@ test.each([
   for (const x of [300, 10]) await editor.invokeComponent('QZ_Text', 'new', x, 10, { noselectcomp: true });
   (await editor.use('gridController'))?.setBackground(color);
   qz_main.IDEAMODE = kind === 'IDEAMODE';
-  const stage = new Stage(editor, await pageSheet(editor, page));
+  const stage = new SheetStage(editor, await pageSheet(editor, page));
   await stage.show(document.body);
   onTestFinished(() => stage.remove());
   const texts = [...stage.element.querySelectorAll('.qzWFCompCls')].slice(1);

@@ -17,7 +17,7 @@ const [tooSmall, legible] = [9, 11];
 const samples = ['Text', 'Heading'];
 
 /** A board is written on without a tool. */
-export const writingOperations = {
+export const boardWritingOperations = {
   /** A letter begins the text of what is selected, or goes on with it. Answers whether it is one for a text, and no tool. */
   takeLetter(event: KeyboardEvent): boolean {
     const items = this.selectedItems;

@@ -5,7 +5,7 @@ import { QZ_Main } from '#editor/main/QZ_Main.ts';
 import { BoardController } from '../canvas/BoardController.ts';
 import { appearance } from '../features/appearance/feature.ts';
 import { files } from '../features/files/feature.ts';
-import { library } from '../features/library/feature.ts';
+import { boardLibrary } from '../features/library/feature.ts';
 import { tools } from '../features/tools/feature.ts';
 import { BoardWindow } from '../window/BoardWindow.ts';
 
@@ -13,7 +13,7 @@ import { BoardWindow } from '../window/BoardWindow.ts';
 const drawer = defineEditor({
   Controller: BoardController,
   Window: BoardWindow,
-  features: [tools, appearance, library, packs, files, fonts],
+  features: [tools, appearance, boardLibrary, packs, files, fonts],
 });
 
 export class DrawingMain extends QZ_Main {

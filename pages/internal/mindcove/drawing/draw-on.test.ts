@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Board } from '#contract/powerups/kanban.ts';
+import type { KanbanBoard } from '#contract/powerups/kanban.ts';
 import type { QZ_Note2 } from '#editor/components/notes/QZ_Note2.ts';
 import type { QZ_Kanban_ID } from '#editor/powerups/kanban/QZ_Kanban_ID.ts';
 import { RoomController } from '#editor/room/RoomController.ts';
@@ -25,7 +25,7 @@ test('rows that become a new Kanban board bring their own lists in their order, 
     { title: 'Prices', list: 'Review' },
   ];
   await drawOn(editor, { kind: 'items', type: 'kanban', items, title: 'Roadmap' }, false);
-  const { columns, settings } = (page.childComponents.data[0] as QZ_Kanban_ID).document as Board;
+  const { columns, settings } = (page.childComponents.data[0] as QZ_Kanban_ID).document as KanbanBoard;
   const lists = columns.map(({ title, cards }) => [title, cards.map((card) => card.title)]);
   expect([settings.boardTitle, lists]).toEqual([
     'Roadmap',

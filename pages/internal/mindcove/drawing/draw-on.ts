@@ -1,18 +1,18 @@
 import type { AutomationFields } from '#contract/automations/calls.ts';
-import type { Drawing } from '#contract/automations/drawing.ts';
-import { type PlacedItem, type Placing, placings } from '#contract/automations/placing.ts';
+import type { RunDrawing } from '#contract/automations/drawing.ts';
+import { type ItemPlacing, type PlacedItem, placings } from '#contract/automations/placing.ts';
 import { componentOf, madeTypeOf } from '#contract/automations/types.ts';
 import { markupOf } from '#contract/markup.ts';
 import { tableFromGrid } from '#contract/powerups/boardtable.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
-import { drawPicture } from '#editor/canvas/sheets/draw-sheet.ts';
+import { drawSheetPicture } from '#editor/canvas/sheets/draw-sheet.ts';
 import { itemsSheet } from '#editor/canvas/sheets/sheets.ts';
 import { shrinkToBox } from '#editor/components/base/fitting-size.ts';
 import type { Generated } from '#editor/components/base/GeneratingToolbar.ts';
 import type { QZ_Note2 } from '#editor/components/notes/QZ_Note2.ts';
-import { aiTools } from '#editor/generating/ai-tools.ts';
 import { whenSettled } from '#editor/generating/batch/settle.ts';
 import { changeContent } from '#editor/generating/change-content.ts';
+import { loadAITools } from '#editor/generating/load-ai-tools.ts';
 import { obstacleIn } from '#editor/generating/obstacle.ts';
 import { roomFor } from '#editor/generating/place-freely.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -31,7 +31,11 @@ const joinTime = 15_000;
 const between = 24;
 
 /** Puts what was made onto the board, and saves it. Rejects with a sentence for the user. `beginPicture` runs before a picture is taken, where one is wanted. */
-export async function drawOn(editor: EditorController, what: Drawing['what'], beginPicture: false | (() => Promise<void>)): Promise<Drawn> {
+export async function drawOn(
+  editor: EditorController,
+  what: RunDrawing['what'],
+  beginPicture: false | (() => Promise<void>),
+): Promise<Drawn> {
   await whenJoined(editor);
   const problem = editor.loadingProblem || obstacleIn(editor);
   if (problem || !editor.page) throw new Error(problem || 'The board could not be opened.');
@@ -48,16 +52,16 @@ export async function drawOn(editor: EditorController, what: Drawing['what'], be
   return { itemIds: components.map(({ cid }) => cid), credits, ...(picture && { picture }) };
 }
 
-function put(editor: EditorController, page: QZ_Page, what: Drawing['what']): Promise<readonly QZ_Component[]> {
+function put(editor: EditorController, page: QZ_Page, what: RunDrawing['what']): Promise<readonly QZ_Component[]> {
   if (what.kind === 'items') return place(editor, page, what);
   if (what.kind === 'update') return update(editor, what);
-  return aiTools(editor).then((tools) => tools.showResults(what.made, page));
+  return loadAITools(editor).then((tools) => tools.showResults(what.made, page));
 }
 
 /** Has the AI write a component anew, or add what is new to it. */
 async function update(
   editor: EditorController,
-  { itemId, how, wish }: Extract<Drawing['what'], { kind: 'update' }>,
+  { itemId, how, wish }: Extract<RunDrawing['what'], { kind: 'update' }>,
 ): Promise<QZ_Component[]> {
   const component = (await find(editor, itemId)) as Generated;
   const task = how === 'add' ? 'Keep all that is there, and add only what is new.' : 'Write all of it anew.';
@@ -70,7 +74,7 @@ async function update(
 async function place(
   editor: EditorController,
   page: QZ_Page,
-  { type, items, itemId, title = '' }: Extract<Drawing['what'], { kind: 'items' }>,
+  { type, items, itemId, title = '' }: Extract<RunDrawing['what'], { kind: 'items' }>,
 ): Promise<QZ_Component[]> {
   const placing = placings[type];
   const made = madeTypeOf(type);
@@ -93,7 +97,7 @@ async function place(
 function addItems(
   component: PowerUp,
   items: readonly PlacedItem[],
-  add: NonNullable<Placing['add']>,
+  add: NonNullable<ItemPlacing['add']>,
   begin?: (document: never) => void,
 ): void {
   const document = component.readText(component.data);
@@ -152,6 +156,6 @@ async function whenJoined({ lifetime }: EditorController): Promise<void> {
 }
 
 async function pictureOf(editor: EditorController, components: readonly QZ_Component[]): Promise<string> {
-  const { bytes } = await drawPicture(editor, itemsSheet(components, editor.page as QZ_Page));
+  const { bytes } = await drawSheetPicture(editor, itemsSheet(components, editor.page as QZ_Page));
   return bytes.toBase64();
 }

@@ -2,7 +2,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { incompleteReply } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
 import type { AutomationFields } from '#contract/automations/calls.ts';
-import type { Drawing } from '#contract/automations/drawing.ts';
+import type { RunDrawing } from '#contract/automations/drawing.ts';
 import { ServiceStore } from '#editor/store/ServiceStore.ts';
 import { automationCall } from '#subjects/automations/call.ts';
 import { blankBoard } from '#subjects/workspaces/create/starts.ts';
@@ -25,7 +25,7 @@ if (drawing) {
   await shell.destroyWindow();
 }
 
-async function draw({ run, claim, board, what, isPictured }: Drawing): Promise<void> {
+async function draw({ run, claim, board, what, isPictured }: RunDrawing): Promise<void> {
   let stage: Stage = what.kind === 'update' ? 'making' : 'drawing';
   const say = async (next = stage) => {
     stage = next;
@@ -59,7 +59,7 @@ async function draw({ run, claim, board, what, isPictured }: Drawing): Promise<v
 }
 
 /** Under the id that the run knows, so there is never a second one. Those of its space hear of it. */
-async function makeBoard({ id, title, space }: Drawing['board']): Promise<void> {
+async function makeBoard({ id, title, space }: RunDrawing['board']): Promise<void> {
   const { makeProject } = await import('#subjects/workspaces/create/create-project.ts');
   await makeProject(blankBoard, title, space, '', id);
 }

@@ -1,5 +1,5 @@
 import { tellProblem } from '#common/problems.ts';
-import { aiTools } from '#editor/generating/ai-tools.ts';
+import { loadAITools } from '#editor/generating/load-ai-tools.ts';
 import { QZ_Main } from '#editor/main/QZ_Main.ts';
 import type { ProjectStore } from '#editor/store/ProjectStore.ts';
 import { whiteboard } from './whiteboard.ts';
@@ -18,6 +18,6 @@ export class BoardMain extends QZ_Main {
   override async onLoadInterface(store: ProjectStore): Promise<void> {
     await super.onLoadInterface(store);
     const { editorController: editor } = this;
-    if (this.MCPACTION && editor.EDITOR) await (await aiTools(editor)).importMCPAction().catch(tellProblem);
+    if (this.MCPACTION && editor.EDITOR) await (await loadAITools(editor)).importMCPAction().catch(tellProblem);
   }
 }

@@ -5,7 +5,7 @@ import { aiTools } from '#editor/features/ai-tools/feature.ts';
 import { shapes } from '#editor/features/artwork/feature.ts';
 import { exporting } from '#editor/features/export/feature.ts';
 import type { Feature } from '#editor/features/Feature.ts';
-import { layers } from '#editor/features/layers/feature.ts';
+import { layersPanel } from '#editor/features/layers/feature.ts';
 import { pageSetup } from '#editor/features/page-setup/feature.ts';
 import { pages } from '#editor/features/pages/feature.ts';
 import { powerups } from '#editor/features/powerups/feature.ts';
@@ -19,7 +19,7 @@ export const artwork: Feature = { ...shapes, panel: undefined };
 export const boardPages: Feature = { ...fromMenu(pages), parts: { barLeft: pagesButton } };
 /** The page setup of a board, which opens from the panel of the pages. */
 export const boardPageSetup: Feature = { ...pageSetup, menus: {} };
-export const boardLayers = fromMenu(layers);
+export const boardLayers = fromMenu(layersPanel);
 export const boardPowerups: Feature = { ...fromMenu(powerups), parts: { ...powerups.parts, barLeft: powerupsButton } };
 
 /** The AI tools of a board: what can be made of a component stays in its menu. To create with AI, a board has a box of its own. */

@@ -32,7 +32,7 @@ import { autopilot } from '../features/autopilot/feature.ts';
 import { brandKits } from '../features/brand-kits/feature.ts';
 import { connectedApps } from '../features/connected-apps/feature.ts';
 import { files } from '../features/files/feature.ts';
-import { library } from '../features/library/feature.ts';
+import { boardLibrary } from '../features/library/feature.ts';
 import { ownAgent } from '../features/own-agent/feature.ts';
 import { personas } from '../features/personas/feature.ts';
 import { pins } from '../features/pins/feature.ts';
@@ -40,7 +40,7 @@ import { links, play } from '../features/presenting/feature.ts';
 import { search } from '../features/search/feature.ts';
 import { boardSkills } from '../features/skills/feature.ts';
 import { starter } from '../features/starter/feature.ts';
-import { store, templates } from '../features/templates/feature.ts';
+import { boardStore, boardTemplates } from '../features/templates/feature.ts';
 import { timer } from '../features/timer/feature.ts';
 import { tools } from '../features/tools/feature.ts';
 import { boardPencil } from '../features/tools/pencil.ts';
@@ -54,13 +54,13 @@ export const whiteboard = defineEditor({
     rename,
     // In the order of the tool pill
     tools,
-    templates,
+    boardTemplates,
     boardPencil,
     pins,
     appearance,
     boardPageSetup,
     boardPages,
-    library,
+    boardLibrary,
     packs,
     files,
     web,
@@ -73,7 +73,7 @@ export const whiteboard = defineEditor({
     boardLayers,
     revisions,
     activity,
-    store,
+    boardStore,
     powerupStore,
     boardPowerups,
     boardExport,

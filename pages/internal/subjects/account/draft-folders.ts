@@ -3,7 +3,7 @@ export async function draftFolders(): Promise<FileSystemDirectoryHandle> {
   return (await navigator.storage.getDirectory()).getDirectoryHandle('drafts', { create: true });
 }
 
-export async function hasDrafts(): Promise<boolean> {
+export async function hasAnyDrafts(): Promise<boolean> {
   for await (const folder of (await draftFolders()).values()) {
     if (folder instanceof FileSystemDirectoryHandle && !(await folder.keys().next()).done) return true;
   }

@@ -2,7 +2,7 @@ import { isAnythingCutOff } from '#common/kept/drawer.ts';
 import { shell } from '#common/shell.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { isEditorPage } from '../editor-pages.ts';
-import { hasDrafts } from './draft-folders.ts';
+import { hasAnyDrafts } from './draft-folders.ts';
 
 /** The other editors, each in front while it asks about unsaved work. False as soon as the user keeps one open. */
 export async function closeOtherWindows(): Promise<boolean> {
@@ -17,7 +17,7 @@ export async function closeOtherWindows(): Promise<boolean> {
 
 /** A window that ended suddenly has left its unsaved pages on this machine, and signing out removes them. */
 export async function mayLoseDrafts(): Promise<boolean> {
-  if (!(await hasDrafts()) && !(await isAnythingCutOff())) return true;
+  if (!(await hasAnyDrafts()) && !(await isAnythingCutOff())) return true;
   const detail = 'It comes back when you open its project. Logging out removes it.';
   return confirm('This computer holds work that was never saved.', { detail, action: 'Log out', danger: true });
 }

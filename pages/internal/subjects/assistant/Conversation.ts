@@ -28,10 +28,10 @@ export interface Card {
 }
 
 /** An entry of a conversation. They are kept in the order in which they show. */
-export type Entry = QZ_HalvoroChatItem | StepRow | Card;
+export type ConversationEntry = QZ_HalvoroChatItem | StepRow | Card;
 
-export const isStep = (entry: Entry): entry is StepRow => 'kind' in entry && entry.kind === 'step';
-export const isCard = (entry: Entry): entry is Card => 'kind' in entry && entry.kind === 'card';
+export const isStep = (entry: ConversationEntry): entry is StepRow => 'kind' in entry && entry.kind === 'step';
+export const isCard = (entry: ConversationEntry): entry is Card => 'kind' in entry && entry.kind === 'card';
 
 /** Nothing came of it: what is true `instead` of the answer, and why, to stand beside what else was done. */
 interface Undone {
@@ -56,7 +56,7 @@ const mostKept = 60;
 
 /** A conversation with the assistant: what was said, and the one turn that may be running. `changed` tells its view. */
 export class Conversation {
-  readonly entries: Entry[] = [];
+  readonly entries: ConversationEntry[] = [];
   /** A question was sent, and no word of its answer has come. */
   thinking = false;
   /** The answer is arriving. */
@@ -102,7 +102,7 @@ export class Conversation {
     this.sessionid = sessionid;
     for (const [message, isCreator] of said) {
       if (isCreator) this.addUser(message);
-      else this.updateMessage(itemOf({ ...byAssistant, message }));
+      else this.updateMessage(newChatItem({ ...byAssistant, message }));
     }
   }
 
@@ -137,7 +137,7 @@ export class Conversation {
     const turn = guidGenerator();
     this.lifetime = new AbortController();
     this.addUser(words);
-    this.lastXResponse = itemOf(byAssistant);
+    this.lastXResponse = newChatItem(byAssistant);
     this.updateMessage(this.lastXResponse);
     this.turn = turn;
     this.thinking = true;
@@ -269,7 +269,7 @@ export class Conversation {
   }
 
   /** The words that are still to come stand below it. */
-  private putAboveNext(entry: Entry): void {
+  private putAboveNext(entry: ConversationEntry): void {
     const next = this.lastXResponse && !this.lastXResponse.message ? this.entries.indexOf(this.lastXResponse) : -1;
     this.entries.splice(next < 0 ? this.entries.length : next, 0, entry);
   }
@@ -277,7 +277,7 @@ export class Conversation {
   /** What else the running turn says stands in a bubble of its own. */
   private continueBelow(): void {
     this.saidAbove = this.said.length;
-    this.lastXResponse = itemOf(byAssistant);
+    this.lastXResponse = newChatItem(byAssistant);
     this.updateMessage(this.lastXResponse);
   }
 
@@ -339,7 +339,7 @@ export class Conversation {
 
   /** A message of the assistant that answers no question. */
   say(message: string): void {
-    this.updateMessage(itemOf({ ...byAssistant, message }));
+    this.updateMessage(newChatItem({ ...byAssistant, message }));
     this.changed();
   }
 
@@ -347,7 +347,7 @@ export class Conversation {
   addUser(message: string): void {
     const { username, firstName } = QZ_UserSession.getUser();
     const from = { creator: username, creatorFirstName: firstName, isCreator: true, imageUrl: avatarURL(username, 24) };
-    this.updateMessage(itemOf({ message, ...from }));
+    this.updateMessage(newChatItem({ message, ...from }));
   }
 
   /** Lists a message. Of several by the same author in a row, the first has the name. */
@@ -405,5 +405,5 @@ export const byAssistant = {
   halvoro: true,
 };
 
-export const itemOf = (values: Partial<QZ_HalvoroChatItem>): QZ_HalvoroChatItem =>
+export const newChatItem = (values: Partial<QZ_HalvoroChatItem>): QZ_HalvoroChatItem =>
   Object.assign(new QZ_HalvoroChatItem(), { id: guidGenerator(), createDate: new Date(), message: '' }, values);

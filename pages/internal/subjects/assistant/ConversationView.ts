@@ -5,9 +5,9 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import type { QZ_HalvoroChatItem } from '#common/records/QZ_HalvoroChatItem.ts';
 import { toolButton } from '#common/widgets/controls.ts';
-import { MessageBox } from '../mentions/MessageBox.ts';
+import { MessageField } from '../mentions/MessageField.ts';
 import { AnswerText } from './AnswerText.ts';
-import { type Conversation, type Entry, isCard, isStep } from './Conversation.ts';
+import { type Conversation, type ConversationEntry, isCard, isStep } from './Conversation.ts';
 import { Following } from './Following.ts';
 import { stepRow } from './step-row.ts';
 
@@ -49,7 +49,7 @@ export class ConversationView {
   readonly element = Object.assign(document.createElement('div'), { className: 'assistant' });
   readonly list = Object.assign(document.createElement('div'), { className: 'qz-scroll qz-chat' });
   readonly following = new Following(this.list);
-  readonly box: MessageBox;
+  readonly box: MessageField;
   private readonly answers = new Map<string | null, AnswerText>();
   private updateCount = 0;
   private goesToEnd = false;
@@ -62,7 +62,7 @@ export class ConversationView {
   ) {
     const { mark = '' } = options;
     Object.assign(this.list, { id: `qzHalvoroChatPanel${mark}`, role: 'log', ariaLabel: 'Conversation with Veka', tabIndex: 0 });
-    this.box = new MessageBox({
+    this.box = new MessageField({
       id: `qzHalvoroInput${mark}`,
       candidates: () => [],
       send: () => this.send(),
@@ -162,7 +162,7 @@ export class ConversationView {
       </div>`;
   }
 
-  private readonly row = (entry: Entry): unknown => {
+  private readonly row = (entry: ConversationEntry): unknown => {
     if (isStep(entry)) return stepRow(entry);
     if (isCard(entry)) return entry.draw();
     const { id, isCreator, messageStr } = entry;
@@ -204,4 +204,4 @@ export class ConversationView {
 /** So many at the end of an answer are always laid out. */
 const shownBlocks = 16;
 
-const keyOf = (entry: Entry) => ('kind' in entry ? entry.key : entry.id);
+const keyOf = (entry: ConversationEntry) => ('kind' in entry ? entry.key : entry.id);

@@ -69,7 +69,7 @@ export class QZ_AIAttachWidget {
   /** Takes the place of the file before it. The user is told why one cannot go along. */
   attach(file: File): void {
     const { options } = this;
-    const refusal = refusalOf(file, options.limits);
+    const refusal = attachmentRefusal(file, options.limits);
     if (refusal) {
       display_ActionIndicator(refusal);
       return;
@@ -140,7 +140,7 @@ function kindOf({ name, type }: File): keyof AttachLimits | undefined {
 const named: Readonly<Record<keyof AttachLimits, string>> = { image: 'Image', pdf: 'PDF', text: 'Document' };
 
 /** The reason why a file cannot go along with a prompt. */
-export const refusalOf = (file: File, limits = usualLimits): string | undefined =>
+export const attachmentRefusal = (file: File, limits = usualLimits): string | undefined =>
   kindOf(file) ? tooLarge(file, limits) : 'Unsupported file. Pick an image, text, or PDF.';
 
 /** The reason why a file is too large, for a composer that says itself which files it reads. */

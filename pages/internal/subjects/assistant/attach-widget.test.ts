@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { QZ_AIAttachWidget, refusalOf, tooLarge } from './QZ_AIAttachWidget.ts';
+import { attachmentRefusal, QZ_AIAttachWidget, tooLarge } from './QZ_AIAttachWidget.ts';
 
 const file = (name: string, type = '', size = 1) => new File([new Uint8Array(size)], name, { type });
 
@@ -11,7 +11,7 @@ test.each([
   [file('a.pdf', '', 5 * 2 ** 20 + 1), 'PDF too large. Maximum size is 5MB.'],
   [file('a.png', 'image/png', 10 * 2 ** 20 + 1), 'Image too large. Maximum size is 10MB.'],
   [file('a.exe'), 'Unsupported file. Pick an image, text, or PDF.'],
-])('%o may go along, or the user hears why not', (given, refusal) => expect(refusalOf(given)).toBe(refusal));
+])('%o may go along, or the user hears why not', (given, refusal) => expect(attachmentRefusal(given)).toBe(refusal));
 
 test('a composer that reads more kinds of files minds only their size', () => {
   expect(tooLarge(file('Plan.docx', '', 6 * 2 ** 20))).toBeUndefined();

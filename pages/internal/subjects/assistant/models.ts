@@ -2,9 +2,9 @@ import type { IconName } from '#common/icons.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import type { OfferedModels } from '#contract/ai/requests.ts';
 
-export type Media = keyof OfferedModels;
+export type MediaModelKind = keyof OfferedModels;
 
-const media: Readonly<Record<Media, { label: string; icon: IconName }>> = {
+const media: Readonly<Record<MediaModelKind, { label: string; icon: IconName }>> = {
   modeltype: { label: 'Text', icon: 'letter-t' },
   imagemodeltype: { label: 'Images', icon: 'photo' },
   audiomodeltype: { label: 'Audio', icon: 'music' },
@@ -15,9 +15,9 @@ const media: Readonly<Record<Media, { label: string; icon: IconName }>> = {
 /** A menu of the models for each kind of content, or only for some. An empty choice leaves it to the service. */
 export function modelItems(
   offered: OfferedModels,
-  selected: Partial<Record<Media, string>>,
-  choose: (key: Media, model: string) => unknown,
-  only = Object.keys(media) as readonly Media[],
+  selected: Partial<Record<MediaModelKind, string>>,
+  choose: (key: MediaModelKind, model: string) => unknown,
+  only = Object.keys(media) as readonly MediaModelKind[],
 ): MenuItem[] {
   return only.map((key) => {
     const { [key]: chosen = '' } = selected;

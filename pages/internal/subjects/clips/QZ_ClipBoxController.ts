@@ -5,8 +5,8 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import type { Clip } from '#contract/clips.ts';
-import { card } from './card.ts';
-import { countLabel, launcher } from './launcher.ts';
+import { clipsCard } from './card.ts';
+import { clipsLauncher, countLabel } from './launcher.ts';
 import { type ClipSource, QZ_Snipjar } from './QZ_Snipjar.ts';
 import { type ClipTargets, groupsOf, targetsFor } from './targets.ts';
 
@@ -87,7 +87,7 @@ export class QZ_ClipBoxController {
 
   /** In the bar of the window. */
   launcher(): unknown {
-    return launcher(this);
+    return clipsLauncher(this);
   }
 
   /** Beside the launcher, which may have to be drawn first. */
@@ -96,7 +96,7 @@ export class QZ_ClipBoxController {
     if (!button || this.isOpen || this.rows.length === 0) return;
     const popover = popoverElement('Clips', 'clips');
     popover.id = 'qzClipBox';
-    render(card(this), popover);
+    render(clipsCard(this), popover);
     const signal = openPopover(button, popover);
     if (!signal) return;
     this.popover = popover;
@@ -119,7 +119,7 @@ export class QZ_ClipBoxController {
 
   redraw(): void {
     this.options.redraw();
-    if (this.popover) render(card(this), this.popover);
+    if (this.popover) render(clipsCard(this), this.popover);
   }
 
   // What the user chooses

@@ -4,15 +4,15 @@ import { formatAgo } from '#common/records/dates.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { rows } from '#common/templates.ts';
 import { checkBox, choice, dropDown } from '#common/widgets/controls.ts';
-import { iconOf } from '../project-icon.ts';
+import { projectIconOf } from '../project-icon.ts';
 import { countLabel } from './launcher.ts';
 import type { ClipRow, QZ_ClipBoxController } from './QZ_ClipBoxController.ts';
-import { kindNames } from './targets.ts';
+import { clipKindNames } from './targets.ts';
 
 const looks = { plain: 'Outline', hifi: 'As it looks' } as const;
 
 /** The clips, what each becomes, and the way onto the board. */
-export function card(box: QZ_ClipBoxController): TemplateResult {
+export function clipsCard(box: QZ_ClipBoxController): TemplateResult {
   const { options } = box;
   return html`<header class="clips-head"><b>${countLabel(box.rows.length)}</b><span class="qz-quiet">from your browser</span></header>
     <ul class="clips-list qz-scroll" aria-label="Clips">${rows(box.rows, (row) => entry(box, row))}</ul>
@@ -22,7 +22,7 @@ export function card(box: QZ_ClipBoxController): TemplateResult {
 function entry(box: QZ_ClipBoxController, row: ClipRow): TemplateResult {
   const { clip, targets, target } = row;
   const label = clip.label || clip.host || 'Clip';
-  const about = [kindNames[clip.kind] ?? 'Clip', clip.host, formatAgo(new Date(clip.createdAt))].filter(Boolean).join(' · ');
+  const about = [clipKindNames[clip.kind] ?? 'Clip', clip.host, formatAgo(new Date(clip.createdAt))].filter(Boolean).join(' · ');
   const tick = ({ currentTarget }: Event) => {
     row.isTicked = (currentTarget as HTMLInputElement).checked;
     box.redraw();
@@ -72,7 +72,7 @@ function boards({ options }: QZ_ClipBoxController): TemplateResult {
   const list = options.boards?.() ?? [];
   const item = (board: QZ_Project) => {
     return html`<li><button class="qz-entry" @click=${() => options.openBoard?.(board)}>
-      ${icon(iconOf(board))}<span><b>${board.title || 'Untitled'}</b><small>${board.drawingType === 'mindcove' ? 'Board' : 'Wireframe'}</small></span>
+      ${icon(projectIconOf(board))}<span><b>${board.title || 'Untitled'}</b><small>${board.drawingType === 'mindcove' ? 'Board' : 'Wireframe'}</small></span>
     </button></li>`;
   };
   if (list.length === 0) return html`<p class="qz-quiet clips-foot">Open a board to bring them there.</p>`;

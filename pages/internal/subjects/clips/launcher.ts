@@ -5,7 +5,7 @@ import type { QZ_ClipBoxController } from './QZ_ClipBoxController.ts';
 export const countLabel = (count: number): string => `${count} ${count === 1 ? 'clip' : 'clips'}`;
 
 /** The button that tells how many clips wait, and opens their card. */
-export function launcher(box: QZ_ClipBoxController): unknown {
+export function clipsLauncher(box: QZ_ClipBoxController): unknown {
   const { rows, busy } = box;
   if (rows.length === 0) return nothing;
   const label = busy ? 'Importing…' : countLabel(rows.length);

@@ -37,7 +37,7 @@ const preferred: Readonly<Record<ClipKind, readonly string[]>> = {
   'clip:video': ['video'],
 };
 
-export const kindNames: Readonly<Record<string, string>> = { 'clip:page': 'Page', 'clip:image': 'Picture', 'clip:video': 'Recording' };
+export const clipKindNames: Readonly<Record<string, string>> = { 'clip:page': 'Page', 'clip:image': 'Picture', 'clip:video': 'Recording' };
 
 /** The keys that a clip is offered, and the one that it starts with. */
 export function targetsFor({ kind, parts }: Pick<Clip, 'kind' | 'parts'>, targets: ClipTargets): { targets: string[]; picked: string } {

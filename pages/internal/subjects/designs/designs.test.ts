@@ -5,7 +5,7 @@ import { fakeService } from '#editor/testing/fake-service.ts';
 import { DesignFilesController } from './DesignFilesController.ts';
 import { readEmbedCode } from './embeds/services.ts';
 import { thirdpartyApps } from './outside/tools.ts';
-import { placeAt } from './review/picture-comments.ts';
+import { markerPlace } from './review/picture-comments.ts';
 import { validateUploadFiles } from './uploads.ts';
 import { Comparison } from './viewers/Comparison.ts';
 
@@ -25,7 +25,7 @@ test.each([
   [110, 120.4, '200,200'],
   [-5, 900, '0,500'],
 ])('the point %d, %d of a picture at half its size is stored as %s', (x, y, place) => {
-  expect(placeAt(x, y, new DOMRect(10, 20, 500, 250), { width: 1000, height: 500 })).toBe(place);
+  expect(markerPlace(x, y, new DOMRect(10, 20, 500, 250), { width: 1000, height: 500 })).toBe(place);
 });
 
 test.each([

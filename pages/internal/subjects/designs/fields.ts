@@ -22,7 +22,7 @@ export function onEscape(event: KeyboardEvent, end: () => void): void {
 }
 
 /** Follows the pointer from a press until its release. */
-export function followPointer(press: PointerEvent, move: (event: PointerEvent) => void, end?: () => void): void {
+export function followDrag(press: PointerEvent, move: (event: PointerEvent) => void, end?: () => void): void {
   if (press.button !== 0) return;
   const element = press.currentTarget as HTMLElement;
   const drag = new AbortController();

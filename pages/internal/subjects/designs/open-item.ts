@@ -2,8 +2,8 @@ import { tellProblem } from '#common/problems.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 
 const openers: Record<string, (project: QZ_Project) => Promise<void>> = {
-  designfile: async (project) => (await import('./preview.ts')).openPreview(project),
-  designembed: async (project) => (await import('./embeds/DesignEmbedsController.ts')).openPreview(project),
+  designfile: async (project) => (await import('./preview.ts')).openDesignFilePreview(project),
+  designembed: async (project) => (await import('./embeds/DesignEmbedsController.ts')).openEmbedPreview(project),
   thirdpartyapp: async (project) => (await import('./outside/open-outside.ts')).openThirdpartyProject(project),
 };
 

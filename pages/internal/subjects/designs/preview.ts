@@ -19,7 +19,7 @@ import { VideoViewer } from './viewers/VideoViewer.ts';
 import type { Viewer } from './viewers/Viewer.ts';
 
 /** Shows a design file over the whole window, at its master version, until the user closes it. */
-export function openPreview(project: QZ_Project): Promise<void> {
+export function openDesignFilePreview(project: QZ_Project): Promise<void> {
   const file = new DesignFilesController(project);
   const viewer: Viewer = new (viewers[project.category] ?? PictureViewer)(file);
   const { designfileCommentsController: comments } = file;

@@ -9,7 +9,7 @@ import { colorButton } from '#common/widgets/fields/color-box.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
-import { iconOf } from '../project-icon.ts';
+import { projectIconOf } from '../project-icon.ts';
 import type { DesignFilesController } from './DesignFilesController.ts';
 import { onEscape, takeFocus, typed } from './fields.ts';
 
@@ -30,7 +30,7 @@ function versionList(file: DesignFilesController): TemplateResult {
   const { versions } = selectedDesignFile;
   const isEditable = file.canUserModify && !comparison;
   const add = async () => {
-    const { chooseFiles, uploadVersions } = await import('./uploads.ts');
+    const { chooseDesignFiles: chooseFiles, uploadVersions } = await import('./uploads.ts');
     const files = await chooseFiles();
     if (files.length === 0) return;
     file.displayViewMode();
@@ -63,7 +63,7 @@ function versionRow(file: DesignFilesController, version: QZ_DesignFileVersion, 
   const { comparison } = file;
   const isMaster = id === file.selectedDesignFile.masterfileid;
   const isMarked = comparison ? comparison.has(id) : id === file.selectedDesignFileVersion.id;
-  const picture = html`<span class="design-thumb">${thumbnailURL ? html`<img src=${thumbnailURL} alt="" draggable="false" />` : icon(iconOf(file.project))}</span>`;
+  const picture = html`<span class="design-thumb">${thumbnailURL ? html`<img src=${thumbnailURL} alt="" draggable="false" />` : icon(projectIconOf(file.project))}</span>`;
 
   if (id === file.versionIdOnEdit) {
     const save = (event: Event) => file.versionIdOnEdit === id && file.saveEditVersionHandler(typed(event));

@@ -23,7 +23,7 @@ export async function uploadVersions(files: File[], { id, category }: QZ_Project
   return (await send(files, category, 'designversionupload', { designfileid: id }, announce)).findLast(Boolean);
 }
 
-export const chooseFiles = (): Promise<File[]> =>
+export const chooseDesignFiles = (): Promise<File[]> =>
   pickFiles({ accept: '.jpg,.jpeg,.gif,.png,.svg,.pdf,.mp4,.ogg,.ogv,.webm,.mp3,.wav', multiple: true });
 
 /** The files that pass, and one sentence for each kind of refusal. */

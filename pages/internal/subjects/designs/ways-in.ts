@@ -4,7 +4,7 @@ import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 /** The ways by which what is made elsewhere comes into a workspace. Each loads when it is taken. */
 export function waysIn(space: QZ_Atelion): { label: string; hint: string; icon: IconName; run(): Promise<unknown> }[] {
   const upload = async () => {
-    const { chooseFiles, uploadDesignFiles } = await import('./uploads.ts');
+    const { chooseDesignFiles: chooseFiles, uploadDesignFiles } = await import('./uploads.ts');
     await uploadDesignFiles(await chooseFiles(), space.id);
   };
   const embed = async () => (await import('./embeds/add-embed.ts')).createNewDesignEmbedHandler(space.id);

@@ -2,13 +2,13 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import type { DraftRecord, OpenedProject } from '#contract/main/files.ts';
 import type { FileController } from './FileController.ts';
 import type { FileStore } from './FileStore.ts';
-import { type FileKind, kindOf } from './kinds.ts';
+import { type ProjectFileKind, projectFileKindOf } from './kinds.ts';
 
 /** The state that the topics of the file controller share. The window's main object holds what others read of the open file. */
 export class FileState {
   /** The open project has no file yet. */
   isUnsavedProject = false;
-  unsavedProjectType: FileKind = 'wire';
+  unsavedProjectType: ProjectFileKind = 'wire';
   /** What its first save proposes as the name. */
   unsavedTitle = 'Untitled';
   /** The palette of the next new file. */
@@ -27,8 +27,8 @@ export class FileState {
     readonly noteChange = (): void => {},
   ) {}
 
-  get kind(): FileKind {
-    return this.filePath ? kindOf(this.filePath) : this.unsavedProjectType;
+  get kind(): ProjectFileKind {
+    return this.filePath ? projectFileKindOf(this.filePath) : this.unsavedProjectType;
   }
 
   /** What a draft of the project is called. */

@@ -7,7 +7,7 @@ import type { FileSymbol } from '#contract/project-import.ts';
 import type { DocumentRecord } from '#contract/records/DocumentRecord.ts';
 import type { FileController } from './FileController.ts';
 import { categoryXml, drawingTypes } from './kinds.ts';
-import { ProjectFolder } from './ProjectFolder.ts';
+import { ProjectFileAssets } from './ProjectFileAssets.ts';
 import { fileRevisions } from './revisions.ts';
 import { type TrashedPage, trashListing } from './trash.ts';
 
@@ -21,14 +21,14 @@ export class FileStore {
     delete: (revision: QZ_Revision) => this.noted(fileRevisions.delete(revision)),
   };
 
-  readonly files: ProjectFolder;
+  readonly files: ProjectFileAssets;
 
   constructor(
     private readonly opened: OpenedProject,
     private readonly title: string,
     private readonly controller: FileController,
   ) {
-    this.files = new ProjectFolder(controller);
+    this.files = new ProjectFileAssets(controller);
   }
 
   readonly document = {

@@ -1,8 +1,8 @@
 import { shell } from '#common/shell.ts';
-import type { FileKind } from './kinds.ts';
+import type { ProjectFileKind } from './kinds.ts';
 
 /** Asks where to save a project of this kind; undefined when the user cancels. */
-export async function askFilePath(kind: FileKind, defaultPath = `Untitled.${kind}`): Promise<string | undefined> {
+export async function askFilePath(kind: ProjectFileKind, defaultPath = `Untitled.${kind}`): Promise<string | undefined> {
   const extension = `.${kind}`;
   const message = `Enter file name with ${extension} extension`;
   const path = await shell.showSaveDialog({ defaultPath, message, filters: [{ name: extension, extensions: [kind] }] });

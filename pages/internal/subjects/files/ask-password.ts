@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { alert } from '#common/widgets/questions.ts';
-import type { FileKind } from './kinds.ts';
+import type { ProjectFileKind } from './kinds.ts';
 
 /** The password of a protected file, trimmed; undefined when the user cancels. That of an import is asked for over the open dialog. */
-export function askPassword(imported?: FileKind): Promise<string | undefined> {
+export function askPassword(imported?: ProjectFileKind): Promise<string | undefined> {
   let typed = '';
   const write = ({ currentTarget }: Event) => {
     typed = (currentTarget as HTMLInputElement).value.trim();

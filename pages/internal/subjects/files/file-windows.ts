@@ -2,7 +2,7 @@ import { shared, shell } from '#common/shell.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { DraftRecord } from '#contract/main/files.ts';
 import { boardPage, wireframingPage } from '../editor-pages.ts';
-import type { FileKind, PageSize } from './kinds.ts';
+import type { PageSize, ProjectFileKind } from './kinds.ts';
 
 /** The page that edits each kind of file. */
 const editors: Partial<Record<string, string>> = {
@@ -27,7 +27,7 @@ export async function openFileWindow(path: string): Promise<void> {
 
 /** Opens a window with a new project, which asks for its file at the first save. */
 export async function openNewProjectWindow(
-  kind: FileKind,
+  kind: ProjectFileKind,
   category: string,
   { title = '', size }: { title?: string; size?: PageSize } = {},
 ): Promise<void> {
@@ -43,7 +43,7 @@ export async function openDraftWindow({ id, kind, isProtected }: DraftRecord): P
 }
 
 /** Lets the user choose project files, and opens them. */
-export async function chooseFiles(): Promise<void> {
+export async function openChosenFiles(): Promise<void> {
   const filters = [{ name: 'Quazel', extensions: Object.keys(editors) }];
   for (const path of await shell.showOpenDialog({ filters, multiple: true })) await openFileWindow(path);
 }

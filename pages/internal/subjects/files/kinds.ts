@@ -1,17 +1,23 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
-import type { NewProject } from '#contract/main/files.ts';
+import type { NewProjectFiles } from '#contract/main/files.ts';
 import { pagePresetArray } from './page-presets.ts';
 
 /** The extension of a local project file says which kind of project it holds. */
-export type FileKind = 'wire' | 'dsgn' | 'flow' | 'ddoc' | 'board';
+export type ProjectFileKind = 'wire' | 'dsgn' | 'flow' | 'ddoc' | 'board';
 
-const kinds: readonly FileKind[] = ['wire', 'dsgn', 'flow', 'ddoc', 'board'];
+const kinds: readonly ProjectFileKind[] = ['wire', 'dsgn', 'flow', 'ddoc', 'board'];
 
 /** A path of no known kind is taken for wireframes. */
-export const kindOf = (path: string): FileKind => kinds.find((kind) => path.toLowerCase().endsWith(`.${kind}`)) ?? 'wire';
+export const projectFileKindOf = (path: string): ProjectFileKind => kinds.find((kind) => path.toLowerCase().endsWith(`.${kind}`)) ?? 'wire';
 
 /** The names of the service for each kind of project. */
-export const drawingTypes: Record<FileKind, string> = { wire: 'wireframe', flow: 'flow', dsgn: 'designer', ddoc: 'doc', board: 'mindcove' };
+export const drawingTypes: Record<ProjectFileKind, string> = {
+  wire: 'wireframe',
+  flow: 'flow',
+  dsgn: 'designer',
+  ddoc: 'doc',
+  board: 'mindcove',
+};
 
 /** A project of the former application for site maps. */
 export const isOldSiteMap = ({
@@ -29,7 +35,7 @@ export interface PageSize {
 }
 
 /** A project that has no page yet: the editor adds the first one. Without a size its pages grow with their content. */
-export const blankProject = (kind: FileKind, category: string, size?: PageSize): NewProject => ({
+export const blankProject = (kind: ProjectFileKind, category: string, size?: PageSize): NewProjectFiles => ({
   'project.xml': `<qzproject><settings${sizeAttributes(size)}><mode>${kind === 'flow' ? 'flow' : 'mock'}</mode><fidelity>${category === 'qzofflinesketchcomps' ? 'sketch' : 'wire'}</fidelity></settings>${kind === 'board' ? dots : ''}</qzproject>`,
   'category.xml': categoryXml(category || 'qzofflineallcomps'),
 });

@@ -4,7 +4,7 @@ import { htmlEncode, htmlUnescape } from '#common/utils/escaping.ts';
 import type { FileController } from './FileController.ts';
 
 /** The lists that a project folder keeps for the image library and the palette. */
-export const listingOperations = {
+export const fileListingOperations = {
   /** Empty when the project has no readable list. */
   async loadImageListing(): Promise<QZ_Image[]> {
     const text = await shell.readProjectText('images.xml').catch(() => undefined);

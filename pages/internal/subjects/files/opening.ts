@@ -8,10 +8,10 @@ import { askPassword } from './ask-password.ts';
 import type { FileController } from './FileController.ts';
 import { FileStore } from './FileStore.ts';
 import { openDraftWindow } from './file-windows.ts';
-import { blankProject, type FileKind, type PageSize } from './kinds.ts';
+import { blankProject, type PageSize, type ProjectFileKind } from './kinds.ts';
 
 /** A file, or a new project without one, comes into the window. */
-export const openingOperations = {
+export const fileOpeningOperations = {
   /** Opens a file that the user has chosen; asks for its password when it has one, until it is right or the user gives up. */
   async openWireFile(path: string, password?: string): Promise<void> {
     try {
@@ -39,7 +39,7 @@ export const openingOperations = {
   },
 
   /** Starts a project that asks for its file at the first save. */
-  async newProjectHandler(kind: FileKind = 'wire', size?: PageSize): Promise<void> {
+  async newProjectHandler(kind: ProjectFileKind = 'wire', size?: PageSize): Promise<void> {
     const opened = await shell.createProject(guidGenerator(), blankProject(kind, this.selectedCategory, size));
     qz_main.WIRE_ENCRYPTED = false;
     this.unsavedProjectType = kind;
@@ -48,7 +48,7 @@ export const openingOperations = {
   },
 
   /** Opens what was put aside, as a project that asks for its file at the first save. */
-  async openDraft(id: string, kind: FileKind, isProtected: boolean): Promise<void> {
+  async openDraft(id: string, kind: ProjectFileKind, isProtected: boolean): Promise<void> {
     const password = isProtected ? await askPassword() : undefined;
     if (isProtected && !password) return;
     try {

@@ -1,7 +1,7 @@
 import { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { shell } from '#common/shell.ts';
 import { htmlEncode, htmlUnescape } from '#common/utils/escaping.ts';
-import { isFileName, Listing, storedDate } from './Listing.ts';
+import { isFileName, ProjectListFile, storedDate } from './ProjectListFile.ts';
 
 /** The revisions of the pages of the open file: a folder for each page, with a listing and a text for each revision. */
 export const fileRevisions = {
@@ -41,7 +41,7 @@ const fileOf = ({ pageid, id }: QZ_Revision) => `revisions/${pageid}/${id}.xml` 
 
 /** The format escapes its texts twice. */
 const listingOf = (pageid: string) =>
-  new Listing<QZ_Revision>(`revisions/${pageid}/revisions.xml`, {
+  new ProjectListFile<QZ_Revision>(`revisions/${pageid}/revisions.xml`, {
     root: 'revisions',
     element: 'revision',
     read(attribute) {

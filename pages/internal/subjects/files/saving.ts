@@ -16,7 +16,7 @@ interface QueuedSave {
 const queue: QueuedSave[] = [];
 
 /** The project folder goes back into its file, one save after another. */
-export const savingOperations = {
+export const fileSavingOperations = {
   /**
    * Saves the open project, on request with the project XML and the palette's category as they are now.
    * False when the project has no file yet and the user names none. A failure rejects after the user was told.

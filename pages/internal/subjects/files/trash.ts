@@ -1,5 +1,5 @@
 import { htmlEncode, htmlUnescape } from '#common/utils/escaping.ts';
-import { isFileName, Listing, storedDate } from './Listing.ts';
+import { isFileName, ProjectListFile, storedDate } from './ProjectListFile.ts';
 
 /** A page in the trash of the open file; its text lies in `trash/`. */
 export interface TrashedPage {
@@ -10,7 +10,7 @@ export interface TrashedPage {
 }
 
 /** The format escapes its texts twice. */
-export const trashListing = new Listing<TrashedPage>('trash.xml', {
+export const trashListing = new ProjectListFile<TrashedPage>('trash.xml', {
   root: 'trash',
   element: 'page',
   read(attribute) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { MessageBox } from './MessageBox.ts';
+import { MessageField } from './MessageField.ts';
 import { findMentions, mentionMembers, offerFor } from './mentions.ts';
 
 QZ_UserSession.getUser().username = 'me@x.org';
@@ -38,7 +38,7 @@ test.each([
 
 test('the keys of the offer pick and close it, and only then send', async () => {
   const sent: string[] = [];
-  const box: MessageBox = new MessageBox({ id: 'box', candidates: () => members, send: () => sent.push(box.text) });
+  const box: MessageField = new MessageField({ id: 'box', candidates: () => members, send: () => sent.push(box.text) });
   document.body.replaceChildren(box.element);
   box.focus();
   await userEvent.keyboard('@ann{ArrowUp}{Enter}@g{Tab}{Shift>}{Enter}{/Shift}@b{Escape}{Enter}');

@@ -11,8 +11,8 @@ export const operationSeparator = '--__--';
  * Puts what the user did to a workspace, or to an item in it, into its feed; the notice of the change carries the entry to open feeds.
  * `operation` is a verb and its values.
  */
-export function recordActivity(...entry: Parameters<typeof newActivity>): QZ_Activity {
-  const activity = newActivity(...entry);
+export function recordActivity(...entry: Parameters<typeof createActivity>): QZ_Activity {
+  const activity = createActivity(...entry);
   // The change stands without its entry.
   storeActivity(activity).catch(() => {});
   return activity;
@@ -22,7 +22,7 @@ export const storeActivity = (activity: QZ_Activity): Promise<void> =>
   QZ_ProjectManager.addActivity(QZ_UserSession.getUser(), activity, false);
 
 /** An entry of the user's, of this moment. */
-export function newActivity(
+export function createActivity(
   operation: string[],
   space: Pick<QZ_Atelion, 'id' | 'title' | 'clientid'>,
   project?: QZ_Project | null,

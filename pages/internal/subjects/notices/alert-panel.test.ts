@@ -1,12 +1,12 @@
 import { render } from 'lit';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { Alerts } from './Alerts.ts';
 import { alertButton } from './alert-panel.ts';
+import { SharingAlerts } from './SharingAlerts.ts';
 
 test('what comes while somebody looks at the notifications is new there, and leaves no number at the bell', async () => {
   const root = document.createElement('div');
-  class TestAlerts extends Alerts {
+  class TestAlerts extends SharingAlerts {
     async openAlert() {}
     protected notifyAlert() {}
     redraw() {

@@ -5,13 +5,13 @@ import type { QZ_LogShared } from '#common/records/logs.ts';
 import { rows } from '#common/templates.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { closePopovers, openPopover } from '#common/widgets/popover.ts';
-import type { Alerts } from './Alerts.ts';
+import type { SharingAlerts } from './SharingAlerts.ts';
 
 /** Draws the open panel again. */
 let redrawPanel: (() => void) | undefined;
 
 /** The bell with the number of unread alerts. An open panel is drawn with it. */
-export function alertButton(alerts: Alerts, most = 99): TemplateResult {
+export function alertButton(alerts: SharingAlerts, most = 99): TemplateResult {
   const { unreadItems: unread } = alerts;
   redrawPanel?.();
   const open = ({ currentTarget }: Event) => openAlertPanel(currentTarget as HTMLElement, alerts);
@@ -20,7 +20,7 @@ export function alertButton(alerts: Alerts, most = 99): TemplateResult {
   </button>`;
 }
 
-function openAlertPanel(bell: HTMLElement, alerts: Alerts): void {
+function openAlertPanel(bell: HTMLElement, alerts: SharingAlerts): void {
   const element = Object.assign(document.createElement('div'), { className: 'qz-popover qz-alerts', role: 'dialog' });
   element.ariaLabel = 'Notifications';
   // What was new stays marked while the panel is open.
@@ -43,7 +43,7 @@ function openAlertPanel(bell: HTMLElement, alerts: Alerts): void {
   alerts.readAll();
 }
 
-function panel(alerts: Alerts, unread: Set<string>): TemplateResult {
+function panel(alerts: SharingAlerts, unread: Set<string>): TemplateResult {
   const { logSharedCollection: all } = alerts;
   const row = (alert: QZ_LogShared) => {
     const name = alert.creatorName || alert.creator;

@@ -30,13 +30,13 @@ export function scoreIdea(persona: PersonaRow, tokens: readonly string[], catego
 /** From this score on the first of those that fit is the best match. */
 const good = 5;
 
-export interface Matches {
+export interface PersonaMatches {
   readonly personas: readonly PersonaRow[];
   readonly best: PersonaRow | undefined;
 }
 
 /** Finds the personas that fit an idea, the best first; of equals, those that are used more. */
-export function rankIdea(pool: readonly PersonaRow[], idea: string, categoryText: (category: string) => string): Matches {
+export function rankIdea(pool: readonly PersonaRow[], idea: string, categoryText: (category: string) => string): PersonaMatches {
   const tokens = tokenizeIdea(idea);
   const scored = pool
     .map((persona) => ({ persona, score: scoreIdea(persona, tokens, categoryText(persona.category)) }))

@@ -2,7 +2,7 @@ import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import './personas.css';
 import { html, type TemplateResult } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
-import { iconAddress } from '../skills/icon-picture.ts';
+import { skillIconAddress } from '../skills/icon-picture.ts';
 
 interface Face {
   readonly characterName: string;
@@ -15,6 +15,6 @@ export function personaAvatar({ characterName, profileImageUrl, titleIcon }: Fac
   const picture = profileImageUrl || titleIcon;
   const look = styleMap({ width: `${size}px`, height: `${size}px`, fontSize: `${Math.round(size * 0.45)}px` });
   return html`<span class="persona-avatar" style=${look}
-    >${([...characterName.trim()][0] ?? 'A').toUpperCase()}${pictureIfAny(picture && iconAddress(picture), { isEager: true })}</span
+    >${([...characterName.trim()][0] ?? 'A').toUpperCase()}${pictureIfAny(picture && skillIconAddress(picture), { isEager: true })}</span
   >`;
 }

@@ -3,17 +3,17 @@ import './picture-viewer.css';
 import { html, nothing, render } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { type IconName, icon } from '#common/icons.ts';
-import type { Picture } from '#common/utils/loading.ts';
+import type { ViewerPicture } from '#common/utils/loading.ts';
 
 /** Shows pictures one at a time over the whole page. Callers reach it by `viewPictures`. */
 class PictureViewer {
   private readonly root = Object.assign(document.createElement('dialog'), { className: 'picture-viewer', ariaLabel: 'Picture viewer' });
-  private items: readonly Picture[] = [];
+  private items: readonly ViewerPicture[] = [];
   private index = 0;
   private readonly failed = new Set<string | undefined>();
   private opening = new AbortController();
 
-  open(list: readonly (Picture | null | undefined)[], start = 0): void {
+  open(list: readonly (ViewerPicture | null | undefined)[], start = 0): void {
     const safe = list.map((item) => ({
       ...item,
       src: this.safeUrl(item?.src),

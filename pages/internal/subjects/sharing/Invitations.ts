@@ -12,8 +12,8 @@ import { confirm } from '#common/widgets/questions.ts';
 import { invitationSubject } from '#contract/records/SharingRecord.ts';
 import { wordsOfMail } from '../account/about-service.ts';
 import { copyLink, givenRoles, mayGive, person } from './MemberList.ts';
-import type { GivenRole, Members } from './Members.ts';
-import { errorLine, field, reveal, Steps } from './parts.ts';
+import { errorLine, reveal, Steps, sharingField } from './parts.ts';
+import type { GivenRole, SharedMembers } from './SharedMembers.ts';
 import type { TeamController } from './TeamController.ts';
 
 /** The addresses between the commas, each once, with those that are mistyped. */
@@ -35,7 +35,7 @@ export class Invitations {
   private readonly ready: Promise<unknown>;
 
   constructor(
-    private readonly members: Members,
+    private readonly members: SharedMembers,
     private readonly team: TeamController,
     loading: Promise<void>,
     private readonly redraw: () => void,
@@ -61,7 +61,7 @@ export class Invitations {
         ${this.removeButton(contact)}
       </li>`;
     return html`<div class="qz-line">
-        ${field('Emails, separated by commas', { ...this.typing, submit, autofocus: true })}${this.rolePicker()}
+        ${sharingField('Emails, separated by commas', { ...this.typing, submit, autofocus: true })}${this.rolePicker()}
         <button class="qz-btn is-large" ?disabled=${this.steps.isRunning} @click=${submit}>Invite</button>
         ${toolButton('Team list', 'users', () => this.showTeam(true))}
       </div>
@@ -97,7 +97,7 @@ export class Invitations {
     const all = checkBox('Select all', { value: open.every(isPicked), write: (isOn) => pick(open, isOn) });
     const shown = team.filter(this.text);
     return html`<div class="qz-line" ${ref(reveal)}>
-        ${field('Search the team, or add an email', { ...this.typing, submit })}
+        ${sharingField('Search the team, or add an email', { ...this.typing, submit })}
         ${this.text.trim() ? html`<button class="qz-btn is-large" @click=${submit}>Add to list</button>` : nothing}
       </div>
       ${errorLine(this.steps.problem)}${open.length > 0 && !this.text.trim() ? all : nothing}

@@ -4,9 +4,9 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { checkBox, dropDown } from '#common/widgets/fields/choices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { LinkSettings } from '#contract/sharing.ts';
-import { linkPrefix, slugOf } from './addresses.ts';
+import { linkPrefix, publicSlug } from './addresses.ts';
 import { linkCaps, saveItemLink } from './links.ts';
-import { errorLine, field, reveal, Steps } from './parts.ts';
+import { errorLine, reveal, Steps, sharingField } from './parts.ts';
 import type { Wording } from './wording.ts';
 
 const views = { page: 'First page', grid: 'All pages', map: 'Site map', workflow: 'Workflow', comments: 'Comments', docs: 'Documents' };
@@ -25,7 +25,7 @@ export class LinkEditor {
   ) {
     const { urlview, enableExport, enableComments, enableDocs, publicLinkKey } = item;
     this.draft = {
-      slug: slugOf(item),
+      slug: publicSlug(item),
       urlview: Object.hasOwn(views, urlview) ? urlview : 'page',
       key: publicLinkKey ?? '',
       enableExport: enableExport !== false,
@@ -45,7 +45,7 @@ export class LinkEditor {
       this.redraw();
     };
     return html`<div class="sharing-box" ${ref(reveal)}>
-      ${canSlug ? field('URL slug', { ...this.edits('slug'), submit, prefix: linkPrefix(item) }) : nothing}
+      ${canSlug ? sharingField('URL slug', { ...this.edits('slug'), submit, prefix: linkPrefix(item) }) : nothing}
       ${canView ? html`<div class="qz-line"><span class="qz-grow">Opens on</span>${dropDown<string>('Opens on', this.edits('urlview'), views)}</div>` : nothing}
       <div class="sharing-options">
         ${canExport ? checkBox('Allow export', this.edits('enableExport')) : nothing}
@@ -53,7 +53,7 @@ export class LinkEditor {
         ${canDocs ? checkBox('Show documents', this.edits('enableDocs')) : nothing}
         ${hasOptions ? checkBox('Protect with key', { value: this.enableKey, write: protect }) : nothing}
       </div>
-      ${this.enableKey ? html`<div ${ref(reveal)}>${field('Key', { ...this.edits('key'), submit })}</div>` : nothing}${errorLine(steps.problem)}
+      ${this.enableKey ? html`<div ${ref(reveal)}>${sharingField('Key', { ...this.edits('key'), submit })}</div>` : nothing}${errorLine(steps.problem)}
       <div class="qz-line">
         ${canSlug ? html`<button class="qz-btn is-plain" @click=${() => this.edits('slug').write(item.id)}>Reset slug</button>` : nothing}
         <span class="qz-grow"></span>

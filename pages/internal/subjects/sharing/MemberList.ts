@@ -12,13 +12,13 @@ import { skeleton } from '#common/widgets/progress.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { editorPermissions, invitationSubject, type Permission, reviewerPermissions } from '#contract/records/SharingRecord.ts';
 import { wordsOfMail } from '../account/about-service.ts';
-import type { GivenRole, Member, Members } from './Members.ts';
 import { errorLine } from './parts.ts';
+import type { GivenRole, Member, SharedMembers } from './SharedMembers.ts';
 
 export const givenRoles = { Reviewer: 'Reviewer', Editor: 'Editor', Admin: 'Admin' } as const;
 
 /** Whether the user may give this role. False, after an alert, for an administrator who wants to make another. */
-export function mayGive({ shared }: Members, role: GivenRole): boolean {
+export function mayGive({ shared }: SharedMembers, role: GivenRole): boolean {
   if (role !== 'Admin' || shared.permissionType === 'Owner') return true;
   void alert('Only Project Owner can add new Administrators. Choose other permissions.');
   return false;
@@ -31,7 +31,7 @@ export function person(member: { userid: string | null; name: string | null }, r
 }
 
 /** Copies the link that lets a person join, for the user to pass on where no mail arrives. */
-export async function copyLink(members: Members, member: Member): Promise<void> {
+export async function copyLink(members: SharedMembers, member: Member): Promise<void> {
   try {
     await navigator.clipboard.writeText(await members.inviteLink(member));
     notice(`The link is copied: it lets ${member.userid} join here`, { icon: 'link' });
@@ -47,7 +47,7 @@ export class MemberList {
   private restricting?: Member;
 
   constructor(
-    private readonly members: Members,
+    private readonly members: SharedMembers,
     private readonly redraw: () => void,
   ) {}
 

@@ -8,9 +8,9 @@ import { copyText } from '#common/widgets/copy-text.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { Invitations } from './Invitations.ts';
 import { MemberList } from './MemberList.ts';
-import { Members } from './Members.ts';
-import type { Target } from './open.ts';
+import type { ShareTarget } from './open.ts';
 import { ProjectLink } from './ProjectLink.ts';
+import { SharedMembers } from './SharedMembers.ts';
 import { SpaceLink } from './SpaceLink.ts';
 import { TeamController } from './TeamController.ts';
 import { panelWording } from './wording.ts';
@@ -28,12 +28,12 @@ export class QZ_SharingController {
   private dialog?: Dialog<void>;
 
   /** Resolves when the panel has closed. */
-  async open(target: Target, emails = ''): Promise<void> {
+  async open(target: ShareTarget, emails = ''): Promise<void> {
     this.close();
     const { space, project } = target;
     let shown: Dialog<void> | undefined;
     const redraw = () => shown?.redraw();
-    const members = new Members(target);
+    const members = new SharedMembers(target);
     const list = new MemberList(members, redraw);
     const invitations = new Invitations(members, this.teamController, list.load(), redraw);
     if (emails) invitations.inviteTyped(emails);
@@ -71,11 +71,11 @@ export class QZ_SharingController {
   }
 
   /** The members of a project's workspace are not among its own. Who may not see these is not led to those. */
-  private spaceRow({ project }: Target): unknown {
+  private spaceRow({ project }: ShareTarget): unknown {
     if (!project?.spaceId || project.spaceId === 'default') return nothing;
     const show = async () => {
       const space = Object.assign(new QZ_Atelion(), { id: project.spaceId, clientid: project.company });
-      await new Members({ space }).load().then(() => this.open({ space }), tellProblem);
+      await new SharedMembers({ space }).load().then(() => this.open({ space }), tellProblem);
     };
     return html`<div class="sharing-row">
       <span class="qz-grow qz-quiet">Everyone in its space can open it too.</span><button class="qz-btn" @click=${show}>Space Members</button>
@@ -84,7 +84,7 @@ export class QZ_SharingController {
 }
 
 /** The panel shows what others change meanwhile, and goes with what it shares. */
-function follow(target: Target, list: MemberList, dialog: Dialog<void>): void {
+function follow(target: ShareTarget, list: MemberList, dialog: Dialog<void>): void {
   const { id } = target.space ?? target.project;
   qz_main.dashboardRtcController?.follow(({ cmd, space, project, userObj }) => {
     if ((project ?? space)?.id !== id) return;
@@ -94,7 +94,7 @@ function follow(target: Target, list: MemberList, dialog: Dialog<void>): void {
   }, dialog.lifetime);
 }
 
-function copyMemberLink({ space, project }: Target): void {
+function copyMemberLink({ space, project }: ShareTarget): void {
   const address = space ? spaceShareURL(space.id) : projectShareURL(project);
   if (address) void copyText(address, 'Link copied. Only members you shared with can open it');
 }

@@ -9,10 +9,10 @@ import { toolButton } from '#common/widgets/fields/choices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { slugOf, spaceLinkURL, spacePrefix } from './addresses.ts';
+import { publicSlug, spaceLinkURL, spacePrefix } from './addresses.ts';
 import { setSpaceLink } from './links.ts';
 import { ProjectLink } from './ProjectLink.ts';
-import { errorLine, field, linkHead, reveal, Steps } from './parts.ts';
+import { errorLine, linkHead, reveal, Steps, sharingField } from './parts.ts';
 import type { Wording } from './wording.ts';
 
 /** The public link of a workspace, and which of its items it lists. */
@@ -39,7 +39,7 @@ export class SpaceLink {
 
   draw(): TemplateResult {
     const { space, slug } = this;
-    const edit = () => this.setSlug(slugOf(space));
+    const edit = () => this.setSlug(publicSlug(space));
     const toggle = (isOn: boolean) => (isOn ? edit() : void this.removePublicLink());
     const address = space.share ? spaceLinkURL(space) : '';
     return html`${linkHead('Public link', address, 'Anyone with the link can view this space', toggle, toolButton('Edit link', 'pencil', edit))}
@@ -49,7 +49,7 @@ export class SpaceLink {
   private editor(value: string): TemplateResult {
     const submit = () => void this.savePublicLink();
     return html`<div class="sharing-box" ${ref(reveal)}>
-      ${field('URL slug', { value, write: (text) => this.setSlug(text), submit, prefix: spacePrefix() })}${errorLine(this.steps.problem)}
+      ${sharingField('URL slug', { value, write: (text) => this.setSlug(text), submit, prefix: spacePrefix() })}${errorLine(this.steps.problem)}
       <div class="qz-line">
         <span class="qz-grow"></span>
         <button class="qz-btn" @click=${() => this.setSlug(null)}>Cancel</button>

@@ -15,10 +15,10 @@ export interface EmbedOptions {
   readonly pageId?: string;
 }
 
-export const slugOf = ({ publicURL, id }: Pick<Item, 'id' | 'publicURL'>): string => publicURL || id;
+export const publicSlug = ({ publicURL, id }: Pick<Item, 'id' | 'publicURL'>): string => publicURL || id;
 
 export const spacePrefix = (): string => `${QZ_Global.serverURL()}space/`;
-export const spaceLinkURL = (space: QZ_Atelion): string => spacePrefix() + slugOf(space);
+export const spaceLinkURL = (space: QZ_Atelion): string => spacePrefix() + publicSlug(space);
 
 export const isPowerup = ({ projectType }: Item): boolean => projectType === 'powerup' || projectType === 'powerupproject';
 
@@ -29,14 +29,14 @@ export const linkPrefix = (item: Item): string =>
 export function itemLinkURL(item: Item): string {
   if (isPowerup(item)) return new QZ_Project().cast(item).viewLink;
   const prefix = linkPrefix(item);
-  return prefix && prefix + slugOf(item);
+  return prefix && prefix + publicSlug(item);
 }
 
 /** The embed code that shows a public project on another site: an address for "oembed" and "embedurl", else the markup of a frame. */
 export function formEmbedCode(item: Item, type: string, { width, height, showPages, zoom, pageId }: EmbedOptions): string {
   const server = QZ_Global.serverURL();
   const kind = item.drawingType === 'mindcove' ? 'iembed' : 'embed';
-  const slug = slugOf(item);
+  const slug = publicSlug(item);
   const isLive = urlRewrite();
   const options = new URLSearchParams({
     ...(!isLive && { id: slug }),

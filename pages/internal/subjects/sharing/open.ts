@@ -3,12 +3,12 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
 
 /** The target of sharing: a workspace, or one project. */
-export type Target = { space: QZ_Atelion; project?: undefined } | { project: QZ_Project; space?: undefined };
+export type ShareTarget = { space: QZ_Atelion; project?: undefined } | { project: QZ_Project; space?: undefined };
 
 export const mayShare = ({ permissionType }: QZ_Project | QZ_Atelion): boolean => permissionType === 'Owner' || permissionType === 'Admin';
 
 /** Opens the dialog that shares something. Those whose addresses are given are invited at once. */
-export async function openSharing(target: Target, emails = ''): Promise<void> {
+export async function openSharing(target: ShareTarget, emails = ''): Promise<void> {
   const { QZ_SharingController } = await holdKeysFor(import('./QZ_SharingController.ts'));
   qz_main.sharingController ??= new QZ_SharingController();
   await qz_main.sharingController.open(target, emails);

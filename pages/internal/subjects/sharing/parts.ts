@@ -40,7 +40,7 @@ interface Field {
   autofocus?: boolean;
 }
 
-export function field(label: string, { value, write, submit, prefix, autofocus }: Field): TemplateResult {
+export function sharingField(label: string, { value, write, submit, prefix, autofocus }: Field): TemplateResult {
   const useKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();

@@ -4,7 +4,7 @@ import { problemText } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { dropDown, switchBox, textArea, textField } from '#common/widgets/controls.ts';
-import { longestInstructions, type OutputType } from '#contract/skills.ts';
+import { longestSkillInstructions, type OutputType } from '#contract/skills.ts';
 import { typedFieldOf } from '../store/form.ts';
 import { iconField } from './icon-field.ts';
 import type { SkillDraft } from './SkillHost.ts';
@@ -82,7 +82,7 @@ export class SkillForm {
     return html`<div class="qz-scroll skills-form">
       <div class="qz-line">${this.iconField()}${textField('Name', field('name'), { id: 'qzSkillName', maxLength: 200 })}${kind}</div>
       ${textField('Description', field('description'), { placeholder: 'What one gets, in a few words', maxLength: 300 })}
-      ${textArea('Instructions', field('systemPrompt'), { id: 'qzSkillInstructions', rows: 7, maxLength: longestInstructions, placeholder: 'What the AI should mind every time: parts, order, length, tone' })}
+      ${textArea('Instructions', field('systemPrompt'), { id: 'qzSkillInstructions', rows: 7, maxLength: longestSkillInstructions, placeholder: 'What the AI should mind every time: parts, order, length, tone' })}
       <div class="qz-line">
         ${textField('Hint in the prompt', field('placeholderText'), { placeholder: 'Such as “What do you launch?”', maxLength: 100 })}
         ${textField('Tags', field('tags'), { maxLength: 200 })}

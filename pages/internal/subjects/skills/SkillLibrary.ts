@@ -16,7 +16,7 @@ import { guide } from './guide.ts';
 import { listFooter, listPane } from './list-pane.ts';
 import { SkillForm } from './SkillForm.ts';
 import type { OtherTab, Scope, SkillDraft, SkillHost } from './SkillHost.ts';
-import { type ListedSkill, SkillListing } from './SkillListing.ts';
+import { type ListedSkill, SkillTabListing } from './SkillTabListing.ts';
 import { isOwn, loadOutputTypes, loadSkill, type Skill, takeSkill } from './skill.ts';
 
 /** Opens the library for one pick, which it resolves to; nothing when the user leaves without. */
@@ -26,7 +26,7 @@ type Pane = 'list' | 'form' | 'draft' | 'guide';
 
 /** The library while it is open. What it was opened for ends with it. */
 export class SkillLibrary {
-  readonly listing: SkillListing;
+  readonly listing: SkillTabListing;
   pane: Pane = 'list';
   /** The tab that is not about skills. */
   showsOther = false;
@@ -47,7 +47,7 @@ export class SkillLibrary {
     readonly host: SkillHost,
     readonly scope: Scope | undefined,
   ) {
-    this.listing = new SkillListing(this.redraw, scope?.outputTypes ?? []);
+    this.listing = new SkillTabListing(this.redraw, scope?.outputTypes ?? []);
     this.form = this.newForm();
     this.drafting = new Drafting(this);
   }

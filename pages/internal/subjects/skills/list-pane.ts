@@ -7,7 +7,7 @@ import { tabs } from '#common/widgets/tabs.ts';
 import { anyLabel, type SkillCategory, type SkillTab, skillCategories } from '#contract/skills.ts';
 import { iconPicture } from './icon-picture.ts';
 import type { SkillLibrary } from './SkillLibrary.ts';
-import type { ListedSkill } from './SkillListing.ts';
+import type { ListedSkill } from './SkillTabListing.ts';
 import { isOwn } from './skill.ts';
 
 const tabNames: Record<SkillTab, string> = { public: 'Public library', team: 'Your team', mine: 'Your own' };

@@ -11,7 +11,7 @@ import { getOperationName, operationSeparator } from '../notices/activity.ts';
 import { errorLine } from '../sharing/parts.ts';
 
 /** The items that the opener lists; only their entries lead somewhere. */
-export interface Projects {
+export interface ProjectOpener {
   has(id: string): boolean;
   open(id: string): void;
 }
@@ -30,7 +30,7 @@ export class ActivityView {
 
   constructor(
     { id, clientid }: QZ_Atelion,
-    private readonly projects: Projects,
+    private readonly projects: ProjectOpener,
     redraw: () => void,
     private readonly close: () => void,
   ) {

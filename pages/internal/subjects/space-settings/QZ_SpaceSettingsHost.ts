@@ -7,14 +7,14 @@ import { tabs } from '#common/widgets/tabs.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { mayShare } from '../sharing/open.ts';
 import { ProjectLink } from '../sharing/ProjectLink.ts';
-import { errorLine, field, Steps } from '../sharing/parts.ts';
+import { errorLine, Steps, sharingField } from '../sharing/parts.ts';
 import { SpaceLink } from '../sharing/SpaceLink.ts';
 import { boardWording, listedWording, spaceWording } from '../sharing/wording.ts';
 import { openCopyDialog } from '../workspaces/dialogs.ts';
 import { openFormDialog } from '../workspaces/form-dialog.ts';
 import { duplicateItem } from '../workspaces/items.ts';
 import { createSpace, leaveSpace, renameSpace, trashSpace } from '../workspaces/spaces.ts';
-import { ActivityView, type Projects } from './ActivityView.ts';
+import { ActivityView, type ProjectOpener } from './ActivityView.ts';
 import { OwnerView } from './OwnerView.ts';
 import './space-settings.css';
 
@@ -23,7 +23,7 @@ export type SettingsView = 'rename' | 'link' | 'activity' | 'owner' | 'delete' |
 /** The settings of a workspace, and the small dialogs of one board. Lists learn of each change from its notice. */
 export const QZ_SpaceSettingsHost = {
   /** On the view that is asked for, if the user's role has it. */
-  async open(space: QZ_Atelion, action: SettingsView, projects: Projects): Promise<void> {
+  async open(space: QZ_Atelion, action: SettingsView, projects: ProjectOpener): Promise<void> {
     let shown: Dialog<void> | undefined;
     const redraw = () => shown?.redraw();
     const close = () => shown?.close();
@@ -110,7 +110,7 @@ function renameView(space: QZ_Atelion, redraw: () => void): () => unknown {
       notice('Space renamed', { icon: 'check' });
     });
   return () => html`<div class="qz-line">
-      ${field('Name', { value, write, submit, autofocus: true })}
+      ${sharingField('Name', { value, write, submit, autofocus: true })}
       <button class="qz-btn is-main is-large" ?disabled=${steps.isRunning} @click=${submit}>Rename</button>
     </div>
     ${errorLine(steps.problem)}`;

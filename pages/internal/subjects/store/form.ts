@@ -5,7 +5,7 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { boardCategories, storeCategories } from '#contract/store.ts';
 
-export interface Form {
+export interface StoreForm {
   title: string;
   action: string;
   /** What the button says while the deed is under way. */
@@ -21,7 +21,7 @@ export interface Form {
 }
 
 /** A dialog of several fields that stays until its deed is done. False when the user has left it. */
-export async function openForm({ title, action, running, width = 420, fields, tools, refusal, run }: Form): Promise<boolean> {
+export async function openForm({ title, action, running, width = 420, fields, tools, refusal, run }: StoreForm): Promise<boolean> {
   let problem = '';
   let isRunning = false;
   const submit = async (dialog: Dialog<boolean>) => {
@@ -52,7 +52,11 @@ export async function openForm({ title, action, running, width = 420, fields, to
 }
 
 /** A field of a form's values, for a control. */
-export const fieldOf = <Values, Name extends keyof Values>(values: Values, name: Name, redraw?: () => void): Property<Values[Name]> => ({
+export const formProperty = <Values, Name extends keyof Values>(
+  values: Values,
+  name: Name,
+  redraw?: () => void,
+): Property<Values[Name]> => ({
   value: values[name],
   write(value) {
     values[name] = value;
@@ -62,10 +66,10 @@ export const fieldOf = <Values, Name extends keyof Values>(values: Values, name:
 
 /** A field of a form that asks before what is being written in it is given up: the values follow each letter. */
 export const typedFieldOf = <Values, Name extends keyof Values>(
-  ...field: Parameters<typeof fieldOf<Values, Name>>
+  ...field: Parameters<typeof formProperty<Values, Name>>
 ): Property<Values[Name]> => ({
-  ...fieldOf(...field),
-  preview: fieldOf(field[0], field[1]).write,
+  ...formProperty(...field),
+  preview: formProperty(field[0], field[1]).write,
 });
 
 /** A list under its label. Its first entry, "none", stands for the empty value. */

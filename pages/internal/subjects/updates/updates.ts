@@ -15,7 +15,7 @@ export class UpdateNews {
 }
 
 /** Tells the user of a newer version. */
-export const updateOperations = {
+export const updateNoticeOperations = {
   isNewerVersion,
 
   async checkVersion(): Promise<void> {
@@ -91,4 +91,4 @@ class WatcherState {
 }
 
 /** Watches for updates in the workspace window. The dashboard has the same operations on its main object. */
-export class UpdateWatcher extends withOperations(WatcherState, updateOperations) {}
+export class UpdateWatcher extends withOperations(WatcherState, updateNoticeOperations) {}

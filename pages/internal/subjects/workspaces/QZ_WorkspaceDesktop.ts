@@ -21,7 +21,7 @@ export interface ProjectEntry {
   readonly spaceId?: string | null;
 }
 
-export interface NewProject {
+export interface NewProjectChoice {
   readonly spaceid: string | null;
   readonly company?: string;
   readonly title?: string;
@@ -45,7 +45,7 @@ export const QZ_WorkspaceDesktop = {
   /** The page that opens it with `newproject` tells the members: this one is gone before it could. Rejects with the reason. */
   async createProject(
     kind: 'mindcove' | 'wireframe' | Start,
-    { spaceid, company = '', title = '', icon }: NewProject,
+    { spaceid, company = '', title = '', icon }: NewProjectChoice,
   ): Promise<QZ_Project> {
     const [{ makeProject }, starts] = await Promise.all([import('./create/create-project.ts'), import('./create/starts.ts')]);
     const start = typeof kind === 'object' ? kind : kind === 'mindcove' ? starts.blankBoard : starts.blankWireframe;

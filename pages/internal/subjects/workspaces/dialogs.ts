@@ -6,7 +6,7 @@ import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { openFormDialog } from './form-dialog.ts';
 import { renameItem, sendCopy, trashItem } from './items.ts';
 
-export async function openRenameDialog(project: QZ_Project): Promise<void> {
+export async function openItemRenameDialog(project: QZ_Project): Promise<void> {
   const title = await askText(`Rename ${nounOf(project)}`, {
     label: 'Name',
     value: project.title,

@@ -3,7 +3,7 @@ import { problemText } from '#common/problems.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { dropDown } from '#common/widgets/fields/choices.ts';
 
-export interface Form {
+export interface AnswerForm {
   title: string;
   note: string;
   label: string;
@@ -20,7 +20,7 @@ export interface Form {
 }
 
 /** Asks for one value and stays until the deed is done. */
-export async function openFormDialog(form: Form): Promise<void> {
+export async function openFormDialog(form: AnswerForm): Promise<void> {
   const { title, note, label, choices, action, danger, accepts = (value) => value.trim() !== '' } = form;
   let value = form.value ?? Object.keys(choices ?? {})[0] ?? '';
   let problem = '';

@@ -35,7 +35,7 @@ export async function moveItem(project: QZ_Project, to: NamedSpace, failure = 'T
 }
 
 /** A locked project opens read-only for everyone. */
-export async function setLocked(project: QZ_Project, readonly: boolean): Promise<boolean> {
+export async function setProjectLocked(project: QZ_Project, readonly: boolean): Promise<boolean> {
   const verb = readonly ? 'lock' : 'unlock';
   const asked = audienceOf(project);
   const call = QZ_ProjectManager[readonly ? 'updateReadonlyProject' : 'restoreReadonlyProject'](QZ_UserSession.getUser(), project);

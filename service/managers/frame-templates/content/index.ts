@@ -3,7 +3,7 @@ import { designs } from './designs.ts';
 import { videos } from './videos.ts';
 import { wireframes } from './wireframes.ts';
 
-export interface StartingTemplate {
+export interface StartingFrameTemplate {
   readonly frame: TemplateFrame;
   /** Stays for good: its picture has this name. */
   readonly slug: string;
@@ -24,11 +24,11 @@ export const startingCategories: readonly { readonly frame: TemplateFrame; reado
   { frame: 'videomaker', id: 'news', name: 'News and results' },
 ];
 
-export const startingTemplates: readonly StartingTemplate[] = [...designs, ...wireframes, ...videos];
+export const startingFrameTemplates: readonly StartingFrameTemplate[] = [...designs, ...wireframes, ...videos];
 
 const pictures = import.meta.glob<string>('./pictures/*.webp', { query: '?inline', import: 'default' });
 
-export async function readPicture(slug: string): Promise<Buffer | undefined> {
+export async function readFrameTemplatePicture(slug: string): Promise<Buffer | undefined> {
   const address = await pictures[`./pictures/${slug}.webp`]?.();
   return address === undefined ? undefined : Buffer.from(address.slice(address.indexOf(',') + 1), 'base64');
 }

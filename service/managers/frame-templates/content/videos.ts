@@ -1,5 +1,5 @@
-import { bold, centred, coral, cream, type Element, leaf, night, pill, shape, slotFor, sun, words } from './designs.ts';
-import type { StartingTemplate } from './index.ts';
+import { bold, centred, coral, cream, type Element, leaf, night, pill, rectElement, slotFor, sun, wordsElement } from './designs.ts';
+import type { StartingFrameTemplate } from './index.ts';
 
 interface Scene {
   readonly bg: string;
@@ -17,7 +17,7 @@ const video = (
   [slug, name, tags]: readonly [slug: string, name: string, tags: string],
   [w, h]: readonly [w: number, h: number],
   scenes: readonly Scene[],
-): StartingTemplate => ({
+): StartingFrameTemplate => ({
   frame: 'videomaker',
   slug,
   name,
@@ -47,7 +47,7 @@ const comes = (fx: string, at = 0, dur = 0.6) => ({ anim: { in: { fx, at, dur, e
 
 const white = '#ffffff';
 
-export const videos: readonly StartingTemplate[] = [
+export const videos: readonly StartingFrameTemplate[] = [
   video(
     ['stories', 'Upright'],
     ['garden-concert', 'Invitation', 'event concert story party'],
@@ -58,9 +58,9 @@ export const videos: readonly StartingTemplate[] = [
         dur: 3,
         cam: 'push-in',
         els: [
-          shape([-160, 260, 1000, 1000], coral, { shape: 'ellipse', ...comes('pop', 0) }),
-          shape([520, 860, 720, 720], sun, { shape: 'ellipse', ...comes('pop', 0.2) }),
-          words('Songs\nin the\ngarden', [90, 420, 900], 210, white, { ...bold, ...comes('mask', 0.4, 0.8) }),
+          rectElement([-160, 260, 1000, 1000], coral, { shape: 'ellipse', ...comes('pop', 0) }),
+          rectElement([520, 860, 720, 720], sun, { shape: 'ellipse', ...comes('pop', 0.2) }),
+          wordsElement('Songs\nin the\ngarden', [90, 420, 900], 210, white, { ...bold, ...comes('mask', 0.4, 0.8) }),
         ],
       },
       {
@@ -69,8 +69,8 @@ export const videos: readonly StartingTemplate[] = [
         trans: 'slide',
         els: [
           slotFor([90, 160, 900, 900], { radius: 48, ...comes('zoom', 0.1, 0.7) }),
-          words('Saturday,\n8 pm', [90, 1160, 900], 150, white, { ...bold, ...comes('rise', 0.4) }),
-          words('Old orchard, gate 2', [90, 1520, 900], 60, '#d8f3e6', comes('rise', 0.7)),
+          wordsElement('Saturday,\n8 pm', [90, 1160, 900], 150, white, { ...bold, ...comes('rise', 0.4) }),
+          wordsElement('Old orchard, gate 2', [90, 1520, 900], 60, '#d8f3e6', comes('rise', 0.7)),
         ],
       },
       {
@@ -78,7 +78,7 @@ export const videos: readonly StartingTemplate[] = [
         dur: 3,
         trans: 'circle',
         els: [
-          words('Bring\na blanket.', [90, 620, 900], 180, night, { ...bold, ...comes('words', 0.1, 0.8) }),
+          wordsElement('Bring\na blanket.', [90, 620, 900], 180, night, { ...bold, ...comes('words', 0.1, 0.8) }),
           pill('Tell me you come', [90, 1120, 620, 120], night, white).map((each) => ({ ...each, ...comes('pop', 0.9) })),
         ],
       },
@@ -93,8 +93,8 @@ export const videos: readonly StartingTemplate[] = [
         bg: coral,
         dur: 2.5,
         els: [
-          shape([620, -180, 640, 640], sun, { shape: 'ellipse', ...comes('pop') }),
-          words('Three tips\nfor calm\nmornings', [90, 400, 900], 150, white, { ...bold, ...comes('mask', 0.3, 0.8) }),
+          rectElement([620, -180, 640, 640], sun, { shape: 'ellipse', ...comes('pop') }),
+          wordsElement('Three tips\nfor calm\nmornings', [90, 400, 900], 150, white, { ...bold, ...comes('mask', 0.3, 0.8) }),
         ],
       },
       ...[
@@ -106,8 +106,8 @@ export const videos: readonly StartingTemplate[] = [
         dur: 3,
         trans: 'slide',
         els: [
-          words(number, [90, 110, 400], 380, color, { ...bold, ...comes('pop', 0.1) }),
-          words(text, [90, 640, 900], 88, night, { weight: 700, lh: 1.2, ...comes('rise', 0.4) }),
+          wordsElement(number, [90, 110, 400], 380, color, { ...bold, ...comes('pop', 0.1) }),
+          wordsElement(text, [90, 640, 900], 88, night, { weight: 700, lh: 1.2, ...comes('rise', 0.4) }),
         ],
       })),
     ],
@@ -120,7 +120,7 @@ export const videos: readonly StartingTemplate[] = [
       {
         bg: night,
         dur: 2.5,
-        els: [words('Something new\nis coming', [160, 340, 1600], 190, white, { ...bold, ...centred, ...comes('blur', 0.1, 1) })],
+        els: [wordsElement('Something new\nis coming', [160, 340, 1600], 190, white, { ...bold, ...centred, ...comes('blur', 0.1, 1) })],
       },
       {
         bg: cream,
@@ -129,8 +129,8 @@ export const videos: readonly StartingTemplate[] = [
         cam: 'push-in',
         els: [
           slotFor([960, 120, 820, 840], { radius: 48, ...comes('slide-right', 0.1, 0.7) }),
-          words('Say what\nit does', [140, 300, 760], 140, night, { ...bold, ...comes('mask', 0.3, 0.7) }),
-          words('One sentence about who it helps, and how.', [140, 660, 720], 50, night, comes('rise', 0.7)),
+          wordsElement('Say what\nit does', [140, 300, 760], 140, night, { ...bold, ...comes('mask', 0.3, 0.7) }),
+          wordsElement('One sentence about who it helps, and how.', [140, 660, 720], 50, night, comes('rise', 0.7)),
         ],
       },
       {
@@ -138,7 +138,7 @@ export const videos: readonly StartingTemplate[] = [
         dur: 3,
         trans: 'slide',
         els: [
-          words('From 12 March', [160, 320, 1600], 190, white, { ...bold, ...centred, ...comes('rise', 0.1) }),
+          wordsElement('From 12 March', [160, 320, 1600], 190, white, { ...bold, ...centred, ...comes('rise', 0.1) }),
           pill('example.com', [710, 640, 500, 120], sun, night).map((each) => ({ ...each, ...comes('pop', 0.6) })),
         ],
       },
@@ -153,8 +153,8 @@ export const videos: readonly StartingTemplate[] = [
         bg: leaf,
         dur: 2.5,
         els: [
-          shape([1320, 240, 900, 900], sun, { shape: 'ellipse', ...comes('pop') }),
-          words('Our month\nin numbers', [140, 360, 1200], 180, white, { ...bold, ...comes('mask', 0.3, 0.8) }),
+          rectElement([1320, 240, 900, 900], sun, { shape: 'ellipse', ...comes('pop') }),
+          wordsElement('Our month\nin numbers', [140, 360, 1200], 180, white, { ...bold, ...comes('mask', 0.3, 0.8) }),
         ],
       },
       ...[
@@ -165,8 +165,8 @@ export const videos: readonly StartingTemplate[] = [
         dur: 3,
         trans: 'slide',
         els: [
-          words(figure, [160, 260, 1600], 400, color, { ...bold, ...centred, ...comes('count', 0.1, 1.4) }),
-          words(label, [160, 740, 1600], 84, white, { weight: 600, ...centred, ...comes('rise', 0.8) }),
+          wordsElement(figure, [160, 260, 1600], 400, color, { ...bold, ...centred, ...comes('count', 0.1, 1.4) }),
+          wordsElement(label, [160, 740, 1600], 84, white, { weight: 600, ...centred, ...comes('rise', 0.8) }),
         ],
       })),
       {
@@ -174,8 +174,8 @@ export const videos: readonly StartingTemplate[] = [
         dur: 2.5,
         trans: 'circle',
         els: [
-          words('Thank you.', [160, 380, 1600], 220, night, { ...bold, ...centred, ...comes('letters', 0.1, 0.8) }),
-          words('See you next month', [160, 680, 1600], 64, leaf, { ...centred, ...comes('rise', 0.7) }),
+          wordsElement('Thank you.', [160, 380, 1600], 220, night, { ...bold, ...centred, ...comes('letters', 0.1, 0.8) }),
+          wordsElement('See you next month', [160, 680, 1600], 64, leaf, { ...centred, ...comes('rise', 0.7) }),
         ],
       },
     ],

@@ -1,4 +1,4 @@
-import type { StartingTemplate } from './index.ts';
+import type { StartingFrameTemplate } from './index.ts';
 
 type Widget = readonly [
   type: string,
@@ -13,7 +13,7 @@ const screen = (
   [category, group]: readonly [category: string, group: string],
   [slug, name, tags]: readonly [slug: string, name: string, tags: string],
   widgets: readonly Widget[],
-): StartingTemplate => ({
+): StartingFrameTemplate => ({
   frame: 'wireframe',
   slug,
   name,
@@ -34,7 +34,7 @@ const tabs = (active: number): Widget => [
   { items: ['Home', 'Search', 'Orders', 'Profile'], icons: ['home', 'search', 'shopping-cart', 'user'], active },
 ];
 
-export const wireframes: readonly StartingTemplate[] = [
+export const wireframes: readonly StartingFrameTemplate[] = [
   screen(
     'phone',
     ['mobile', 'Start'],

@@ -28,7 +28,7 @@ export const startingPacks = Object.values(import.meta.glob<StartingPack>('./pac
 
 const pictures = import.meta.glob<string>('./pictures/*.webp', { query: '?inline', import: 'default' });
 
-export async function readPicture(id: string): Promise<Buffer | undefined> {
+export async function readStartingPicture(id: string): Promise<Buffer | undefined> {
   const address = await pictures[`./pictures/${id}.webp`]?.();
   return address === undefined ? undefined : Buffer.from(address.slice(address.indexOf(',') + 1), 'base64');
 }

@@ -1,8 +1,8 @@
-import { across, at, type Box, down, type Piece, type Pieces, piece } from './pieces.ts';
+import { at, type Piece, type PieceBox, type Pieces, piece, spreadAcross, spreadDown } from './pieces.ts';
 
 type Values = Piece['values'];
 
-export interface Look {
+export interface KitLook {
   /** Of main buttons and of what is chosen, and its pale form. */
   accent: string;
   tint: string;
@@ -15,7 +15,7 @@ export interface Look {
   font: string;
 }
 
-const plain: Look = {
+const plain: KitLook = {
   accent: '#2563EB',
   tint: '#E4ECFD',
   ink: '#1B2230',
@@ -30,7 +30,7 @@ const plain: Look = {
 export const signals = { good: ['#157F4B', '#E0F5E9'], warn: ['#9A5B00', '#FDF0D5'], bad: ['#C4323A', '#FDE6E7'] } as const;
 
 export const bold = { fontWeight: 'bold' };
-export const centred = { textAlign: 'center' };
+export const centredText = { textAlign: 'center' };
 export const right = { textAlign: 'right' };
 
 const sides = <Value>(value: Value) => [value, value, value, value, value];
@@ -39,17 +39,17 @@ const edged = (colour: string, radius: number) => ({ borderColors: sides(colour)
 
 /** The small parts of screens in one look. Each is described at the box or point that it is given. */
 export class Kit {
-  readonly look: Look;
+  readonly look: KitLook;
 
-  constructor(look: Partial<Look> = {}) {
+  constructor(look: Partial<KitLook> = {}) {
     this.look = { ...plain, ...look };
   }
 
-  box(box: Box, fill = this.look.paper, radius = this.look.radius, edge = fill, values: Values = {}): Piece {
+  box(box: PieceBox, fill = this.look.paper, radius = this.look.radius, edge = fill, values: Values = {}): Piece {
     return piece('QZ_Rectangle2', box, { ...filled(fill), ...edged(edge, radius), fontType: this.look.font, ...values });
   }
 
-  card(box: Box, radius = this.look.radius + 4): Piece {
+  card(box: PieceBox, radius = this.look.radius + 4): Piece {
     return this.box(box, this.look.paper, radius, this.look.line);
   }
 
@@ -72,12 +72,12 @@ export class Kit {
   }
 
   /** An icon on a patch of colour. */
-  badge(name: string, [x, y, width, height]: Box, colour = this.look.accent, fill = this.look.tint, radius = this.look.radius): Piece {
+  badge(name: string, [x, y, width, height]: PieceBox, colour = this.look.accent, fill = this.look.tint, radius = this.look.radius): Piece {
     const glyph = { fontClass: `ti ti-${name}`, fontSize: Math.round(Math.min(width, height, 120) * 0.52), fontColor: colour };
     return piece('QZ_Icon', [x, y, width, height], { ...glyph, ...filled(fill), fillType: 'solid', borderRadius: radius });
   }
 
-  button(text: string, box: Box, style: 'main' | 'plain' | 'soft' | 'danger' = 'main'): Piece {
+  button(text: string, box: PieceBox, style: 'main' | 'plain' | 'soft' | 'danger' = 'main'): Piece {
     const { accent, tint, ink, line, paper, radius, font } = this.look;
     const [fill, edge, fontColor] = {
       main: [accent, accent, '#FFFFFF'] as const,
@@ -88,7 +88,7 @@ export class Kit {
     return piece('QZ_Button2', box, { text, fontColor, fontType: font, textPadding: 6, ...filled(fill), ...edged(edge, radius) });
   }
 
-  input(text: string, box: Box, icon = ''): Piece {
+  input(text: string, box: PieceBox, icon = ''): Piece {
     const { quiet, line, paper, radius, font } = this.look;
     const values = { text, icon: icon && `ti ti-${icon}`, fontColor: quiet, fontType: font };
     return piece('QZ_TextInput2', box, { ...values, ...filled(paper), ...edged(line, radius) });
@@ -109,7 +109,7 @@ export class Kit {
     return piece('QZ_ToggleButton', [x, y, 44, 24], { selected, ...filled(colour), borderColor: colour });
   }
 
-  progress(percentage: number, box: Box, colour = this.look.accent): Piece {
+  progress(percentage: number, box: PieceBox, colour = this.look.accent): Piece {
     return piece('QZ_ProgressBar2', box, { percentage, progressColors: [colour, colour], ...filled(this.look.line) });
   }
 
@@ -126,12 +126,12 @@ export class Kit {
   }
 
   /** `text` is a table with commas: the labels, then a line for each legend. */
-  chart(kind: 'QZ_AreaChart' | 'QZ_VerticalBarChart' | 'QZ_HorizontalLineChart' | 'QZ_PieChart2', text: string, box: Box): Piece {
+  chart(kind: 'QZ_AreaChart' | 'QZ_VerticalBarChart' | 'QZ_HorizontalLineChart' | 'QZ_PieChart2', text: string, box: PieceBox): Piece {
     const colours = [this.look.accent, '#F0A03C', '#3FA884', '#8B6FD1'].map((backgroundColor) => ({ legend: '', backgroundColor }));
     return piece(kind, box, { text, title: '', chartColors: JSON.stringify(colours), fillType: 'none', fontColor: this.look.quiet });
   }
 
-  arrow(box: Box): Piece {
+  arrow(box: PieceBox): Piece {
     return { ...piece('QZ_Arrowa', box, { arrowColor: this.look.quiet }), isLine: true };
   }
 
@@ -164,14 +164,14 @@ export class Kit {
     return [
       this.card([0, 0, width, 40 + rows.length * 48]),
       Object.keys(columns).map((name, index) => this.note(name, [lefts[index] ?? 0, 12, (widths[index] as number) - 12], 12, bold)),
-      at(0, 40, down(48, rows, row)),
+      at(0, 40, spreadDown(48, rows, row)),
     ];
   }
 
   /** Entries such as "home Overview", 40 apart. */
   menu(entries: readonly string[], width: number, chosen = 0): Pieces {
     const { accent, tint, quiet, ink } = this.look;
-    return down(40, entries, (entry, index) => {
+    return spreadDown(40, entries, (entry, index) => {
       const [icon, label] = iconAndLabel(entry);
       const isChosen = index === chosen;
       return [
@@ -206,7 +206,7 @@ export class Kit {
       at(
         (width - links.length * 100) / 2,
         26,
-        across(100, links, (link) => this.note(link, [0, 0, 100], 15, centred)),
+        spreadAcross(100, links, (link) => this.note(link, [0, 0, 100], 15, centredText)),
       ),
       this.button(action, [width - 168, 16, 120, 40]),
     ];
@@ -218,7 +218,7 @@ export class Kit {
   }
 
   statusBar(): Pieces {
-    const icons = across(22, ['antenna-bars-5', 'wifi', 'battery-3'], (name) => this.icon(name, 272, 18, 18, this.look.ink));
+    const icons = spreadAcross(22, ['antenna-bars-5', 'wifi', 'battery-3'], (name) => this.icon(name, 272, 18, 18, this.look.ink));
     return [this.text('10:30', [28, 18, 60], 14, bold), icons];
   }
 
@@ -228,9 +228,9 @@ export class Kit {
     const tab = (entry: string, index: number) => {
       const [icon, label] = iconAndLabel(entry);
       const fontColor = index === chosen ? this.look.accent : this.look.quiet;
-      return [this.icon(icon, step / 2 - 2, 11, 24, fontColor), this.text(label, [10, 37, step], 11, { fontColor, ...centred })];
+      return [this.icon(icon, step / 2 - 2, 11, 24, fontColor), this.text(label, [10, 37, step], 11, { fontColor, ...centredText })];
     };
-    return [this.rule(0, 0, 360), across(step, entries, tab)];
+    return [this.rule(0, 0, 360), spreadAcross(step, entries, tab)];
   }
 
   /** A line of a list such as "coffee Breakfast|Today|€8", 44 high. */

@@ -6,12 +6,12 @@ type Plain = string | number | boolean;
 type Value = Plain | readonly (string | number)[] | Readonly<Record<string, Plain>>;
 
 /** Left, top, width and height. */
-export type Box = readonly [x: number, y: number, width: number, height: number];
+export type PieceBox = readonly [x: number, y: number, width: number, height: number];
 
 /** One component of the starting content: its kind, its box, and the properties in which it differs from a new one. */
 export interface Piece {
   readonly kind: string;
-  readonly box: Box;
+  readonly box: PieceBox;
   readonly values: Readonly<Record<string, Value>>;
   /** It runs from the corner of its box by width and height, which may be negative. */
   readonly isLine?: boolean;
@@ -23,7 +23,7 @@ export interface Piece {
 
 export type Pieces = Piece | readonly Pieces[];
 
-export const piece = (kind: string, box: Box, values: Piece['values'] = {}): Piece => ({ kind, box, values });
+export const piece = (kind: string, box: PieceBox, values: Piece['values'] = {}): Piece => ({ kind, box, values });
 
 export const listPieces = (pieces: Pieces): Piece[] => ('kind' in pieces ? [pieces] : pieces.flatMap(listPieces));
 
@@ -35,15 +35,15 @@ export const at = (dx: number, dy: number, ...pieces: Pieces[]): Piece[] =>
   });
 
 /** One after the other, `step` apart. */
-export const across = <Item>(step: number, items: readonly Item[], draw: (item: Item, index: number) => Pieces): Piece[] =>
+export const spreadAcross = <Item>(step: number, items: readonly Item[], draw: (item: Item, index: number) => Pieces): Piece[] =>
   items.flatMap((item, index) => at(index * step, 0, draw(item, index)));
 
-export const down = <Item>(step: number, items: readonly Item[], draw: (item: Item, index: number) => Pieces): Piece[] =>
+export const spreadDown = <Item>(step: number, items: readonly Item[], draw: (item: Item, index: number) => Pieces): Piece[] =>
   items.flatMap((item, index) => at(0, index * step, draw(item, index)));
 
 /** The screens of one flow side by side, by their names. */
-export const flow = (step: number, screens: Readonly<Record<string, Pieces>>): Piece[] =>
-  across(step, Object.entries(screens), ([screen, pieces]) => listPieces(pieces).map((each) => ({ ...each, screen })));
+export const screenFlow = (step: number, screens: Readonly<Record<string, Pieces>>): Piece[] =>
+  spreadAcross(step, Object.entries(screens), ([screen, pieces]) => listPieces(pieces).map((each) => ({ ...each, screen })));
 
 /** The screens of a flow, each from its own corner, and linked with the others. What stands between them is left out. */
 export function screensOf(pieces: Pieces): ScreenRecord[] {
@@ -83,7 +83,7 @@ export function writePieces(pieces: Pieces, { isGroup = false } = {}): string {
   const all = listPieces(pieces);
   const group = isGroup && all.length > 1 ? 'whole' : '';
   const components = all.map(({ kind, box, values, isLine, id }, index) => {
-    const [x, y, width, height] = box.map(Math.round) as unknown as Box;
+    const [x, y, width, height] = box.map(Math.round) as unknown as PieceBox;
     const ends = isLine ? ` startx="${x}" starty="${y}" endx="${x + width}" endy="${y + height}"` : '';
     const place = `x="${Math.min(x, x + width)}" y="${Math.min(y, y + height)}" w="${Math.abs(width)}" h="${Math.abs(height)}"${ends}`;
     const settings = Object.entries(values)

@@ -1,15 +1,16 @@
 import { cabinet, chair, seated, seatedRound } from '../parts.ts';
-import { type Draw, disc, furnish, line, rect } from '../pieces.ts';
+import { type DrawFurniture, drawDisc, furnitureStamps, rect, strokedPath } from '../pieces.ts';
 
-const bench: Draw = (width, height) =>
-  rect(0, 0, width, height, 'body', 4) + line(`M6 ${height / 3}H${width - 6}M6 ${(height * 2) / 3}H${width - 6}`, 'soft');
+const bench: DrawFurniture = (width, height) =>
+  rect(0, 0, width, height, 'body', 4) + strokedPath(`M6 ${height / 3}H${width - 6}M6 ${(height * 2) / 3}H${width - 6}`, 'soft');
 
-const highChair: Draw = (width, height) =>
+const highChair: DrawFurniture = (width, height) =>
   `${rect(6, 0, width - 12, height - 14, 'body', 10)}${rect(8, 0, width - 16, 9, 'detail', 4)}${rect(0, height - 28, width, 26, 'detail', 8)}`;
 
-const stool: Draw = (width) => disc(width / 2, width / 2, width / 2, 'body') + disc(width / 2, width / 2, width * 0.33, 'detail');
+const stool: DrawFurniture = (width) =>
+  drawDisc(width / 2, width / 2, width / 2, 'body') + drawDisc(width / 2, width / 2, width * 0.33, 'detail');
 
-export const dining = furnish('dining', [
+export const dining = furnitureStamps('dining', [
   ['dining-2', 'Table for 2', 80, 130, 'dining table, chairs', seated(1)],
   ['dining-4', 'Table for 4', 130, 140, 'dining table, chairs', seated(2)],
   ['dining-6', 'Table for 6', 240, 150, 'dining table, chairs', seated(2, true)],

@@ -1,17 +1,17 @@
 import { cabinet, sink, tap } from '../parts.ts';
-import { type Draw, disc, furnish, line, put, rect, row, shape } from '../pieces.ts';
+import { closedPath, type DrawFurniture, drawDisc, furnitureStamps, put, rect, repeatBetween, strokedPath } from '../pieces.ts';
 
 /** The front of what is built in. */
 const fronted = (width: number, height: number, content: string) =>
   `${rect(0, 0, width, height, 'body', 2)}${content}${rect(0, height - 5, width, 5, 'detail')}`;
 
-const cornerCounter: Draw = (width, height) =>
-  shape(`M0 0H${width}V60H60V${height}H0`, 'body') + shape(`M${width} 55H55V${height}H60V60H${width}`, 'detail');
+const cornerCounter: DrawFurniture = (width, height) =>
+  closedPath(`M0 0H${width}V60H60V${height}H0`, 'body') + closedPath(`M${width} 55H55V${height}H60V60H${width}`, 'detail');
 
 const plates = (width: number, height: number, count: number) => {
   const [first, second] = [(height - 5) * 0.29, (height - 5) * 0.71];
-  const ring = (x: number, y: number, radius: number) => disc(x, y, radius, 'body') + disc(x, y, radius * 0.5, 'detail');
-  return row(
+  const ring = (x: number, y: number, radius: number) => drawDisc(x, y, radius, 'body') + drawDisc(x, y, radius * 0.5, 'detail');
+  return repeatBetween(
     count,
     4,
     width - 4,
@@ -19,60 +19,60 @@ const plates = (width: number, height: number, count: number) => {
   );
 };
 
-const hob: Draw = (width, height) =>
+const hob: DrawFurniture = (width, height) =>
   fronted(width, height, `${rect(4, 4, width - 8, height - 13, 'detail', 4)}${plates(width, height, width > 70 ? 3 : 2)}`);
 
-const oneSink: Draw = (width, height) => fronted(width, height, `${sink(10, 14, width - 20, height - 27)}${tap(width / 2, 4)}`);
+const oneSink: DrawFurniture = (width, height) => fronted(width, height, `${sink(10, 14, width - 20, height - 27)}${tap(width / 2, 4)}`);
 
-const sinkWithDrainer: Draw = (width, height) => {
+const sinkWithDrainer: DrawFurniture = (width, height) => {
   const middle = width * 0.52;
   const grooves = [0, 1, 2, 3, 4].map((index) => `M${middle + 8 + index * 8} 16V${height - 15}`).join('');
-  return fronted(width, height, `${sink(10, 14, middle - 14, height - 27)}${tap(middle / 2 + 3, 4)}${line(grooves, 'soft')}`);
+  return fronted(width, height, `${sink(10, 14, middle - 14, height - 27)}${tap(middle / 2 + 3, 4)}${strokedPath(grooves, 'soft')}`);
 };
 
-const doubleSink: Draw = (width, height) =>
-  fronted(width, height, `${row(2, 6, width - 6, (x, length) => sink(x + 4, 14, length - 8, height - 27))}${tap(width / 2, 6)}`);
+const doubleSink: DrawFurniture = (width, height) =>
+  fronted(width, height, `${repeatBetween(2, 6, width - 6, (x, length) => sink(x + 4, 14, length - 8, height - 27))}${tap(width / 2, 6)}`);
 
 const fridge =
-  (doors: number): Draw =>
+  (doors: number): DrawFurniture =>
   (width, height) => {
-    const handles = row(doors, 0, width, (x, length) =>
-      line(`M${doors === 1 || x > 0 ? x + 7 : x + length - 7} ${height}h${doors === 1 || x > 0 ? 9 : -9}`),
+    const handles = repeatBetween(doors, 0, width, (x, length) =>
+      strokedPath(`M${doors === 1 || x > 0 ? x + 7 : x + length - 7} ${height}h${doors === 1 || x > 0 ? 9 : -9}`),
     );
     const flake = [0, 60, 120]
-      .map((angle) => put(line('M0 -11V11M-4 -9L0 -5L4 -9M-4 9L0 5L4 9'), width / 2, (height - 7) / 2, angle))
+      .map((angle) => put(strokedPath('M0 -11V11M-4 -9L0 -5L4 -9M-4 9L0 5L4 9'), width / 2, (height - 7) / 2, angle))
       .join('');
-    const front = row(doors, 0, width, (x, length) => rect(x, height - 7, length, 7, 'detail', 1));
+    const front = repeatBetween(doors, 0, width, (x, length) => rect(x, height - 7, length, 7, 'detail', 1));
     return `${rect(0, 0, width, height, 'body', 4)}${front}${handles}${flake}`;
   };
 
-const dishwasher: Draw = (width, height) => {
+const dishwasher: DrawFurniture = (width, height) => {
   const racks = [0.25, 0.5, 0.75].map((at) => `M${width * at} 10V${height - 15}`).join('');
   return fronted(
     width,
     height,
-    rect(7, 7, width - 14, height - 19, 'glass', 5) + line(racks, 'soft') + disc(width / 2, (height - 5) / 2, 8, 'body'),
+    rect(7, 7, width - 14, height - 19, 'glass', 5) + strokedPath(racks, 'soft') + drawDisc(width / 2, (height - 5) / 2, 8, 'body'),
   );
 };
 
-const oven: Draw = (width, height) =>
+const oven: DrawFurniture = (width, height) =>
   fronted(
     width,
     height,
-    `${rect(7, 7, width - 14, height - 19, 'detail', 3)}${line([0.28, 0.42, 0.56, 0.7].map((at) => `M12 ${height * at}H${width - 12}`).join(''), 'soft')}`,
+    `${rect(7, 7, width - 14, height - 19, 'detail', 3)}${strokedPath([0.28, 0.42, 0.56, 0.7].map((at) => `M12 ${height * at}H${width - 12}`).join(''), 'soft')}`,
   );
 
-const island: Draw = (width, height) => {
+const island: DrawFurniture = (width, height) => {
   const inner = rect(5, 5, width - 10, height - 10, 'body', 2);
-  return `${rect(0, 0, width, height, 'detail', 4)}${inner}${put(rect(-20, -26, 40, 52, 'detail', 4) + disc(0, -13, 9, 'body') + disc(0, 12, 11, 'body'), width * 0.25, height / 2)}${sink(width * 0.58, height / 2 - 19, 52, 38)}${tap(width * 0.58 + 26, height / 2 - 28)}`;
+  return `${rect(0, 0, width, height, 'detail', 4)}${inner}${put(rect(-20, -26, 40, 52, 'detail', 4) + drawDisc(0, -13, 9, 'body') + drawDisc(0, 12, 11, 'body'), width * 0.25, height / 2)}${sink(width * 0.58, height / 2 - 19, 52, 38)}${tap(width * 0.58 + 26, height / 2 - 28)}`;
 };
 
-const bin: Draw = (width) =>
-  disc(width / 2, width / 2, width / 2, 'detail') +
-  disc(width / 2, width / 2, width * 0.36, 'body') +
-  line(`M${width * 0.36} ${width / 2}h${width * 0.28}`);
+const bin: DrawFurniture = (width) =>
+  drawDisc(width / 2, width / 2, width / 2, 'detail') +
+  drawDisc(width / 2, width / 2, width * 0.36, 'body') +
+  strokedPath(`M${width * 0.36} ${width / 2}h${width * 0.28}`);
 
-export const kitchen = furnish('kitchen', [
+export const kitchen = furnitureStamps('kitchen', [
   ['kitchen-counter', 'Counter', 120, 60, 'worktop, cabinet, base unit', cabinet(2)],
   ['kitchen-counter-narrow', 'Narrow counter', 60, 60, 'worktop, cabinet, base unit', cabinet(1)],
   ['kitchen-corner', 'Corner counter', 90, 90, 'worktop, cabinet, l-shaped', cornerCounter],

@@ -1,22 +1,22 @@
 import { cabinet, chair, deskChair, laptop, seated, seatedRound, workplace } from '../parts.ts';
-import { type Draw, disc, furnish, line, put, rect, row, shape } from '../pieces.ts';
+import { closedPath, type DrawFurniture, drawDisc, furnitureStamps, put, rect, repeatBetween, strokedPath } from '../pieces.ts';
 
-const desk: Draw = (width, height) => rect(0, 0, width, height, 'body', 4) + workplace(width / 2, 0);
+const desk: DrawFurniture = (width, height) => rect(0, 0, width, height, 'body', 4) + workplace(width / 2, 0);
 
-const deskWithChair: Draw = (width, height) => deskChair(width / 2, height - 32, 180) + desk(width, height - 44);
+const deskWithChair: DrawFurniture = (width, height) => deskChair(width / 2, height - 32, 180) + desk(width, height - 44);
 
-const cornerDesk: Draw = (width, height) => {
+const cornerDesk: DrawFurniture = (width, height) => {
   const deep = 70;
   const outline = `M4 0H${width - 4}q4 0 4 4V${deep}H${deep + 40}Q${deep} ${deep} ${deep} ${deep + 40}V${height}H4q-4 0 -4 -4V4q0 -4 4 -4`;
-  return shape(outline, 'body') + put(workplace(0, 0), 38, 38, -45);
+  return closedPath(outline, 'body') + put(workplace(0, 0), 38, 38, -45);
 };
 
 /** Desks that face each other. */
 const deskGroup =
-  (pairs: number): Draw =>
+  (pairs: number): DrawFurniture =>
   (width, height) => {
     const [middle, deep] = [height / 2, height / 2 - 44];
-    const side = row(pairs, 0, width, (x, length) => {
+    const side = repeatBetween(pairs, 0, width, (x, length) => {
       const place = deskChair(0, deep + 12, 180) + rect(-length / 2, 0, length, deep, 'body', 3) + workplace(0, 0);
       return put(place, x + length / 2, middle) + put(place, x + length / 2, middle, 180);
     });
@@ -24,42 +24,48 @@ const deskGroup =
   };
 
 const meeting =
-  (along: number): Draw =>
+  (along: number): DrawFurniture =>
   (width, height) =>
-    seated(along, true, 26)(width, height) + line(`M${width * 0.32} ${height / 2}H${width * 0.68}`, 'soft');
+    seated(along, true, 26)(width, height) + strokedPath(`M${width * 0.32} ${height / 2}H${width * 0.68}`, 'soft');
 
-const reception: Draw = (width, height) => {
+const reception: DrawFurniture = (width, height) => {
   const inner = height - 34;
   const outline = `M0 ${height}V44Q0 0 44 0H${width - 44}Q${width} 0 ${width} 44V${height}H${width - 34}V50Q${width - 34} 34 ${width - 50} 34H50Q34 34 34 50V${height}`;
   return (
-    shape(outline, 'body') +
-    line(`M12 ${height}V44Q12 12 44 12H${width - 44}Q${width - 12} 12 ${width - 12} 44V${height}`, 'soft') +
+    closedPath(outline, 'body') +
+    strokedPath(`M12 ${height}V44Q12 12 44 12H${width - 44}Q${width - 12} 12 ${width - 12} 44V${height}`, 'soft') +
     deskChair(width / 2, inner - 4, 180)
   );
 };
 
-const copier: Draw = (width, height) =>
+const copier: DrawFurniture = (width, height) =>
   `${rect(0, 0, width, height, 'body', 5)}${rect(7, 7, width - 14, height * 0.5, 'glass', 2)}${rect(width * 0.2, height * 0.66, width * 0.6, height * 0.22, 'detail', 2)}`;
 
-const whiteboard: Draw = (width, height) => rect(0, 0, width, 5, 'body') + rect(width * 0.2, 5, width * 0.6, height - 5, 'detail', 2);
+const whiteboard: DrawFurniture = (width, height) =>
+  rect(0, 0, width, 5, 'body') + rect(width * 0.2, 5, width * 0.6, height - 5, 'detail', 2);
 
-const lockers: Draw = (width, height) => cabinet(4)(width, height) + row(4, 0, width, (x) => (x > 0 ? line(`M${x} 0V${height - 5}`) : ''));
+const lockers: DrawFurniture = (width, height) =>
+  cabinet(4)(width, height) + repeatBetween(4, 0, width, (x) => (x > 0 ? strokedPath(`M${x} 0V${height - 5}`) : ''));
 
-const cooler: Draw = (width) =>
+const cooler: DrawFurniture = (width) =>
   rect(0, 0, width, width, 'body', 5) +
-  disc(width / 2, width / 2, width * 0.34, 'glass') +
-  disc(width / 2, width / 2, width * 0.12, 'body');
+  drawDisc(width / 2, width / 2, width * 0.34, 'glass') +
+  drawDisc(width / 2, width / 2, width * 0.12, 'body');
 
-const phoneBooth: Draw = (width, height) =>
-  `${rect(0, 0, width, height, 'detail', 6)}${rect(7, 7, width - 14, height - 14, 'body', 3)}${rect(7, 7, width - 14, 28, 'detail', 2)}${laptop(width / 2, 21)}${put(disc(0, 0, 17, 'detail'), width / 2, height * 0.62)}${rect(14, height - 6, width - 28, 5, 'glass')}`;
+const phoneBooth: DrawFurniture = (width, height) =>
+  `${rect(0, 0, width, height, 'detail', 6)}${rect(7, 7, width - 14, height - 14, 'body', 3)}${rect(7, 7, width - 14, 28, 'detail', 2)}${laptop(width / 2, 21)}${put(drawDisc(0, 0, 17, 'detail'), width / 2, height * 0.62)}${rect(14, height - 6, width - 28, 5, 'glass')}`;
 
-const lectern: Draw = (width, height) =>
-  rect(0, 0, width, height, 'body', 5) + rect(9, 9, width - 18, height - 20, 'detail', 2) + line(`M${width / 2} 9V${height - 11}`, 'soft');
+const lectern: DrawFurniture = (width, height) =>
+  rect(0, 0, width, height, 'body', 5) +
+  rect(9, 9, width - 18, height - 20, 'detail', 2) +
+  strokedPath(`M${width / 2} 9V${height - 11}`, 'soft');
 
-const audience: Draw = (width, height) =>
-  row(3, 0, height, (y, down) => row(5, 0, width, (x, length) => put(chair(44, 46), x + (length - 44) / 2, y + (down - 46) / 2)));
+const audience: DrawFurniture = (width, height) =>
+  repeatBetween(3, 0, height, (y, down) =>
+    repeatBetween(5, 0, width, (x, length) => put(chair(44, 46), x + (length - 44) / 2, y + (down - 46) / 2)),
+  );
 
-export const office = furnish('office', [
+export const office = furnitureStamps('office', [
   ['desk', 'Desk', 140, 70, 'table, work, computer', desk],
   ['desk-chair', 'Desk with chair', 140, 115, 'workplace, work, computer', deskWithChair],
   ['desk-corner', 'Corner desk', 170, 170, 'l-shaped, work, computer', cornerDesk],

@@ -1,4 +1,4 @@
-import { type FloorPlan, type Item, isOpening, readFloorPlan, type Stamp, storedFloorPlan } from '#contract/powerups/floor-plan.ts';
+import { type FloorPlan, isOpening, type PlanItem, readFloorPlan, type Stamp, storedFloorPlan } from '#contract/powerups/floor-plan.ts';
 
 /** In grid units, of half a metre. */
 type Room = readonly [label: string, type: string, x: number, y: number, w: number, h: number];
@@ -7,9 +7,9 @@ type Room = readonly [label: string, type: string, x: number, y: number, w: numb
  * Furniture by the corner of the box that it covers, a door or window by its start in the wall. `turn` is in degrees: what leans on a wall
  * has it above, and after a quarter turn to the right. A door or window in an upright wall has 90.
  */
-type Thing = readonly [key: string, x: number, y: number, turn?: number, more?: Partial<Pick<Item, 'w' | 'h' | 'flip' | 'hinge'>>];
+type Thing = readonly [key: string, x: number, y: number, turn?: number, more?: Partial<Pick<PlanItem, 'w' | 'h' | 'flip' | 'hinge'>>];
 
-export interface Draft {
+export interface PlanDraft {
   readonly id: string;
   readonly label: string;
   readonly rooms: readonly Room[];
@@ -23,7 +23,7 @@ export const other = { flip: true } as const;
  * The plan as it is stored, with the entries of its stamps: it shows without the library. Its ids are its own. When two people choose at the
  * same moment, the same template comes once, and of two different ones each can be undone.
  */
-export function planOf({ id, rooms, things }: Draft, stamps: ReadonlyMap<string, Stamp>): Record<string, unknown> {
+export function planOf({ id, rooms, things }: PlanDraft, stamps: ReadonlyMap<string, Stamp>): Record<string, unknown> {
   const items = things.map(([asset, x, y, r = 0, more = {}], index) => {
     const stamp = stamps.get(asset);
     if (!stamp) throw new Error(`There is no stamp "${asset}".`);

@@ -1,6 +1,6 @@
-import { type Draft, other } from './draft.ts';
+import { other, type PlanDraft } from './draft.ts';
 
-export const studio: Draft = {
+export const studio: PlanDraft = {
   id: 'studio',
   label: 'Studio',
   rooms: [
@@ -37,7 +37,7 @@ export const studio: Draft = {
   ],
 };
 
-export const twoRooms: Draft = {
+export const twoRooms: PlanDraft = {
   id: 'flat-two-rooms',
   label: 'Two-room flat',
   rooms: [
@@ -104,7 +104,7 @@ export const twoRooms: Draft = {
   ],
 };
 
-export const family: Draft = {
+export const familyFlat: PlanDraft = {
   id: 'flat-family',
   label: 'Family flat',
   rooms: [
@@ -187,7 +187,7 @@ export const family: Draft = {
   ],
 };
 
-export const house: Draft = {
+export const house: PlanDraft = {
   id: 'house',
   label: 'House',
   rooms: [

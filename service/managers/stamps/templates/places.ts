@@ -1,6 +1,6 @@
-import { type Draft, other } from './draft.ts';
+import { other, type PlanDraft } from './draft.ts';
 
-export const office: Draft = {
+export const officePlan: PlanDraft = {
   id: 'office',
   label: 'Office',
   rooms: [
@@ -65,7 +65,7 @@ export const office: Draft = {
   ],
 };
 
-export const cafe: Draft = {
+export const cafePlan: PlanDraft = {
   id: 'cafe',
   label: 'Café',
   rooms: [

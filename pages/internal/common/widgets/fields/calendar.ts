@@ -14,21 +14,21 @@ export interface CalendarState {
 }
 
 export const weekStartsOn = firstDayOfWeek();
-export const dayText = (day: Date): string => format(day, 'yyyy-MM-dd');
+export const dayValue = (day: Date): string => format(day, 'yyyy-MM-dd');
 
 /** A calendar of one month, with a week in each row. */
-export function calendar({ day, chosen, min = '', max = '9999', go, choose }: CalendarState): TemplateResult {
+export function monthCalendar({ day, chosen, min = '', max = '9999', go, choose }: CalendarState): TemplateResult {
   const first = startOfWeek(startOfMonth(day), { weekStartsOn });
   const week = (start: Date) => Array.from({ length: 7 }, (_, index) => addDays(start, index));
   const cell = (date: Date) => {
-    const text = dayText(date);
+    const text = dayValue(date);
     return html`<td role="gridcell" aria-selected=${text === chosen}>
       <button
         class=${isSameMonth(date, day) ? '' : 'is-outside'}
         data-day=${text}
-        tabindex=${text === dayText(day) ? 0 : -1}
+        tabindex=${text === dayValue(day) ? 0 : -1}
         aria-label=${format(date, 'EEEE, MMMM d, yyyy')}
-        aria-current=${text === dayText(new Date()) ? 'date' : nothing}
+        aria-current=${text === dayValue(new Date()) ? 'date' : nothing}
         ?disabled=${text < min || text > max}
         @click=${() => choose(text)}
       >

@@ -2,26 +2,26 @@ import { html, noChange, nothing, render, type TemplateResult } from 'lit';
 import { Directive, directive, type ElementPart } from 'lit/directive.js';
 import { live } from 'lit/directives/live.js';
 import { type IconName, icon } from '../../icons.ts';
-import { keepKeys, leaveControl } from '../canvas-focus.ts';
+import { keepKeysFromCanvas, leaveControl } from '../canvas-focus.ts';
 import type { MenuAction } from '../menu.ts';
-import { type Placing, type Property, widthClass } from './property.ts';
+import { type ControlPlacing, type Property, widthClass } from './property.ts';
 
 /** The values to choose from, in this order, with their texts; an icon stands instead of its text. Best kept in a constant. */
-export type Options<Value extends string> = Readonly<Record<Value, string | { readonly label: string; readonly icon: IconName }>>;
+export type ChoiceOptions<Value extends string> = Readonly<Record<Value, string | { readonly label: string; readonly icon: IconName }>>;
 
 const textOf = (option: unknown) => (typeof option === 'string' ? option : (option as { label: string }).label);
 const iconOf = (option: unknown) => (typeof option === 'string' ? undefined : (option as { icon: IconName }).icon);
 
 /** A choice as the entries of a menu, with a tick at the chosen one. */
-export const choiceItems = <Value extends string>({ value, write }: Property<Value>, options: Options<Value>): MenuAction[] =>
+export const choiceItems = <Value extends string>({ value, write }: Property<Value>, options: ChoiceOptions<Value>): MenuAction[] =>
   (Object.keys(options) as Value[]).map((each) => ({ label: textOf(options[each]), checked: each === value, run: () => write(each) }));
 
 /** A drop-down list. */
 export function dropDown<Value extends string>(
   label: string,
   property: Property<Value>,
-  options: Options<Value>,
-  placing: Placing = {},
+  options: ChoiceOptions<Value>,
+  placing: ControlPlacing = {},
 ): TemplateResult {
   const change = ({ currentTarget }: Event) => {
     property.write((currentTarget as HTMLSelectElement).value as Value);
@@ -43,14 +43,14 @@ export function dropDown<Value extends string>(
 /** Escape closes the list, and then leads on to the canvas, as from any control. */
 function keepListKeys(event: KeyboardEvent): void {
   const isOpen = CSS.supports('selector(:open)') && (event.currentTarget as Element).matches(':open');
-  if (event.key !== 'Escape' || isOpen) keepKeys(event);
+  if (event.key !== 'Escape' || isOpen) keepKeysFromCanvas(event);
 }
 
 /** Fills a list once, and then only chooses. */
 class Shows extends Directive {
   private options?: object;
 
-  render(_value: string | undefined, _options: Options<string>): unknown {
+  render(_value: string | undefined, _options: ChoiceOptions<string>): unknown {
     return noChange;
   }
 
@@ -75,8 +75,8 @@ const shows = directive(Shows);
 export function choice<Value extends string>(
   label: string,
   property: Property<Value>,
-  options: Options<Value>,
-  placing: Placing = {},
+  options: ChoiceOptions<Value>,
+  placing: ControlPlacing = {},
 ): TemplateResult {
   const button = ([name, option]: [string, unknown]) => {
     const shownIcon = iconOf(option);
@@ -113,7 +113,7 @@ export function toggleButton(
   label: string,
   { value, write }: Property<boolean>,
   name: IconName,
-  { id, disabled = false }: Placing = {},
+  { id, disabled = false }: ControlPlacing = {},
 ): TemplateResult {
   const press = ({ currentTarget }: Event) => {
     write(!value);
@@ -133,14 +133,14 @@ export function toggleButton(
 }
 
 /** A switch that is on or off, and acts at once. */
-export const switchBox = (label: string, property: Property<boolean>, placing?: Placing): TemplateResult =>
+export const switchBox = (label: string, property: Property<boolean>, placing?: ControlPlacing): TemplateResult =>
   tickable('switch', label, property, placing);
 
 /** Part of a choice that a form sends later, or one of several. */
-export const checkBox = (label: string, property: Property<boolean>, placing?: Placing): TemplateResult =>
+export const checkBox = (label: string, property: Property<boolean>, placing?: ControlPlacing): TemplateResult =>
   tickable('checkbox', label, property, placing);
 
-function tickable(role: string, label: string, { value, write }: Property<boolean>, placing: Placing = {}): TemplateResult {
+function tickable(role: string, label: string, { value, write }: Property<boolean>, placing: ControlPlacing = {}): TemplateResult {
   const change = ({ currentTarget }: Event) => {
     write((currentTarget as HTMLInputElement).checked);
     leaveControl(currentTarget);

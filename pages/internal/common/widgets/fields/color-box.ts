@@ -4,9 +4,9 @@ import { icon } from '../../icons.ts';
 import { colorNotation } from './color-notation.ts';
 import { openColorPicker } from './color-picker.ts';
 import { edits, settled } from './edit.ts';
-import { type ColorProperty, type Placing, type Property, widthClass } from './property.ts';
+import { type ColorProperty, type ControlPlacing, type Property, widthClass } from './property.ts';
 
-export interface ColorOptions extends Placing {
+export interface ColorOptions extends ControlPlacing {
   /** Offered in the picker instead of the common colours. */
   readonly palette?: readonly string[];
   /** Stands in an empty field, where that has a meaning of its own; it is then written as the empty text, and so is what is no colour. */

@@ -2,9 +2,9 @@ import { isValid, parseISO } from 'date-fns';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { icon } from '../../icons.ts';
 import { closePopovers, openPopover } from '../popover.ts';
-import { calendar, dayText } from './calendar.ts';
+import { dayValue, monthCalendar } from './calendar.ts';
 import { edits, type Notation, settled } from './edit.ts';
-import { type Placing, type Property, widthClass } from './property.ts';
+import { type ControlPlacing, type Property, widthClass } from './property.ts';
 
 export interface DateOptions {
   /** The value then is like `2027-03-14T09:30`, else like `2027-03-14`. */
@@ -23,7 +23,7 @@ const notationWithin = ({ min = '', max = '9999' }: DateOptions): Notation<strin
 });
 
 /** A date to type or to choose from a calendar; empty for none. */
-export function dateField(label: string, property: Property<string>, options: DateOptions & Placing = {}): TemplateResult {
+export function dateField(label: string, property: Property<string>, options: DateOptions & ControlPlacing = {}): TemplateResult {
   const { id, withTime = false, min, max, disabled = false } = options;
   const open = ({ currentTarget }: Event) => openDatePicker((currentTarget as HTMLElement).parentElement as HTMLElement, property, options);
   const end = withTime ? 'T23:59' : '';
@@ -66,7 +66,7 @@ export function openDatePicker(
   };
   const go = (next: Date) => {
     const { activeElement } = document;
-    const text = dayText(next);
+    const text = dayValue(next);
     if (min && text < min) day = parseISO(min);
     else if (max && text > max) day = parseISO(max);
     else day = next;
@@ -82,7 +82,7 @@ export function openDatePicker(
   const close = () => closePopovers(element.parentElement ?? undefined);
   const draw = () =>
     render(
-      html`${calendar({ day, chosen, min, max, go, choose })}
+      html`${monthCalendar({ day, chosen, min, max, go, choose })}
         <div class="qz-line">
           <button class="qz-btn is-plain" @click=${() => choose('')}>Clear</button><span class="qz-grow"></span>
           ${withTime ? html`<label class="qz-field"><input type="time" aria-label="Time" value=${time} @change=${setTime} /></label>` : nothing}

@@ -3,9 +3,9 @@ import { clamp } from '#contract/clamp.ts';
 import { parseNumber } from '#contract/numbers.ts';
 import { type IconName, icon } from '../../icons.ts';
 import { edits, type Notation, settled } from './edit.ts';
-import { type Placing, type Property, widthClass } from './property.ts';
+import { type ControlPlacing, type Property, widthClass } from './property.ts';
 
-export interface NumberOptions extends Placing {
+export interface NumberOptions extends ControlPlacing {
   readonly min?: number;
   readonly max?: number;
   readonly step?: number;

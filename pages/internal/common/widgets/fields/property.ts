@@ -16,7 +16,7 @@ export interface ColorProperty extends Property<string> {
 }
 
 /** The options of all controls about their place in a panel. */
-export interface Placing {
+export interface ControlPlacing {
   /** The id of the input itself, for code that reaches the control from outside. */
   readonly id?: string;
   /** Of the four columns of a section a control takes two, `wide` all and `narrow` one. */
@@ -24,4 +24,4 @@ export interface Placing {
   readonly disabled?: boolean;
 }
 
-export const widthClass = ({ width }: Placing): string => (width ? `is-${width}` : '');
+export const widthClass = ({ width }: ControlPlacing): string => (width ? `is-${width}` : '');

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { edits, type Notation, settled } from './edit.ts';
-import { type Placing, type Property, widthClass } from './property.ts';
+import { type ControlPlacing, type Property, widthClass } from './property.ts';
 
-export interface SliderOptions extends Placing {
+export interface SliderOptions extends ControlPlacing {
   readonly min?: number;
   readonly max?: number;
   readonly step?: number;

@@ -4,9 +4,9 @@ import { icon } from '../../icons.ts';
 import { indentSelected } from '../../utils/indenting.ts';
 import { restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import { edits, type Notation, settled } from './edit.ts';
-import { type Placing, type Property, widthClass } from './property.ts';
+import { type ControlPlacing, type Property, widthClass } from './property.ts';
 
-export interface TextOptions extends Placing {
+export interface TextOptions extends ControlPlacing {
   readonly placeholder?: string;
   readonly maxLength?: number;
   /** What is wrong with the text, shown under the field. */
@@ -82,7 +82,7 @@ export function textArea(label: string, property: Property<string>, options: Are
 export function searchField(
   label: string,
   { value = '', write }: Property<string>,
-  options: Placing & { shortcut?: string } = {},
+  options: ControlPlacing & { shortcut?: string } = {},
 ): TemplateResult {
   const { id, disabled = false, shortcut } = options;
   return html`<label class="qz-field ${widthClass(options)}"

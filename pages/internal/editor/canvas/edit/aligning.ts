@@ -1,5 +1,5 @@
 import type { Box } from '#common/utils/geometry.ts';
-import { type Line, lines, placeAt, sizes, spread } from '#stage/aligning.ts';
+import { type AlignmentLine, alignedPlace, alignmentLines, sizes, spread } from '#stage/aligning.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -8,8 +8,8 @@ import type { EditManager } from './EditManager.ts';
 /** Puts several selected items in line. A group moves as a whole. */
 export const aligningOperations = {
   /** Brings one line of each item to that of the box around all. */
-  align(line: Line): void {
-    this.arrange(lines[line].axis, (boxes, whole) => boxes.map((box) => placeAt(line, box, whole)));
+  align(line: AlignmentLine): void {
+    this.arrange(alignmentLines[line].axis, (boxes, whole) => boxes.map((box) => alignedPlace(line, box, whole)));
   },
 
   /** Leaves the same gap between neighbours; the outer two stay. */

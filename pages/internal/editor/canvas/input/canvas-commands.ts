@@ -4,14 +4,14 @@ import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { EditManager } from '../edit/EditManager.ts';
-import type { Command } from './command.ts';
+import type { EditorCommand } from './command.ts';
 
 const isSeveral = ({ selectedItems }: EditorController) => selectedItems.length > 1;
 const lockedOn = ({ page }: EditorController) => (page ? [...page.childComponents, ...page.groupManager.groups].filter(isLocked) : []);
 
 /** For all words of what is selected; chosen letters have commands of their own. */
 const letters = (label: string, icon: IconName, key: string, name: Parameters<EditManager['toggleLetters']>[0]) =>
-  ({ label, icon, keys: [key], works: 'selection', run: ({ editManager }) => editManager.toggleLetters(name) }) satisfies Command;
+  ({ label, icon, keys: [key], works: 'selection', run: ({ editManager }) => editManager.toggleLetters(name) }) satisfies EditorCommand;
 
 /** The commands for a selection and for the page. */
 export const canvasCommands = {
@@ -118,7 +118,7 @@ export const canvasCommands = {
     isIdle: ({ selectableItems }) => selectableItems.length === 0,
     run: (editor) => editor.selectAll(),
   },
-} as const satisfies Readonly<Record<string, Command>>;
+} as const satisfies Readonly<Record<string, EditorCommand>>;
 
 /** The commands that zoom, also for those who only look. */
 export const zoomCommands = {
@@ -143,7 +143,7 @@ export const zoomCommands = {
     run: (editor) => editor.zoomFit(),
   },
   full: { label: 'Full size', keys: ['Ctrl+0', 'Ctrl+o'], works: 'always', run: (editor) => editor.viewFullSize() },
-} as const satisfies Readonly<Record<string, Command>>;
+} as const satisfies Readonly<Record<string, EditorCommand>>;
 
 type Name = keyof typeof canvasCommands;
 

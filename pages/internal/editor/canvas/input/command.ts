@@ -4,14 +4,14 @@ import type { EditorController } from '../EditorController.ts';
 import type { Keys, KeyTables } from './keyboard.ts';
 
 /** A command that the user can give in the window. */
-export interface Command<Editor = EditorController> extends CommandOf<Editor> {
+export interface EditorCommand<Editor = EditorController> extends CommandOf<Editor> {
   /** When its keys work; without this while the user edits. */
   readonly works?: keyof KeyTables;
   /** The menu that lists it. */
   readonly menu?: Menu;
 }
 
-export function keysOf<Editor>(commands: Iterable<Command<Editor>>): Partial<KeyTables<Editor>> {
+export function keysOf<Editor>(commands: Iterable<EditorCommand<Editor>>): Partial<KeyTables<Editor>> {
   const tables: { -readonly [Table in keyof KeyTables]?: Keys<Editor> } = {};
   for (const command of commands) {
     const { works = 'editing' } = command;

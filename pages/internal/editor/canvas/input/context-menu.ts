@@ -1,7 +1,7 @@
 import { isTextField, targetOf } from '#common/utils/focus.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { ctrl } from '#common/utils/platform.ts';
-import { itemOf } from '#common/widgets/command.ts';
+import { commandItem } from '#common/widgets/command.ts';
 import { isMenuKey, type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { clamp } from '#contract/clamp.ts';
 import { uprightBox } from '../../model/box-around.ts';
@@ -60,7 +60,7 @@ export const contextMenuOperations = {
 } satisfies ThisType<EditorController>;
 
 const itemsOf = (editor: EditorController, entries: typeof selectionCommands): MenuItem[] =>
-  entries.map((entry) => (entry === 'line' ? entry : itemOf(canvasCommands[entry], editor)));
+  entries.map((entry) => (entry === 'line' ? entry : commandItem(canvasCommands[entry], editor)));
 
 function panelItems(editor: EditorController): MenuItem[] {
   return editor.sidePanels.flatMap(({ id, title, icon, key }) =>

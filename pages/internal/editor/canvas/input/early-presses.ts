@@ -1,5 +1,5 @@
 import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
-import { areKeysKept } from '#common/utils/keep-keys.ts';
+import { areKeysKept } from '#common/utils/keep-typed-keys.ts';
 import { allOpened, areKeysAwaited, pressAsUser, pressKey } from '#common/utils/keys.ts';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
 import { takeTyped } from '#common/utils/typed-ahead.ts';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { EditorController } from '../EditorController.ts';
 import { canvasCommands, zoomCommands } from './canvas-commands.ts';
-import type { Command } from './command.ts';
+import type { EditorCommand } from './command.ts';
 
 const typing = ['<textarea>', '<input>', '<input type="number">', '<input type="search">', '<p contenteditable tabindex="0">'];
 const others = ['<input type="checkbox">', '<button>', '<div id="qzclipboard" tabindex="0">'];
@@ -54,7 +54,7 @@ test('who only looks does not mark the words of the whole window with Ctrl+A', (
 });
 
 test('each key belongs to one command of the canvas', () => {
-  const commands: readonly Command[] = [...Object.values(canvasCommands), ...Object.values(zoomCommands)];
+  const commands: readonly EditorCommand[] = [...Object.values(canvasCommands), ...Object.values(zoomCommands)];
   const keys = commands.flatMap(({ keys = [] }) => keys);
   expect(keys.filter((key, at) => keys.indexOf(key) !== at)).toEqual([]);
 });

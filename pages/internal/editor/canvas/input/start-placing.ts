@@ -15,14 +15,14 @@ export interface Placeable {
   add(x: number, y: number): void;
 }
 
-export interface Placing extends Gesture {
+export interface PlacingGesture extends Gesture {
   move(event: MouseEvent): void;
   /** Where their corner lies now; nothing while they are loaded. */
   readonly place: Readonly<Point> | undefined;
 }
 
 /** Drags new components onto the page, where they line up like all that is dragged. Released beside the canvas they are gone. */
-export function startPlacing(editor: EditorController, loading: Promise<Placeable | null>): Placing {
+export function startPlacing(editor: EditorController, loading: Promise<Placeable | null>): PlacingGesture {
   const { canvas } = editor;
   editor.stopEditingText();
   const guides = editor.startGuides();

@@ -1,4 +1,4 @@
-import type { Mode } from '../../features/Feature.ts';
+import type { FeatureMode } from '../../features/Feature.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -14,12 +14,12 @@ export const modeOperations = {
   },
 
   /** In the order of the switch in the top bar. */
-  get modes(): Mode[] {
+  get modes(): FeatureMode[] {
     return this.activeFeatures.flatMap(({ mode }) => (mode && (mode.isOffered?.(this) ?? true) ? mode : []));
   },
 
   /** Leaves all other modes and enters this one; without one the window edits, or shows the project to a viewer. */
-  async switchMode(next?: Mode): Promise<void> {
+  async switchMode(next?: FeatureMode): Promise<void> {
     if (next?.isOn(this)) return;
     this.disableSelectMode();
     this.leaveModes();

@@ -30,7 +30,7 @@ const suggestion: Aside = {
 };
 
 /** Drawing that is neither saved nor sent: a suggestion for a comment, or a saved component on a page of its own. */
-export const suggestingOperations = {
+export const suggestModeOperations = {
   /** Features that say `notInSuggestMode` rest, and the mode bar shows the parts that features have for it. */
   setSuggestMode(aside: Aside = suggestion): void {
     qz_main.SUGGESTMODE = true;

@@ -16,7 +16,7 @@ import type { EditorController } from '../EditorController.ts';
 const stored = () => import('./stored-components.ts');
 
 /** Components come to a page and leave it. */
-export const addingOperations = {
+export const componentAddingOperations = {
   /**
    * Puts a component on a page. What the user adds joins the group that is being edited; with `undo` it is a step of its own.
    * A component that comes from a co-editor is added with "changesync".

@@ -2,7 +2,7 @@ import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { shell } from '#common/shell.ts';
 import type { CopiedFile } from '#contract/main/files.ts';
 import { hvoEscapeXMLText } from '#contract/markup.ts';
-import { trackOf, withoutEnding } from '#contract/records/ImageRecord.ts';
+import { trackFileOf, withoutEnding } from '#contract/records/ImageRecord.ts';
 import type { ProjectFiles } from '../../store/ProjectFiles.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -27,7 +27,7 @@ export async function handOverFiles(from: ProjectFiles, copy: string): Promise<v
   const fonts = [...(qz_main.fontController?.customFonts.values() ?? [])];
   const files = [
     ...images.map(({ id, name, type }) => ({ id: id ?? '', name: name ?? '', type: type ?? '' })),
-    ...images.filter(({ type }) => type === 'video').map(({ id }) => ({ id: trackOf(id ?? ''), name: id ?? '', type: 'track' })),
+    ...images.filter(({ type }) => type === 'video').map(({ id }) => ({ id: trackFileOf(id ?? ''), name: id ?? '', type: 'track' })),
     ...fonts.map(({ id, filename }) => ({ id: id ?? '', name: filename ?? '', type: 'font' })),
   ];
   await from.handOver?.(files.filter((file) => isShown(file, copy)));
@@ -62,7 +62,7 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
     }
     const here = pastedIds.get(id) ?? id;
     // The thumbnail and the track of a recording are called after it.
-    for (const nameOf of [String, withoutEnding, trackOf])
+    for (const nameOf of [String, withoutEnding, trackFileOf])
       for (const mention of mentions) result = result.replaceAll(mention(nameOf(id)), mention(nameOf(here)));
   }
   return result;

@@ -1,5 +1,5 @@
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
-import { keepKeys } from '#common/utils/keep-keys.ts';
+import { keepTypedKeys } from '#common/utils/keep-typed-keys.ts';
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
@@ -251,7 +251,7 @@ export const loadingOperations = {
     const inside = worked?.handOver?.();
     const isInside = this.inside !== null;
     this.inside?.closeEditor?.();
-    const endKeeping = (writing || inside) && keepKeys();
+    const endKeeping = (writing || inside) && keepTypedKeys();
     const [undo, redo] = [[...page.undo], [...page.redo]];
     const selected = this.selectedItems.map((item) => (isGroup(item) ? item.GROUPID : item.cid));
     page.remove();

@@ -1,6 +1,6 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { areOverlapping, type Point } from '#common/utils/geometry.ts';
-import { itemsOf } from '#common/utils/pasted-items.ts';
+import { pastedItems } from '#common/utils/pasted-items.ts';
 import { clamp } from '#contract/clamp.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
 import { noteValues } from '../../components/base/note-values.ts';
@@ -8,7 +8,7 @@ import type { Chart } from '../../components/charts/Chart.ts';
 import { boxAround } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { isTabular, parseTable } from '../../powerups/spreadsheet/delimited.ts';
+import { isTabular, parseSheetText } from '../../powerups/spreadsheet/delimited.ts';
 import type { EditorController } from '../EditorController.ts';
 import { roomForPaste } from '../edit/paste-place.ts';
 import { areNotes } from './are-notes.ts';
@@ -25,7 +25,7 @@ export async function pasteText(editor: EditorController, text: string, place: R
   const [selected, other] = editor.selectedItems;
   if (areCells && !other && isChart(selected)) {
     const { fillChart } = await import('../../components/charts/data-editor/fill-chart.ts');
-    return fillChart(selected, parseTable(text));
+    return fillChart(selected, parseSheetText(text));
   }
   const findRoom = await roomForPaste(editor);
   if (areCells) {
@@ -48,7 +48,7 @@ function piecesOf(words: string, room: number): { readonly type: string; readonl
   const lines = words.split(/\s*[\r\n]+\s*/);
   if (lines.every(isAddress)) return lines.map((embedURL) => ({ type: 'QZ_Embed', embedURL }));
   if (qz_main.IDEAMODE && areNotes(words))
-    return lines.map((line) => ({ type: 'QZ_Note2', ...noteValues(), text: htmlEncode(itemsOf(line)[0] ?? line) }));
+    return lines.map((line) => ({ type: 'QZ_Note2', ...noteValues(), text: htmlEncode(pastedItems(line)[0] ?? line) }));
   const width = Math.min(room, words.length > 60 ? 480 : 240);
   const text = words.split(/\r\n?|\n/).map(asWritten);
   return [{ type: 'QZ_Text', text: text.join('<br>'), esize: { width, height: 24 } }];

@@ -16,7 +16,7 @@ const pictured: Record<string, readonly [source: string, isLoaded: string]> = {
 const arrivals = new EventTarget();
 
 /** Provides what a window needs that makes pictures of pages and of saved components. */
-export const pictureOperations = {
+export const pictureMakingOperations = {
   /** The components of the loaded pages that show a picture. */
   getAllImages(pages?: readonly QZ_Page[]): QZ_Component[] {
     const components = (pages ?? this.loadedPages).flatMap(({ childComponents }) => childComponents.data);

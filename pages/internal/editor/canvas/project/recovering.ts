@@ -4,11 +4,11 @@ import { notice } from '#common/widgets/notice.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { type Draft, digest, openDrafts } from '../../store/Drafts.ts';
+import { digest, openDrafts, type PageDraft } from '../../store/Drafts.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** Drafts of pages that somebody else has changed since: the user chooses once the page shows. */
-const outdated = new WeakMap<QZ_Page, Draft>();
+const outdated = new WeakMap<QZ_Page, PageDraft>();
 
 /** Recovers what an outage, a crash or a lost project XML has left behind. */
 export const recoveringOperations = {
@@ -108,14 +108,14 @@ export const recoveringOperations = {
   },
 
   /** Both versions stay, whichever the user chooses for the page. */
-  async chooseVersion(page: QZ_Page, draft: Draft): Promise<void> {
+  async chooseVersion(page: QZ_Page, draft: PageDraft): Promise<void> {
     await this.viewPage(page);
     const { chooseVersion } = await import('./versions.ts');
     if (await chooseVersion(this, page, draft)) await this.drafts?.forget(page.eid);
   },
 
   /** The page was deleted elsewhere: only the user says whether the work on it comes back. */
-  offerDraft(draft: Draft): void {
+  offerDraft(draft: PageDraft): void {
     if (!this.rights.mayChangeSiteMap) return;
     const add = async () => {
       const { addVersion } = await import('./versions.ts');

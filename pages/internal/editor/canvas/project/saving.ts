@@ -9,7 +9,7 @@ import type { EditorController } from '../EditorController.ts';
 import { putAside } from './file-drafts.ts';
 
 /** The pages and the project XML go to where the project is kept. */
-export const savingOperations = {
+export const pageSavingOperations = {
   /**
    * Saves the changed pages; `force` does so in every role. A save that is asked for while another runs follows it.
    * False when something could not be saved, or when the user names no file for it: that stays changed and is tried again.

@@ -6,7 +6,7 @@ import { resetInstance, updateInstances } from '../../model/symbols.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The instances of symbols follow their masters. */
-export const symbolOperations = {
+export const symbolInstanceOperations = {
   /** Brings the instances on a page that was just fetched up to date with the masters that changed since it was saved. */
   async applySymbolUpdates(page: QZ_Page): Promise<void> {
     if (!page.updatedSymbols || this.EDITCOMPMODE) return;

@@ -5,14 +5,14 @@ import { openDialog } from '#common/widgets/dialog.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
-import type { Draft } from '../../store/Drafts.ts';
+import type { PageDraft } from '../../store/Drafts.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /**
  * Asks which of two versions the page shows. The other one becomes a page of its own, or a revision where the user may add no page.
  * False when that fails: then nothing has changed.
  */
-export async function chooseVersion(editor: EditorController, page: QZ_Page, { data }: Draft): Promise<boolean> {
+export async function chooseVersion(editor: EditorController, page: QZ_Page, { data }: PageDraft): Promise<boolean> {
   const { data: saved } = page.pagedata;
   const takesOwn = await askForOwn(editor, page);
   const [other, name] = takesOwn ? [saved, 'version before mine'] : [data, 'my unsaved version'];

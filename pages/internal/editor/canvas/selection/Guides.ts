@@ -2,11 +2,11 @@ import { html, render } from 'lit';
 import type { Box } from '#common/utils/geometry.ts';
 import { GuideLines, type MovingParts, type Snap } from '#stage/GuideLines.ts';
 import { allParts, type Part, type Snapping } from '#stage/Snapping.ts';
-import { type Drawn, renderSoon } from '../../model/render-queue.ts';
+import { type Redrawable, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The guides of one drag: what it lines up with, and the lines and marks that show it. */
-export class Guides implements Drawn {
+export class Guides implements Redrawable {
   private readonly element = Object.assign(document.createElement('div'), { className: 'editor-guides' });
   private readonly lines = new GuideLines();
 

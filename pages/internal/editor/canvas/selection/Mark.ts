@@ -1,11 +1,11 @@
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
-import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { QZ_Selector } from './QZ_Selector.ts';
 
 /** An outline around something that is not selected. It follows its item and the zoom, and goes with the item. */
 export class Mark implements Follower {
-  followed: readonly Drawn[] = [];
+  followed: readonly Redrawable[] = [];
   private outline: QZ_Selector | null = null;
 
   /** `find` is asked with each drawing. */

@@ -6,7 +6,7 @@ import { areOverlapping, getCorner } from '#common/utils/geometry.ts';
 import { cursorOf, type Side, sides } from '#stage/sides.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
-import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { QZ_Selector } from './QZ_Selector.ts';
 import { isRotatable, shownSides } from './sides.ts';
@@ -17,7 +17,7 @@ export class QZ_SelectorResize implements Follower {
   outlines: QZ_Selector[] = [];
   /** The outline that has the handles: that of the only selected item, or one around all. */
   selector: QZ_Selector | null = null;
-  followed: readonly Drawn[] = [];
+  followed: readonly Redrawable[] = [];
   /** Features add theirs, which answer the pointer themselves. */
   readonly moreHandles: ((selector: QZ_Selector) => unknown)[] = [];
   /** While several items are selected, the outlines of those near the view. */

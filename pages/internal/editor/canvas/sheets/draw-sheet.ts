@@ -6,7 +6,7 @@ import { type DrawnSheet, possibleScale, type Sheet, type SheetFormat, type Shee
 import type { EditorController } from '../EditorController.ts';
 
 /** A PNG picture, with `scale` pixels for a page unit. A visitor's browser has no hidden window, and draws it itself. */
-export const drawPicture = (editor: EditorController, sheet: Sheet, scale = 1, signal?: AbortSignal): Promise<DrawnSheet> =>
+export const drawSheetPicture = (editor: EditorController, sheet: Sheet, scale = 1, signal?: AbortSignal): Promise<DrawnSheet> =>
   qz_main.PUBLIC ? drawHere(editor, sheet, scale) : drawHidden(editor, sheet, { type: 'png', scale }, signal);
 
 /** A PDF of one page, whose text is text. Only the application can make one. */
@@ -22,7 +22,7 @@ export const pictureFile = ({ bytes }: Pick<DrawnSheet, 'bytes'>): Blob => new B
 
 /** Draws a sheet without the application, out of sight in this window, which is busy meanwhile. */
 export async function drawHere(editor: EditorController, sheet: Sheet, scale: number): Promise<DrawnSheet> {
-  const [{ Stage }, { snapdom }] = await Promise.all([import('./Stage.ts'), import('@zumer/snapdom')]);
+  const [{ SheetStage: Stage }, { snapdom }] = await Promise.all([import('./SheetStage.ts'), import('@zumer/snapdom')]);
   const stage = new Stage(editor, sheet);
   const wings = document.body.appendChild(Object.assign(document.createElement('div'), { className: 'sheet-wings', inert: true }));
   try {

@@ -1,8 +1,8 @@
 import type { Point } from '#common/utils/geometry.ts';
-import type { Area, Hotspot } from '#contract/main/sheets.ts';
+import type { Hotspot, PageArea } from '#contract/main/sheets.ts';
 import { playedBy, withAround } from '../../components/base/played.ts';
 import { outerBox } from '../../model/box-around.ts';
-import type { Source } from '../../model/interactions.ts';
+import type { ActionSource } from '../../model/interactions.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 
@@ -19,7 +19,7 @@ export function hotspotsOf(page: QZ_Page, origin: Point): Hotspot[] {
 }
 
 /** The box of an element, from the corner of one around it. */
-export function boxWithin(outer: Element, element: Element): Area {
+export function boxWithin(outer: Element, element: Element): PageArea {
   const corner = outer.getBoundingClientRect();
   const { x, y, width, height } = element.getBoundingClientRect();
   return { x: x - corner.x, y: y - corner.y, width, height };
@@ -46,7 +46,7 @@ function hotspotsWithin(owner: QZ_Component, layer: Element): Hotspot[] {
 }
 
 /** On paper a click does one thing: the first that leads somewhere. */
-function hotspotAt(box: () => Area, sources: Source[]): Hotspot[] {
+function hotspotAt(box: () => PageArea, sources: ActionSource[]): Hotspot[] {
   const actions = sources.flatMap((source) => playedBy(source, 'qz_event_mouseclick'));
   const action = actions.find(({ type }) => type === 'pagelink' || type === 'weblink' || type === 'complink');
   return action ? [{ box: box(), action }] : [];

@@ -1,4 +1,4 @@
-import type { Area, Sheet } from '#contract/main/sheets.ts';
+import type { PageArea, Sheet } from '#contract/main/sheets.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
@@ -42,7 +42,7 @@ const placesOn = (...pages: readonly QZ_Page[]): Record<string, unknown> =>
   );
 
 /** The area of a loaded page that its picture shows: all of one that has a size, otherwise its content. */
-export function pageArea(editor: EditorController, page: QZ_Page): Area {
+export function pageArea(editor: EditorController, page: QZ_Page): PageArea {
   const { sizeType, origWidth, origHeight, autoResize } = sizeSettingsOf(page, editor.projectObj);
   const shown = [page, ...editor.mastersOf(page)].flatMap(({ childComponents }) => childComponents.data.filter(({ isShown }) => isShown));
   const { x, y, width, height } = boxAround(shown.map(outerBox));

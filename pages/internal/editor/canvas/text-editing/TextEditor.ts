@@ -23,12 +23,12 @@ import { readWithCaret, takeCaret } from './caret.ts';
 
 import { textKeys } from './text-commands.ts';
 import { WritingHistory } from './WritingHistory.ts';
-import { itemsField, textField, type WritingField } from './writing-field.ts';
+import { createWritingField, itemsField, type WritingField } from './writing-field.ts';
 
 export type TextComponent = QZ_Component & { text: string; iconArray?: object; wordsWidth?: number };
 
 /** The text that a user has written in a component, to go on with where that was created anew. */
-export interface Writing {
+export interface StoredWriting {
   readonly cid: string;
   /** The text that was stored last, and with the signs of the caret what stands there now. */
   readonly stored: string;
@@ -76,7 +76,7 @@ export class TextEditor {
   ) {
     component.renderNow();
     this.isPlain = hasItems(component) || component.plainText !== undefined;
-    this.writing = hasItems(component) ? itemsField(component) : textField(component);
+    this.writing = hasItems(component) ? itemsField(component) : createWritingField(component);
     this.field = this.writing.element;
     const { text, esize, iconArray, wordsWidth, ecoordinates, angle } = component;
     // A turned component also changes its place as it grows, so that its corner stays, and a centred text or a shape to keep its middle.
@@ -138,7 +138,7 @@ export class TextEditor {
   }
 
   /** Shows what was written since it was last stored in the component's present text. */
-  take({ stored, written }: Omit<Writing, 'cid'>): void {
+  take({ stored, written }: Omit<StoredWriting, 'cid'>): void {
     const { component, field, range, writing } = this;
     this.known = component.text;
     writing.write(component.text);
@@ -150,7 +150,7 @@ export class TextEditor {
   }
 
   /** Stores what is written, and hands it over to the editor that comes after this one. */
-  handOver(): Writing {
+  handOver(): StoredWriting {
     this.store();
     return { cid: this.component.cid, stored: this.stored, written: this.readWithCaret() };
   }

@@ -1,7 +1,7 @@
 import type { IconName } from '#common/icons.ts';
 import { type Command, keyTable } from '#common/widgets/command.ts';
 import type { TextEditor } from './TextEditor.ts';
-import { linkOf, toggleLink } from './toggle-link.ts';
+import { linkAtSelection, toggleLink } from './toggle-link.ts';
 
 /** One that the browser's own editing knows by `name`. */
 const command = (
@@ -36,7 +36,7 @@ export const linkCommand: Command<TextEditor> = {
   label: 'Link',
   icon: 'link',
   keys: ['Ctrl+k'],
-  isOn: (text) => linkOf(text) !== null,
+  isOn: (text) => linkAtSelection(text) !== null,
   run: toggleLink,
 };
 

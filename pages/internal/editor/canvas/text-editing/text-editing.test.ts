@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import '#styles/index.css';
-import { border, fill, outline, QZ_Component, shadow, withProperties, text as words } from '../../components/base/kind.ts';
+import { alignedText, border, fill, outline, QZ_Component, shadow, withProperties } from '../../components/base/kind.ts';
 import { loadKind } from '../../components/base/kinds.ts';
 import type { QZ_Text } from '../../components/shapes/QZ_Text.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -140,7 +140,7 @@ test.each(edits)('$does: Escape keeps the text, as one undo step', async ({ edit
 });
 
 /** Draws its text among other things. */
-class Speech extends withProperties(QZ_Component, fill(), border(), shadow(), words()) {
+class Speech extends withProperties(QZ_Component, fill(), border(), shadow(), alignedText()) {
   override draw() {
     return outline(this, 'M0 0H100V80H30L20 100V80H0Z');
   }

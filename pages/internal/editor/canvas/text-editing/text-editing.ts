@@ -5,7 +5,7 @@ import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
-import { type TextComponent, TextEditor, type Writing } from './TextEditor.ts';
+import { type StoredWriting, type TextComponent, TextEditor } from './TextEditor.ts';
 
 /** The texts of components are written where they stand. */
 export const textEditingOperations = {
@@ -45,7 +45,7 @@ export const textEditingOperations = {
     notice('Somebody else has deleted what you were writing in', { action: 'Bring it back', run: () => void bringBack(), time: 20_000 });
   },
 
-  goOnWriting({ cid, ...writing }: Writing): void {
+  goOnWriting({ cid, ...writing }: StoredWriting): void {
     const component = this.getComponentByCId(cid);
     this.stopEditingText();
     if (!component) return;

@@ -3,7 +3,7 @@ import type { TextEditor } from './TextEditor.ts';
 
 /** Asks where the chosen letters lead; those that already lead somewhere become plain text. */
 export async function toggleLink(text: TextEditor): Promise<void> {
-  const link = linkOf(text);
+  const link = linkAtSelection(text);
   if (link) {
     text.field.focus({ preventScroll: true });
     getSelection()?.selectAllChildren(link);
@@ -17,7 +17,7 @@ export async function toggleLink(text: TextEditor): Promise<void> {
   else text.run('createLink', target);
 }
 
-export function linkOf({ range }: Pick<TextEditor, 'range'>): Element | null {
+export function linkAtSelection({ range }: Pick<TextEditor, 'range'>): Element | null {
   const { commonAncestorContainer: node } = range;
   return (node instanceof Element ? node : node.parentElement)?.closest('.editor-text a') ?? null;
 }

@@ -15,7 +15,7 @@ export interface WritingField {
 }
 
 /** A field in the place of the drawn text: that belongs to the component, and typing into it would confuse its next drawing. */
-export function textField(component: TextComponent): WritingField {
+export function createWritingField(component: TextComponent): WritingField {
   const drawn = wordsOf(component);
   const element = drawn.cloneNode() as HTMLElement;
   // The words of a shape let the pointer through, but not while they are written.

@@ -5,7 +5,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The zoom, and the place in the top left corner of the canvas; of a page with a size that in its middle, whatever stands beside it next time. */
-export type View = [scale: number, x: number, y: number];
+export type ViewportPlace = [scale: number, x: number, y: number];
 
 const settleTime = 300;
 
@@ -44,13 +44,13 @@ export class ViewportState {
     localStorage.setItem(this.key, JSON.stringify(this.view));
   }
 
-  get view(): View {
+  get view(): ViewportPlace {
     const { x, y, width, height } = this.editor.areaAround(0);
     const part = heldPart();
     return [this.editor.SCALE, x + width * part, y + height * part];
   }
 
-  show([scale, x, y]: View): void {
+  show([scale, x, y]: ViewportPlace): void {
     const { editor } = this;
     editor.zoomTo(scale);
     const { width, height } = editor.areaAround(0);
@@ -92,7 +92,7 @@ export class ViewportState {
 
 const heldPart = () => (qz_main.IDEAMODE ? 0 : 0.5);
 
-function readView(text: string | null): View | undefined {
+function readView(text: string | null): ViewportPlace | undefined {
   const numbers = text?.slice(1, -1).split(',').map(Number);
-  return numbers?.length === 3 && numbers.every(Number.isFinite) ? (numbers as View) : undefined;
+  return numbers?.length === 3 && numbers.every(Number.isFinite) ? (numbers as ViewportPlace) : undefined;
 }

@@ -8,7 +8,7 @@ const ownKeys = new Set(['s', 'p', 'o', '+', '=', '-', '0']);
 const guarded = new WeakSet<Document>();
 
 /** Passes the wheel, two fingers and the keys on to the canvas when they are used over a component that shows a page in a frame. */
-export const frameOperations = {
+export const webFrameOperations = {
   followFrames(): void {
     const guard = ({ target }: Event) => target instanceof HTMLIFrameElement && this.guardFrame(target);
     this.canvas.holder.addEventListener('load', guard, { capture: true, signal: this.lifetime });

@@ -21,7 +21,7 @@ export function addPageLayer(editor: EditorController, className: string): HTMLE
 }
 
 /** The CSS `translate` of a place in page units. */
-export const onPage = (x: number, y: number): string => `calc(${x}px * var(--scale)) calc(${y}px * var(--scale))`;
+export const pageTranslation = (x: number, y: number): string => `calc(${x}px * var(--scale)) calc(${y}px * var(--scale))`;
 
 /** Brings a place of the page to the middle of the canvas. */
 export function centerOnPlace(editor: EditorController, x: number, y: number, behavior: ScrollBehavior = 'instant'): void {

@@ -20,7 +20,7 @@ const thousands = 2000;
 const builtPanels = new WeakMap<EditorController, Map<PanelClass<Panel>, Panel>>();
 
 /** The properties panel and the quick toolbar of what is selected. */
-export const panelOperations = {
+export const propertiesPanelOperations = {
   /** Shows the full panel and the quick toolbar for selected components and groups; without any, both close. */
   openSetting(items: readonly Owner[]): void {
     if (this.textEditor && !items.includes(this.textEditor.component)) this.stopEditingText();

@@ -16,7 +16,7 @@ import {
   tones,
   withProperties,
 } from '../base/kind.ts';
-import { openIconPicker } from '../settingparts/icon-box.ts';
+import { pickIconFor } from '../settingparts/icon-box.ts';
 
 const weights = { 200: 'Thin', 300: 'Light', 400: 'Regular', 700: 'Bold' };
 
@@ -56,7 +56,7 @@ export class QZ_Icon extends withProperties(
       QZ_ChangeManager.edit([this], () => {
         this.fontClass = classes;
       });
-    void openIconPicker(this.element, { value: this.fontClass, write });
+    void pickIconFor(this.element, { value: this.fontClass, write });
   }
 }
 

@@ -6,7 +6,7 @@ import {
   checkBox,
   dropShadow,
   html,
-  look,
+  inlineStyle,
   PropertiesPanel,
   QZ_Component,
   shadow,
@@ -90,8 +90,8 @@ export abstract class VectorPicture extends withProperties(QZ_Component, { opaci
     const { file } = this;
     if (!file) return this.SVGUrl && this.asked?.problem ? missing(this.asked.problem) : '';
     const svg = this.svgOf(file);
-    return html`<div style=${look(wholeBox, dropShadow(this), { opacity: this.opacity })}>
-      <div style=${look(wholeBox, { scale: this.flip ? '-1 1' : undefined, pointerEvents: 'none', contain: 'paint' })}>${svg}</div>
+    return html`<div style=${inlineStyle(wholeBox, dropShadow(this), { opacity: this.opacity })}>
+      <div style=${inlineStyle(wholeBox, { scale: this.flip ? '-1 1' : undefined, pointerEvents: 'none', contain: 'paint' })}>${svg}</div>
     </div>`;
   }
 
@@ -124,4 +124,4 @@ export class VectorPictureSettings<Picture extends VectorPicture> extends Proper
 
 const hint = { display: 'grid', placeItems: 'center', border: `1px dashed ${tones.line}`, color: tones.faint };
 
-const missing = (problem: string) => html`<div title=${problem} style=${look(wholeBox, hint)}>${icon('photo')}</div>`;
+const missing = (problem: string) => html`<div title=${problem} style=${inlineStyle(wholeBox, hint)}>${icon('photo')}</div>`;

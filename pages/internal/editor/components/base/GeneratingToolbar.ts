@@ -81,15 +81,15 @@ export function closeToolbarOf(component: QZ_Component): void {
 }
 
 /** A request to the AI, with the signal that ends it. */
-export type Asked = readonly [mode: Mode, prompt: string, signal: AbortSignal];
+export type GeneratingRequest = readonly [mode: GeneratingMode, prompt: string, signal: AbortSignal];
 
-export type Mode =
+export type GeneratingMode =
   | { readonly type: 'createai' | 'modifyai' | 'modifydata' | 'createsimilar' | 'resizeai' }
   | { readonly type: 'convertai'; readonly tocomp: string; readonly name: string };
 
 /** A quick toolbar that gives way to a prompt for the first selected component, and then waits for the answer. */
 export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
-  private mode: Mode | null = null;
+  private mode: GeneratingMode | null = null;
   /** Whether what the AI writes shall have pictures. */
   protected enableImages = false;
   /** A prompt that had no answer. */
@@ -194,7 +194,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   }
 
   /** Which model writes: any kind may be needed for a conversion. */
-  private modelSettings(mode: Mode): unknown {
+  private modelSettings(mode: GeneratingMode): unknown {
     const { editor } = this;
     const only = mode.type === 'convertai' ? undefined : (this.components[0]?.supportedModels ?? (['modeltype'] as const));
     const isOwn = localAIConnected();
@@ -249,7 +249,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   /** Where the answer would cost the user something: whether they go on. */
   protected warnBeforeReplacing?(component: C): Promise<boolean> | undefined;
 
-  private async request(component: C, mode: Mode, prompt: string): Promise<void> {
+  private async request(component: C, mode: GeneratingMode, prompt: string): Promise<void> {
     if (mode.type === 'convertai') display_ActionIndicator(`Converting to ${mode.name} with AI...`);
     try {
       await this.wait(component, (signal) => this.send(component, mode, prompt, signal));
@@ -273,7 +273,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     }
   }
 
-  protected async send(component: C, ...[mode, prompt, signal]: Asked): Promise<unknown> {
+  protected async send(component: C, ...[mode, prompt, signal]: GeneratingRequest): Promise<unknown> {
     const { eid, NAME, generating, generatedContent: present } = component;
     const source = aiSource();
     if (mode.type === 'createsimilar') return this.askSimilar?.(component, prompt, signal);
@@ -295,7 +295,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   }
 
   /** Gives way to a prompt, or shows the buttons again. */
-  ask(mode: Mode | null, unanswered = ''): void {
+  ask(mode: GeneratingMode | null, unanswered = ''): void {
     const { activeElement } = document;
     const isElsewhere = activeElement !== document.body && !this.element.contains(activeElement);
     this.mode = mode;

@@ -1,7 +1,7 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 import { layerId } from './layers.ts';
 import { leaveKeysToText } from './leave-keys.ts';
 import { Settings } from './Settings.ts';
@@ -26,7 +26,7 @@ export abstract class Panel<C extends QZ_Component> extends Settings<C> implemen
   }
 
   /** A group is not drawn when it changes, but its page or the window is. */
-  get followed(): readonly Drawn[] {
+  get followed(): readonly Redrawable[] {
     const { page, view } = this.editor;
     return this.items.some(isGroup) ? [...this.members, page, view].filter((drawn) => drawn !== null) : this.members;
   }

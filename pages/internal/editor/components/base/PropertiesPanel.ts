@@ -10,7 +10,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { panelParts } from '../settingparts/index.ts';
 import { QZ_LinkSettings } from '../settingparts/QZ_LinkSettings.ts';
 import { QZ_TransformSettings } from '../settingparts/QZ_TransformSettings.ts';
-import { kindTitleOf, nameOf } from './layers.ts';
+import { kindTitleOf, layerName } from './layers.ts';
 import { libraryButton } from './library-frame.ts';
 import { Panel } from './Panel.ts';
 import type { AnyPart } from './SettingsPart.ts';
@@ -45,7 +45,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
   protected get title(): string {
     const [item, other] = this.items;
     if (!item || other) return `${this.items.length} elements`;
-    return isGroup(item) ? nameOf(item) : kindTitleOf(item);
+    return isGroup(item) ? layerName(item) : kindTitleOf(item);
   }
 
   /** Further sections of the kind's own, each a `section`; they follow its `controls`. */

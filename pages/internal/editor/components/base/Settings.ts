@@ -5,7 +5,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import type { Drawn } from '../../model/render-queue.ts';
+import type { Redrawable } from '../../model/render-queue.ts';
 import { isSame } from '../../model/values.ts';
 import { assignVisibly } from './assign-visibly.ts';
 import { growToText } from './fitting-size.ts';
@@ -15,7 +15,7 @@ type Values<C extends QZ_Component> = C['defaults'];
 type EntryOf<List> = List extends readonly (infer Entry)[] ? Entry : NonNullable<List>;
 
 /** The panel or toolbar that holds a part, as far as the part uses it. */
-export interface SettingsHolder<C extends QZ_Component> extends Drawn {
+export interface SettingsHolder<C extends QZ_Component> extends Redrawable {
   readonly editor: EditorController;
   readonly components: readonly C[];
   /** What is selected, groups too. */

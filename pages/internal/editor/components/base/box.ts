@@ -4,7 +4,7 @@ import type { StyleInfo } from 'lit/directives/style-map.js';
 import { markup } from '#common/templates.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { customLook } from './custom-css.ts';
-import { border, corners, fill, font, look, shadow, sideBorder, spacing, textPadding, wholeBox } from './properties.ts';
+import { border, corners, fill, font, inlineStyle, shadow, sideBorder, spacing, textPadding, wholeBox } from './properties.ts';
 
 type Written = QZ_Component & { readonly text?: string };
 
@@ -21,15 +21,15 @@ export const words = (component: Written, own: StyleInfo = {}): TemplateResult =
 export const wordsOf = ({ element }: QZ_Component): HTMLElement => element.querySelector('[data-words]') as HTMLElement;
 
 /** The styles of all shared properties that a component has. */
-export const lookOf = (component: QZ_Component, shown = aspects): StyleInfo[] =>
+export const sharedStyles = (component: QZ_Component, shown = aspects): StyleInfo[] =>
   shown.map(({ key, css }) => (Reflect.get(component, key) === undefined ? {} : css(component as never)));
 
 /** A shape that grows around its words breaks those that would make it wider still, such as an address. */
-export const widest = 400;
+export const widestShape = 400;
 
 function write(component: Written, shown: typeof aspects, own: StyleInfo): TemplateResult {
-  const breaking = component.growsAroundText && component.width >= widest ? { overflowWrap: 'break-word' } : {};
-  return html`<div dir="auto" data-words style=${look(wholeBox, breaking, ...lookOf(component, shown), own, customLook(component))}>${component.plainText ? component.text : markup(component.text ?? '')}</div>`;
+  const breaking = component.growsAroundText && component.width >= widestShape ? { overflowWrap: 'break-word' } : {};
+  return html`<div dir="auto" data-words style=${inlineStyle(wholeBox, breaking, ...sharedStyles(component, shown), own, customLook(component))}>${component.plainText ? component.text : markup(component.text ?? '')}</div>`;
 }
 
 /** A text in the middle of a shape, also one that is too long for it. It keeps clear of the border, unless the shape is as thin as a line. */

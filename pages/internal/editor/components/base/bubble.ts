@@ -15,7 +15,7 @@ export interface Tail {
 type Body = Readonly<Record<'width' | 'height' | 'borderRadius' | 'textPadding', number>>;
 
 /** The path of a box with a tail and the place of its text, as `outline` takes them. The tail lies within the size. */
-export function bubble(body: Body, { side, position, isMirrored, length, isEven }: Tail): [path: string, place: StyleInfo] {
+export function bubbleOutline(body: Body, { side, position, isMirrored, length, isEven }: Tail): [path: string, place: StyleInfo] {
   const isUpright = side === 'left' || side === 'right';
   // It is laid out with its tail at the top, then turned.
   const [along, across] = isUpright ? [body.height, body.width] : [body.width, body.height];

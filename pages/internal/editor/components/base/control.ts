@@ -3,10 +3,10 @@ import { html, nothing, type TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { markup } from '#common/templates.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { lookOf } from './box.ts';
+import { sharedStyles } from './box.ts';
 import { customLook } from './custom-css.ts';
 import { glyph } from './glyph.ts';
-import { type Fill, type Icon, look } from './properties.ts';
+import { type Fill, type Icon, inlineStyle } from './properties.ts';
 
 /** The colours that untouched controls share, so that a screen of them looks of one piece. */
 export const tones = { ink: '#1F2925', faint: '#68716D', line: '#AEB6B2', track: '#DDE2E0', wash: '#F1F3F2', paper: '#FFFFFF' };
@@ -31,11 +31,11 @@ export function inkOnPaper(drawing: object): string | undefined {
  * The drawing of a component that has several pieces: like `box`, but they stand in a row, centred vertically, and are clipped at its edge.
  */
 export const frame = (component: QZ_Component, content: unknown, own: StyleInfo = {}): TemplateResult =>
-  html`<div class="kind-frame" style=${look(...lookOf(component), own, customLook(component))}>${content}</div>`;
+  html`<div class="kind-frame" style=${inlineStyle(...sharedStyles(component), own, customLook(component))}>${content}</div>`;
 
 /** The text of a component as one line within its `frame`; it takes the room that is left. */
 export const label = ({ text }: { readonly text: string }, own?: StyleInfo): TemplateResult =>
-  html`<div class="kind-label" dir="auto" data-words style=${own ? look(own) : nothing}>${markup(text)}</div>`;
+  html`<div class="kind-label" dir="auto" data-words style=${own ? inlineStyle(own) : nothing}>${markup(text)}</div>`;
 
 /** The text of a component in several lines, from the top. */
 export const lines = ({ text }: { readonly text: string }): TemplateResult =>

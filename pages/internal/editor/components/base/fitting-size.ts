@@ -1,7 +1,7 @@
 import { keepingCorner } from '../../model/fit.ts';
 import { longestSide } from '../../model/page-size.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { widest, wordsOf } from './box.ts';
+import { widestShape, wordsOf } from './box.ts';
 
 /** The largest font size, from 5 to 500 pixels, at which the text of a component stays in its box; 5 when none does. */
 export function fittingSize(component: QZ_Component): number {
@@ -108,7 +108,7 @@ function overflowOf(shape: QZ_Component): [isWide: boolean, isHigh: boolean] {
   const { offsetHeight, scrollWidth, clientWidth } = probe;
   probe.remove();
   const share = filled[shape.growsAroundText ?? 'whole'];
-  return [scrollWidth > clientWidth && shape.width < widest, offsetHeight > shape.height * share && shape.height < longestSide];
+  return [scrollWidth > clientWidth && shape.width < widestShape, offsetHeight > shape.height * share && shape.height < longestSide];
 }
 
 /** Gives a component other words, with the room and the icons that they would have if they had been typed. */

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import drawn from '#common/icons.json';
-import { look } from './properties.ts';
+import { inlineStyle } from './properties.ts';
 
 /**
  * An icon by its stored class names ("ti ti-search", or "fa fa-search" in older pages); nothing for the empty text. Without a size
@@ -9,7 +9,7 @@ import { look } from './properties.ts';
 export function glyph(classes: string | undefined, size?: number, color?: string): unknown {
   const name = glyphName(classes);
   if (!name) return nothing;
-  const style = size === undefined && !color ? nothing : look({ fontSize: size === undefined ? size : `${size}px`, color });
+  const style = size === undefined && !color ? nothing : inlineStyle({ fontSize: size === undefined ? size : `${size}px`, color });
   // The icons of the application itself are there at once, and spare most pages the font.
   if (Object.hasOwn(drawn, name) && !name.endsWith('-filled')) {
     return html`<svg class="kind-glyph" viewBox="0 0 24 24" style=${style}><path d=${drawn[name as keyof typeof drawn]} /></svg>`;
@@ -18,7 +18,7 @@ export function glyph(classes: string | undefined, size?: number, color?: string
 }
 
 /** An icon that always comes from the font, whose weight and stroke then count. */
-export const fontGlyph = (classes: string, size: number): unknown => ofFont(glyphName(classes), look({ fontSize: `${size}px` }));
+export const fontGlyph = (classes: string, size: number): unknown => ofFont(glyphName(classes), inlineStyle({ fontSize: `${size}px` }));
 
 function ofFont(name: string, style: unknown): unknown {
   fontSheet ??= import('@tabler/icons-webfont/dist/tabler-icons.min.css');

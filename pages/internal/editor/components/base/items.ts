@@ -3,7 +3,7 @@ import type { StyleInfo } from 'lit/directives/style-map.js';
 import { markup } from '#common/templates.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { withIcon } from './control.ts';
-import { type Icon, look } from './properties.ts';
+import { type Icon, inlineStyle } from './properties.ts';
 
 /** A value for some of the items, by their position from 0. */
 type ByItem = Readonly<Record<string, string>>;
@@ -29,7 +29,7 @@ export const selectedItems = () => ({ selectedIndexes: [0] as readonly number[] 
 
 export type ItemChoices = Partial<ReturnType<typeof itemIcons> & ReturnType<typeof selectedItem> & ReturnType<typeof selectedItems>>;
 
-export interface Item extends Icon {
+export interface ShownListItem extends Icon {
   readonly index: number;
   /** Rich text, with the blanks around it: they say how deep a node of a tree lies. */
   readonly text: string;
@@ -46,7 +46,7 @@ export function splitItems(text: string, isInRow = false): string[] {
 
 export function itemsOf(
   component: Pick<QZ_Component, 'HVALUES'> & Partial<Pick<QZ_Component, 'viewed'>> & Pick<Items, 'text'> & ItemChoices,
-): Item[] {
+): ShownListItem[] {
   const { iconArray, iconPlace = 'left', selectedIndex, viewed } = component;
   const selectedIndexes = viewed?.items ?? component.selectedIndexes;
   return splitItems(component.text, component.HVALUES).map((text, index) => ({
@@ -59,7 +59,7 @@ export function itemsOf(
 }
 
 /** Draws one item with its icon, after a `lead` such as a bullet. A click finds its position in `data-item`. */
-export function item(shown: Item, own?: StyleInfo, lead: unknown = nothing): TemplateResult {
+export function item(shown: ShownListItem, own?: StyleInfo, lead: unknown = nothing): TemplateResult {
   const text = html`<span class="kind-label" dir="auto">${markup(shown.text.trim() || '\u200b')}</span>`;
-  return html`<div class="kind-item" data-item=${shown.index} style=${own ? look(own) : nothing}>${lead}${withIcon(shown, text)}</div>`;
+  return html`<div class="kind-item" data-item=${shown.index} style=${own ? inlineStyle(own) : nothing}>${lead}${withIcon(shown, text)}</div>`;
 }

@@ -8,25 +8,25 @@ export { box, circle, ellipse, ellipsePath, middle, words } from './box.ts';
 export { frame, inkOnPaper, label, lines, tones, withIcon } from './control.ts';
 export { customLook } from './custom-css.ts';
 export { glyph } from './glyph.ts';
-export { type Item, item, itemIcons, items, itemsOf, selectedItem, selectedItems, splitItems } from './items.ts';
+export { item, itemIcons, items, itemsOf, type ShownListItem, selectedItem, selectedItems, splitItems } from './items.ts';
 export { insetWords, outline, polygon, polygonPath } from './outline.ts';
 export { PropertiesPanel } from './PropertiesPanel.ts';
 export {
+  alignedText,
   border,
   corners,
   customCSS,
   dropShadow,
   evenBorder,
   fill,
-  fillOf,
+  fillStyle,
   font,
+  inlineStyle,
   leavesOutWords,
-  look,
   namedFill,
   shadow,
   sideBorder,
   spacing,
-  text,
   textIcon,
   textPadding,
   wholeBox,

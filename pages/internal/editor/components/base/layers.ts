@@ -26,14 +26,14 @@ export function layersOf({ stackOrder, groupManager }: QZ_Page): Layer[] {
       groups.set(group, children);
       siblings = children;
     }
-    siblings.push({ ...layerOf(component), icon: iconOf(component) });
+    siblings.push({ ...layerOf(component), icon: layerIcon(component) });
   }
   return roots;
 }
 
-const layerOf = (owner: Owner): Layer => ({ id: layerId(owner), label: nameOf(owner), owner, shide: owner.HIDE });
+const layerOf = (owner: Owner): Layer => ({ id: layerId(owner), label: layerName(owner), owner, shide: owner.HIDE });
 
-export function iconOf(component: QZ_Component): IconName {
+export function layerIcon(component: QZ_Component): IconName {
   if (component.SHOW_SELECTOR_ONPREVIEW) return 'click';
   if (component.kindIcon) return component.kindIcon;
   if (component.TRANSFORM) return 'line';
@@ -42,7 +42,7 @@ export function iconOf(component: QZ_Component): IconName {
   return 'text' in component && !('fillType' in component) ? 'letter-t' : 'shape';
 }
 
-export const nameOf = (owner: Owner): string => (isGroup(owner) ? owner.groupname || 'Group' : getCompText(owner));
+export const layerName = (owner: Owner): string => (isGroup(owner) ? owner.groupname || 'Group' : getCompText(owner));
 
 /** The name of a component for the user: the one that it was given, its words, or its kind. */
 export function getCompText(component: QZ_Component & Named): string {

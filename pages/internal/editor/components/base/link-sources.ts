@@ -1,7 +1,7 @@
 import type { Box } from '#common/utils/geometry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { outerBox } from '../../model/box-around.ts';
-import { eventIds, hasInteractions, type Source } from '../../model/interactions.ts';
+import { type ActionSource, eventIds, hasInteractions } from '../../model/interactions.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { itemAt, linksItems, playedBy, withAround } from './played.ts';
@@ -10,8 +10,8 @@ import { itemAt, linksItems, playedBy, withAround } from './played.ts';
  * The sources of actions under the pointer, from the top: an item before its list, a member before its group, last the groups whose gaps it
  * is in.
  */
-export function sourcesAt(editor: EditorController, event: MouseEvent): Source[] {
-  const hit = editor.loadedComponentsAt(event).flatMap((owner): Source[] => {
+export function sourcesAt(editor: EditorController, event: MouseEvent): ActionSource[] {
+  const hit = editor.loadedComponentsAt(event).flatMap((owner): ActionSource[] => {
     const groups = owner.onPage?.groupManager.withParents(owner.GROUPID) ?? [];
     return [...withAround(owner, itemAt(owner, event)), { owner }, ...groups.map((group) => ({ owner: group }))];
   });
@@ -20,7 +20,7 @@ export function sourcesAt(editor: EditorController, event: MouseEvent): Source[]
   return [...hit, ...around].filter((source, index, all) => all.findIndex((other) => isSameSource(other, source)) === index).filter(isLink);
 }
 
-export const isSameSource = (one: Source, other: Source): boolean => one.owner === other.owner && one.item === other.item;
+export const isSameSource = (one: ActionSource, other: ActionSource): boolean => one.owner === other.owner && one.item === other.item;
 
 /** The boxes of the links on the shown pages, in page units. */
 export function linkBoxes(editor: EditorController, isWanted: (owner: Owner) => boolean = () => true): Box[] {
@@ -53,7 +53,7 @@ export function isUnder(editor: EditorController, owner: Owner, event: MouseEven
   return x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height;
 }
 
-const isLink = (source: Source) => eventIds.some((event) => playedBy(source, event).length > 0);
+const isLink = (source: ActionSource) => eventIds.some((event) => playedBy(source, event).length > 0);
 
 function pageBox({ canvas, SCALE }: EditorController, element: Element): Box {
   const { left, top, width, height } = element.getBoundingClientRect();

@@ -3,7 +3,7 @@ import type { StyleInfo } from 'lit/directives/style-map.js';
 import { hexToRGB } from '#common/utils/colours.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { middle, words } from './box.ts';
-import { type Border, dropShadow, type Fill, fill, look, type Shadow, wholeBox } from './properties.ts';
+import { type Border, dropShadow, type Fill, fill, inlineStyle, type Shadow, wholeBox } from './properties.ts';
 
 type Outlined = QZ_Component & Fill & Border & Shadow & { readonly text?: string };
 
@@ -28,9 +28,9 @@ export function polygonPath({ width, height }: QZ_Component, corners: string): s
 /** A filled shape of any outline, an SVG path in pixels. The text of the component, if it has one, stands inside: `place` says where. */
 export function outline(component: Outlined, path: string, place: StyleInfo = middle): TemplateResult {
   // The half of the line outside the shape is cut off, so that the border lies inside the box as it does elsewhere.
-  const line = look(borderStroke(component), { strokeWidth: `${component.borderWidth * 2}px` });
-  return html`<div style=${look(wholeBox, dropShadow(component))}>
-    <div style=${look(wholeBox, fill.css(component), { clipPath: `path("${path}")` })}>
+  const line = inlineStyle(borderStroke(component), { strokeWidth: `${component.borderWidth * 2}px` });
+  return html`<div style=${inlineStyle(wholeBox, dropShadow(component))}>
+    <div style=${inlineStyle(wholeBox, fill.css(component), { clipPath: `path("${path}")` })}>
       <svg width="100%" height="100%"><path d=${path} style=${line} /></svg>
     </div>
     ${component.text === undefined ? '' : words(component, { position: 'absolute', inset: 0, ...place })}

@@ -1,10 +1,10 @@
-import { type Action, actionsOf, createMigrateAction, type EventId, hasInteractions, type Source } from '../../model/interactions.ts';
+import { type Action, type ActionSource, actionsOf, createMigrateAction, type EventId, hasInteractions } from '../../model/interactions.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { hasItems } from './items.ts';
 
 /** The actions that an event plays. A click on an item of a list also follows the item's own link. */
-export function playedBy(source: Source, event: EventId): Action[] {
+export function playedBy(source: ActionSource, event: EventId): Action[] {
   const { owner, item } = source;
   const actions = hasInteractions(owner) ? actionsOf(source, event) : [];
   if (event !== 'qz_event_mouseclick' || item === undefined || isGroup(owner)) return actions;
@@ -20,7 +20,7 @@ export const itemAt = ({ element }: QZ_Component, { clientX, clientY }: MouseEve
     .find((item) => element.contains(item))?.dataset.item;
 
 /** An item, and the items that it lies in. */
-export const withAround = (owner: QZ_Component, item?: string): Source[] =>
+export const withAround = (owner: QZ_Component, item?: string): ActionSource[] =>
   item === undefined ? [] : [item, ...(owner.itemsAround?.(item) ?? [])].map((item) => ({ owner, item }));
 
 export const linksItems = (owner: Owner): owner is QZ_Component & { linkArray: Readonly<Record<string, string>> } =>

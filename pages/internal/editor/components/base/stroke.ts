@@ -1,5 +1,5 @@
 import { html, nothing, svg, type TemplateResult } from 'lit';
-import { dropShadow, type LineStyle, look, type Shadow } from './properties.ts';
+import { dropShadow, inlineStyle, type LineStyle, type Shadow } from './properties.ts';
 
 /** A line that is drawn with the names of a border. */
 export const stroke = (own: Partial<Stroke> = {}): Stroke => ({ borderColor: '#333333', borderWidth: 2, borderType: 'solid', ...own });
@@ -32,9 +32,9 @@ export const dashesOf = ({ style = '', width }: Pen): number[] =>
  * `marks` are further shapes in the same pen, without dashes.
  */
 export function strokeAlong(component: object, path: string, pen: Pen, marks: unknown = nothing): TemplateResult {
-  const style = look(drawingLook(component, pen));
+  const style = inlineStyle(drawingLook(component, pen));
   return html`<svg width="1" height="1" style=${style}>
-    ${svg`<path d=${path} stroke-dasharray=${dashesOf(pen).join(' ') || nothing} />`}${marks}${grip(path, pen)}
+    ${svg`<path d=${path} stroke-dasharray=${dashesOf(pen).join(' ') || nothing} />`}${marks}${pathGrip(path, pen)}
   </svg>`;
 }
 
@@ -48,5 +48,5 @@ export const drawingLook = (component: object, { color, width }: Pen) => ({
 });
 
 /** The unseen band along a path that takes the pointer. */
-export const grip = (path: string, { width }: Pen): TemplateResult =>
+export const pathGrip = (path: string, { width }: Pen): TemplateResult =>
   svg`<path class="qzNodeConnectorPath2" d=${path} stroke="none" stroke-width=${width + 12} pointer-events="stroke" />`;

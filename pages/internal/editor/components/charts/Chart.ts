@@ -2,10 +2,10 @@ import './charts.css';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_Component } from '../base/kind.ts';
 import { readTable, type TableData, type TextForm } from './chart-text.ts';
-import { drawMarks, drawShape, type Mark, type Shape } from './plots/marks.ts';
+import { type ChartMark, type ChartShape, drawMarks, drawShape } from './plots/marks.ts';
 
 /** What the data editor lets the user do with the columns of a chart. */
-export interface Columns {
+export interface ChartColumns {
   /** They can be added and deleted. */
   readonly areOpen?: boolean;
   /** Each has its meaning, so they cannot be dragged. */
@@ -22,7 +22,7 @@ export abstract class Chart extends QZ_Component {
   declare text: string;
   declare title?: string;
   declare readonly form: TextForm;
-  readonly columns: Columns = {};
+  readonly columns: ChartColumns = {};
 
   get LABEL(): string {
     return this.kindTitle ?? 'Chart';
@@ -48,12 +48,12 @@ export abstract class Chart extends QZ_Component {
   }
 
   /** All that the chart shows within its box. */
-  marks(): Mark[] {
+  marks(): ChartMark[] {
     return [];
   }
 
   /** A hand-drawn twin roughens the path. */
-  protected drawShape(shape: Shape, _index: number): unknown {
+  protected drawShape(shape: ChartShape, _index: number): unknown {
     return drawShape(shape);
   }
 

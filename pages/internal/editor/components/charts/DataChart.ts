@@ -1,13 +1,13 @@
 import type { Answered } from '#contract/ai/answers.ts';
 import { parsedJSON } from '#contract/plain-data.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import { readJSON } from '../../model/sharing/merge.ts';
+import { readMergedJSON } from '../../model/sharing/merge.ts';
 import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
 import { fill, font, frame, inkOnPaper, shadow, tones, withProperties } from '../base/kind.ts';
 import { Chart } from './Chart.ts';
 import { csvForm, numberIn, type TextForm } from './chart-text.ts';
 import { type Heading, titleAndLegend } from './plots/heading.ts';
-import { type Mark, type Plot, type Series, uncluttered } from './plots/marks.ts';
+import { type ChartMark, type Plot, type Series, uncluttered } from './plots/marks.ts';
 
 export interface LegendColor {
   readonly legend: string;
@@ -89,7 +89,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
     return inkOnPaper(this);
   }
 
-  override marks(): Mark[] {
+  override marks(): ChartMark[] {
     const { title, fontSize, gridColor, showGrid, showLabels, showLegend } = this;
     const [[, ...categories] = [], ...rows] = this.tableData;
     const colors = this.chartColorsArray;
@@ -158,7 +158,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
   }
 
   private get storedColors(): LegendColor[] {
-    return colorsIn(readJSON(this.chartColors));
+    return colorsIn(readMergedJSON(this.chartColors));
   }
 
   private leaderOf(colors: readonly LegendColor[], legend: string, index: number): number {

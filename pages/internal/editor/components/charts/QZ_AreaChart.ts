@@ -1,6 +1,6 @@
 import { withProperties } from '../base/kind.ts';
 import { DataChart } from './DataChart.ts';
-import { lines } from './plots/categories.ts';
+import { linePlot } from './plots/categories.ts';
 
 export { ChartQuickSettings as QZ_AreaChartQuickSettings, ChartSettings as QZ_AreaChartSettings } from './chart-panels.ts';
 
@@ -11,6 +11,6 @@ export class QZ_AreaChart extends withProperties(DataChart, {
 }) {
   override readonly kindTitle = 'Area Chart';
   override readonly aiName = 'Area';
-  protected override readonly plot = lines('across', true);
+  protected override readonly plot = linePlot('across', true);
   override readonly columns = { areOpen: true };
 }

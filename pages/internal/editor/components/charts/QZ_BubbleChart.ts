@@ -1,6 +1,6 @@
 import { withProperties } from '../base/kind.ts';
 import { DataChart } from './DataChart.ts';
-import { points } from './plots/points.ts';
+import { pointPlot } from './plots/points.ts';
 
 export { ChartQuickSettings as QZ_BubbleChartQuickSettings, ChartSettings as QZ_BubbleChartSettings } from './chart-panels.ts';
 
@@ -11,7 +11,7 @@ export class QZ_BubbleChart extends withProperties(DataChart, {
 }) {
   override readonly kindTitle = 'Bubble Chart';
   override readonly aiName = 'Bubble';
-  protected override readonly plot = points(true);
+  protected override readonly plot = pointPlot(true);
   override readonly columns = { areFixed: true };
   protected override readonly joinsLegends = true;
 }

@@ -1,6 +1,6 @@
 import { withProperties } from '../base/kind.ts';
 import { DataChart } from './DataChart.ts';
-import { bars } from './plots/categories.ts';
+import { barPlot } from './plots/categories.ts';
 
 export {
   ChartQuickSettings as QZ_HorizontalBarChartQuickSettings,
@@ -14,6 +14,6 @@ export class QZ_HorizontalBarChart extends withProperties(DataChart, {
 }) {
   override readonly kindTitle = 'Horizontal Bar Chart';
   override readonly aiName = 'Horizontal Bar';
-  protected override readonly plot = bars('down');
+  protected override readonly plot = barPlot('down');
   override readonly columns = { areOpen: true };
 }

@@ -1,6 +1,6 @@
 import { withProperties } from '../base/kind.ts';
 import { DataChart } from './DataChart.ts';
-import { lines } from './plots/categories.ts';
+import { linePlot } from './plots/categories.ts';
 
 export {
   ChartQuickSettings as QZ_HorizontalLineChartQuickSettings,
@@ -14,6 +14,6 @@ export class QZ_HorizontalLineChart extends withProperties(DataChart, {
 }) {
   override readonly kindTitle = 'Line Chart';
   override readonly aiName = 'Line';
-  protected override readonly plot = lines('across');
+  protected override readonly plot = linePlot('across');
   override readonly columns = { areOpen: true };
 }

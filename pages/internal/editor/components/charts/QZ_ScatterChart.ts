@@ -1,6 +1,6 @@
 import { withProperties } from '../base/kind.ts';
 import { DataChart } from './DataChart.ts';
-import { points } from './plots/points.ts';
+import { pointPlot } from './plots/points.ts';
 
 export { ChartQuickSettings as QZ_ScatterChartQuickSettings, ChartSettings as QZ_ScatterChartSettings } from './chart-panels.ts';
 
@@ -11,7 +11,7 @@ export class QZ_ScatterChart extends withProperties(DataChart, {
 }) {
   override readonly kindTitle = 'Scatter Chart';
   override readonly aiName = 'Scatter';
-  protected override readonly plot = points(false);
+  protected override readonly plot = pointPlot(false);
   override readonly columns = { areFixed: true, areText: true };
   protected override readonly joinsLegends = true;
 }

@@ -1,6 +1,6 @@
 import { withProperties } from '../base/kind.ts';
 import { DataChart } from './DataChart.ts';
-import { bars } from './plots/categories.ts';
+import { barPlot } from './plots/categories.ts';
 
 export { ChartQuickSettings as QZ_VerticalBarChartQuickSettings, ChartSettings as QZ_VerticalBarChartSettings } from './chart-panels.ts';
 
@@ -11,6 +11,6 @@ export class QZ_VerticalBarChart extends withProperties(DataChart, {
 }) {
   override readonly kindTitle = 'Bar Chart';
   override readonly aiName = 'Vertical Bar';
-  protected override readonly plot = bars('across');
+  protected override readonly plot = barPlot('across');
   override readonly columns = { areOpen: true };
 }

@@ -1,6 +1,6 @@
 import { withProperties } from '../base/kind.ts';
 import { DataChart } from './DataChart.ts';
-import { lines } from './plots/categories.ts';
+import { linePlot } from './plots/categories.ts';
 
 export { ChartQuickSettings as QZ_VerticalLineChartQuickSettings, ChartSettings as QZ_VerticalLineChartSettings } from './chart-panels.ts';
 
@@ -11,6 +11,6 @@ export class QZ_VerticalLineChart extends withProperties(DataChart, {
 }) {
   override readonly kindTitle = 'Vertical Line Chart';
   override readonly aiName = undefined;
-  protected override readonly plot = lines('down');
+  protected override readonly plot = linePlot('down');
   protected override readonly keepsColors = true;
 }

@@ -1,5 +1,5 @@
-import { lookOf } from '../base/box.ts';
-import { html, inkOnPaper, look, wholeBox, withProperties } from '../base/kind.ts';
+import { sharedStyles } from '../base/box.ts';
+import { html, inkOnPaper, inlineStyle, wholeBox, withProperties } from '../base/kind.ts';
 import { within } from '../forms/field.ts';
 import { Titled } from './Titled.ts';
 
@@ -15,8 +15,8 @@ export class QZ_GroupBox extends withProperties(Titled, { text: 'Group', textPad
     const { textAlign } = this;
     const marginInline = textAlign === 'center' ? 'auto' : textAlign === 'right' ? 'auto 0' : '0';
     const padding = `0 ${this.text || this.icon ? within(this.textPadding, 0) : 0}px`;
-    return html`<fieldset class="container-group" role="none" style=${look(wholeBox, ...lookOf(this), { padding: '0 min(10px, 10%)' })}>
-      <legend style=${look({ marginInline })}>${this.heading({ padding })}</legend>
+    return html`<fieldset class="container-group" role="none" style=${inlineStyle(wholeBox, ...sharedStyles(this), { padding: '0 min(10px, 10%)' })}>
+      <legend style=${inlineStyle({ marginInline })}>${this.heading({ padding })}</legend>
     </fieldset>`;
   }
 }

@@ -2,17 +2,17 @@ import './containers.css';
 import type { TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import {
+  alignedText,
   border,
   colorRow,
   fill,
   frame,
   html,
+  inlineStyle,
   label,
-  look,
   PropertiesPanel,
   QZ_Component,
   shadow,
-  text,
   textIcon,
   textPadding,
   tones,
@@ -27,19 +27,23 @@ const justified = { left: 'start', center: 'center', right: 'end', justify: 'sta
 export abstract class Titled extends withProperties(
   QZ_Component,
   { ...fill(), ...fieldBorder(), borderRadius: 8 },
-  text({ fontColor: tones.ink, fontWeight: 'bold' }),
+  alignedText({ fontColor: tones.ink, fontWeight: 'bold' }),
   { ...textIcon(), ...textPadding({ textPadding: 14 }) },
   sized(300, 200),
 ) {
   /** The title with its icon. */
   protected heading(own: StyleInfo = {}): TemplateResult {
-    const place = look(textPadding.css(this), { justifyContent: justified[this.textAlign] }, own);
+    const place = inlineStyle(textPadding.css(this), { justifyContent: justified[this.textAlign] }, own);
     return html`<div class="container-title" style=${place}>${withIcon(this, label(this, { flex: 'initial' }))}</div>`;
   }
 
   /** The box, with `content` in a band along its top. */
   protected banded(content: unknown, band: StyleInfo, own: StyleInfo = {}): TemplateResult {
-    return frame(this, html`<div class="container-band" style=${look(band)}>${content}</div>`, { display: 'block', padding: 0, ...own });
+    return frame(this, html`<div class="container-band" style=${inlineStyle(band)}>${content}</div>`, {
+      display: 'block',
+      padding: 0,
+      ...own,
+    });
   }
 }
 

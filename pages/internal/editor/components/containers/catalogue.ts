@@ -1,7 +1,7 @@
 import { type Family, kind } from '../base/family.ts';
-import { card, line } from '../base/path-data.ts';
+import { line, roundedRectPath } from '../base/path-data.ts';
 
-const sheet = card(21.5, 9.5, 53, 37);
+const sheet = roundedRectPath(21.5, 9.5, 53, 37);
 
 export default {
   order: 36,
@@ -15,7 +15,7 @@ export default {
         'M28 13.5h-3.5q-3 0-3 3v27q0 3 3 3h47q3 0 3-3v-27q0-3-3-3h-19.5',
         line(31, 13.5, 18),
       ),
-      kind('QZ_TitleBox', 'Title box', 'card container', sheet, card(27, 15, 24, 3, 1.5)),
+      kind('QZ_TitleBox', 'Title box', 'card container', sheet, roundedRectPath(27, 15, 24, 3, 1.5)),
     ],
   },
 } satisfies Family;

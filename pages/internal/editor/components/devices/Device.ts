@@ -3,8 +3,18 @@ import { svg } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { getContrastColor } from '#common/utils/colours.ts';
 import { keepingCorner } from '../../model/fit.ts';
-import { colorRow, html, look, PropertiesPanel, type Property, QZ_Component, switchBox, tones, withProperties } from '../base/kind.ts';
-import { card } from '../base/path-data.ts';
+import {
+  colorRow,
+  html,
+  inlineStyle,
+  PropertiesPanel,
+  type Property,
+  QZ_Component,
+  switchBox,
+  tones,
+  withProperties,
+} from '../base/kind.ts';
+import { roundedRectPath } from '../base/path-data.ts';
 
 /** The build of a device, in pixels of its natural size. */
 export interface Build {
@@ -59,14 +69,15 @@ export abstract class Device extends withProperties(QZ_Component, {
     const [width, height] = scale > 0 ? [this.width / scale, this.height / scale] : [this.defaultWidth, this.defaultHeight];
     const { radius, screenRadius, bezel, keys } = this.build;
     const [side, top, bottom] = bezel;
-    const keysAt = (x: number, all: Build['keys']['left']) => all.map(([y, length]) => card(x, y, 2 * keyDepth, length, 1.5)).join('');
+    const keysAt = (x: number, all: Build['keys']['left']) =>
+      all.map(([y, length]) => roundedRectPath(x, y, 2 * keyDepth, length, 1.5)).join('');
     return {
       scale,
       width,
       height,
       keys: keysAt(1, keys.left) + keysAt(width - 2 * keyDepth - 1, keys.right),
-      shell: card(keyDepth + 1, 1, width - 2 * keyDepth - 2, height - 2, radius),
-      screen: card(keyDepth + side, top, width - 2 * (keyDepth + side), height - top - bottom, screenRadius),
+      shell: roundedRectPath(keyDepth + 1, 1, width - 2 * keyDepth - 2, height - 2, radius),
+      screen: roundedRectPath(keyDepth + side, top, width - 2 * (keyDepth + side), height - top - bottom, screenRadius),
       ...this.details(width / 2, height),
     };
   }
@@ -76,7 +87,7 @@ export abstract class Device extends withProperties(QZ_Component, {
     const { shellColor, fillColor, borderColor } = this;
     const edge = { stroke: borderColor, strokeWidth: 1.5 };
     const hollow = 'outlineStyle' in this && this.outlineStyle ? { ...edge, fill: fillColor } : undefined;
-    const path = (data: string, paint: StyleInfo) => svg`<path d=${data} style=${look(paint)} />`;
+    const path = (data: string, paint: StyleInfo) => svg`<path d=${data} style=${inlineStyle(paint)} />`;
     return html`<svg class="device-body" viewBox="0 0 ${width} ${height}">
       ${path(keys, hollow ?? { fill: this.keyColor })}
       ${path(shell, hollow ?? { ...edge, fill: shellColor })}

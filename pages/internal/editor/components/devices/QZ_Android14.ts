@@ -1,6 +1,6 @@
 import { hexToRGB2 } from '#common/utils/colours.ts';
 import { withProperties } from '../base/kind.ts';
-import { card, disc } from '../base/path-data.ts';
+import { circlePath, roundedRectPath } from '../base/path-data.ts';
 import { sized } from '../forms/field.ts';
 import { type Build, Device, DeviceSettings, fadeByBrightness, outlineStyle } from './Device.ts';
 
@@ -21,7 +21,7 @@ export class QZ_Android14 extends withProperties(Device, outlineStyle(), sized(3
   };
 
   protected override details(middle: number, bottom: number) {
-    return { cutout: disc(middle, 31, 9), handle: card(middle - 50, bottom - 23, 100, 4, 2) };
+    return { cutout: circlePath(middle, 31, 9), handle: roundedRectPath(middle - 50, bottom - 23, 100, 4, 2) };
   }
 
   protected override get keyColor() {

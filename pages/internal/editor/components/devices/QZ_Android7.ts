@@ -1,5 +1,5 @@
 import { withProperties } from '../base/kind.ts';
-import { card, disc } from '../base/path-data.ts';
+import { circlePath, roundedRectPath } from '../base/path-data.ts';
 import { sized } from '../forms/field.ts';
 import { type Build, Device, DeviceSettings } from './Device.ts';
 
@@ -22,11 +22,11 @@ export class QZ_Android7 extends withProperties(Device, sized(394, 780)) {
   protected override details(middle: number, bottom: number) {
     return {
       fittings: [
-        card(middle - 38, 33, 76, 6),
-        disc(middle - 110, 36, 6),
+        roundedRectPath(middle - 38, 33, 76, 6),
+        circlePath(middle - 110, 36, 6),
         `M${middle - 84} ${bottom - 44}v16l-14-8z`,
-        disc(middle, bottom - 36, 8),
-        card(middle + 84, bottom - 43, 14, 14, 2),
+        circlePath(middle, bottom - 36, 8),
+        roundedRectPath(middle + 84, bottom - 43, 14, 14, 2),
       ].join(''),
     };
   }

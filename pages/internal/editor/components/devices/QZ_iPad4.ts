@@ -1,5 +1,5 @@
 import { withProperties } from '../base/kind.ts';
-import { card, disc } from '../base/path-data.ts';
+import { circlePath, roundedRectPath } from '../base/path-data.ts';
 import { sized } from '../forms/field.ts';
 import { type Build, Device, DeviceSettings } from './Device.ts';
 
@@ -20,7 +20,9 @@ export class QZ_iPad4 extends withProperties(Device, sized(902, 1208)) {
   };
 
   protected override details(middle: number, bottom: number) {
-    return { fittings: disc(middle, 47, 5) + disc(middle, bottom - 47, 26) + card(middle - 9, bottom - 56, 18, 18, 4) };
+    return {
+      fittings: circlePath(middle, 47, 5) + circlePath(middle, bottom - 47, 26) + roundedRectPath(middle - 9, bottom - 56, 18, 18, 4),
+    };
   }
 }
 

@@ -1,5 +1,5 @@
 import { withProperties } from '../base/kind.ts';
-import { card, disc } from '../base/path-data.ts';
+import { circlePath, roundedRectPath } from '../base/path-data.ts';
 import { sized } from '../forms/field.ts';
 import { type Build, Device, DeviceSettings, outlineStyle } from './Device.ts';
 
@@ -20,7 +20,7 @@ export class QZ_iPadPro extends withProperties(Device, outlineStyle(), sized(904
   };
 
   protected override details(middle: number, bottom: number) {
-    return { fittings: disc(middle, 17, 4), handle: card(middle - 136, bottom - 46, 272, 5, 2.5) };
+    return { fittings: circlePath(middle, 17, 4), handle: roundedRectPath(middle - 136, bottom - 46, 272, 5, 2.5) };
   }
 }
 

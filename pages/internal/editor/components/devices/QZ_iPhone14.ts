@@ -1,6 +1,6 @@
 import { hexToRGB2 } from '#common/utils/colours.ts';
 import { withProperties } from '../base/kind.ts';
-import { card } from '../base/path-data.ts';
+import { roundedRectPath } from '../base/path-data.ts';
 import { sized } from '../forms/field.ts';
 import { type Build, Device, DeviceSettings, fadeByBrightness, outlineStyle } from './Device.ts';
 
@@ -22,7 +22,7 @@ export class QZ_iPhone14 extends withProperties(Device, outlineStyle(), sized(42
   };
 
   protected override details(middle: number, bottom: number) {
-    return { cutout: card(middle - 58, 24, 116, 32, 16), handle: card(middle - 67, bottom - 25, 134, 5, 2.5) };
+    return { cutout: roundedRectPath(middle - 58, 24, 116, 32, 16), handle: roundedRectPath(middle - 67, bottom - 25, 134, 5, 2.5) };
   }
 
   protected override get keyColor() {

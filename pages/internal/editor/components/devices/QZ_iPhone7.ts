@@ -1,5 +1,5 @@
 import { withProperties } from '../base/kind.ts';
-import { card, disc } from '../base/path-data.ts';
+import { circlePath, roundedRectPath } from '../base/path-data.ts';
 import { sized } from '../forms/field.ts';
 import { type Build, Device, DeviceSettings } from './Device.ts';
 
@@ -21,7 +21,7 @@ export class QZ_iPhone7 extends withProperties(Device, sized(421, 859)) {
   };
 
   protected override details(middle: number, bottom: number) {
-    return { fittings: card(middle - 34, 47, 68, 6) + disc(middle - 62, 50, 5) + disc(middle, bottom - 49, 30) };
+    return { fittings: roundedRectPath(middle - 34, 47, 68, 6) + circlePath(middle - 62, 50, 5) + circlePath(middle, bottom - 49, 30) };
   }
 }
 

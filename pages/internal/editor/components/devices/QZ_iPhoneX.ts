@@ -1,5 +1,5 @@
 import { withProperties } from '../base/kind.ts';
-import { card, disc } from '../base/path-data.ts';
+import { circlePath, roundedRectPath } from '../base/path-data.ts';
 import { sized } from '../forms/field.ts';
 import { type Build, Device, DeviceSettings } from './Device.ts';
 
@@ -23,8 +23,8 @@ export class QZ_iPhoneX extends withProperties(Device, sized(413, 844)) {
   protected override details(middle: number, bottom: number) {
     return {
       cutout: `M${middle - 108} 14v2q6 0 6 7q0 23 23 23h158q23 0 23-23q0-7 6-7v-2z`,
-      fittings: card(middle - 26, 23, 52, 5, 2.5) + disc(middle + 44, 25.5, 4),
-      handle: card(middle - 67, bottom - 29, 134, 5, 2.5),
+      fittings: roundedRectPath(middle - 26, 23, 52, 5, 2.5) + circlePath(middle + 44, 25.5, 4),
+      handle: roundedRectPath(middle - 67, bottom - 29, 134, 5, 2.5),
     };
   }
 }

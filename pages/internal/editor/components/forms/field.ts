@@ -1,8 +1,8 @@
 import { clamp } from '#contract/clamp.ts';
-import { border, corners, evenBorder, fill, shadow, text, textPadding, tones } from '../base/kind.ts';
+import { alignedText, border, corners, evenBorder, fill, shadow, textPadding, tones } from '../base/kind.ts';
 
 /** The look of controls that resemble a field: white, with round corners. */
-export const paper = () => ({ ...fill(), ...shadow() });
+export const fieldPaper = () => ({ ...fill(), ...shadow() });
 
 /** The border of a field, the same on all sides. */
 export const fieldBorder = () => ({ ...border({ borderColor: tones.line }), ...corners() });
@@ -11,7 +11,7 @@ export const fieldBorder = () => ({ ...border({ borderColor: tones.line }), ...c
 export const fieldSides = () => evenBorder(tones.line, 6);
 
 /** The text of a field. */
-export const entry = (value: string, fontColor = tones.ink) => ({ ...text({ text: value, fontColor }), ...textPadding() });
+export const entry = (value: string, fontColor = tones.ink) => ({ ...alignedText({ text: value, fontColor }), ...textPadding() });
 
 export const sized = (width: number, height: number) => ({ esize: { width, height } });
 

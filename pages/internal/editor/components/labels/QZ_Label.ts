@@ -1,5 +1,6 @@
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import {
+  alignedText,
   assignVisibly,
   checkBox,
   customCSS,
@@ -9,7 +10,6 @@ import {
   PropertiesPanel,
   QZ_Component,
   row,
-  text,
   textIcon,
   tones,
   withIcon,
@@ -25,7 +25,7 @@ const places = { left: 'start', center: 'center', right: 'end', justify: 'start'
 /** A label of one line, with an icon beside it if one is chosen. */
 export class QZ_Label extends withProperties(
   QZ_Component,
-  text({ text: 'Label', fontColor: tones.ink }),
+  alignedText({ text: 'Label', fontColor: tones.ink }),
   textIcon(),
   { verticalCenter: true, labelType: 'normal' as LabelType, esize: { width: 120, height: 24 } },
   customCSS(),

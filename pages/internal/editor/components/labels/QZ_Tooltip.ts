@@ -1,5 +1,6 @@
-import { bubble } from '../base/bubble.ts';
+import { bubbleOutline } from '../base/bubble.ts';
 import {
+  alignedText,
   border,
   choice,
   corners,
@@ -12,7 +13,6 @@ import {
   QZ_Component,
   shadow,
   slider,
-  text,
   tones,
   withProperties,
 } from '../base/kind.ts';
@@ -36,15 +36,15 @@ export class QZ_Tooltip extends withProperties(
   QZ_Component,
   fill({ fillColors: [tones.ink, tones.faint] }),
   { ...border({ borderColor: tones.ink }), ...corners(), ...shadow() },
-  text({ text: 'A helpful hint', textAlign: 'center', fontSize: 13, fontColor: tones.paper }),
+  alignedText({ text: 'A helpful hint', textAlign: 'center', fontSize: 13, fontColor: tones.paper }),
   { ...pointer, textPadding: 6, lineHeight: 1.3 },
   sized(130, 40),
 ) {
   override readonly hasThemes = true;
 
   /** Its outline, and the place of its text. */
-  protected get shape(): ReturnType<typeof bubble> {
-    return bubble(this, { side: this.tipDirection, position: this.tipPosition / 100, length: 7, isEven: true });
+  protected get shape(): ReturnType<typeof bubbleOutline> {
+    return bubbleOutline(this, { side: this.tipDirection, position: this.tipPosition / 100, length: 7, isEven: true });
   }
 
   override draw() {

@@ -63,7 +63,7 @@ export interface LibraryTab {
 export interface LibraryConfig {
   readonly tabs: readonly LibraryTab[];
   /** The name under which the templates of these frames are kept. They get a tab, after the first one. */
-  readonly templates?: TemplateFrame;
+  readonly templates?: TemplatedFrameKind;
   /** The templates have a tab before anything is known of their categories. */
   readonly templatesAlways?: boolean;
   /** Enter in the search puts the first match into the frame. */
@@ -76,7 +76,7 @@ export interface LibraryConfig {
   readonly usedPack?: string;
 }
 
-export type TemplateFrame = 'design' | 'wireframe' | 'videomaker';
+export type TemplatedFrameKind = 'design' | 'wireframe' | 'videomaker';
 
 export interface LibraryRequest {
   readonly tab: string;

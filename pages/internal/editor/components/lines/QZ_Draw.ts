@@ -5,7 +5,7 @@ import {
   colorButton,
   dropShadow,
   html,
-  look,
+  inlineStyle,
   numberBox,
   PropertiesPanel,
   QuickToolbar,
@@ -39,9 +39,9 @@ export class QZ_Draw extends withProperties(QZ_Component, { opacity: 1, maintain
   override draw() {
     if (!/^data:image\/[^"\\\s]*$/.test(this.dataUrl)) return '';
     const tint = this.colorEnabled ? { background: `rgb(${this.rgb})`, mask: `url("${this.dataUrl}") 0 0 / 100% 100%` } : {};
-    const shown = look(wholeBox, { display: 'block', visibility: this.colorEnabled ? 'hidden' : undefined });
-    return html`<div style=${look(wholeBox, dropShadow(this), { opacity: this.opacity })}>
-      <div style=${look(wholeBox, tint, { scale: this.flip ? '-1 1' : undefined })}>
+    const shown = inlineStyle(wholeBox, { display: 'block', visibility: this.colorEnabled ? 'hidden' : undefined });
+    return html`<div style=${inlineStyle(wholeBox, dropShadow(this), { opacity: this.opacity })}>
+      <div style=${inlineStyle(wholeBox, tint, { scale: this.flip ? '-1 1' : undefined })}>
         <img alt="" src=${this.dataUrl} style=${shown} @load=${() => this.onPage?.connections.updateConnection(this)} />
       </div>
     </div>`;

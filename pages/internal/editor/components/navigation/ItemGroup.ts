@@ -1,7 +1,18 @@
 import './navigation.css';
 import type { TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { font, html, itemIcons, items, look, PropertiesPanel, QZ_Component, selectedItem, tones, withProperties } from '../base/kind.ts';
+import {
+  font,
+  html,
+  inlineStyle,
+  itemIcons,
+  items,
+  PropertiesPanel,
+  QZ_Component,
+  selectedItem,
+  tones,
+  withProperties,
+} from '../base/kind.ts';
 import { fitContent } from '../forms/choices/fit-content.ts';
 import { within } from '../forms/field.ts';
 
@@ -23,7 +34,7 @@ export abstract class Bar extends ItemGroup {
 export const labelled = (labels: string, fontColor = tones.ink) => ({ ...font({ fontColor }), ...itemIcons(), text: labels });
 
 /** Resets a `frame` whose fill and border belong to its items. */
-export const bare: StyleInfo = { background: 'none', border: 'none', borderRadius: 0 };
+export const itemFrameStyle: StyleInfo = { background: 'none', border: 'none', borderRadius: 0 };
 
 export const pixels = (length: number): string => `${within(length, 0)}px`;
 
@@ -34,7 +45,7 @@ export const aligned = ({ textAlign }: { readonly textAlign: keyof typeof justif
 
 /** The content of a bar's or list's `frame`; `layout` is a class of the style sheet. */
 export const laidOut = (layout: string, content: unknown, own: StyleInfo = {}): TemplateResult =>
-  html`<div class="nav-items ${layout}" style=${look(own)}>${content}</div>`;
+  html`<div class="nav-items ${layout}" style=${inlineStyle(own)}>${content}</div>`;
 
 /** The panel of a bar whose selected item has a fill of its own. */
 export class SelectedFillSettings<C extends ItemGroup> extends PropertiesPanel<C> {

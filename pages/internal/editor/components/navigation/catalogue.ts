@@ -1,8 +1,8 @@
 import { type Family, kind } from '../base/family.ts';
-import { card, disc, line } from '../base/path-data.ts';
+import { circlePath, line, roundedRectPath } from '../base/path-data.ts';
 
-const band = card(12.5, 19.5, 71, 17);
-const sheet = card(26.5, 8.5, 43, 39);
+const band = roundedRectPath(12.5, 19.5, 71, 17);
+const sheet = roundedRectPath(26.5, 8.5, 43, 39);
 /** Labels side by side. */
 const labels = (width: number, ...places: number[]) => places.map((x) => line(x, 28, width)).join('');
 
@@ -10,7 +10,13 @@ export default {
   order: 35,
   groups: {
     Navigation: [
-      kind('QZ_NavBar_html', 'Navigation bar', 'navbar header menu links', 'M12 39.5h72', card(12, 21, 24, 14) + labels(17, 43, 67)),
+      kind(
+        'QZ_NavBar_html',
+        'Navigation bar',
+        'navbar header menu links',
+        'M12 39.5h72',
+        roundedRectPath(12, 21, 24, 14) + labels(17, 43, 67),
+      ),
       kind('QZ_MenuBar_html', 'Menu bar', 'menus toolbar', band, labels(11, 19, 35, 51)),
       kind(
         'QZ_TabBar_html',
@@ -25,10 +31,16 @@ export default {
         'QZ_IconBar_html',
         'Icon bar',
         'bottom navigation tabs dock',
-        card(12.5, 14.5, 71, 27) + disc(48, 25, 3.5) + disc(69, 25, 3.5),
-        disc(27, 25, 4) + line(21, 34, 12) + line(42, 34, 12) + line(63, 34, 12),
+        roundedRectPath(12.5, 14.5, 71, 27) + circlePath(48, 25, 3.5) + circlePath(69, 25, 3.5),
+        circlePath(27, 25, 4) + line(21, 34, 12) + line(42, 34, 12) + line(63, 34, 12),
       ),
-      kind('QZ_IconButton_html', 'Icon button', 'action tile', card(31.5, 11.5, 33, 33, 6) + disc(48, 24, 5.5), line(40, 36, 16)),
+      kind(
+        'QZ_IconButton_html',
+        'Icon button',
+        'action tile',
+        roundedRectPath(31.5, 11.5, 33, 33, 6) + circlePath(48, 24, 5.5),
+        line(40, 36, 16),
+      ),
       kind('QZ_LinkBar', 'Link bar', 'links footer', 'M35.5 23v10M60.5 23v10', labels(15, 15, 40.5, 66)),
       kind(
         'QZ_Breadcrumb',
@@ -41,15 +53,15 @@ export default {
         'QZ_StepNav',
         'Steps',
         'step navigation wizard progress stepper',
-        `${disc(21, 28, 5.5)}${disc(75, 28, 5.5)}M30 28h9M57 28h9`,
-        disc(48, 28, 6),
+        `${circlePath(21, 28, 5.5)}${circlePath(75, 28, 5.5)}M30 28h9M57 28h9`,
+        circlePath(48, 28, 6),
       ),
       kind(
         'QZ_SlideshowNav',
         'Slideshow dots',
         'navigation carousel pagination pager',
-        [42, 54, 66].map((x) => disc(x, 28, 3)).join(''),
-        disc(30, 28, 3.5),
+        [42, 54, 66].map((x) => circlePath(x, 28, 3)).join(''),
+        circlePath(30, 28, 3.5),
       ),
     ],
     'Lists and containers': [
@@ -72,7 +84,7 @@ export default {
         'QZ_Accordion2',
         'Accordion cards',
         'collapse expand sections faq',
-        `${card(26.5, 8.5, 43, 24)}${card(26.5, 36.5, 43, 11)}M60 15h5M60 42h5M62.5 39.5v5`,
+        `${roundedRectPath(26.5, 8.5, 43, 24)}${roundedRectPath(26.5, 36.5, 43, 11)}M60 15h5M60 42h5M62.5 39.5v5`,
         line(32, 15, 18) + line(32, 42, 18),
       ),
     ],

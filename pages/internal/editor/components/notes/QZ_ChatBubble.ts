@@ -1,5 +1,6 @@
-import { bubble } from '../base/bubble.ts';
+import { bubbleOutline } from '../base/bubble.ts';
 import {
+  alignedText,
   border,
   corners,
   dropDown,
@@ -10,7 +11,6 @@ import {
   shadow,
   slider,
   switchBox,
-  text,
   withProperties,
 } from '../base/kind.ts';
 
@@ -33,13 +33,13 @@ export class QZ_ChatBubble extends withProperties(
   shadow(),
   border(),
   corners({ borderRadius: 12 }),
-  text({ text: 'Hello! How can we help?' }),
+  alignedText({ text: 'Hello! How can we help?' }),
   own,
 ) {
   /** Its outline, and the place of its text. */
-  protected get shape(): ReturnType<typeof bubble> {
+  protected get shape(): ReturnType<typeof bubbleOutline> {
     const { directionType: side, tailPosition: position } = this;
-    return bubble(this, { side, position, isMirrored: this.face === 'right', length: 14 });
+    return bubbleOutline(this, { side, position, isMirrored: this.face === 'right', length: 14 });
   }
 
   override get growsAroundText() {

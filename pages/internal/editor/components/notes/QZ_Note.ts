@@ -2,7 +2,7 @@ import { getCorner, type Point } from '#common/utils/geometry.ts';
 import { distance, linesThrough } from '#common/utils/points.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { drawHead, placeHead } from '../base/heads.ts';
-import { box, QZ_Component, text, withProperties } from '../base/kind.ts';
+import { alignedText, box, QZ_Component, withProperties } from '../base/kind.ts';
 import { strokeAlong } from '../base/stroke.ts';
 import { paperEdge, paperFill } from './paper.ts';
 
@@ -18,7 +18,7 @@ const own = {
 const aside = 44;
 
 /** The sticky note of older pages, which can point at something. */
-export class QZ_Note extends withProperties(QZ_Component, paperFill(), paperEdge(), text(), own) {
+export class QZ_Note extends withProperties(QZ_Component, paperFill(), paperEdge(), alignedText(), own) {
   override readonly hasThemes = true;
   override readonly isSheet = true;
   /** Its pointer may be in sight when the note is not. */

@@ -1,8 +1,8 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { Box } from '#common/utils/geometry.ts';
-import { customCSS, font, html, look, QZ_Component, shadow, text, withProperties } from '../base/kind.ts';
+import { alignedText, customCSS, font, html, inlineStyle, QZ_Component, shadow, withProperties } from '../base/kind.ts';
 import { followGrowth } from '../sections/make-room.ts';
-import { paper, paperEdge, paperFill } from './paper.ts';
+import { notePaper, paperEdge, paperFill } from './paper.ts';
 
 export { NotePanel as QZ_Note2Settings, NoteToolbar as QZ_Note2QuickSettings } from './note-panels.ts';
 
@@ -10,7 +10,15 @@ const own = { lineHeight: 1.3, textPadding: 16, fold: false, showAuthor: false, 
 const lift = shadow({ shadowType: 'custom::0::1::3::0::#000000::0.2' });
 
 /** A sticky note. */
-export class QZ_Note2 extends withProperties(QZ_Component, paperFill(), lift, paperEdge(), text({ fontSize: 18 }), own, customCSS()) {
+export class QZ_Note2 extends withProperties(
+  QZ_Component,
+  paperFill(),
+  lift,
+  paperEdge(),
+  alignedText({ fontSize: 18 }),
+  own,
+  customCSS(),
+) {
   override readonly hasThemes = true;
   override readonly growsWithText = true;
   override readonly isSheet = true;
@@ -28,7 +36,7 @@ export class QZ_Note2 extends withProperties(QZ_Component, paperFill(), lift, pa
   override draw() {
     const { textPadding: inset, showAuthor, authorName } = this;
     const sheet = { padding: `${inset}px ${inset}px ${inset + (showAuthor ? 16 : 0)}px` };
-    const signature = look(font.css(this), {
+    const signature = inlineStyle(font.css(this), {
       position: 'absolute',
       inset: `auto 28px 8px ${inset}px`,
       overflow: 'hidden',
@@ -40,6 +48,6 @@ export class QZ_Note2 extends withProperties(QZ_Component, paperFill(), lift, pa
       textAlign: 'start',
       opacity: 0.65,
     });
-    return [paper(this, this.fold, sheet), showAuthor ? html`<div style=${signature}>${authorName}</div>` : ''];
+    return [notePaper(this, this.fold, sheet), showAuthor ? html`<div style=${signature}>${authorName}</div>` : ''];
   }
 }

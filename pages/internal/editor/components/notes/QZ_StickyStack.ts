@@ -1,6 +1,6 @@
 import { hexToRGB } from '#common/utils/colours.ts';
-import { choice, html, look, PropertiesPanel, QZ_Component, withProperties } from '../base/kind.ts';
-import { notePalette, noteShadow, paper, paperFill } from './paper.ts';
+import { choice, html, inlineStyle, PropertiesPanel, QZ_Component, withProperties } from '../base/kind.ts';
+import { notePalette, notePaper, noteShadow, paperFill } from './paper.ts';
 
 export { NoteToolbar as QZ_StickyStackQuickSettings } from './note-panels.ts';
 
@@ -17,8 +17,8 @@ export class QZ_StickyStack extends withProperties(QZ_Component, own, { esize: {
     const own = hexToRGB(this.fillColors[0], this.fillAlpha);
     const beneath = this.colorType === 'multi' ? [notePalette[20], notePalette[18]] : [own, own];
     const sheet = (background: string | undefined, index: number) =>
-      html`<i style=${look({ position: 'absolute', inset: 0, background, boxShadow: sheetEdge, rotate: index === 0 ? '-4deg' : '2.5deg' })}></i>`;
-    return html`${beneath.map(sheet)}<div style="position: absolute; inset: 0">${paper(this, this.fold)}</div>`;
+      html`<i style=${inlineStyle({ position: 'absolute', inset: 0, background, boxShadow: sheetEdge, rotate: index === 0 ? '-4deg' : '2.5deg' })}></i>`;
+    return html`${beneath.map(sheet)}<div style="position: absolute; inset: 0">${notePaper(this, this.fold)}</div>`;
   }
 }
 

@@ -1,6 +1,6 @@
 import { hexToRGB } from '#common/utils/colours.ts';
-import { customCSS, QZ_Component, shadow, text, withProperties } from '../base/kind.ts';
-import { darkenColor, paper, paperEdge, paperFill } from './paper.ts';
+import { alignedText, customCSS, QZ_Component, shadow, withProperties } from '../base/kind.ts';
+import { darkenColor, notePaper, paperEdge, paperFill } from './paper.ts';
 
 export { NotePanel as QZ_StickyTabSettings, NoteToolbar as QZ_StickyTabQuickSettings } from './note-panels.ts';
 
@@ -13,7 +13,7 @@ export class QZ_StickyTab extends withProperties(
   paperFill('#FFE976'),
   lift,
   paperEdge(),
-  text({ fontSize: 16, textAlign: 'center' }),
+  alignedText({ fontSize: 16, textAlign: 'center' }),
   own,
   customCSS(),
 ) {
@@ -24,6 +24,6 @@ export class QZ_StickyTab extends withProperties(
       borderLeft: `12px solid ${darkenColor(hexToRGB(this.fillColors[0], this.fillAlpha))}`,
     };
     const cutOut = { borderRadius: `${Math.max(this.borderRadius, 16)}px`, outline: '4px solid #FFFFFF', outlineOffset: '-3px' };
-    return paper(this, false, { alignContent: 'center', padding: '4px 10px', ...(this.sticker ? cutOut : glued) });
+    return notePaper(this, false, { alignContent: 'center', padding: '4px 10px', ...(this.sticker ? cutOut : glued) });
   }
 }

@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { hexToRGB } from '#common/utils/colours.ts';
-import { border, box, corners, fill, html, look, type QZ_Component, wholeBox } from '../base/kind.ts';
+import { border, box, corners, fill, html, inlineStyle, type QZ_Component, wholeBox } from '../base/kind.ts';
 import type { Fill, Shadow } from '../base/properties.ts';
 
 /** The colours of notes; the first eight are at hand in the toolbars of notes and boards. */
@@ -18,14 +18,14 @@ export const paperFill = (color = '#FFF8C4'): Fill => fill({ fillColors: [color,
 export const paperEdge = () => ({ ...border({ borderType: 'none' }), ...corners({ borderRadius: 2 }) });
 
 /** A sheet with its text. With a folded corner the shadow follows what is left of it. */
-export function paper(note: QZ_Component & Fill & Shadow, isFolded: boolean, own: StyleInfo = {}): TemplateResult {
+export function notePaper(note: QZ_Component & Fill & Shadow, isFolded: boolean, own: StyleInfo = {}): TemplateResult {
   const shadow = shadowOf(note.shadowType);
   const corner = Math.min(24, note.width / 4, note.height / 4);
   const cut = `calc(100% - ${corner}px)`;
   const sheet = isFolded
     ? { boxShadow: 'none', clipPath: `polygon(0 0, 100% 0, 100% ${cut}, ${cut} 100%, 0 100%)` }
     : { boxShadow: shadow ?? 'none' };
-  const flap = look({
+  const flap = inlineStyle({
     position: 'absolute',
     right: 0,
     bottom: 0,
@@ -34,7 +34,7 @@ export function paper(note: QZ_Component & Fill & Shadow, isFolded: boolean, own
     background: darkenColor(hexToRGB(note.fillColors[0], note.fillAlpha)),
     clipPath: 'polygon(0 0, 100% 0, 0 100%)',
   });
-  return html`<div style=${look(wholeBox, { filter: isFolded && shadow ? `drop-shadow(${shadow})` : 'none' })}>
+  return html`<div style=${inlineStyle(wholeBox, { filter: isFolded && shadow ? `drop-shadow(${shadow})` : 'none' })}>
     ${box(note, { overflow: 'hidden', overflowWrap: 'break-word', ...own, ...sheet })}${isFolded ? html`<i style=${flap}></i>` : ''}
   </div>`;
 }

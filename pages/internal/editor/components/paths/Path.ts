@@ -5,7 +5,7 @@ import { uprightBox } from '../../model/box-around.ts';
 import type { HeadName } from '../base/heads.ts';
 import { border, corners, font, QZ_Component, shadow, withProperties } from '../base/kind.ts';
 import { drawPath } from './draw-path.ts';
-import { type Label, nearestPercent, readLabels, recordsOf } from './labels.ts';
+import { nearestPercent, type PathLabel, readLabels, storedRecords } from './labels.ts';
 
 export const lineLook = {
   arrowColor: '#333333',
@@ -75,7 +75,7 @@ export abstract class Path extends withProperties(
   /** The stored way points. */
   get wayPointsJSON(): readonly Point[] {
     if (this.parsed.json === this.wayPoints) return this.parsed.points;
-    const points = recordsOf(this.wayPoints).map(({ x, y }) => ({ x: Number(x), y: Number(y) }));
+    const points = storedRecords(this.wayPoints).map(({ x, y }) => ({ x: Number(x), y: Number(y) }));
     this.parsed = { json: this.wayPoints, points: points.filter(({ x, y }) => Number.isFinite(x + y)) };
     return this.parsed.points;
   }
@@ -99,12 +99,12 @@ export abstract class Path extends withProperties(
     return this.arrowType === 'stepcurve' ? roundedThrough(points, this.arrowRadius) : linesThrough(points);
   }
 
-  get labelCollectionJSON(): Label[] {
+  get labelCollectionJSON(): PathLabel[] {
     return this.labelCollection === '[]' ? [] : readLabels(this.labelCollection, this.eid);
   }
 
   /** Adds a label or replaces the one with its `cid`. One without a text is taken away. */
-  setLabel(label: Label): void {
+  setLabel(label: PathLabel): void {
     const labels = this.labelCollectionJSON;
     const index = labels.findIndex(({ cid }) => cid === label.cid);
     this.labelCollection = JSON.stringify(labels.toSpliced(index < 0 ? labels.length : index, 1, ...(label.text ? [label] : [])));

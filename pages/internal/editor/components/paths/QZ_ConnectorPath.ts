@@ -5,10 +5,10 @@ import type { TurnedBox } from '../../model/box-around.ts';
 import type { Handle } from '../../model/Handle.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { withProperties } from '../base/kind.ts';
-import { type Attachment, endOf, freeEnd, lastPlace, shapeOf, unattached } from './attachment.ts';
+import { type ConnectorAttachment, endOf, freeEnd, lastPlace, shapeOf, unattached } from './attachment.ts';
 import { drawPath } from './draw-path.ts';
 import { attracted, Path } from './Path.ts';
-import { type End, elbowRoute, keptRoute, margin, moved, simplifyPath } from './route.ts';
+import { type End, elbowRoute, keptRoute, moved, routeMargin, simplifyPath } from './route.ts';
 
 export { PathPanel as QZ_ConnectorPathSettings, PathToolbar as QZ_ConnectorPathQuickSettings } from './path-panels.ts';
 
@@ -52,7 +52,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
   /** A curve that goes round a shape bows no further in than the route keeps away from it. */
   override pathData(points: readonly Point[]): string {
     const goesRound = this.arrowType === 'curve' && this.checkIsArrowDirectionProper && points.length > 4;
-    return goesRound ? roundedThrough(points, 3.5 * margin) : super.pathData(points);
+    return goesRound ? roundedThrough(points, 3.5 * routeMargin) : super.pathData(points);
   }
 
   /** What the user has shaped is saved as it was left. */
@@ -100,7 +100,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
   }
 
   /** Joins an end to something else, and finds a new route. */
-  attach(end: 'startComp' | 'endComp', attachment: Attachment): void {
+  attach(end: 'startComp' | 'endComp', attachment: ConnectorAttachment): void {
     this[end] = attachment;
     this.redraw();
   }
@@ -119,13 +119,13 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
     return points.slice(1).flatMap((next, index): Handle[] => {
       const point = points[index] as Point;
       const isOuter = index === 0 || index === points.length - 2;
-      if (distance(point, next) < (isOuter ? 3 * margin : margin)) return [];
+      if (distance(point, next) < (isOuter ? 3 * routeMargin : routeMargin)) return [];
       const axis = point.x === next.x ? 'x' : 'y';
       const pull = (to: Point, reach: number) => {
         const lane = attracted(to[axis], [points[index - 1]?.[axis], point[axis], points[index + 2]?.[axis]], reach);
         // The first and the last piece keep a short stretch at their shape, so that the line leaves it at a right angle.
-        const before = index === 0 ? [point, towards(point, next, margin)] : points.slice(0, index + 1);
-        const after = index === points.length - 2 ? [towards(next, point, margin), next] : points.slice(index + 1);
+        const before = index === 0 ? [point, towards(point, next, routeMargin)] : points.slice(0, index + 1);
+        const after = index === points.length - 2 ? [towards(next, point, routeMargin), next] : points.slice(index + 1);
         const pushed = [before.at(-1), after[0]].map((corner) => moved(corner as Point, axis, lane));
         this.setPoints(simplifyPath([...before, ...pushed, ...after]));
         this.checkIsArrowDirectionProper = false;
@@ -163,7 +163,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
   }
 
   /** What is on the page tells itself where it lies. */
-  private withoutPresent(attachment: Attachment): Attachment {
+  private withoutPresent(attachment: ConnectorAttachment): ConnectorAttachment {
     const page = this.onPage;
     if (!('left' in attachment) || !page || (attachment.left && !shapeOf(attachment, page))) return attachment;
     const { left: _, ...rest } = attachment;

@@ -7,7 +7,7 @@ import { toFormOf } from '../../model/values.ts';
 import type { End } from './route.ts';
 
 /** The item to which an end of a connector is attached. While it is being pulled it may be free: `temp`, at `x` and `y`. */
-export interface Attachment extends Partial<Point> {
+export interface ConnectorAttachment extends Partial<Point> {
   /** The `cid` of a component, or the id of a group. */
   compid: string;
   GROUP: boolean;
@@ -18,19 +18,19 @@ export interface Attachment extends Partial<Point> {
   left?: TurnedBox;
 }
 
-export const unattached: Attachment = { compid: '', GROUP: false, side: '' };
+export const unattached: ConnectorAttachment = { compid: '', GROUP: false, side: '' };
 
 const normals = { top: { x: 0, y: -1 }, bottom: { x: 0, y: 1 }, left: { x: -1, y: 0 }, right: { x: 1, y: 0 } };
 export type ShapeSide = keyof typeof normals;
 export const shapeSides = Object.keys(normals) as ShapeSide[];
 
-export const attachTo = (shape: Owner, side: string): Attachment => ({
+export const attachTo = (shape: Owner, side: string): ConnectorAttachment => ({
   compid: isGroup(shape) ? shape.GROUPID : shape.cid,
   GROUP: isGroup(shape),
   side,
 });
 
-export function shapeOf({ compid }: Attachment, page: QZ_Page): Owner | null {
+export function shapeOf({ compid }: ConnectorAttachment, page: QZ_Page): Owner | null {
   return compid ? (page.getComponentByCID(compid) ?? page.groupManager.getGroupByID(compid)) : null;
 }
 
@@ -42,21 +42,21 @@ export function joinableBox(shape: Owner): TurnedBox | undefined {
 }
 
 /** The end of a connector where it meets its shape; undefined when that is not on the page. */
-export function endOf(attachment: Attachment, page: QZ_Page): End | undefined {
+export function endOf(attachment: ConnectorAttachment, page: QZ_Page): End | undefined {
   const shape = shapeOf(attachment, page);
   const box = shape && joinableBox(shape);
   return box ? endAt(attachment, box, shape) : undefined;
 }
 
 /** The point where a connector has met a shape that is gone. */
-export function lastPlace(attachment: Attachment): Point | undefined {
+export function lastPlace(attachment: ConnectorAttachment): Point | undefined {
   const box = toFormOf(nowhere, attachment.left) as TurnedBox | undefined;
   return box && endAt(attachment, box).point;
 }
 
 const nowhere: TurnedBox = { x: 0, y: 0, width: 0, height: 0, angle: 0 };
 
-function endAt(attachment: Attachment, box: TurnedBox, shape?: Owner): End {
+function endAt(attachment: ConnectorAttachment, box: TurnedBox, shape?: Owner): End {
   const normal = normals[shapeSides.find((word) => attachment.side.includes(word)) ?? 'right'];
   const percent = Number.parseFloat(attachment.side.split('_')[1] ?? '');
   const along = Number.isNaN(percent) ? 0 : clamp(percent / 100, 0, 1) - 0.5;

@@ -6,9 +6,9 @@ import type { Point } from '#common/utils/geometry.ts';
 import { distance, towards } from '#common/utils/points.ts';
 import { handDrawn, seedOf } from '../base/hand-drawn.ts';
 import { type DrawnHead, drawHead, type HeadName, heads, placeHead } from '../base/heads.ts';
-import { border, corners, font, look } from '../base/properties.ts';
-import { dashesOf, drawingLook, grip } from '../base/stroke.ts';
-import { aroundLabels, type Label } from './labels.ts';
+import { border, corners, font, inlineStyle } from '../base/properties.ts';
+import { dashesOf, drawingLook, pathGrip } from '../base/stroke.ts';
+import { aroundLabels, type PathLabel } from './labels.ts';
 import type { Path } from './Path.ts';
 
 /** The line, its heads and its labels, from the corner of the path's box. One that is drawn from `heldAt` is not to be pointed at. */
@@ -38,7 +38,7 @@ export function drawPath(path: Path, heldAt?: Point): unknown {
   const { shadowType, arrowOpacity: opacity, arrowAnimDirection: direction } = path;
   // While its shapes are dragged only its course changes.
   const style = guard([...Object.values(pen), shadowType, opacity, direction, clipPath], () =>
-    look(drawingLook(path, pen), {
+    inlineStyle(drawingLook(path, pen), {
       opacity,
       clipPath,
       '--dashes': `${dashes.reduce((sum, length) => sum + length, 0)}px`,
@@ -48,8 +48,8 @@ export function drawPath(path: Path, heldAt?: Point): unknown {
   return html`<svg width="1" height="1" data-animation=${path.arrowAnim} style=${style}>
       <path class="qzNodeConnectorPath" d=${sketch(line) + joined} stroke-dasharray=${dashes.join(' ') || nothing} />
       ${ends.filter(isApart).map((end) => drawHead({ ...end, path: end.isFilled ? end.path : sketch(end.path) }))}
-      ${path.arrowAnim === 'dot-anim' ? svg`<circle r=${width + 1} fill="currentColor" style=${look({ offsetPath: `path("${line}")` })} />` : ''}
-      ${heldAt ? noChange : grip(whole, pen)}
+      ${path.arrowAnim === 'dot-anim' ? svg`<circle r=${width + 1} fill="currentColor" style=${inlineStyle({ offsetPath: `path("${line}")` })} />` : ''}
+      ${heldAt ? noChange : pathGrip(whole, pen)}
     </svg>
     ${labels.map((label) => drawLabel(path, whole, label))}`;
 }
@@ -60,8 +60,8 @@ export function headOf(key: string): HeadName {
   return Object.hasOwn(heads, name) ? (name as HeadName) : /^no|^$/.test(name) ? 'noArrow' : 'arrow';
 }
 
-export function drawLabel(path: Path, pathData: string, { cid, text, percent }: Label): unknown {
-  const style = look(font.css(path), border.css(path), corners.css(path), {
+export function drawLabel(path: Path, pathData: string, { cid, text, percent }: PathLabel): unknown {
+  const style = inlineStyle(font.css(path), border.css(path), corners.css(path), {
     background: path.labelTransparent ? 'transparent' : path.labelBackground,
     offsetPath: `path("${pathData}")`,
     offsetDistance: `${percent}%`,

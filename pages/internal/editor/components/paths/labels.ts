@@ -2,7 +2,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { distance } from '#common/utils/points.ts';
 
 /** A plain text on a path. */
-export interface Label {
+export interface PathLabel {
   readonly id: string;
   /** Lasts as long as the label: an id, "_", and the `eid` of its path. */
   readonly cid: string;
@@ -12,7 +12,7 @@ export interface Label {
 }
 
 /** The entries of a stored JSON list that are objects; a broken text has none. */
-export function recordsOf(json: string): Record<string, unknown>[] {
+export function storedRecords(json: string): Record<string, unknown>[] {
   try {
     return (JSON.parse(json) as unknown[]).filter((entry) => typeof entry === 'object' && entry !== null) as never;
   } catch {
@@ -20,8 +20,8 @@ export function recordsOf(json: string): Record<string, unknown>[] {
   }
 }
 
-export function readLabels(json: string, eid: string): Label[] {
-  return recordsOf(json).map((record, index) => {
+export function readLabels(json: string, eid: string): PathLabel[] {
+  return storedRecords(json).map((record, index) => {
     const cid = `${String(record.cid ?? `label${index}`).split('_')[0]}_${eid}`;
     return { ...record, id: cid, cid, text: String(record.text ?? ''), percent: Number(record.percent) || 0 };
   });
@@ -42,7 +42,7 @@ export function nearestPercent(pathData: string, point: Point): number {
 }
 
 /** A CSS clip path that leaves out what lies behind the labels, written in this CSS `font`. */
-export function aroundLabels(pathData: string, labels: readonly Label[], font: string, fontSize: number): string {
+export function aroundLabels(pathData: string, labels: readonly PathLabel[], font: string, fontSize: number): string {
   const path = measured(pathData);
   ruler ??= new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
   ruler.font = font;

@@ -10,10 +10,10 @@ export interface End {
   readonly box: Readonly<Box>;
 }
 
-export const across = (axis: Axis): Axis => (axis === 'x' ? 'y' : 'x');
+export const otherAxis = (axis: Axis): Axis => (axis === 'x' ? 'y' : 'x');
 
 /** The distance at which a route goes round a shape. */
-export const margin = 20;
+export const routeMargin = 20;
 
 /** What a route is charged besides its length. */
 const costs = { bend: 30, grazing: 100, crossing: 1e6 };
@@ -45,7 +45,7 @@ export function elbowRoute(start: End, end: End, prefersMiddle = true): Point[] 
       const next = moved(last, axis, lane);
       const soFar = cost + costOf(last, next);
       const atLeast = soFar + stepsBetween(next, end.point) + costs.bend * (axis === end.axis ? 2 : 3);
-      if (lane !== last[axis] && atLeast < best.cost - 0.01) extend([...points, next], across(axis), soFar);
+      if (lane !== last[axis] && atLeast < best.cost - 0.01) extend([...points, next], otherAxis(axis), soFar);
     }
   };
   extend([start.point], start.axis, 0);
@@ -62,8 +62,8 @@ export function keptRoute(shaped: readonly Point[], start: End, end: End): Point
   const shift = (axis: Axis) => common(start.point[axis] - first[axis], end.point[axis] - last[axis]);
   const inner = shaped.slice(1, -1).map(({ x, y }) => ({ x: x + shift('x'), y: y + shift('y') }));
   const [second, lastButOne] = [inner[0] as Point, inner.at(-1) as Point];
-  second[across(start.axis)] = start.point[across(start.axis)];
-  lastButOne[across(end.axis)] = end.point[across(end.axis)];
+  second[otherAxis(start.axis)] = start.point[otherAxis(start.axis)];
+  lastButOne[otherAxis(end.axis)] = end.point[otherAxis(end.axis)];
   const points = [start.point, ...inner, end.point];
   const isSquare = points.slice(1).every(({ x, y }, index) => x === points[index]?.x || y === points[index]?.y);
   return isSquare && leaves(start, second) && leaves(end, lastButOne) ? simplifyPath(points) : undefined;
@@ -92,7 +92,7 @@ const common = (one: number, other: number) => (one * other <= 0 ? 0 : Math.abs(
 
 function lanesOf(axis: Axis, start: End, end: End, prefersMiddle: boolean): number[] {
   const boxes = [start.box, end.box];
-  const sides = boxes.flatMap((box) => [box[axis] - margin, farSide(box, axis) + margin]);
+  const sides = boxes.flatMap((box) => [box[axis] - routeMargin, farSide(box, axis) + routeMargin]);
   const [gapStart, gapEnd] = [Math.min(...boxes.map((box) => farSide(box, axis))), Math.max(...boxes.map((box) => box[axis]))];
   const middle = gapStart < gapEnd ? (gapStart + gapEnd) / 2 : (start.point[axis] + end.point[axis]) / 2;
   return prefersMiddle ? [middle, ...sides] : [...sides, middle];
@@ -102,5 +102,5 @@ function lanesOf(axis: Axis, start: End, end: End, prefersMiddle: boolean): numb
 function toll(from: Point, to: Point, { x, y, width, height }: Readonly<Box>): number {
   const beside = Math.max(x - Math.max(from.x, to.x), Math.min(from.x, to.x) - x - width);
   const away = Math.max(beside, y - Math.max(from.y, to.y), Math.min(from.y, to.y) - y - height);
-  return away <= 0 ? costs.crossing : away < margin / 2 ? costs.grazing : 0;
+  return away <= 0 ? costs.crossing : away < routeMargin / 2 ? costs.grazing : 0;
 }

@@ -2,7 +2,7 @@ import { joinUnfinished } from '#common/unfinished.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { cover, covering, cropOf, zoomedIn, zoomedOut } from './crop.ts';
+import { cover, covering, cropText, zoomedIn, zoomedOut } from './crop.ts';
 import type { QZ_ImageComp } from './QZ_ImageComp.ts';
 
 /** The user moves and zooms a picture inside its box. Where it has come to is stored at the end, as one step. */
@@ -73,6 +73,6 @@ export class Panning {
     editor.selectorResize.setVisible(true);
     image.render();
     const isChanged = this.isMoved || !image.isCropped();
-    if (isChanged && image.onPage && editor.EDITOR) image.e2xml.addPropSingle('crop', cropOf(this.shown, image));
+    if (isChanged && image.onPage && editor.EDITOR) image.e2xml.addPropSingle('crop', cropText(this.shown, image));
   }
 }

@@ -13,23 +13,23 @@ import { placeholderPicture } from '#contract/artwork.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import {
+  alignedText,
   border,
   corners,
   customCSS,
   customLook,
   dropShadow,
   html,
-  look,
+  inlineStyle,
   middle,
   QZ_Component,
   shadow,
-  text,
   tones,
   withProperties,
   words,
 } from '../base/kind.ts';
 import type { ColorMap } from '../base/recolouring.ts';
-import { cover, cropOf, isCrop, recrop, type Size, shownBy } from './crop.ts';
+import { cover, cropText, isCrop, recrop, type Size, shownBy } from './crop.ts';
 import { canCutOut, cutOut } from './cut-out.ts';
 import { forgetInk, hasInkIn, roomForWords } from './ink.ts';
 import { FX_FILTERS, FX_MASKS, fillFilter, fxFilter, fxMask, isCssColor, parseFx, stickerFilter } from './looks.ts';
@@ -71,7 +71,7 @@ export class QZ_ImageComp extends withProperties(
   border({ borderColor: '#B8BCC4' }),
   corners({ borderRadius: 0 }),
   shadow(),
-  text({ text: firstText, textAlign: 'center' }),
+  alignedText({ text: firstText, textAlign: 'center' }),
   customCSS(),
 ) {
   static readonly FX_FILTERS = FX_FILTERS;
@@ -200,7 +200,7 @@ export class QZ_ImageComp extends withProperties(
     this.imageID = id;
     this.originalEsize = natural;
     this.currentColorsData = '';
-    this.crop = hasSize && preserveSize && !this.shape ? cropOf(cover(natural, this), this) : '';
+    this.crop = hasSize && preserveSize && !this.shape ? cropText(cover(natural, this), this) : '';
     if (hasSize && !preserveSize) this.esize = natural;
   }
 
@@ -224,7 +224,7 @@ export class QZ_ImageComp extends withProperties(
     const shift = getCorner(0, 0, left + (width - this.width) / 2, top + (height - this.height) / 2, (this.angle * Math.PI) / 180);
     this.moveBy(shift.x + (this.width - width) / 2, shift.y + (this.height - height) / 2);
     this.esize = { width, height };
-    this.crop = cropOf({ ...shown, x: shown.x - left, y: shown.y - top }, this);
+    this.crop = cropText({ ...shown, x: shown.x - left, y: shown.y - top }, this);
   }
 
   /** The box takes in the whole picture again. */
@@ -329,7 +329,7 @@ export class QZ_ImageComp extends withProperties(
       this.imageID = imageID;
       if (!size) return;
       this.originalEsize = size;
-      this.crop = isInLayout ? cropOf(cover(size, this.esize), this.esize) : '';
+      this.crop = isInLayout ? cropText(cover(size, this.esize), this.esize) : '';
       if (!isInLayout) this.esize = size;
     });
     qz_main.rtc?.imageSync('refreshImageListing');
@@ -403,11 +403,11 @@ export class QZ_ImageComp extends withProperties(
     // Rim and shadow lie outside of what the wrapper clips.
     const outer = [this.sticker && `url("#sticker-svg-${eid}-filter")`, this.shadowType !== 'none' && dropShadow(this).filter];
     const whole = { filter: outer.filter(Boolean).join(' ') || undefined, opacity: this.opacity === 1 ? undefined : this.opacity };
-    const wrapper = look(corners.css(this), isShown ? own : border.css(this), customLook(this));
+    const wrapper = inlineStyle(corners.css(this), isShown ? own : border.css(this), customLook(this));
     const source = isShown ? (this.vector?.sourceBy(this.currentColorsData) ?? address) : '';
     return [
       source && this.isWorkedOn ? this.drawRest(source) : nothing,
-      html`<div class="qzImageComp" style=${look(whole)}>
+      html`<div class="qzImageComp" style=${inlineStyle(whole)}>
         <div class="qzImageCompWrapper" id="${eid}_imgwrapper" style=${wrapper}>${isShown ? this.drawPicture(source) : this.drawEmpty()}</div>
       </div>`,
       this.showAltText ? this.drawText() : nothing,
@@ -425,20 +425,20 @@ export class QZ_ImageComp extends withProperties(
 
   private drawPicture(source: string): unknown {
     if (!source) return nothing;
-    const place = look(this.panning || this.crop ? placeOf(this.shown) : {});
+    const place = inlineStyle(this.panning || this.crop ? placeOf(this.shown) : {});
     return html`<img id="${this.eid}_img" alt=${this.altText} draggable="false" decoding="async" style=${place}
       crossorigin=${crossOriginOf(source) ?? nothing} srcset=${this.preview.address || nothing} src=${source} @load=${this} @error=${this} />`;
   }
 
   private drawRest(source: string): unknown {
-    const place = look(placeOf(this.shown));
+    const place = inlineStyle(placeOf(this.shown));
     return html`<img class="qzImageCompRest" alt="" style=${place} crossorigin=${crossOriginOf(source) ?? nothing} src=${source} />`;
   }
 
   private drawEmpty(): unknown {
     if (!this.isBlank)
       return html`<div class="qzImageCompEmpty" role="img" aria-label="Missing picture">${icon('photo-off', 'large')}</div>`;
-    return html`<svg class="qzImageCompEmpty" viewBox="0 0 1 1" preserveAspectRatio="none" style=${look({ stroke: this.borderColor })}><path d="M0 0L1 1M1 0L0 1" /></svg>`;
+    return html`<svg class="qzImageCompEmpty" viewBox="0 0 1 1" preserveAspectRatio="none" style=${inlineStyle({ stroke: this.borderColor })}><path d="M0 0L1 1M1 0L0 1" /></svg>`;
   }
 
   private drawText(): unknown {
@@ -449,7 +449,7 @@ export class QZ_ImageComp extends withProperties(
       return html`<div class="qzImageCompText">${words(this, { ...middle, padding, opacity: this.opacity })}</div>`;
     }
     const maxWidth = this.captionWrapSize > 0 ? `${this.captionWrapSize * 100}%` : undefined;
-    return html`<div class="qzImageCompCaption" style=${look({ maxWidth })}>${words(this, { height: 'auto', opacity: this.opacity })}</div>`;
+    return html`<div class="qzImageCompCaption" style=${inlineStyle({ maxWidth })}>${words(this, { height: 'auto', opacity: this.opacity })}</div>`;
   }
 
   /** A point of the page, from the corner of the box as it is turned. */

@@ -10,7 +10,7 @@ export function shownBy(crop: string, box: Size): Box {
   return { x: 0 - (left * width) / 100, y: 0 - (top * height) / 100, width, height };
 }
 
-export function cropOf({ x, y, width, height }: Box, box: Size): string {
+export function cropText({ x, y, width, height }: Box, box: Size): string {
   const more = (whole: number, part: number) => Math.max(0, ((whole - part) / part) * 100);
   return [(-y / height) * 100, more(width, box.width), more(height, box.height), (-x / width) * 100].join();
 }
@@ -39,7 +39,7 @@ export function recrop(crop: string, from: Size, to: Size): string {
   const x = place(shown.x, shown.width, from.width, width, to.width);
   const y = place(shown.y, shown.height, from.height, height, to.height);
   const isWhole = Math.abs(width - to.width) < 0.5 && Math.abs(height - to.height) < 0.5;
-  return isWhole ? '' : cropOf({ x, y, width, height }, to);
+  return isWhole ? '' : cropText({ x, y, width, height }, to);
 }
 
 /** Moved so that no blank shows in the box. */

@@ -1,6 +1,6 @@
 import { html } from 'lit';
 import { slider } from '#common/widgets/controls.ts';
-import { look } from '../base/kind.ts';
+import { inlineStyle } from '../base/kind.ts';
 import type { Settings } from '../base/Settings.ts';
 import { type Fx, fxFilter, fxMask, parseFx } from './looks.ts';
 import type { QZ_ImageComp } from './QZ_ImageComp.ts';
@@ -31,7 +31,7 @@ export function lookControls(holder: Settings<QZ_ImageComp>, image: QZ_ImageComp
   };
   const choice = (key: 'f' | 'm', name: string, label: string) => {
     const shown = { ...fx, [key]: name };
-    const style = look({ filter: fxFilter(shown) || undefined, clipPath: fxMask(shown) });
+    const style = inlineStyle({ filter: fxFilter(shown) || undefined, clipPath: fxMask(shown) });
     return html`<button type="button" class="image-look" aria-label=${label} title=${label} aria-pressed=${(fx[key] ?? '') === name}
       @click=${() => holder.edit(assign({ [key]: name }))}><img alt="" src=${image.shownAddress} style=${style} /></button>`;
   };

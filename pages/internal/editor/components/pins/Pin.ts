@@ -3,7 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { type PinEntry, type PinList, pinProperties } from '#contract/records/PinEntry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import { readJSON } from '../../model/sharing/merge.ts';
+import { readMergedJSON } from '../../model/sharing/merge.ts';
 import { colorRow, PropertiesPanel, QZ_Component, withProperties } from '../base/kind.ts';
 
 /** A pin on a component that carries comments or reactions, in which several people write at once. */
@@ -76,7 +76,7 @@ export abstract class Pin extends withProperties(QZ_Component, { color: '#1467c2
   }
 
   private get stored(): Record<string, unknown> {
-    return Object(readJSON(this.e2xml.settings.properties[pinProperties[this.list]]));
+    return Object(readMergedJSON(this.e2xml.settings.properties[pinProperties[this.list]]));
   }
 }
 

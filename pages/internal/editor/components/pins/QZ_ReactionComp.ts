@@ -1,5 +1,5 @@
 import { nothing } from 'lit';
-import { html, look, withProperties } from '../base/kind.ts';
+import { html, inlineStyle, withProperties } from '../base/kind.ts';
 import { svgAddress } from '../base/svg-file.ts';
 import { Pin } from './Pin.ts';
 
@@ -19,7 +19,7 @@ export class QZ_ReactionComp extends withProperties(Pin, own) {
 
   override draw() {
     const count = new Set(this.entries.map(({ username }) => username)).size;
-    return html`<div class="pin is-reaction" style=${look({ backgroundColor: this.color })}>
+    return html`<div class="pin is-reaction" style=${inlineStyle({ backgroundColor: this.color })}>
       <img src=${this.picture} alt="Reaction" draggable="false" />${count > 0 ? html`<b>${count}</b>` : nothing}
     </div>`;
   }

@@ -2,7 +2,7 @@ import { nothing } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { type PinEntry, resolutionId } from '#contract/records/PinEntry.ts';
-import { html, look, withProperties } from '../base/kind.ts';
+import { html, inlineStyle, withProperties } from '../base/kind.ts';
 import { Pin } from './Pin.ts';
 
 /** A pin with a thread of comments, which can be resolved. */
@@ -60,7 +60,7 @@ export abstract class ThreadPin extends withProperties(Pin, { commentJson: '{}',
 
   override draw() {
     const { length } = this.entries;
-    return html`<div class="pin ${this.resolved ? 'is-resolved' : ''}" style=${look({ backgroundColor: this.color })} title=${this.getCommentLabel()}>
+    return html`<div class="pin ${this.resolved ? 'is-resolved' : ''}" style=${inlineStyle({ backgroundColor: this.color })} title=${this.getCommentLabel()}>
       ${icon(this.resolved ? 'check' : this.kindIcon)}${length > 1 ? html`<b>${length}</b>` : nothing}
       ${this.hasUnread() ? html`<i role="img" aria-label="Unread"></i>` : nothing}
     </div>`;

@@ -1,4 +1,4 @@
-import { colorBox, html, look, PropertiesPanel, QZ_Component, wholeBox, withProperties } from '../base/kind.ts';
+import { colorBox, html, inlineStyle, PropertiesPanel, QZ_Component, wholeBox, withProperties } from '../base/kind.ts';
 
 const own = { lineColor: '#CCCCCC', btnColor: '#888888', esize: { width: 12, height: 200 } };
 
@@ -8,7 +8,7 @@ export class QZ_VDivider extends withProperties(QZ_Component, own) {
 
   override draw() {
     const [x, y] = [this.width / 2, this.height / 2];
-    return html`<svg style=${look(wholeBox, { display: 'block' })}>
+    return html`<svg style=${inlineStyle(wholeBox, { display: 'block' })}>
       <path d="M0.5 0V${this.height}M${this.width - 0.5} 0V${this.height}" stroke=${this.lineColor} />
       <path d="M${x} ${y - 8}h0m0 8h0m0 8h0" stroke=${this.btnColor} stroke-width="4" stroke-linecap="round" />
     </svg>`;

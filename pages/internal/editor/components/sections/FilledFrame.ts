@@ -1,9 +1,9 @@
 import { boxAround } from '../../model/box-around.ts';
-import { compressForAI, type Layout } from '../../model/compact-form.ts';
+import { type CompactLayout, compressForAI } from '../../model/compact-form.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Generated } from '../base/GeneratingToolbar.ts';
-import { fill, font, html, look, withProperties } from '../base/kind.ts';
+import { fill, font, html, inlineStyle, withProperties } from '../base/kind.ts';
 import { Frame } from './Frame.ts';
 
 const five = <Value>(value: Value) => [value, value, value, value, value] as const;
@@ -30,7 +30,7 @@ export abstract class FilledFrame extends withProperties(Frame, own) implements 
     const { fillColors, fillType, fillAlpha, borderColors } = this;
     // Around what it holds, which may reach to its edge.
     const edge = { outline: `1px solid ${borderColors[0]}`, borderRadius: '2px' };
-    const body = look(fill.css({ fillColors, fillType, fillAlpha }), edge);
+    const body = inlineStyle(fill.css({ fillColors, fillType, fillAlpha }), edge);
     return html`<div class="section is-minimal" style="--heading: ${this.headingHeight}px">
       <div class="section-body" style=${body}></div>
       <div class="section-heading">${this.renderFrameLabel(this, '', font.css(lettering), 'is-dark-on-page')}</div>
@@ -50,7 +50,7 @@ export abstract class FilledFrame extends withProperties(Frame, own) implements 
     return this.layout;
   }
 
-  protected get layout(): Layout | undefined {
+  protected get layout(): CompactLayout | undefined {
     const { contents, x, y, headingHeight } = this;
     if (contents.length === 0) return undefined;
     const within = [...contents, ...(this.onPage?.connections.between(contents) ?? [])];

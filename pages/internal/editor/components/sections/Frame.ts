@@ -4,7 +4,7 @@ import type { StyleInfo } from 'lit/directives/style-map.js';
 import { icon } from '#common/icons.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { html, label, look, QZ_Component, withProperties } from '../base/kind.ts';
+import { html, inlineStyle, label, QZ_Component, withProperties } from '../base/kind.ts';
 import { writtenText } from '../base/layers.ts';
 import { PageFrames } from './PageFrames.ts';
 
@@ -51,7 +51,7 @@ export abstract class Frame extends withProperties(QZ_Component, { stackType: 'n
 
   /** The name, by which the frame is selected, dragged and renamed. */
   protected renderFrameLabel(titled: { readonly text: string }, picture: string, style: StyleInfo, more = ''): TemplateResult {
-    return html`<div id="${this.eid}_frmlbl" class="frame-chip ${more}" style=${look(style)} @pointerenter=${showTips}>
+    return html`<div id="${this.eid}_frmlbl" class="frame-chip ${more}" style=${inlineStyle(style)} @pointerenter=${showTips}>
       ${picture ? html`<img id="${this.eid}_icon" alt="" draggable="false" src=${picture} />` : ''}
       ${label(titled, { flex: 'initial' })}
       <span id="${this.eid}_frmlbl_more" class="frame-grip" title="Drag to move, click for settings" @click=${openSettings} @dblclick=${keep}

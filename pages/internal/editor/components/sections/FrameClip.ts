@@ -3,8 +3,8 @@ import { boxAround, uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderSoon } from '../../model/render-queue.ts';
-import { clipPathOf } from './clip-path.ts';
-import { isFrame, Order, ownerFinder, rootGroupOf } from './holding.ts';
+import { regionClipPath } from './clip-path.ts';
+import { isFrame, ownerFinder, rootGroupOf, StackingOrder } from './holding.ts';
 
 /** Lines, strokes of the pen and pins lead from one frame to another, or stand on its edge. */
 const reachesOver = ({ TRANSFORM, LINE_PATH, isMark }: QZ_Component) => TRANSFORM || LINE_PATH || isMark;
@@ -13,7 +13,7 @@ const reachesOver = ({ TRANSFORM, LINE_PATH, isMark }: QZ_Component) => TRANSFOR
 export class FrameClip {
   private readonly marked = new Set<QZ_Component>();
   /** Null when all has to be looked at anew. */
-  private order: Order | null = null;
+  private order: StackingOrder | null = null;
   /** Where each frame lay at the last flush. */
   private readonly places = new WeakMap<QZ_Component, Box>();
 
@@ -34,11 +34,11 @@ export class FrameClip {
   renderNow(): void {
     const all = this.page.childComponents.data;
     const due = this.order ? this.withAffected() : all;
-    this.order ??= new Order(all);
+    this.order ??= new StackingOrder(all);
     const ownerOf = ownerFinder(this.order);
     for (const component of due) {
       const owner = ownerOf(component);
-      component.clipTo(owner && !reachesOver(component) ? clipPathOf(component, owner.getClipRect()) : '');
+      component.clipTo(owner && !reachesOver(component) ? regionClipPath(component, owner.getClipRect()) : '');
       if (!isFrame(component)) continue;
       this.places.set(component, boxAround([component]));
       if (this.page.layer) component.element.classList.toggle('is-nested', owner !== undefined);

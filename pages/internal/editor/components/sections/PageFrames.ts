@@ -4,10 +4,10 @@ import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { carry } from './carry.ts';
+import { carryContents } from './carry.ts';
 import type { Frame } from './Frame.ts';
 import { FrameClip } from './FrameClip.ts';
-import { areaOf, isFrame, liesMostlyIn, Order, ownerFinder, rootGroupOf } from './holding.ts';
+import { areaOf, isFrame, liesMostlyIn, ownerFinder, rootGroupOf, StackingOrder } from './holding.ts';
 import { growAround } from './make-room.ts';
 
 type Size = Readonly<Pick<Box, 'width' | 'height'>>;
@@ -16,7 +16,7 @@ type Children = Map<QZ_Component, QZ_Component[]>;
 /** The frames of a page with their contents, `page.frames`. Nothing of it is stored: it follows from places and levels. */
 export class PageFrames {
   readonly clip: FrameClip;
-  readonly carry = carry;
+  readonly carry = carryContents;
   private background = '';
 
   constructor(private readonly page: QZ_Page) {
@@ -33,7 +33,7 @@ export class PageFrames {
   /** What lies directly in each frame, bottom first. */
   childrenByFrame(): Children {
     const all = this.page.childComponents.data;
-    const order = new Order(all);
+    const order = new StackingOrder(all);
     const ownerOf = ownerFinder(order);
     const children: Children = new Map(order.frames.map((frame) => [frame, []]));
     for (const component of all) {
@@ -44,7 +44,7 @@ export class PageFrames {
   }
 
   ownerOf(component: QZ_Component): Frame | undefined {
-    return ownerFinder(new Order(this.page.childComponents.data))(component);
+    return ownerFinder(new StackingOrder(this.page.childComponents.data))(component);
   }
 
   /** The one that the pointer meets at a place of the page. */
@@ -140,7 +140,7 @@ export class PageFrames {
 
   /** Whether a component lies in no frame, or in one that holds this frame too. */
   private freeFor(frame: Frame): (component: QZ_Component) => boolean {
-    const ownerOf = ownerFinder(new Order(this.page.childComponents.data));
+    const ownerOf = ownerFinder(new StackingOrder(this.page.childComponents.data));
     const around = new Set<Frame | undefined>([undefined]);
     for (let owner = ownerOf(frame); owner && !around.has(owner); owner = ownerOf(owner)) around.add(owner);
     return (component) => around.has(ownerOf(component));

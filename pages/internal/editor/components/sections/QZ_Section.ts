@@ -1,5 +1,5 @@
 import type { Box } from '#common/utils/geometry.ts';
-import { customLook, fill, font, html, look, shadow, sideBorder, withProperties } from '../base/kind.ts';
+import { customLook, fill, font, html, inlineStyle, shadow, sideBorder, withProperties } from '../base/kind.ts';
 import { svgAddress } from '../base/svg-file.ts';
 import { Vector } from '../pictures/Vector.ts';
 import { Themed } from './Themed.ts';
@@ -34,13 +34,13 @@ export class QZ_Section extends withProperties(Themed, { titleIcon: '', esize: {
   protected draw() {
     const layout = ['minimal', 'tab', 'appear'].includes(this.layoutType) ? this.layoutType : 'card';
     const shown = { ...(this.e2xml.settings.properties as unknown as QZ_Section), ...this.derived() };
-    const body = look(fill.css(shown), sideBorder.css(shown), shadow.css(shown), customLook(this));
+    const body = inlineStyle(fill.css(shown), sideBorder.css(shown), shadow.css(shown), customLook(this));
     const band = layout === 'card' && (this.getThemeSkin()?.band ?? this.ownBand);
     const chip = { ...font.css(shown), background: layout === 'tab' ? this.getTitleBackdropColor() : undefined };
     const isDarkOnPage = layout === 'minimal' && getSimpleLuminance(shown.fontColor) < 0.5;
     return html`<div class="section is-${layout}" style="--heading: ${this.headingHeight}px">
-      <div class="section-body" style=${body}>${band ? html`<div class="section-band" style=${look({ background: band })}></div>` : ''}</div>
-      <div class="section-heading" style=${look({ justifyContent: justified[this.textAlign] })}>
+      <div class="section-body" style=${body}>${band ? html`<div class="section-band" style=${inlineStyle({ background: band })}></div>` : ''}</div>
+      <div class="section-heading" style=${inlineStyle({ justifyContent: justified[this.textAlign] })}>
         ${this.renderFrameLabel(this, this.iconSource(shown.fontColor), chip, isDarkOnPage ? 'is-dark-on-page' : '')}
       </div>
     </div>`;

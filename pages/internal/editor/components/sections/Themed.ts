@@ -1,6 +1,6 @@
 import { getContrastColor, getHexColor } from '#common/utils/colours.ts';
 import { isSame } from '../../model/values.ts';
-import { customCSS, evenBorder, fill, shadow, text, withProperties } from '../base/kind.ts';
+import { alignedText, customCSS, evenBorder, fill, shadow, withProperties } from '../base/kind.ts';
 import { Frame } from './Frame.ts';
 import { areAlike, type Palette, THEMES, withAccent } from './themes.ts';
 
@@ -22,7 +22,7 @@ export abstract class Themed extends withProperties(
   Frame,
   { theme: 'white', themeAccent: '', layoutType: 'card', autoFontColor: true },
   { ...fill({ fillColors: [first.tint, first.tint] }), ...evenBorder(first.line, 10), ...shadow(), ...customCSS() },
-  text({ text: 'Section', fontSize: 16, fontWeight: 'bold', fontColor: first.ink }),
+  alignedText({ text: 'Section', fontSize: 16, fontWeight: 'bold', fontColor: first.ink }),
 ) {
   getThemePalette(): Palette | null {
     const theme = Object.hasOwn(THEMES, this.theme) && THEMES[this.theme];

@@ -18,7 +18,7 @@ export const packsOf = (kind: ArtworkKind, isOffered = (_pack: string) => true):
     .map(({ n, l, cover }) => ({ id: n, name: l, icon: svgAddress(assetPath(kind, n, cover)) }));
 
 /** A pack by its categories, or what a search has found in all, by their packs. */
-export async function listArtwork<Payload>(
+export async function listArtworkItems<Payload>(
   kind: ArtworkKind,
   packs: readonly LibraryPack[],
   { pack, query, allPacks }: Pick<LibraryRequest, 'pack' | 'query' | 'allPacks'>,

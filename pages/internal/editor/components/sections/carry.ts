@@ -5,7 +5,7 @@ import { followers } from '../../model/render-queue.ts';
  * While a frame is dragged, its element and those of its contents lie in one that moves: hundreds that each move by themselves would
  * be painted anew for every picture. Answers what puts them back. `moveBefore` keeps what runs in them running.
  */
-export function carry(frame: QZ_Component, components: readonly QZ_Component[]): () => void {
+export function carryContents(frame: QZ_Component, components: readonly QZ_Component[]): () => void {
   const layer = frame.onPage?.layer;
   const drawn = components.filter(({ isDrawn }) => isDrawn);
   if (!layer?.isConnected) return () => {};

@@ -2,7 +2,7 @@ import { type Box, getCorner } from '#common/utils/geometry.ts';
 import { type TurnedBox, uprightBox } from '../../model/box-around.ts';
 
 /** The CSS that shows of a component what lies in the region; empty when all of it does. */
-export function clipPathOf(box: TurnedBox, region: Readonly<Box>): string {
+export function regionClipPath(box: TurnedBox, region: Readonly<Box>): string {
   const over = (shape: Readonly<Box>) => [
     region.y - shape.y,
     shape.x + shape.width - region.x - region.width,

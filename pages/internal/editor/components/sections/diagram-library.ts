@@ -1,6 +1,6 @@
 import { assetPath } from '#contract/artwork.ts';
 import type { LibraryProvider } from '../library/LibraryProvider.ts';
-import { listArtwork, packsOf, placeArtwork } from './artwork-items.ts';
+import { listArtworkItems, packsOf, placeArtwork } from './artwork-items.ts';
 import type { QZ_DiagramFrame } from './QZ_DiagramFrame.ts';
 
 interface Shape {
@@ -30,7 +30,7 @@ export const library: LibraryProvider<QZ_DiagramFrame, Shape> = {
   }),
   async list(comp, request) {
     const payloadOf = ({ setid, n, l }: { setid: string; n: string; l: string }) => ({ path: assetPath('shapes', setid, n), title: l });
-    return { items: await listArtwork('shapes', shapePacks(comp), request, payloadOf) };
+    return { items: await listArtworkItems('shapes', shapePacks(comp), request, payloadOf) };
   },
   place: (comp, { path, title }, at) => placeArtwork(comp, 'shapes', path, title, at),
 };

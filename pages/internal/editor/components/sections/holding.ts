@@ -12,7 +12,7 @@ export const rootGroupOf = ({ GROUPID, onPage }: QZ_Component): QZ_Group | undef
   GROUPID ? onPage?.groupManager.withParents(GROUPID).at(-1) : undefined;
 
 /** The stacking order of a page's components, and the frames among them. */
-export class Order {
+export class StackingOrder {
   readonly levels: ReadonlyMap<QZ_Component, number>;
   readonly frames: readonly Frame[];
 
@@ -30,7 +30,7 @@ interface Piece {
 }
 
 /** Answers which frame holds a component, as long as nothing moves: of those beneath it, the one that shows the most of it. */
-export function ownerFinder({ levels, frames }: Order): (component: QZ_Component) => Frame | undefined {
+export function ownerFinder({ levels, frames }: StackingOrder): (component: QZ_Component) => Frame | undefined {
   const shown = frames.filter(({ isShown }) => isShown).map((frame) => ({ frame, clip: frame.getClipRect(), group: rootGroupOf(frame) }));
   const pieces = new Map<QZ_Group, Piece>();
   const pieceOf = (members: readonly QZ_Component[]): Piece => ({

@@ -6,7 +6,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { Frame } from './Frame.ts';
 import { rootGroupOf } from './holding.ts';
 
-export type Axis = 'x' | 'y';
+export type RoomAxis = 'x' | 'y';
 type Size = Readonly<Pick<Box, 'width' | 'height'>>;
 
 interface Room {
@@ -31,12 +31,12 @@ export function makeRoom(page: QZ_Page, grown: QZ_Component, size: Size, { own =
     const band = { ...before, ...size, [length]: Number.POSITIVE_INFINITY };
     const beyond = others.filter((item) => outerBox(item)[axis] >= end && areOverlapping(outerBox(item), band));
     if (beyond.some((item) => outerBox(item)[axis] < end + further))
-      moveAlong(page, withNext(beyond, others, axis, further), axis, further);
+      moveWithContents(page, withNext(beyond, others, axis, further), axis, further);
   }
 }
 
 /** What moves takes along whatever it would come to cover, such as a wide title the section beneath it. */
-function withNext(moved: readonly Owner[], others: readonly Owner[], axis: Axis, distance: number): Owner[] {
+function withNext(moved: readonly Owner[], others: readonly Owner[], axis: RoomAxis, distance: number): Owner[] {
   const length = axis === 'x' ? 'width' : 'height';
   const all = new Set(moved);
   for (const item of all) {
@@ -70,7 +70,7 @@ export function growAround(page: QZ_Page, frame: Frame, inside: readonly QZ_Comp
 }
 
 /** Moves items along an axis, with everything that lies on them. */
-export function moveAlong(page: QZ_Page, items: readonly Owner[], axis: Axis, distance: number): void {
+export function moveWithContents(page: QZ_Page, items: readonly Owner[], axis: RoomAxis, distance: number): void {
   for (const component of page.groupManager.componentsOf(page.frames?.withContents(items) ?? items))
     component.moveBy(axis === 'x' ? distance : 0, axis === 'y' ? distance : 0);
 }

@@ -12,13 +12,13 @@ import {
 } from '#contract/diagram.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { readColorMap } from '../base/recolouring.ts';
-import type { Attachment } from '../paths/attachment.ts';
+import type { ConnectorAttachment } from '../paths/attachment.ts';
 import type { Frame } from './Frame.ts';
 import { isFrame } from './holding.ts';
 
 type Connector = QZ_Component & {
-  readonly startComp: Attachment;
-  readonly endComp: Attachment;
+  readonly startComp: ConnectorAttachment;
+  readonly endComp: ConnectorAttachment;
   readonly labelCollectionJSON: readonly { text: string }[];
 };
 type Table = QZ_Component & { readonly generatedContent: readonly (readonly string[])[] };

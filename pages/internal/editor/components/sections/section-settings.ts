@@ -14,7 +14,7 @@ import {
   colorBox,
   dropDown,
   html,
-  look,
+  inlineStyle,
   numberBox,
   PropertiesPanel,
   QuickToolbar,
@@ -100,13 +100,13 @@ class SectionThemeSettings extends SettingsPart<QZ_Section> {
 
   protected override face(): TemplateResult {
     const { fill, edge } = this.components[0]?.getChipColors() ?? {};
-    return html`<i class="section-theme-chip" style=${look({ background: fill, color: edge })}></i>`;
+    return html`<i class="section-theme-chip" style=${inlineStyle({ background: fill, color: edge })}></i>`;
   }
 
   private themeItem(id: string): unknown {
     const { label, band, line, ink } = THEMES[id] ?? {};
     const pick = () => this.edit((section) => Object.assign(section, { theme: id, themeAccent: '' }));
-    const style = look({ background: band, color: ink, borderColor: line });
+    const style = inlineStyle({ background: band, color: ink, borderColor: line });
     return html`<button data-id=${id} aria-pressed=${this.property('theme').value === id} style=${style} @click=${pick}>${label}</button>`;
   }
 

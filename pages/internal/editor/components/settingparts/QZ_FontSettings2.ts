@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
 import { type FontWeight, fetchWeights, fontFamilyOf, weightsOf } from '#common/fonts/local-fonts.ts';
 import { type IconName, icon } from '#common/icons.ts';
-import { choice, colorBox, dropDown, numberBox, type Options, type Property, toggleButton } from '#common/widgets/controls.ts';
+import { type ChoiceOptions, choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '#common/widgets/controls.ts';
 import type { Font, Spacing, Text } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
@@ -98,7 +98,7 @@ const weightNames = new Map<FontWeight, string>([
 const optionOf = (weight: FontWeight) => weight.replace(/^(?=\d)/, 'w');
 
 /** A list is filled anew when it gets other options, so that each set of them is made once. */
-const weightLists = new Map<string, Options<string>>();
+const weightLists = new Map<string, ChoiceOptions<string>>();
 
 const aligns = {
   left: { label: 'Left', icon: 'align-left' },

@@ -1,7 +1,7 @@
 import { html } from 'lit';
 import { htmlDecode } from '#common/utils/escaping.ts';
 import { checkBox, choice, type Property } from '#common/widgets/controls.ts';
-import { type Item, type ItemChoices, type Items, itemsOf } from '../base/items.ts';
+import { type ItemChoices, type Items, itemsOf, type ShownListItem } from '../base/items.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 import { iconButton, iconSides } from './icon-box.ts';
 
@@ -28,7 +28,7 @@ export class QZ_IconAssignSettings extends SettingsPart<Pick<Items, 'text' | 'li
     ];
   }
 
-  private itemRow(item: Item) {
+  private itemRow(item: ShownListItem) {
     const name = htmlDecode(item.text).trim() || `Item ${item.index + 1}`;
     return html`<div class="qz-line is-wide editor-item">
       ${this.canSelect ? checkBox(name, this.selection(item)) : html`<span class="qz-clip">${name}</span>`}
@@ -36,7 +36,7 @@ export class QZ_IconAssignSettings extends SettingsPart<Pick<Items, 'text' | 'li
     </div>`;
   }
 
-  private selection({ index, isSelected }: Item): Property<boolean> {
+  private selection({ index, isSelected }: ShownListItem): Property<boolean> {
     const write = (selects: boolean) => {
       const others = this.value('selectedIndexes')?.filter((other) => other !== index);
       if (others) this.property('selectedIndexes').write(selects ? [...others, index].sort((one, other) => one - other) : others);
@@ -45,7 +45,7 @@ export class QZ_IconAssignSettings extends SettingsPart<Pick<Items, 'text' | 'li
     return { value: isSelected, write };
   }
 
-  private iconOf({ index, icon }: Item): Property<string> {
+  private iconOf({ index, icon }: ShownListItem): Property<string> {
     const write = (chosen: string) => {
       const { [index]: _, ...others } = this.value('iconArray') ?? {};
       this.property('iconArray').write(chosen ? { ...others, [index]: chosen } : others);

@@ -24,7 +24,7 @@ export function iconButton(label: string, property: Property<string>): TemplateR
 }
 
 /** The picker loads when it is first opened. */
-export async function openIconPicker(anchor: HTMLElement, { value, write }: Property<string>): Promise<void> {
+export async function pickIconFor(anchor: HTMLElement, { value, write }: Property<string>): Promise<void> {
   (await import('./choose-icon.ts')).chooseIcon(anchor, write, value);
 }
 
@@ -37,4 +37,4 @@ const removeButton = (label: string, { value, write }: Property<string>) =>
 const choose =
   (property: Property<string>) =>
   ({ currentTarget }: Event) =>
-    openIconPicker(currentTarget as HTMLElement, property);
+    pickIconFor(currentTarget as HTMLElement, property);

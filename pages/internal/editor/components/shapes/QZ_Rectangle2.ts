@@ -1,4 +1,4 @@
-import { box, customCSS, fill, middle, QZ_Component, shadow, sideBorder, text, withProperties } from '../base/kind.ts';
+import { alignedText, box, customCSS, fill, middle, QZ_Component, shadow, sideBorder, withProperties } from '../base/kind.ts';
 
 /** A rectangle with a border per side and a text in its middle. */
 export class QZ_Rectangle2 extends withProperties(
@@ -6,7 +6,7 @@ export class QZ_Rectangle2 extends withProperties(
   fill(),
   shadow(),
   sideBorder(),
-  text({ textAlign: 'center' }),
+  alignedText({ textAlign: 'center' }),
   customCSS(),
 ) {
   override readonly hasThemes = true;

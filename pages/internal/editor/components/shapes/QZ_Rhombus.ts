@@ -1,4 +1,5 @@
 import {
+  alignedText,
   border,
   fill,
   insetWords,
@@ -7,14 +8,13 @@ import {
   polygonPath,
   QZ_Component,
   shadow,
-  text,
   withProperties,
 } from '../base/kind.ts';
 
 const corners = '50 0, 100 50, 50 100, 0 50';
 
 /** A rhombus with its corners in the middle of the box's sides, and a text in its middle. */
-export class QZ_Rhombus extends withProperties(QZ_Component, fill(), border(), shadow(), text({ textAlign: 'center' })) {
+export class QZ_Rhombus extends withProperties(QZ_Component, fill(), border(), shadow(), alignedText({ textAlign: 'center' })) {
   override readonly hasThemes = true;
 
   override get growsAroundText() {

@@ -1,6 +1,16 @@
 import { wordsOf } from '../base/box.ts';
 import { fittingSize } from '../base/fitting-size.ts';
-import { assignVisibly, box, customCSS, QuickToolbar, QZ_Component, spacing, text, toolButton, withProperties } from '../base/kind.ts';
+import {
+  alignedText,
+  assignVisibly,
+  box,
+  customCSS,
+  QuickToolbar,
+  QZ_Component,
+  spacing,
+  toolButton,
+  withProperties,
+} from '../base/kind.ts';
 
 const size = {
   esize: { width: 160, height: 24 },
@@ -12,7 +22,7 @@ const size = {
 const leftShare = { left: 0, justify: 0, center: 0.5, right: 1 };
 
 /** A block of rich text. */
-export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' }), spacing(), customCSS(), size) {
+export class QZ_Text extends withProperties(QZ_Component, alignedText({ text: 'Text' }), spacing(), customCSS(), size) {
   override readonly hasThemes = true;
   override readonly growsWithText = true;
 

@@ -1,4 +1,5 @@
 import {
+  alignedText,
   border,
   dropDown,
   fill,
@@ -10,11 +11,10 @@ import {
   QuickToolbar,
   QZ_Component,
   shadow,
-  text,
   withProperties,
 } from '../base/kind.ts';
 
-export const corners = {
+export const trianglePoints = {
   bottomLeft: '0 0, 100 100, 0 100',
   bottomRight: '100 0, 100 100, 0 100',
   topLeft: '0 0, 100 0, 0 100',
@@ -37,7 +37,7 @@ const types = {
 };
 
 /** Where each has the most room for words: how far from the top, right, bottom and left, in per cent. */
-const rooms: Record<keyof typeof corners, readonly number[]> = {
+const rooms: Record<keyof typeof trianglePoints, readonly number[]> = {
   bottomLeft: [45, 45, 5, 5],
   bottomRight: [45, 5, 5, 45],
   topLeft: [5, 45, 45, 5],
@@ -48,10 +48,10 @@ const rooms: Record<keyof typeof corners, readonly number[]> = {
   right: [20, 45, 20, 5],
 };
 
-const type = { triangleType: 'top' as keyof typeof corners };
+const type = { triangleType: 'top' as keyof typeof trianglePoints };
 
 /** A triangle that points to a side or fills a corner of its box, with a text in it. */
-export class QZ_Triangle extends withProperties(QZ_Component, fill(), shadow(), border(), text({ textAlign: 'center' }), type) {
+export class QZ_Triangle extends withProperties(QZ_Component, fill(), shadow(), border(), alignedText({ textAlign: 'center' }), type) {
   override readonly hasThemes = true;
 
   override get growsAroundText() {
@@ -63,11 +63,11 @@ export class QZ_Triangle extends withProperties(QZ_Component, fill(), shadow(), 
   }
 
   override draw() {
-    return polygon(this, corners[this.triangleType] ?? corners.top, this.wordPlace);
+    return polygon(this, trianglePoints[this.triangleType] ?? trianglePoints.top, this.wordPlace);
   }
 
   override outlinePath(): Path2D {
-    return new Path2D(polygonPath(this, corners[this.triangleType] ?? corners.top));
+    return new Path2D(polygonPath(this, trianglePoints[this.triangleType] ?? trianglePoints.top));
   }
 
   protected get wordPlace() {

@@ -27,7 +27,7 @@ export const rectangle =
   (pen) =>
     generator.rectangle(x, y, width, height, pen);
 
-export const boxOf = ({ width, height }: Size): Figure => rectangle(0, 0, width, height);
+export const boxFigure = ({ width, height }: Size): Figure => rectangle(0, 0, width, height);
 
 /** Around that point. */
 export const oval =
@@ -36,7 +36,7 @@ export const oval =
     generator.ellipse(x, y, width, height, pen);
 
 /** An SVG path, filled. Its pieces meet, or curves would fall apart. */
-export const shape =
+export const pathFigure =
   (path: string): Figure =>
   (pen) =>
     generator.path(path, { ...pen, preserveVertices: true });
@@ -45,7 +45,7 @@ export const shape =
 export const using = (own: Options, figure: Figure): Figure => figure && ((pen) => figure({ ...pen, ...own }));
 
 /** An SVG path, not filled. */
-export const strokes = (path: string): Figure => using({ fill: '' }, shape(path));
+export const strokes = (path: string): Figure => using({ fill: '' }, pathFigure(path));
 
 export const fillOnly = (figure: Figure, own: Options = {}): Figure => using({ stroke: 'none', ...own }, figure);
 
@@ -54,14 +54,14 @@ export const thicknessOf = ({ borderWidth = 0 }: Sketched): number => Math.trunc
 
 /** The figures by hand, under `content`. */
 export const sketch = (twin: Sketched, figures: readonly Figure[], content: unknown = nothing): HTMLTemplateResult =>
-  html`<svg class="sketch-ink">${inkOf(twin, figures)}</svg>${content}`;
+  html`<svg class="sketch-ink">${inkPaths(twin, figures)}</svg>${content}`;
 
 /** Draws figures for an element whose size the layout decides: they are drawn for a likely `size`, and stretched to the real one. */
 export const stretched = (twin: Sketched, { width, height }: Size, figures: readonly Figure[]): HTMLTemplateResult =>
-  html`<svg class="sketch-ink" viewBox="0 0 ${width} ${height}" preserveAspectRatio="none">${inkOf(twin, figures)}</svg>`;
+  html`<svg class="sketch-ink" viewBox="0 0 ${width} ${height}" preserveAspectRatio="none">${inkPaths(twin, figures)}</svg>`;
 
 /** The SVG paths of the figures. `variant` gives another wobble, for like figures side by side. */
-export function inkOf(twin: Sketched, figures: readonly Figure[], variant = 0): unknown[] {
+export function inkPaths(twin: Sketched, figures: readonly Figure[], variant = 0): unknown[] {
   const pen = penOf(twin, variant);
   return figures
     .flatMap((figure) => (figure ? generator.toPaths(figure(pen)) : []))

@@ -11,7 +11,7 @@ export const inked = (borderWidth = 1) => ({ qzltcosketchmode: true, borderColor
 /** The fill of a hand-drawn component: a colour in one of the four styles. */
 export const shading = (fillColor = tones.paper, fillType: FillStyle = 'solid') => ({ fillColor, fillType, fillAlpha: 1 });
 
-export const filled = (fillColor?: string, fillType?: FillStyle) => ({ ...shading(fillColor, fillType), ...inked() });
+export const sketchFill = (fillColor?: string, fillType?: FillStyle) => ({ ...shading(fillColor, fillType), ...inked() });
 
 /** What only a clean drawing can show. */
 const cleanOnly = ['fillColors', 'borderColors', 'borderType', 'borderShow', 'borderRadius', 'shadowType', 'cssJson'];

@@ -8,16 +8,16 @@ import { holdLetters } from '../base/hold-letters.ts';
 import { font, inkOnPaper, QZ_Component, shadow, tones, withProperties } from '../base/kind.ts';
 import type { LineStyle } from '../base/properties.ts';
 import { blankCell, type Cell, type Cells, headerLook, readCells, writeCells } from './cells.ts';
-import { drawTable, textOf } from './draw-table.ts';
-import { type Axis, growRows } from './lines.ts';
+import { drawTable, gridCellText } from './draw-table.ts';
+import { growRows, type TableAxis } from './lines.ts';
 
 export { TableQuickSettings as QZ_AdvancedDataGridQuickSettings, TableSettings as QZ_AdvancedDataGridSettings } from './table-panels.ts';
 
 /** A cell, a row or a column, each by the id of a cell in it, so that it stays the same one when others move it; or all. */
-export type Selection = { readonly type: 'table'; readonly id?: never } | { readonly type: 'cell' | Axis; readonly id: string };
+export type GridSelection = { readonly type: 'table'; readonly id?: never } | { readonly type: 'cell' | TableAxis; readonly id: string };
 
-export type Place = Readonly<Record<Axis, number>>;
-export type CellChoice = (place: Place) => boolean;
+export type GridPlace = Readonly<Record<TableAxis, number>>;
+export type CellChoice = (place: GridPlace) => boolean;
 
 const sample = [
   ['Name', 'Role', 'Status'],
@@ -26,7 +26,7 @@ const sample = [
   ['Jonas Weber', 'Writer', 'Active'],
 ];
 
-const cellsOf = (texts: readonly (readonly string[])[], lookOf: (place: Place) => Partial<Cell>): Cells =>
+const cellsOf = (texts: readonly (readonly string[])[], lookOf: (place: GridPlace) => Partial<Cell>): Cells =>
   texts.map((row, down) =>
     row.map((text, across) => ({ ...blankCell, ...lookOf({ row: down, column: across }), id: `cell-${down}-${across}`, text })),
   );
@@ -74,7 +74,7 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
   override readonly mergedSets = ['allactions'];
   readonly generating = { noun: 'Table' };
   /** What styles go to. The editor on the canvas sets it. */
-  selection: Selection = { type: 'table' };
+  selection: GridSelection = { type: 'table' };
   private read: { readonly text: string; readonly cells: Cells } | undefined;
 
   static {
@@ -109,7 +109,7 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
     return { gridLayout: this.cells };
   }
 
-  placeOf(id: string | undefined): Place | undefined {
+  placeOf(id: string | undefined): GridPlace | undefined {
     const row = this.cells.findIndex((cells) => cells.some((cell) => cell.id === id));
     return row < 0 ? undefined : { row, column: this.cells[row]?.findIndex((cell) => cell.id === id) ?? 0 };
   }
@@ -207,7 +207,7 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
   }
 
   get generatedContent() {
-    return this.cells.map((row) => row.map(textOf));
+    return this.cells.map((row) => row.map(gridCellText));
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
@@ -237,7 +237,7 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
   takeTexts(rows: readonly (readonly unknown[])[]): void {
     const width = Math.max(...rows.map(({ length }) => length));
     const texts = rows.map((row) => Array.from({ length: width }, (_, column) => htmlEncode(String(row[column] ?? ''))));
-    const lookOf = ({ row }: Place) => ({
+    const lookOf = ({ row }: GridPlace) => ({
       ...(this.cells[row && 2 - (row % 2)] ?? this.cells.at(-1))?.[0],
       icon: '',
       link: '',
@@ -258,7 +258,7 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
       texts.map((text, column): Cell => {
         const isKnown = from.rows[row] !== null && from.columns[column] !== null;
         const cell = before[downs[row] ?? 0]?.[acrosses[column] ?? 0] ?? blankCell;
-        if (isKnown) return textOf(cell) === text ? cell : { ...cell, text: htmlEncode(text) };
+        if (isKnown) return gridCellText(cell) === text ? cell : { ...cell, text: htmlEncode(text) };
         return { ...cell, id: guidGenerator(), text: htmlEncode(text), icon: '', link: '', linkType: '' };
       }),
     );

@@ -3,21 +3,21 @@ import { markup } from '#common/templates.ts';
 import { hexToRGB } from '#common/utils/colours.ts';
 import { splitItems } from '../base/items.ts';
 import {
+  alignedText,
   border,
   colorRow,
   corners,
-  fillOf,
+  fillStyle,
   font,
   html,
   inkOnPaper,
-  look,
+  inlineStyle,
   namedFill,
   PropertiesPanel,
   QZ_Component,
   shadow,
   slider,
   switchBox,
-  text,
   textPadding,
   tones,
   withProperties,
@@ -27,7 +27,7 @@ import { rulesOf } from './draw-table.ts';
 /** The older table: each line of its text is a row, and commas part the cells. */
 export class QZ_DataGrid extends withProperties(
   QZ_Component,
-  text({ text: 'Name, Role, Status\nAda Moreno, Designer, Active\nNoor Haddad, Engineer, Invited', fontColor: tones.ink }),
+  alignedText({ text: 'Name, Role, Status\nAda Moreno, Designer, Active\nNoor Haddad, Engineer, Invited', fontColor: tones.ink }),
   textPadding(),
   { showHeaders: true, horizontalGridLines: true, verticalGridLines: true },
   namedFill('headerFill', tones.wash, tones.track),
@@ -56,10 +56,10 @@ export class QZ_DataGrid extends withProperties(
     const { rows, width } = this.cells;
     const cellLook = { ...textPadding.css(this), justifyContent: this.textAlign };
     const cell = (text = '') =>
-      html`<div class="qzDataGridCell" style=${look(cellLook)}><span dir="auto">${markup(text.trim())}</span></div>`;
+      html`<div class="qzDataGridCell" style=${inlineStyle(cellLook)}><span dir="auto">${markup(text.trim())}</span></div>`;
     const row = (cells: string[], index: number) =>
-      html`<div class="kind-table-row" style=${look(this.lookOfRow(index))}>${Array.from({ length: width }, (_, column) => cell(cells[column]))}</div>`;
-    const style = look(font.css(this), rulesOf(this, this.borderShow), corners.css(this), shadow.css(this), {
+      html`<div class="kind-table-row" style=${inlineStyle(this.lookOfRow(index))}>${Array.from({ length: width }, (_, column) => cell(cells[column]))}</div>`;
+    const style = inlineStyle(font.css(this), rulesOf(this, this.borderShow), corners.css(this), shadow.css(this), {
       '--columns': `repeat(${width}, minmax(0, 1fr))`,
     });
     return html`<div class="kind-table" style=${style}>${rows.map(row)}<div class="kind-table-source" data-words>${this.text}</div></div>`;
@@ -67,7 +67,7 @@ export class QZ_DataGrid extends withProperties(
 
   protected lookOfRow(index: number): StyleInfo {
     const inBody = index - Number(this.showHeaders);
-    if (inBody < 0) return { ...fillOf(this, 'headerFill'), color: this.headerFontColor, fontWeight: 'bold' };
+    if (inBody < 0) return { ...fillStyle(this, 'headerFill'), color: this.headerFontColor, fontWeight: 'bold' };
     return { background: inBody % 2 ? hexToRGB(this.fillColor2, this.rowFillAlpha2) : hexToRGB(this.fillColor, this.rowFillAlpha) };
   }
 }

@@ -1,4 +1,4 @@
-import { readJSON, writeJSON } from '../../model/sharing/merge.ts';
+import { readMergedJSON, writeMergedJSON } from '../../model/sharing/merge.ts';
 import { toFormOf } from '../../model/values.ts';
 import { tones } from '../base/control.ts';
 import type { Text } from '../base/properties.ts';
@@ -27,19 +27,19 @@ export const blankCell = {
 
 /** A cell of a table. It keeps whatever further keys it was stored with. */
 export type Cell = Readonly<typeof blankCell>;
-export type Row = readonly Cell[];
+export type CellRow = readonly Cell[];
 /** Rows of one length, from the top. */
-export type Cells = readonly Row[];
+export type Cells = readonly CellRow[];
 
 export const headerLook: Partial<Cell> = { fontWeight: 'bold', fillColor: tones.wash };
 
 /** Rows are replaced, never changed: so only the rows of an edit are checked, written and drawn again. */
-const soundRows = new WeakMap<object, Row>();
-const rowTexts = new WeakMap<Row, string>();
+const soundRows = new WeakMap<object, CellRow>();
+const rowTexts = new WeakMap<CellRow, string>();
 
 /** The cells of a stored text. What a cell lacks has its first value, and a broken text has no rows. */
 export function readCells(text: string): Cells {
-  const { gridLayout } = Object(readJSON(text));
+  const { gridLayout } = Object(readMergedJSON(text));
   const rows = (Array.isArray(gridLayout) ? gridLayout : []).filter((row) => Array.isArray(row) && row.length > 0).map(soundRow);
   const [first = []] = rows;
   if (rows.every(({ length }) => length === first.length)) return rows;
@@ -57,14 +57,14 @@ export function writeCells(cells: Cells): string {
     rowTexts.set(row, text);
     return text;
   });
-  return writeJSON({ gridLayout: cells }, `{"gridLayout":[${texts.join()}]}`);
+  return writeMergedJSON({ gridLayout: cells }, `{"gridLayout":[${texts.join()}]}`);
 }
 
-function soundRow(stored: unknown[], index: number): Row {
+function soundRow(stored: unknown[], index: number): CellRow {
   const known = soundRows.get(stored);
   if (known) return known;
   const cells = stored.map((cell, column) => soundCell(Object(cell), `cell-${index}-${column}`));
-  const row = cells.every((cell, column) => cell === stored[column]) ? (stored as Row) : cells;
+  const row = cells.every((cell, column) => cell === stored[column]) ? (stored as CellRow) : cells;
   soundRows.set(stored, row);
   return row;
 }

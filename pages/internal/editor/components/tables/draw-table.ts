@@ -6,8 +6,8 @@ import type { StyleInfo } from 'lit/directives/style-map.js';
 import { hexToRGB } from '#common/utils/colours.ts';
 import { htmlDecode } from '#common/utils/escaping.ts';
 import { glyph } from '../base/glyph.ts';
-import { font, type LineStyle, look, shadow } from '../base/properties.ts';
-import type { Cell, Row } from './cells.ts';
+import { font, inlineStyle, type LineStyle, shadow } from '../base/properties.ts';
+import type { Cell, CellRow } from './cells.ts';
 import type { QZ_AdvancedDataGrid } from './QZ_AdvancedDataGrid.ts';
 
 interface Ruled {
@@ -30,13 +30,13 @@ export function rulesOf(table: Ruled, hasOuterBorder: boolean): StyleInfo {
   };
 }
 
-export const textOf = ({ text }: Cell): string => (text.includes('&') ? htmlDecode(text) : text);
+export const gridCellText = ({ text }: Cell): string => (text.includes('&') ? htmlDecode(text) : text);
 
 export function drawTable(table: QZ_AdvancedDataGrid): TemplateResult {
   const { cells, fontType, isGoogleFontUsed } = table;
   const { fontFamily } = font.css(font({ fontType, isGoogleFontUsed }));
   const columns = cells[0]?.map(({ width }) => `minmax(0, ${Math.max(1, width)}fr)`).join(' ');
-  const style = look(rulesOf(table, table.outerBorder), shadow.css(table), {
+  const style = inlineStyle(rulesOf(table, table.outerBorder), shadow.css(table), {
     fontFamily,
     borderRadius: `${table.borderRadius}px`,
     '--columns': columns,
@@ -51,7 +51,7 @@ export function drawTable(table: QZ_AdvancedDataGrid): TemplateResult {
   return html`<div id="${table.eid}_txt" class="kind-table" style=${style}>${rows}</div>`;
 }
 
-function drawRow(row: Row, index: number, target?: string): TemplateResult {
+function drawRow(row: CellRow, index: number, target?: string): TemplateResult {
   const cells = repeat(
     row,
     ({ id }) => id,
@@ -66,7 +66,7 @@ function drawRow(row: Row, index: number, target?: string): TemplateResult {
 
 function drawCell(cell: Cell, item: string, isHighlighted: boolean): TemplateResult {
   const { fontWeight, fontStyle, textDecoration, textAlign } = cell;
-  const style = look({
+  const style = inlineStyle({
     fontWeight,
     fontStyle,
     textDecoration,
@@ -77,5 +77,5 @@ function drawCell(cell: Cell, item: string, isHighlighted: boolean): TemplateRes
     paddingInline: `min(${cell.textPadding}px, 45%)`,
     backgroundColor: hexToRGB(cell.fillColor, cell.fillAlpha),
   });
-  return html`<div id=${cell.id} class="qzDataGridCell ${isHighlighted ? 'is-highlighted' : ''}" data-item=${item} style=${style}>${glyph(cell.icon, cell.iconSize)}<span dir="auto">${textOf(cell)}</span></div>`;
+  return html`<div id=${cell.id} class="qzDataGridCell ${isHighlighted ? 'is-highlighted' : ''}" data-item=${item} style=${style}>${glyph(cell.icon, cell.iconSize)}<span dir="auto">${gridCellText(cell)}</span></div>`;
 }

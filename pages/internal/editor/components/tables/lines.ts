@@ -2,12 +2,12 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import { clamp } from '#contract/clamp.ts';
 import { keepingCorner } from '../../model/fit.ts';
 import { allActions } from '../../model/interactions.ts';
-import { readJSON } from '../../model/sharing/merge.ts';
-import type { Cell, Cells, Row } from './cells.ts';
+import { readMergedJSON } from '../../model/sharing/merge.ts';
+import type { Cell, CellRow, Cells } from './cells.ts';
 import type { QZ_AdvancedDataGrid as Table } from './QZ_AdvancedDataGrid.ts';
 
 /** Rows and columns are both lines of cells, and all that is done to the one is done to the other. Call these inside an edit. */
-export type Axis = 'row' | 'column';
+export type TableAxis = 'row' | 'column';
 
 const extent = { row: 'height', column: 'width' } as const;
 
@@ -16,7 +16,7 @@ export const thinnestLine = 16;
 const [narrowestColumn, widestColumn] = [60, 320];
 
 /** The heights of the rows or the widths of the columns, as they are shown: together they are the size of the table. */
-export function sizesOf(table: Table, axis: Axis): number[] {
+export function sizesOf(table: Table, axis: TableAxis): number[] {
   const { cells } = table;
   const firsts = axis === 'row' ? cells.map(([first]) => first as Cell) : (cells[0] ?? []);
   const stored = firsts.map((cell) => Math.max(1, cell[extent[axis]]));
@@ -27,28 +27,29 @@ export function sizesOf(table: Table, axis: Axis): number[] {
 export const sum = (sizes: readonly number[]): number => sizes.reduce((sum, size) => sum + size, 0);
 
 /** An empty line with the look of the one that it follows. */
-export function addLine(table: Table, axis: Axis, after: number): void {
+export function addLine(table: Table, axis: TableAxis, after: number): void {
   const emptied = (cell: Cell) => ({ ...cell, id: guidGenerator(), text: '', icon: '' });
   rearrange(table, axis, (lines) => lines.flatMap((line, index) => (index === after ? [line, line.map(emptied)] : [line])));
 }
 
 /** The last one stays. */
-export function deleteLine(table: Table, axis: Axis, index: number): void {
+export function deleteLine(table: Table, axis: TableAxis, index: number): void {
   rearrange(table, axis, (lines) => (lines.length > 1 ? lines.toSpliced(index, 1) : lines));
 }
 
 /** The header row stays first. */
-export function canMoveLine(table: Table, axis: Axis, from: number, to: number): boolean {
+export function canMoveLine(table: Table, axis: TableAxis, from: number, to: number): boolean {
   const first = axis === 'row' && table.showHeader ? 1 : 0;
   return from !== to && Math.min(from, to) >= first && Math.max(from, to) < sizesOf(table, axis).length;
 }
 
-export function moveLine(table: Table, axis: Axis, from: number, to: number): void {
-  if (canMoveLine(table, axis, from, to)) rearrange(table, axis, (lines) => lines.toSpliced(from, 1).toSpliced(to, 0, lines[from] as Row));
+export function moveLine(table: Table, axis: TableAxis, from: number, to: number): void {
+  if (canMoveLine(table, axis, from, to))
+    rearrange(table, axis, (lines) => lines.toSpliced(from, 1).toSpliced(to, 0, lines[from] as CellRow));
 }
 
 /** Moves the boundary before a line: the one grows as much as the other shrinks. */
-export function moveBoundary(table: Table, axis: Axis, index: number, by: number): void {
+export function moveBoundary(table: Table, axis: TableAxis, index: number, by: number): void {
   const sizes = sizesOf(table, axis);
   const [before, after] = [sizes[index - 1], sizes[index]];
   if (before === undefined || after === undefined) return;
@@ -107,40 +108,40 @@ export function growRows(table: Table, isChosen: (row: number) => boolean): void
   lengthen(table, 'row', sum(after) - sum(before));
 }
 
-function lengthen(table: Table, axis: Axis, by: number): void {
+function lengthen(table: Table, axis: TableAxis, by: number): void {
   keepingCorner(table, () => {
     table[extent[axis]] = Math.round(table[extent[axis]] + by);
   });
 }
 
-const linesOf = (cells: Cells, axis: Axis): Cells =>
+const linesOf = (cells: Cells, axis: TableAxis): Cells =>
   axis === 'row' ? cells : (cells[0] ?? []).map((_, column) => cells.map((row) => row[column] as Cell));
 
-function sized(lines: Cells, axis: Axis, sizes: readonly number[]): Cells {
+function sized(lines: Cells, axis: TableAxis, sizes: readonly number[]): Cells {
   const key = extent[axis];
   return lines.map((line, index) =>
     line.every((cell) => cell[key] === sizes[index]) ? line : line.map((cell) => ({ ...cell, [key]: sizes[index] })),
   );
 }
 
-function setSizes(table: Table, axis: Axis, sizes: readonly number[]): void {
+function setSizes(table: Table, axis: TableAxis, sizes: readonly number[]): void {
   table.cells = linesOf(sized(linesOf(table.cells, axis), axis, sizes), axis);
 }
 
 /** The size of the table and its interactions follow the lines. */
-function rearrange(table: Table, axis: Axis, change: (lines: Cells) => Cells): void {
+function rearrange(table: Table, axis: TableAxis, change: (lines: Cells) => Cells): void {
   const lines = sized(linesOf(table.cells, axis), axis, sizesOf(table, axis));
   const next = change(lines);
   if (next === lines) return;
   const lengthOf = (lines: Cells) => sum(lines.map(([first]) => first?.[extent[axis]] ?? 0));
   table.cells = linesOf(next, axis);
   if (next.length !== lines.length) lengthen(table, axis, lengthOf(next) - lengthOf(lines));
-  updateInteractions(table, axis, (index) => next.indexOf(lines[index] as Row));
+  updateInteractions(table, axis, (index) => next.indexOf(lines[index] as CellRow));
 }
 
 /** Keys such as "column_2" and "cell_1_2" take the new index of their line; with -1 they go. */
-function updateInteractions(table: Table, axis: Axis, newIndexOf: (index: number) => number): void {
-  const stored = readJSON(table.interactJson);
+function updateInteractions(table: Table, axis: TableAxis, newIndexOf: (index: number) => number): void {
+  const stored = readMergedJSON(table.interactJson);
   if (!stored) return;
   const position = axis === 'row' ? /(?<=^(?:row|cell)_)\d+/ : /(?<=^column_|^cell_\d+_)\d+/;
   const entries = Object.entries(stored).map(([key, value]) => [

@@ -8,7 +8,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { edits, settled } from '#common/widgets/fields/edit.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { checkBox, html, PropertiesPanel, QuickToolbar, QZ_Component, toolButton, withProperties } from '../base/kind.ts';
-import { type BlockContent, blockFrame, fillFrame, markupOf, storedText } from './block-frame.ts';
+import { type BlockContent, blockFrame, blockMarkup, fillBlockFrame, storedText } from './block-frame.ts';
 
 const block = {
   tailwindVersion: '3' as '3' | 'none',
@@ -36,7 +36,7 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) {
   }
 
   get content(): BlockContent {
-    return { markup: markupOf(this.text), hasUtilities: this.tailwindVersion === '3', family: fontFamilyOf(this) };
+    return { markup: blockMarkup(this.text), hasUtilities: this.tailwindVersion === '3', family: fontFamilyOf(this) };
   }
 
   /** Whether the user may still change it, as after a dialog that was open for long. Who may not is told. */
@@ -91,7 +91,7 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) {
 
   /** Runs again whenever the frame loads anew, as it does after its element was moved. */
   private readonly fill = async (): Promise<void> => {
-    if (this.frame && !this.isEdited) await fillFrame(this.frame, this.content).catch(reportError);
+    if (this.frame && !this.isEdited) await fillBlockFrame(this.frame, this.content).catch(reportError);
     const isFirst = !this.byocLoaded;
     this.byocLoaded = true;
     // Until now drawing has left it to this, also when it was given other HTML meanwhile.

@@ -11,7 +11,7 @@ import { askText } from '#common/widgets/questions.ts';
 import { crewdeckId } from '#contract/artifact-library.ts';
 import { type LinkPreview, linkPreviewPath } from '#contract/link-preview.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import { lookOf } from '../base/box.ts';
+import { sharedStyles } from '../base/box.ts';
 import {
   checkBox,
   evenBorder,
@@ -19,7 +19,7 @@ import {
   font,
   html,
   inkOnPaper,
-  look,
+  inlineStyle,
   PropertiesPanel,
   QuickToolbar,
   QZ_Component,
@@ -159,7 +159,7 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
     const frame = html`<iframe aria-label="Embedded page" src=${player} loading="lazy" allow="autoplay; encrypted-media; fullscreen; picture-in-picture"
       sandbox="allow-scripts allow-same-origin allow-popups allow-presentation"></iframe>`;
     const content = player ? [keyed(player, frame), this.showToolbar ? this.drawBar(true) : nothing] : this.drawCard();
-    return html`<div class="qzEmbed" style=${look(wholeBox, ...lookOf(this))}>${address ? content : hint}</div>`;
+    return html`<div class="qzEmbed" style=${inlineStyle(wholeBox, ...sharedStyles(this))}>${address ? content : hint}</div>`;
   }
 
   private drawCard(): unknown {

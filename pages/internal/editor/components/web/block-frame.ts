@@ -12,7 +12,7 @@ export function storedText(markup: string): string {
   return htmlEncode(sanitizeHTMLTags(sanitizeHTML(folder ? markup.replaceAll(folder, folderMark) : markup)));
 }
 
-export const markupOf = (text: string): string => htmlDecode(String(text));
+export const blockMarkup = (text: string): string => htmlDecode(String(text));
 
 /** We reach into it, and no script runs in it: not even one that has got past the sanitiser. */
 export const blockFrame = (loaded: (event: Event) => void): TemplateResult =>
@@ -28,7 +28,7 @@ export interface BlockContent {
 const shown = new WeakMap<Document, BlockContent>();
 
 /** Shows HTML in a loaded frame, with its styles. The same content again changes nothing. */
-export async function fillFrame(frame: HTMLIFrameElement, content: BlockContent): Promise<void> {
+export async function fillBlockFrame(frame: HTMLIFrameElement, content: BlockContent): Promise<void> {
   const page = frame.contentDocument;
   if (!page?.body || JSON.stringify(shown.get(page)) === JSON.stringify(content)) return;
   shown.set(page, content);

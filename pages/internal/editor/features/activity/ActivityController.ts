@@ -8,7 +8,7 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { ActivityListing } from '#subjects/notices/ActivityListing.ts';
-import { newActivity, operationSeparator, recordActivity, storeActivity } from '#subjects/notices/activity.ts';
+import { createActivity, operationSeparator, recordActivity, storeActivity } from '#subjects/notices/activity.ts';
 import { activityList } from '#subjects/notices/activity-list.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
@@ -67,7 +67,7 @@ export class ActivityController extends ActivityListing {
     const label = text.trim();
     if (!label) await alert('Note cannot be empty');
     if (!label || !projectObj) return false;
-    const note = newActivity(['addednote', projectObj.id], spaceOf(projectObj), projectObj, {
+    const note = createActivity(['addednote', projectObj.id], spaceOf(projectObj), projectObj, {
       type: 'note',
       label,
       action: false,

@@ -9,37 +9,37 @@ import { textArea, textField } from '#common/widgets/controls.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import type { Asked } from '../../generating/asking.ts';
-import { panelId } from './feature.ts';
-import type { Tool, ToolState } from './Tool.ts';
-import { type ToolKey, toolsOf } from './tools.ts';
+import type { AskedRequest } from '../../generating/asking.ts';
+import type { AITool, ToolState } from './AITool.ts';
+import { aiToolsPanelId } from './feature.ts';
+import { type AIToolKey, toolsOf } from './tools.ts';
 
 /** The panels of the AI tools, one of which shows at a time. Each goes on with its work while another is open. */
 export class ToolPanels {
   /** The tool whose panel shows; without one, the list of all. */
-  current: ToolKey | undefined;
-  readonly tools: Partial<Record<ToolKey, Tool>> = toolsOf(qz_main.IDEAMODE === true);
-  private readonly states = new Map<ToolKey, ToolState>();
+  current: AIToolKey | undefined;
+  readonly tools: Partial<Record<AIToolKey, AITool>> = toolsOf(qz_main.IDEAMODE === true);
+  private readonly states = new Map<AIToolKey, ToolState>();
 
   constructor(readonly editor: EditorController) {}
 
   /** Shows a tool, ready for a new prompt unless `keepsResult`. */
   openToolType(key: string, keepsResult = false): void {
     if (!(key in this.tools)) return;
-    this.current = key as ToolKey;
+    this.current = key as AIToolKey;
     const state = this.stateOf(this.current);
     if (!keepsResult) state.result = undefined;
-    this.editor.openNavBarContent(panelId);
+    this.editor.openNavBarContent(aiToolsPanelId);
     inNextFrame(() => document.querySelector<HTMLElement>('.ai-tool textarea, .ai-tool input')?.focus());
   }
 
   /** With words that the user may change before they are sent. */
-  openWith(key: ToolKey, prompt: string): void {
+  openWith(key: AIToolKey, prompt: string): void {
     this.stateOf(key).prompt = prompt;
     this.openToolType(key);
   }
 
-  stateOf(key: ToolKey): ToolState {
+  stateOf(key: AIToolKey): ToolState {
     const known = this.states.get(key);
     if (known) return known;
     const state: ToolState = { prompt: '', rows: 5, style: '', includeImages: false, textLength: 50, job: undefined, result: undefined };
@@ -48,7 +48,7 @@ export class ToolPanels {
   }
 
   /** Sends the request of a tool. Whatever comes of it, the panel can be used again. */
-  async generate(key: ToolKey, choice?: string): Promise<void> {
+  async generate(key: AIToolKey, choice?: string): Promise<void> {
     const { editor } = this;
     const [tool, state] = [this.tools[key], this.stateOf(key)];
     if (!tool || state.job || !this.isComplete(tool, state) || !requireAI()) return;
@@ -60,13 +60,13 @@ export class ToolPanels {
       const data = await tool.request(state, editor, prepared);
       job.signal.throwIfAborted();
       if (!data) return;
-      const answer = await aiSource()?.aiToolSync({ prompt: '', ...data } as Asked, tool.aitype, job.signal);
+      const answer = await aiSource()?.aiToolSync({ prompt: '', ...data } as AskedRequest, tool.aitype, job.signal);
       state.result = answer && tool.result?.read(answer);
     });
   }
 
   /** Shows that a tool works until that has ended, and why it failed. */
-  async work(key: ToolKey, job: AbortController, run: () => Promise<unknown>): Promise<void> {
+  async work(key: AIToolKey, job: AbortController, run: () => Promise<unknown>): Promise<void> {
     const state = this.stateOf(key);
     state.job = job;
     this.editor.redraw();
@@ -81,7 +81,7 @@ export class ToolPanels {
   }
 
   /** Hands the same words to the assistant. */
-  async redirectToVeka(key: ToolKey): Promise<void> {
+  async redirectToVeka(key: AIToolKey): Promise<void> {
     const { editor } = this;
     const [tool, state] = [this.tools[key], this.stateOf(key)];
     if (!tool?.forAssistant || !this.isComplete(tool, state)) return;
@@ -100,7 +100,7 @@ export class ToolPanels {
   }
 
   private isComplete(
-    { asks, isAddress, whenEmpty = isAddress ? 'URL cannot be empty.' : 'Prompt cannot be empty.' }: Tool,
+    { asks, isAddress, whenEmpty = isAddress ? 'URL cannot be empty.' : 'Prompt cannot be empty.' }: AITool,
     { prompt }: ToolState,
   ): boolean {
     const length = prompt.trim().length;
@@ -111,8 +111,8 @@ export class ToolPanels {
   }
 
   private list(): TemplateResult {
-    const row = ([key, { title, hint, icon: name }]: [string, Tool]) => {
-      const state = this.states.get(key as ToolKey);
+    const row = ([key, { title, hint, icon: name }]: [string, AITool]) => {
+      const state = this.states.get(key as AIToolKey);
       return html`<button class="qz-row ai-tools-row" data-id=${key} @click=${() => this.openToolType(key, true)}>
         ${state?.job ? html`<i class="qz-spinner"></i>` : icon(name)}<span class="qz-clip">${title}<small>${hint}</small></span>
       </button>`;
@@ -120,7 +120,7 @@ export class ToolPanels {
     return html`<div class="qz-scroll ai-tools">${Object.entries(this.tools).map(row)}</div>`;
   }
 
-  private toolPanel(key: ToolKey, tool: Tool): TemplateResult {
+  private toolPanel(key: AIToolKey, tool: AITool): TemplateResult {
     const state = this.stateOf(key);
     const back = () => {
       this.current = undefined;
@@ -132,7 +132,7 @@ export class ToolPanels {
     </div>`;
   }
 
-  private content(key: ToolKey, tool: Tool, state: ToolState): unknown {
+  private content(key: AIToolKey, tool: AITool, state: ToolState): unknown {
     if (state.job) return [busyLine(tool.busy), html`<button class="qz-btn" @click=${() => state.job?.abort()}>Cancel</button>`];
     if (state.result !== undefined) return tool.result?.view(state.result as never, this);
     const write = (prompt: string) => {

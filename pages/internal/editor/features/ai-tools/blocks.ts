@@ -4,12 +4,12 @@ import { sanitizeHTML, sanitizeHTMLTags } from '#common/utils/sanitise.ts';
 import { slider } from '#common/widgets/controls.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { blockFrame, fillFrame, storedText } from '../../components/web/block-frame.ts';
+import { blockFrame, fillBlockFrame, storedText } from '../../components/web/block-frame.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
 import { roomFor } from '../../generating/place-freely.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import type { ToolState } from './Tool.ts';
+import type { ToolState } from './AITool.ts';
 import type { ToolPanels } from './ToolPanels.ts';
 
 interface Written {
@@ -53,7 +53,7 @@ export const block = {
     const content = { markup: written.markup, hasUtilities: true, family: 'Inter' };
     const show = async ({ target }: Event) => {
       const frame = target as HTMLIFrameElement;
-      await fillFrame(frame, content);
+      await fillBlockFrame(frame, content);
       measure(frame, written);
     };
     const again = () => {

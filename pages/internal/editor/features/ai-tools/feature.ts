@@ -3,7 +3,7 @@ import { convertItem } from '../../components/base/converting.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
-export const panelId = 'qzNavAIToolsBtn';
+export const aiToolsPanelId = 'qzNavAIToolsBtn';
 
 const controller = new Lazy('aiToolPanels', async () => (await import('./ToolPanels.ts')).ToolPanels);
 
@@ -13,7 +13,7 @@ export const aiTools: Feature = {
   notInSuggestMode: true,
   notOffline: true,
   panel: {
-    id: panelId,
+    id: aiToolsPanelId,
     title: 'AI tools',
     icon: 'wand',
     isOffered: ({ EDITOR }) => EDITOR && offersAI(),
@@ -26,7 +26,7 @@ export const aiTools: Feature = {
       keys: ['/'],
       menu: 'page',
       isOffered: offersAI,
-      run: (editor) => offersAI() && editor.openNavBar(panelId),
+      run: (editor) => offersAI() && editor.openNavBar(aiToolsPanelId),
     },
   ],
   menus: {

@@ -2,9 +2,9 @@ import { dataAddress } from '#common/media/data-file.ts';
 import { localAIConnected } from '#common/utils/ai.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
-import { uploadPicture } from '#subjects/assistant/upload-picture.ts';
+import { uploadPromptPicture } from '#subjects/assistant/upload-prompt-picture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import type { ToolState } from './Tool.ts';
+import type { ToolState } from './AITool.ts';
 
 export async function pickScreen(): Promise<File | undefined> {
   const [file] = await pickFiles({ accept: 'image/*' });
@@ -25,6 +25,6 @@ export async function pickPhoto(): Promise<File | undefined> {
 export async function sendPicture(_state: ToolState, { projectObj }: EditorController, file: unknown): Promise<object> {
   // The user's own agent gets it without a detour, and a local file has no other.
   if (localAIConnected()) return { imageurl: await dataAddress(file as File), prompt: '' };
-  const { imageUrl } = await uploadPicture(file as File, projectObj?.id ?? '', projectObj?.company ?? '');
+  const { imageUrl } = await uploadPromptPicture(file as File, projectObj?.id ?? '', projectObj?.company ?? '');
   return { imageurl: imageUrl, prompt: '' };
 }

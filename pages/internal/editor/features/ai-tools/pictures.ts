@@ -3,8 +3,8 @@ import { icon } from '#common/icons.ts';
 import { tellProblem } from '#common/problems.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { aiTools } from '../../generating/ai-tools.ts';
-import type { ToolState } from './Tool.ts';
+import { loadAITools } from '../../generating/load-ai-tools.ts';
+import type { ToolState } from './AITool.ts';
 import type { ToolPanels } from './ToolPanels.ts';
 
 /** The value of each chip: how a model for pictures is told. */
@@ -31,7 +31,7 @@ export function pictureStyles(state: ToolState, editor: EditorController): unkno
   return html`<div class="ai-tool-chips" role="group" aria-label="Style">${Object.entries(styles).map(chip)}</div>`;
 }
 
-export const picture = {
+export const pictureResult = {
   read: ({ data }: AIAnswer): unknown => data?.generatedimage,
 
   view(address: string, panels: ToolPanels): unknown {
@@ -39,7 +39,7 @@ export const picture = {
     const add = async () => {
       // The library shows how far it is, and a picture that it does not take comes back.
       again();
-      const tools = await aiTools(panels.editor);
+      const tools = await loadAITools(panels.editor);
       tools.tempimage = address;
       const isStored = await tools.applyImage().catch(tellProblem);
       if (isStored || state.job) return;

@@ -6,12 +6,12 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { Review } from '#contract/ai/review.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { drawPicture } from '../../canvas/sheets/draw-sheet.ts';
+import { drawSheetPicture } from '../../canvas/sheets/draw-sheet.ts';
 import { backgroundOf, itemsSheet, pageSheet } from '../../canvas/sheets/sheets.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { ToolState } from './AITool.ts';
 import { sendPicture } from './photos.ts';
-import type { ToolState } from './Tool.ts';
 import type { ToolPanels } from './ToolPanels.ts';
 
 /** What is looked over, as it is when the user asks: some things of a page, or all of it. */
@@ -36,13 +36,13 @@ export const drawForReview = {
   async request(state: ToolState, editor: EditorController, subject: unknown): Promise<object> {
     const { page, items } = subject as Subject;
     const sheet = items ? { ...itemsSheet(items, page), background: backgroundOf(page) } : await pageSheet(editor, page);
-    const { bytes } = await drawPicture(editor, sheet);
+    const { bytes } = await drawSheetPicture(editor, sheet);
     reviewed.set(state, { picture: `data:image/png;base64,${bytes.toBase64()}`, pageName: page.pageName });
     return sendPicture(state, editor, new File([bytes], 'review.png', { type: 'image/png' }));
   },
 };
 
-export const review = {
+export const reviewResult = {
   read: ({ data }: AIAnswer): unknown => JSON.parse(String(data?.generatedreview)),
 
   view(result: Review, panels: ToolPanels): unknown {

@@ -4,7 +4,7 @@ import { icon } from '#common/icons.ts';
 import { tellProblem } from '#common/problems.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
-import { aiTools } from '../../generating/ai-tools.ts';
+import { loadAITools } from '../../generating/load-ai-tools.ts';
 import type { ToolPanels } from './ToolPanels.ts';
 
 /** The HTML of a table whose first row has the headings; nothing for a text that holds none. */
@@ -19,7 +19,7 @@ export function generateHTMLTable(text: string): string {
   }
 }
 
-export const table = {
+export const tableResult = {
   read({ data }: AIAnswer): unknown {
     const text = String(data?.generatedtable ?? '');
     return generateHTMLTable(text) ? text : undefined;
@@ -35,7 +35,7 @@ export const table = {
     const add = async () => {
       const generatedtable = JSON.stringify(JSON.parse(text).datagrid);
       const envelope = { aitype: 'gencomp', comp: 'QZ_AdvancedDataGrid', data: { generatedtable } };
-      await (await aiTools(editor)).showResults(envelope).then(done, tellProblem);
+      await (await loadAITools(editor)).showResults(envelope).then(done, tellProblem);
     };
     const copy = () => {
       const types = {

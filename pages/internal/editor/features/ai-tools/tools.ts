@@ -2,14 +2,14 @@ import { numberBox, switchBox } from '#common/widgets/controls.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
+import type { AITool, ToolState } from './AITool.ts';
 import { block, blockOptions } from './blocks.ts';
 import { colorList } from './colors.ts';
 import { pickPhoto, pickScreen, sendPicture } from './photos.ts';
-import { picture, pictureStyles } from './pictures.ts';
-import { publicAddress } from './public-address.ts';
-import { drawForReview, review } from './reviewing.ts';
-import type { Tool, ToolState } from './Tool.ts';
-import { table } from './tables.ts';
+import { pictureResult, pictureStyles } from './pictures.ts';
+import { readPublicAddress } from './read-public-address.ts';
+import { drawForReview, reviewResult } from './reviewing.ts';
+import { tableResult } from './tables.ts';
 
 /** In the order of the list. */
 const tools = {
@@ -35,7 +35,7 @@ const tools = {
     options: (state, { editor }) => pictureStyles(state, editor),
     request: ({ prompt, style }) => ({ prompt, aistyle: style }),
     forAssistant: ({ prompt, style }) => `Generate image: ${prompt}${style && ` (${style} style)`}`,
-    result: picture,
+    result: pictureResult,
   },
   generate_table: {
     title: 'Table',
@@ -52,7 +52,7 @@ const tools = {
       return numberBox('Rows', { value: state.rows, write }, { min: 1, max: 30, whenEmpty: 5 });
     },
     request: ({ prompt, rows }) => ({ prompt, rows: rows || 5 }),
-    result: table,
+    result: tableResult,
   },
   generate_flow: {
     title: 'Flow',
@@ -127,7 +127,7 @@ const tools = {
     isAddress: true,
     options: withPictures,
     request({ prompt, includeImages }) {
-      const address = publicAddress(prompt);
+      const address = readPublicAddress(prompt);
       if (address) return { prompt: address, includeImages };
       void alert('Invalid URL format. Should be like https://www.example.com');
       return undefined;
@@ -154,14 +154,14 @@ const tools = {
     ],
     busy: 'Looking at the design',
     ...drawForReview,
-    result: review,
+    result: reviewResult,
   },
-} satisfies Record<string, Tool>;
+} satisfies Record<string, AITool>;
 
-export type ToolKey = keyof typeof tools;
+export type AIToolKey = keyof typeof tools;
 
 /** A board has its own ways to draw notes, and is no design to be reviewed. */
-const onBoards: Partial<Record<ToolKey, Tool | undefined>> = {
+const onBoards: Partial<Record<AIToolKey, AITool | undefined>> = {
   generate_flow: {
     ...tools.generate_flow,
     title: 'Whiteboard',
@@ -187,8 +187,8 @@ const onBoards: Partial<Record<ToolKey, Tool | undefined>> = {
 };
 
 /** The tools of an editor, in their order. */
-export function toolsOf(isBoard: boolean): Partial<Record<ToolKey, Tool>> {
-  const all: Partial<Record<ToolKey, Tool | undefined>> = isBoard ? { ...tools, ...onBoards } : tools;
+export function toolsOf(isBoard: boolean): Partial<Record<AIToolKey, AITool>> {
+  const all: Partial<Record<AIToolKey, AITool | undefined>> = isBoard ? { ...tools, ...onBoards } : tools;
   return Object.fromEntries(Object.entries(all).filter(([, tool]) => tool));
 }
 

@@ -10,12 +10,12 @@ import { type Placeable, startPlacing } from '../../canvas/input/start-placing.t
 import type { VectorPicture } from '../../components/artwork/VectorPicture.ts';
 import { loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
-import { openIconPicker } from '../../components/settingparts/icon-box.ts';
+import { pickIconFor } from '../../components/settingparts/icon-box.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { parseMarkup, writeAttributes } from '../../model/saved/markup.ts';
+import { ArtworkPacks, refineCaptionName } from './ArtworkPacks.ts';
 import { Library } from './Library.ts';
-import { Packs, refineCaptionName } from './Packs.ts';
 
 type Picture = VectorPicture | QZ_ImageComp;
 
@@ -26,7 +26,7 @@ const sections: Partial<Record<ArtworkKind, string>> = { shapes: 'svgShapePackSe
 
 /** Shows the libraries at the side or in a pop-up, and puts their pictures on the page. */
 export class ArtworkController {
-  readonly packs = new Packs();
+  readonly packs = new ArtworkPacks();
   private readonly panels: Partial<Record<ArtworkKind, Library>> = {};
   /** The set of icons that the selected frame had when the panel was last drawn. */
   private framePack = '';
@@ -58,7 +58,7 @@ export class ArtworkController {
 
   panelTools(kind: ArtworkKind): unknown {
     const chooseGlyph = ({ currentTarget }: Event) =>
-      openIconPicker(currentTarget as HTMLElement, { value: '', write: (classes) => this.addFontIcon(classes) });
+      pickIconFor(currentTarget as HTMLElement, { value: '', write: (classes) => this.addFontIcon(classes) });
     return [
       kind === 'icons' ? smallButton('Add a font icon', 'typography', chooseGlyph) : nothing,
       smallButton('Open or close all groups', 'fold', () => this.panel(kind).grid.toggleGroups()),

@@ -10,7 +10,7 @@ import { closePopover, openPopover } from '#common/widgets/popover.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { type ArtworkEntry, type ArtworkKind, type ArtworkPack, artworkPacks, assetPath, searchArtwork } from '#contract/artwork.ts';
 import { svgAddress } from '../../components/base/svg-file.ts';
-import { type Packs, refineCaptionName } from './Packs.ts';
+import { type ArtworkPacks, refineCaptionName } from './ArtworkPacks.ts';
 
 interface Listener {
   /** The stored path of the chosen picture, and its label. */
@@ -37,7 +37,7 @@ export class Library {
 
   constructor(
     private readonly kind: ArtworkKind,
-    private readonly packs: Packs,
+    private readonly packs: ArtworkPacks,
     pack: string,
     private readonly listener: Listener,
   ) {

@@ -7,8 +7,8 @@ import { writeProjectXML } from '../../model/saved/project-xml.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { palette } from '../palette/feature.ts';
+import { refineCaptionName } from './ArtworkPacks.ts';
 import { icons, shapes } from './feature.ts';
-import { refineCaptionName } from './Packs.ts';
 
 const entry = (l: string, setid = '') => ({ id: l, n: `${l}.svg`, l, c: '', tags: '', setid });
 const button = (name: string) => screen.getByRole('button', { name, exact: true });

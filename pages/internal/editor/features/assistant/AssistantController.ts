@@ -10,19 +10,19 @@ import { emptyState } from '#common/widgets/empty-state.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { AssistantNews } from '#contract/ai/assistant.ts';
-import type { AskedLook, Wish } from '#contract/ai/hands.ts';
+import type { AskedLook, AssistantWish } from '#contract/ai/hands.ts';
 import { picturesToken } from '#contract/ai/pictures-token.ts';
 import { selectionInWords } from '#contract/ai/selection-in-words.ts';
 import type { ProjectStart } from '#contract/ai/start-prompt.ts';
 import { type Attachment, attachmentChip } from '#subjects/assistant/Attachment.ts';
 import { type Context, Conversation } from '#subjects/assistant/Conversation.ts';
 import { ConversationView, composerHint, type ViewOptions } from '#subjects/assistant/ConversationView.ts';
-import { type Media, modelItems } from '#subjects/assistant/models.ts';
+import { type MediaModelKind, modelItems } from '#subjects/assistant/models.ts';
 import { Ping, soundChanges, soundToggle } from '#subjects/assistant/sound.ts';
 import type { Skill } from '#subjects/skills/skill.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
-import { componentsIn, summaryOf, targetOf } from '../../generating/about.ts';
+import { changeTarget, componentsIn, summaryOf } from '../../generating/about.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type DockAgent, dockHead } from '../../window/dock.ts';
 import { attachItems, readText, sentPicture } from './attaching.ts';
@@ -53,7 +53,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   );
   readonly view = new ConversationView(this.conversation, this.viewOptions());
   /** The models that the user has chosen, by the field of a request that names them. */
-  readonly selectedModels: Partial<Record<Media, string>> = {};
+  readonly selectedModels: Partial<Record<MediaModelKind, string>> = {};
   attachment: Attachment | null = null;
   activeSkill: Skill | null = null;
   /** The next answer is read from its beginning, wherever the list stands. */
@@ -142,7 +142,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   }
 
   /** What a question can come to in this window, for this user. */
-  protected get abilities(): readonly Wish[] {
+  protected get abilities(): readonly AssistantWish[] {
     if (!aiSource()) return [];
     return this.editor.EDITOR ? ['answer', 'find', 'arrange', 'change', 'create'] : ['answer', 'find'];
   }
@@ -263,13 +263,13 @@ export class AssistantController<Editor extends EditorController = EditorControl
   }
 
   /** Opens the list of models beside a button, for all kinds of content or for some. */
-  async toggleModelDropup(button: HTMLElement, only?: readonly Media[]): Promise<void> {
+  async toggleModelDropup(button: HTMLElement, only?: readonly MediaModelKind[]): Promise<void> {
     const items = await this.modelItems(only);
     if (items.length > 0) openMenu(button, items);
   }
 
-  protected async modelItems(only?: readonly Media[]): Promise<MenuItem[]> {
-    const choose = (key: Media, model: string) => {
+  protected async modelItems(only?: readonly MediaModelKind[]): Promise<MenuItem[]> {
+    const choose = (key: MediaModelKind, model: string) => {
       this.selectedModels[key] = model;
     };
     try {
@@ -341,7 +341,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
 
   /** What a wish to change something is about. */
   protected get target() {
-    return targetOf(this.selectedComponents);
+    return changeTarget(this.selectedComponents);
   }
 
   /** What the composer's plus offers. */

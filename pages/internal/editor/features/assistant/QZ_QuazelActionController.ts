@@ -6,10 +6,10 @@ import type { AssistantReply } from '#contract/ai/assistant.ts';
 import type { WorkStep } from '#contract/ai/board-work.ts';
 import type { WindowAction, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
 import type { Execute } from '#subjects/assistant/Conversation.ts';
-import type { Command } from '../../canvas/input/command.ts';
-import { aiTools } from '../../generating/ai-tools.ts';
-import { askFor, type Wanted } from '../../generating/batch/ask-for.ts';
+import type { EditorCommand } from '../../canvas/input/command.ts';
+import { askFor, type WantedItem } from '../../generating/batch/ask-for.ts';
 import { carryOut, type Shown } from '../../generating/carry-out.ts';
+import { loadAITools } from '../../generating/load-ai-tools.ts';
 import { obstacleIn } from '../../generating/obstacle.ts';
 import { roomFor } from '../../generating/place-freely.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -28,7 +28,7 @@ export type Carried = Awaited<ReturnType<Execute>>;
 /** Carries out one call. */
 type Carry<Result> = (result: Result, signal: AbortSignal) => Promise<Carried> | Carried;
 
-export type Made = Extract<WorkStep, { do: 'show' }>;
+export type ShowStep = Extract<WorkStep, { do: 'show' }>;
 
 /** Carries out in this window what the service's answers ask for. */
 export class QZ_QuazelActionController<Assistant extends AssistantController = AssistantController> {
@@ -131,7 +131,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   }
 
   /** What an answer can offer to press. */
-  protected readonly actions: { readonly [Action in WindowAction]?: Command } = {};
+  protected readonly actions: { readonly [Action in WindowAction]?: EditorCommand } = {};
 
   /** Anything else does nothing. */
   execAction(action: string): void {
@@ -139,12 +139,12 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   }
 
   /** Has the service write each, and places them on this page. */
-  protected async create(items: readonly Wanted[], signal: AbortSignal): Promise<Carried> {
+  protected async create(items: readonly WantedItem[], signal: AbortSignal): Promise<Carried> {
     const { editor, conversation } = this.assistant;
     const { page } = editor;
     const obstacle = obstacleIn(editor);
     if (obstacle || !page) return obstacle && { instead: obstacle, why: obstacle };
-    const tools = await aiTools(editor);
+    const tools = await loadAITools(editor);
     const made: QZ_Component[] = [];
     const titles: string[] = [];
     const problems: string[] = [];
@@ -190,7 +190,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   }
 
   /** New things that a model has written. */
-  protected showThings(things: readonly Made[], page: QZ_Page, signal: AbortSignal): Promise<Shown> {
+  protected showThings(things: readonly ShowStep[], page: QZ_Page, signal: AbortSignal): Promise<Shown> {
     return showOnPages(this.assistant.editor, things, page, signal);
   }
 
@@ -229,7 +229,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
 }
 
 /** A diagram has the shapes beside which it was asked for. */
-const withPack = (thing: Made, pack: string | undefined): Made =>
+const withPack = (thing: ShowStep, pack: string | undefined): ShowStep =>
   pack && thing.answer.aitype === 'genflow'
     ? { ...thing, answer: { ...thing.answer, data: { ...Object(thing.answer.data), pack } } }
     : thing;

@@ -7,8 +7,8 @@ import { picturesToken } from '#contract/ai/pictures-token.ts';
 import type { AIStart } from '#contract/ai/start.ts';
 import { type Attachment, shortName } from '#subjects/assistant/Attachment.ts';
 import { readDocument } from '#subjects/assistant/read-document.ts';
-import { passingAddress, pictureTooLarge, uploadPicture } from '#subjects/assistant/upload-picture.ts';
-import { componentsIn, referenceOf, styleOf } from '../../generating/about.ts';
+import { passingAddress, pictureTooLarge, uploadPromptPicture } from '#subjects/assistant/upload-prompt-picture.ts';
+import { componentsIn, referenceOf, usedStyle } from '../../generating/about.ts';
 import type { AssistantController } from './AssistantController.ts';
 
 /** The entries of the menu that attaches things to a message in the wireframing editor. */
@@ -52,7 +52,7 @@ function attachReference(assistant: AssistantController): void {
 function attachStyle(assistant: AssistantController): void {
   const { editor } = assistant;
   const selected = componentsIn(editor.selectedItems, { withFrames: false });
-  const style = styleOf(selected.length > 0 ? selected : (editor.page?.childComponents.data ?? []));
+  const style = usedStyle(selected.length > 0 ? selected : (editor.page?.childComponents.data ?? []));
   assistant.attach({ icon: 'palette', name: 'Current style', fields: () => ({ style }) });
 }
 
@@ -74,7 +74,7 @@ export function pictureFields(assistant: AssistantController, file: File): Attac
   return async (_words, conversation) => {
     if (assistant._useLocalAgent()) return { attachedImageUrl: await conversation.step('Sending', file.name, () => readAttached(file)) };
     const { id = '', company = '' } = editor.projectObj ?? {};
-    return { attachedImageUrl: (await uploadPicture(file, id, company)).imageUrl };
+    return { attachedImageUrl: (await uploadPromptPicture(file, id, company)).imageUrl };
   };
 }
 

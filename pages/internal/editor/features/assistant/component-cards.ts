@@ -5,13 +5,13 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { toggleButton } from '#common/widgets/controls.ts';
 import type { Card } from '#subjects/assistant/Conversation.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { displayTitleOf, iconOf, kindTitleOf, writtenText } from '../../components/base/layers.ts';
+import { displayTitleOf, kindTitleOf, layerIcon, writtenText } from '../../components/base/layers.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { AssistantController } from './AssistantController.ts';
 
 /** A place in the project that an answer leads to. */
-export interface Pointer {
+export interface ComponentReference {
   readonly cid: string;
   readonly label?: string | undefined;
   readonly type?: string | undefined;
@@ -30,7 +30,7 @@ export class ComponentCards {
   ) {}
 
   /** For what a turn has made. The thumbs report to the service, which a file of this machine has not. */
-  appendPlacedLinkPill(made: readonly Pointer[]): void {
+  appendPlacedLinkPill(made: readonly ComponentReference[]): void {
     const placed = made.filter(({ cid }) => cid);
     if (placed.length === 0 || qz_main.FILEMODE) return;
     this.rated = this.assistant.conversation.addCard(
@@ -41,10 +41,10 @@ export class ComponentCards {
   }
 
   /** For what an answer is about. `lead` says what they are. */
-  appendCompLocateChips(found: readonly Pointer[], lead = ''): void {
+  appendCompLocateChips(found: readonly ComponentReference[], lead = ''): void {
     const chips = found.filter(({ cid }) => cid);
     if (chips.length === 0) return;
-    const chip = (pointer: Pointer) => {
+    const chip = (pointer: ComponentReference) => {
       const { label, picture } = this.look(pointer);
       return html`<button class="qzVekaCompLocateChip" data-cid=${pointer.cid} @click=${() => goTo(this.assistant.editor, pointer.cid)}>
         ${picture}<span class="qz-clip">${label}</span>
@@ -55,7 +55,7 @@ export class ComponentCards {
   }
 
   /** Leads to something that was made. */
-  linkCard(pointer: Pointer, canRate: boolean): TemplateResult {
+  linkCard(pointer: ComponentReference, canRate: boolean): TemplateResult {
     const { cid } = pointer;
     const { label, picture } = this.look(pointer);
     const rating = this.ratings.get(cid) ?? 0;
@@ -83,11 +83,11 @@ export class ComponentCards {
   }
 
   /** As the component is called now: it may find its title late. */
-  private look({ cid, label }: Pointer): { readonly label: string; readonly picture: TemplateResult } {
+  private look({ cid, label }: ComponentReference): { readonly label: string; readonly picture: TemplateResult } {
     const component = findIn(this.assistant.editor, cid)?.component;
     return {
       label: component ? _friendlyCompLabel(component, label) : label || 'View on board',
-      picture: icon(component ? iconOf(component) : 'frame'),
+      picture: icon(component ? layerIcon(component) : 'frame'),
     };
   }
 }

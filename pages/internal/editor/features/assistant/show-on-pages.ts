@@ -1,7 +1,7 @@
 import type { WorkStep } from '#contract/ai/board-work.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { aiTools } from '../../generating/ai-tools.ts';
 import type { Shown } from '../../generating/carry-out.ts';
+import { loadAITools } from '../../generating/load-ai-tools.ts';
 import { fitToScreen, linkScreens } from '../../generating/screens/screen-pages.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -10,7 +10,7 @@ type Thing = Extract<WorkStep, { do: 'show' }>;
 
 /** Each on a page of its own where there are several and the user may add pages, the first on this one if that is blank; or else all on this one. */
 export async function showOnPages(editor: EditorController, things: readonly Thing[], page: QZ_Page, signal: AbortSignal): Promise<Shown> {
-  const tools = await aiTools(editor);
+  const tools = await loadAITools(editor);
   const pages = things.length > 1 && editor.rights.mayChangeSiteMap ? await editor.use('pageController') : null;
   const made: QZ_Component[] = [];
   const titles: string[] = [];

@@ -1,19 +1,19 @@
 import type { App } from '#contract/automations/catalogue.ts';
 import { automationCall } from '#subjects/automations/call.ts';
 import { SigningIn } from '#subjects/connected-apps/SigningIn.ts';
-import type { Builder } from './builder/Builder.ts';
+import type { AutomationBuilder } from './builder/AutomationBuilder.ts';
 import type { QZ_AutomationsController } from './QZ_AutomationsController.ts';
 
-export type Tab = 'starts' | 'reads' | 'sends';
+export type ConnectedAppsTab = 'starts' | 'reads' | 'sends';
 
 /** The apps that the user is signed in to, or could be. */
 export class ConnectedApps extends SigningIn {
   /** Those whose panels are open, with their tabs. */
-  readonly panels = new Map<string, Tab>();
+  readonly panels = new Map<string, ConnectedAppsTab>();
   /** Where the way back leads. */
   before: 'list' | 'start' | 'builder' | 'history' = 'list';
   /** The builder that has sent the user here, and whether its automation is to be turned on then. */
-  private asking: { readonly builder: Builder; readonly app: string; readonly turnsOn: boolean } | null = null;
+  private asking: { readonly builder: AutomationBuilder; readonly app: string; readonly turnsOn: boolean } | null = null;
   protected readonly ask = automationCall;
 
   constructor(private readonly page: QZ_AutomationsController) {
@@ -57,7 +57,7 @@ export class ConnectedApps extends SigningIn {
   }
 
   /** The builder goes on when the user is signed in. */
-  openFor(builder: Builder, { id }: App, turnsOn: boolean): void {
+  openFor(builder: AutomationBuilder, { id }: App, turnsOn: boolean): void {
     this.open(id, true);
     this.asking = { builder, app: id, turnsOn };
   }

@@ -1,4 +1,4 @@
-import type { Run } from '#contract/automations/run.ts';
+import type { AutomationRun } from '#contract/automations/run.ts';
 import { endedWith, type Watched, watchedWith } from '#contract/automations/runs.ts';
 import { RunWatch } from './RunWatch.ts';
 
@@ -6,7 +6,7 @@ import { RunWatch } from './RunWatch.ts';
 export interface ShownRun {
   readonly automation: string;
   readonly watched: Watched;
-  readonly ended?: Run;
+  readonly ended?: AutomationRun;
 }
 
 interface Followed extends ShownRun {
@@ -17,7 +17,7 @@ interface Followed extends ShownRun {
 
 interface Page {
   /** Hears of each new state of a run, the last one too. */
-  keepRun(automation: string, run: Run): void;
+  keepRun(automation: string, run: AutomationRun): void;
   runEnded(): void;
   tick(): void;
 }
@@ -42,7 +42,7 @@ export class FollowedRuns {
     return shown.find(({ ended }) => !ended) ?? shown.at(-1);
   }
 
-  follow(automation: string, run: Run, hasCard = true): void {
+  follow(automation: string, run: AutomationRun, hasCard = true): void {
     const now = Date.now();
     const before = this.runs.get(run.id);
     before?.watch.stop();
@@ -71,14 +71,14 @@ export class FollowedRuns {
     else this.page.tick();
   }
 
-  private move(id: string, run: Run): void {
+  private move(id: string, run: AutomationRun): void {
     const followed = this.runs.get(id);
     if (!followed) return;
     this.runs.set(id, { ...followed, watched: watchedWith(followed.watched, run, Date.now()) });
     this.page.keepRun(followed.automation, run);
   }
 
-  private end(id: string, run?: Run): void {
+  private end(id: string, run?: AutomationRun): void {
     const followed = this.runs.get(id);
     if (followed && run) {
       this.runs.set(id, { ...followed, watched: endedWith(followed.watched, run, Date.now()), ended: run });

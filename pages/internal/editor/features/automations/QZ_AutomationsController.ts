@@ -11,9 +11,9 @@ import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { AutomationList, HistoryFilter, KeptAutomation } from '#contract/automations/calls.ts';
 import type { Catalogue } from '#contract/automations/catalogue.ts';
-import type { Target } from '#contract/automations/places.ts';
+import type { TargetSpace } from '#contract/automations/places.ts';
 import { quazelEvents } from '#contract/automations/quazel-events.ts';
-import type { Run } from '#contract/automations/run.ts';
+import type { AutomationRun } from '#contract/automations/run.ts';
 import { runSteps } from '#contract/automations/runs.ts';
 import type { Template } from '#contract/automations/templates.ts';
 import { contentTypes } from '#contract/automations/types.ts';
@@ -77,7 +77,12 @@ export class QZ_AutomationsController {
 
   readonly followed: FollowedRuns;
 
-  history: { readonly id: string; readonly filter: HistoryFilter; readonly runs: readonly Run[]; readonly problem?: string } | null = null;
+  history: {
+    readonly id: string;
+    readonly filter: HistoryFilter;
+    readonly runs: readonly AutomationRun[];
+    readonly problem?: string;
+  } | null = null;
 
   /** Grows with each step of the user. What was asked for before it opens nothing any more. */
   private moves = 0;
@@ -184,7 +189,7 @@ export class QZ_AutomationsController {
     return projectObj && qz_main.IDEAMODE && !qz_main.FILEMODE ? { id: projectObj.id, title: projectObj.title || 'This board' } : null;
   }
 
-  get targets(): readonly Target[] {
+  get targets(): readonly TargetSpace[] {
     return qz_main.sidebarController?.boardTargets() ?? [];
   }
 
@@ -497,11 +502,11 @@ export class QZ_AutomationsController {
   }
 
   /** What is known of a run stands alike in the list, the builder and the history. */
-  private readonly keepRun = (automation: string, run: Run): void => {
+  private readonly keepRun = (automation: string, run: AutomationRun): void => {
     const known = this.find(automation);
     const without = known?.runs.filter(({ id }) => id !== run.id) ?? [];
     const isNew = without.length === known?.runs.length;
-    const withRun = (runs: readonly Run[]) => runs.map((each) => (each.id === run.id ? run : each));
+    const withRun = (runs: readonly AutomationRun[]) => runs.map((each) => (each.id === run.id ? run : each));
     if (known) this.apply({ ...known, runs: isNew ? [run, ...without] : withRun(known.runs) });
     if (this.history?.id === automation) this.history = { ...this.history, runs: withRun(this.history.runs) };
     this.redraw();
@@ -510,7 +515,7 @@ export class QZ_AutomationsController {
   stepsOf = (automation: KeptAutomation) => runSteps(automation, this.catalogue);
 
   /** The last step that waits, or that failed. What may have arrived is only sent again when the user says so. */
-  async send(automation: KeptAutomation, run: Run): Promise<void> {
+  async send(automation: KeptAutomation, run: AutomationRun): Promise<void> {
     const { id } = automation;
     const question = { detail: 'It was cut off on its way, so it may be there already. Look there first.', action: 'Send it again' };
     if (run.mayHaveArrived && !(await confirm('Send it a second time?', question))) return;
@@ -522,7 +527,7 @@ export class QZ_AutomationsController {
   }
 
   /** Whether the user is to be told that a run has ended: not where it shows anyway, nor in another window than the one that has started it by hand. */
-  hears(automation: string, { id, triggerKind }: Run): boolean {
+  hears(automation: string, { id, triggerKind }: AutomationRun): boolean {
     const hasCard = this.isListShown && this.followed.has(id);
     if (this.isShown && (hasCard || this.shownId === automation)) return false;
     return this.followed.has(id) || triggerKind !== 'manual';
@@ -553,7 +558,7 @@ export class QZ_AutomationsController {
   }
 
   /** The board that a run has made, with what is new in view. */
-  async openBoard({ boardId, itemIds = [] }: Pick<Run, 'boardId' | 'itemIds'>): Promise<void> {
+  async openBoard({ boardId, itemIds = [] }: Pick<AutomationRun, 'boardId' | 'itemIds'>): Promise<void> {
     if (!boardId) return;
     if (boardId === this.board?.id) {
       this.close();

@@ -1,5 +1,5 @@
 import type { AutomationAnswers } from '#contract/automations/calls.ts';
-import type { Run } from '#contract/automations/run.ts';
+import type { AutomationRun } from '#contract/automations/run.ts';
 import { hasEnded } from '#contract/automations/runs.ts';
 import { AutomationProblem, automationCall } from '#subjects/automations/call.ts';
 
@@ -18,7 +18,12 @@ export class RunWatch {
   }
 
   /** `moved` hears of each new state, `ended` of the last. Nothing ends where the automation is gone. */
-  async watchRun(automation: string, run: string, ended: (run?: Run) => void, moved: (run: Run) => void): Promise<void> {
+  async watchRun(
+    automation: string,
+    run: string,
+    ended: (run?: AutomationRun) => void,
+    moved: (run: AutomationRun) => void,
+  ): Promise<void> {
     this.stop();
     const { number } = this;
     while (number === this.number) {

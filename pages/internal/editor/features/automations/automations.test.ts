@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { Run } from '#contract/automations/run.ts';
+import type { AutomationRun } from '#contract/automations/run.ts';
 import { AutomationProblem } from '#subjects/automations/call.ts';
 import type { AutomationLink } from '../../window/automation-links.ts';
 import { Addresses } from './Addresses.ts';
@@ -47,7 +47,14 @@ test('each view has its entry above that of the board, which Back brings again',
   }
 });
 
-const run = (parts: Partial<Run>): Run => ({ id: 'r', status: 'running', createdAt: '', triggerKind: 'manual', credits: 0, ...parts });
+const run = (parts: Partial<AutomationRun>): AutomationRun => ({
+  id: 'r',
+  status: 'running',
+  createdAt: '',
+  triggerKind: 'manual',
+  credits: 0,
+  ...parts,
+});
 
 test.each<[string, unknown[], (string | undefined)[]]>([
   [
@@ -63,7 +70,7 @@ test.each<[string, unknown[], (string | undefined)[]]>([
     const ask = async () => {
       const answer = answers.shift();
       if (answer instanceof Error) throw answer;
-      return { runs: [answer as Run], automation: { name: '', then: null } };
+      return { runs: [answer as AutomationRun], automation: { name: '', then: null } };
     };
     const ended = new RunWatch(ask).watchRun(
       'a',

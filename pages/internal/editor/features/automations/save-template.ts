@@ -6,7 +6,7 @@ import { inNextFrame } from '#common/utils/next-frame.ts';
 import { dropDown } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import type { KeptAutomation } from '#contract/automations/calls.ts';
-import { typeOf } from '#contract/automations/catalogue.ts';
+import { contentTypeOf } from '#contract/automations/catalogue.ts';
 import { longest } from '#contract/automations/limits.ts';
 import { sentenceText } from '#contract/automations/sentence.ts';
 import { automationCall } from '#subjects/automations/call.ts';
@@ -17,7 +17,7 @@ import type { QZ_AutomationsController } from './QZ_AutomationsController.ts';
 export async function saveTemplate(page: QZ_AutomationsController, automation: KeptAutomation): Promise<'team' | 'public' | undefined> {
   const { catalogue, list } = page;
   const { categories = [] } = list?.templateIndex ?? {};
-  const look = typeOf(catalogue, automation)?.look ?? '';
+  const look = contentTypeOf(catalogue, automation)?.look ?? '';
   const template = { name: automation.name, description: '', category: categories[0] ?? '', public: false };
   const site = new URL(QZ_Global.websiteURL()).host;
   let [error, isBusy] = ['', false];

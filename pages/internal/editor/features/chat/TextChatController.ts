@@ -8,7 +8,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { withOperations } from '#common/with-operations.ts';
-import { MessageBox } from '#subjects/mentions/MessageBox.ts';
+import { MessageField } from '#subjects/mentions/MessageField.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { DockAgent } from '../../window/dock.ts';
@@ -33,7 +33,7 @@ export class TextChatController extends withOperations(ChatState, messageOperati
   });
   readonly typists = new Typists(() => this.redraw());
   readonly pointer = new Pointer(this.editor, () => this.redraw());
-  readonly box: MessageBox = new MessageBox({
+  readonly box: MessageField = new MessageField({
     id: 'qzVideoTextChatPost',
     candidates: () => this.candidates,
     send: () => this.postChatHandler(),

@@ -3,7 +3,7 @@ import { html } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import type { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.ts';
 import { safeMessageHtml } from '#common/utils/sanitise.ts';
-import { escaped } from '#contract/rooms/chat-markup.ts';
+import { escapedForChat } from '#contract/rooms/chat-markup.ts';
 import { AnswerText } from '#subjects/assistant/AnswerText.ts';
 import { type Candidate, decorateMentions } from '#subjects/mentions/mentions.ts';
 
@@ -13,7 +13,7 @@ const address = /(?<![\w@.])((?:https?:\/\/|www\.)(?:[^\s<>"()]|\([^\s<>"()]*\))
 /** Converts what was typed into the markup of a message, with links for its web addresses. */
 export function messageOf(typed: string): string {
   const link = (text: string) => `<a href="${/^www/i.test(text) ? 'http://' : ''}${text}" class="">${text}</a>`;
-  const pieces = typed.trim().split(address).map(escaped);
+  const pieces = typed.trim().split(address).map(escapedForChat);
   return pieces.map((piece, index) => (index % 2 ? link(piece) : piece)).join('');
 }
 

@@ -1,7 +1,7 @@
 import type { QZ_Component, Viewed } from '../../model/QZ_Component.ts';
 import { isWatching } from '../../window/presenting.ts';
 import type { Feature } from '../Feature.ts';
-import { oneOf } from './one-of.ts';
+import { buttonsOfSet } from './buttons-of-set.ts';
 
 const changed = new Set<QZ_Component>();
 
@@ -11,7 +11,7 @@ export const choices: Feature = {
   viewerClick(component, event) {
     const chosen = isWatching() || qz_main.editorController?.CURRENTMODE ? undefined : component?.playClick?.(event);
     if (!component || !chosen) return;
-    if (component.isOneOfSeveral) for (const other of oneOf(component)) show(other, { isTicked: false });
+    if (component.isOneOfSeveral) for (const other of buttonsOfSet(component)) show(other, { isTicked: false });
     show(component, chosen);
   },
   viewChanged(editor) {

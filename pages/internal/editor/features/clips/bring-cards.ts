@@ -7,8 +7,8 @@ import { fillFrame } from '../../generating/fill-frame.ts';
 import { placeFreely } from '../../generating/place-freely.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import { bringEach } from './bring-each.ts';
-import { pageOf } from './read-clips.ts';
-import type { Wanted } from './targets.ts';
+import { readClippedPage } from './read-clips.ts';
+import type { ClipsForPage } from './targets.ts';
 
 /** What a clip shows as, without its place. */
 interface Card {
@@ -24,7 +24,7 @@ const captionSize = { height: 40, fontSize: 13 };
 const widest = 480;
 
 /** Parts of pages as pictures. */
-export function bringPictures(wanted: Wanted): Promise<Clip[]> {
+export function bringPictures(wanted: ClipsForPage): Promise<Clip[]> {
   return bringCards(wanted, async (clip) => {
     const image = await storeShot(wanted, clip);
     if (!image) return undefined;
@@ -36,9 +36,9 @@ export function bringPictures(wanted: Wanted): Promise<Clip[]> {
 }
 
 /** Addresses as cards with the picture that the clip has. */
-export function bringLinks(wanted: Wanted): Promise<Clip[]> {
+export function bringLinks(wanted: ClipsForPage): Promise<Clip[]> {
   return bringCards(wanted, async (clip) => {
-    const { metadata } = await pageOf(clip, wanted.source);
+    const { metadata } = await readClippedPage(clip, wanted.source);
     // A link does without its picture.
     const image = clip.parts.image ? await storeShot(wanted, clip).catch(() => undefined) : undefined;
     const details = { url: clip.url, ogtitle: metadata.title || clip.label, ogimage: image && lastingAddress(image.id), info: true };
@@ -47,7 +47,7 @@ export function bringLinks(wanted: Wanted): Promise<Clip[]> {
   });
 }
 
-async function storeShot({ editor, source }: Wanted, clip: Clip) {
+async function storeShot({ editor, source }: ClipsForPage, clip: Clip) {
   const library = await editor.use('imageController');
   if (!library?.mayUpload()) return undefined;
   const content = await source.getFile(clip.parts.image ?? '');
@@ -56,14 +56,14 @@ async function storeShot({ editor, source }: Wanted, clip: Clip) {
 }
 
 /** On a board several stand together in a section, each above its caption. Elsewhere, or alone, each stands by itself. */
-async function bringCards(wanted: Wanted, read: (clip: Clip) => Promise<Card['component'] | undefined>): Promise<Clip[]> {
+async function bringCards(wanted: ClipsForPage, read: (clip: Clip) => Promise<Card['component'] | undefined>): Promise<Clip[]> {
   const { editor, page, clips, source } = wanted;
   const isGrid = qz_main.IDEAMODE === true && clips.length > 1;
   const cards: Card[] = [];
   const brought = await bringEach(clips, async (clip) => {
     const component = await read(clip);
     if (!component) return false;
-    const caption = isGrid || clip.prompt ? clipCaption((await pageOf(clip, source)).metadata) : '';
+    const caption = isGrid || clip.prompt ? clipCaption((await readClippedPage(clip, source)).metadata) : '';
     const card = { clip, component, caption };
     if (isGrid) return cards.push(card) > 0;
     return (await placeFreely(editor, page, { c: inRows([card], 1) })).length > 0;

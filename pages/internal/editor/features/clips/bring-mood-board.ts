@@ -1,13 +1,13 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import type { Clip } from '#contract/clips.ts';
 import type { PaintObject } from '#contract/paint-object.ts';
-import { aiTools } from '../../generating/ai-tools.ts';
+import { loadAITools } from '../../generating/load-ai-tools.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import { bringEach } from './bring-each.ts';
 import { ClipPictures } from './ClipPictures.ts';
 import { paletteOf, picturesOf, specimensOf } from './moods.ts';
-import { paintOf } from './read-clips.ts';
-import type { Wanted } from './targets.ts';
+import { readClippedPaint } from './read-clips.ts';
+import type { ClipsForPage } from './targets.ts';
 
 const width = 704;
 const swatch = { perRow: 8, w: 80, h: 96, gap: 9 };
@@ -15,9 +15,9 @@ const picture = { perRow: 3, w: 224, h: 150, gap: 16 };
 const space = 24;
 
 /** The colours, pictures and lettering of all pages in one frame. */
-export async function bringMoodBoard({ editor, page, clips, source, pictures }: Wanted): Promise<Clip[]> {
+export async function bringMoodBoard({ editor, page, clips, source, pictures }: ClipsForPage): Promise<Clip[]> {
   const objects: PaintObject[] = [];
-  const read = await bringEach(clips, async (clip) => objects.push(...(await paintOf(clip, source))) > 0);
+  const read = await bringEach(clips, async (clip) => objects.push(...(await readClippedPaint(clip, source))) > 0);
   if (objects.length === 0) return [];
   const found = picturesOf(objects);
   const stored = await pictures.copy(found.flatMap(({ src }) => (ClipPictures.isForeign(src) ? src : [])));
@@ -48,7 +48,7 @@ export async function bringMoodBoard({ editor, page, clips, source, pictures }: 
   const [first] = read;
   const words = read.every((clip) => clip.prompt === first?.prompt) && first?.prompt;
   const title = htmlEncode(words || (read.length === 1 && first?.label) || 'Moodboard');
-  const made = await (await aiTools(editor)).showResults(
+  const made = await (await loadAITools(editor)).showResults(
     { aitype: 'genmoodboard', data: { generatedui: { title, c }, container: true } },
     page,
   );

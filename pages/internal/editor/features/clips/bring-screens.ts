@@ -1,23 +1,23 @@
 import type { Clip } from '#contract/clips.ts';
 import type { PaintObject } from '#contract/paint-object.ts';
-import { aiTools } from '../../generating/ai-tools.ts';
+import { loadAITools } from '../../generating/load-ai-tools.ts';
 import { bringEach } from './bring-each.ts';
 import { bringNote } from './bring-note.ts';
 import { ClipPictures } from './ClipPictures.ts';
-import { paintOf } from './read-clips.ts';
-import type { Wanted } from './targets.ts';
+import { readClippedPaint } from './read-clips.ts';
+import type { ClipsForPage } from './targets.ts';
 
 /** Brings in pages as components, which can be edited by themselves: all on the open page, or every further one on a page of its own. */
 export function bringScreens(
-  { editor, page: first, clips, source, images, sketchy, pictures }: Wanted,
+  { editor, page: first, clips, source, images, sketchy, pictures }: ClipsForPage,
   isSeparate = false,
 ): Promise<Clip[]> {
   let page = first;
   let isFirst = true;
   return bringEach(clips, async (clip) => {
-    const captured = await paintOf(clip, source);
+    const captured = await readClippedPaint(clip, source);
     const paintObjects = images ? await withStored(pictures, captured) : captured;
-    const tools = await aiTools(editor);
+    const tools = await loadAITools(editor);
     if (isSeparate && !isFirst) page = (await (await editor.use('pageController'))?.addNamedPage(clip.label)) ?? page;
     isFirst = false;
     const made = await tools.showResults(

@@ -2,20 +2,20 @@ import { lastingAddress } from '#common/media/picture-address.ts';
 import type { Clip } from '#contract/clips.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { addFilled } from '../../generating/add-component.ts';
-import { aiTools } from '../../generating/ai-tools.ts';
+import { loadAITools } from '../../generating/load-ai-tools.ts';
 import { loadPageFonts } from '../../powerups/wireframe/captured/fonts.ts';
 import { fromPaint } from '../../powerups/wireframe/captured/from-paint.ts';
 import type { QZ_Wireframe_ID } from '../../powerups/wireframe/QZ_Wireframe_ID.ts';
 import { bringEach } from './bring-each.ts';
 import { bringNote } from './bring-note.ts';
 import { ClipPictures } from './ClipPictures.ts';
-import { paintOf } from './read-clips.ts';
-import type { Wanted } from './targets.ts';
+import { readClippedPaint } from './read-clips.ts';
+import type { ClipsForPage } from './targets.ts';
 
 /** Brings in pages as wireframes on the board, in their own looks or in outlines. */
-export function bringWireframes({ editor, page, clips, source, images, pictures }: Wanted, isHifi: boolean): Promise<Clip[]> {
+export function bringWireframes({ editor, page, clips, source, images, pictures }: ClipsForPage, isHifi: boolean): Promise<Clip[]> {
   return bringEach(clips, async (clip) => {
-    const objects = await paintOf(clip, source);
+    const objects = await readClippedPaint(clip, source);
     await loadPageFonts(objects);
     const screen = fromPaint(objects, { address: clip.url, title: clip.label });
     if (images) await storePictures(pictures, screen.nodes);
@@ -23,7 +23,7 @@ export function bringWireframes({ editor, page, clips, source, images, pictures 
     const wireframe = (await editor.newComponent('QZ_Wireframe_ID')) as QZ_Wireframe_ID | null;
     if (!wireframe || !editor.EDITOR) return false;
     const looks = isHifi ? screen : { ...screen, theme: 'outline', mode: 'light' as const, accent: '' };
-    await addFilled(await aiTools(editor), page, wireframe, () => wireframe.useTemplate({ page: looks }, true));
+    await addFilled(await loadAITools(editor), page, wireframe, () => wireframe.useTemplate({ page: looks }, true));
     await bringNote({ editor, page }, clip);
     return true;
   });

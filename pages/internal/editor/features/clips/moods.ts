@@ -1,5 +1,5 @@
 import type { PaintedBox, PaintObject } from '#contract/paint-object.ts';
-import { pictureOf } from '../../powerups/wireframe/captured/elements.ts';
+import { paintedPicture } from '../../powerups/wireframe/captured/elements.ts';
 
 const areaOf = ({ width, height }: PaintedBox) => Math.max(0, width) * Math.max(0, height);
 
@@ -41,7 +41,7 @@ export function picturesOf(objects: readonly PaintObject[], most = 6): FoundPict
   const found = new Map<string, FoundPicture>();
   for (const object of objects) {
     const { bounds } = object.container;
-    const src = pictureOf(object);
+    const src = paintedPicture(object);
     if (!src || bounds.width < leastSide || bounds.height < leastSide) continue;
     const key = src.slice(0, 256);
     if (!found.has(key)) found.set(key, { src, width: bounds.width, height: bounds.height });

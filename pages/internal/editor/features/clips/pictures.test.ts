@@ -5,14 +5,14 @@ import type { Clip } from '#contract/clips.ts';
 import type { PaintedElement } from '#contract/paint-object.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
-import { images } from '../images/feature.ts';
+import { imageLibrary } from '../images/feature.ts';
 import { bringMoodBoard } from './bring-mood-board.ts';
 import { bringScreens } from './bring-screens.ts';
 import { ClipPictures } from './ClipPictures.ts';
 import { targetsOf } from './targets.ts';
 
 test('pictures of a page go into the library, four at a time; one that cannot be had keeps its own address', async () => {
-  const { editor } = await canvasAtHand(images);
+  const { editor } = await canvasAtHand(imageLibrary);
   Object.assign(editor.store as object, { files: { list: async () => [], add: async () => {} } });
   editor.saveProject = async () => undefined as never;
   let [running, most] = [0, 0];
@@ -45,7 +45,7 @@ test('pictures of a page go into the library, four at a time; one that cannot be
 });
 
 test('what a page calls its fonts and itself is no markup on a mood board', async () => {
-  const { editor } = await canvasAtHand(images);
+  const { editor } = await canvasAtHand(imageLibrary);
   editor.saveProject = async () => undefined as never;
   const styles = { fontFamily: ['<img src=x>'], fontSize: { number: 20 }, color: 0x112233ff };
   const bounds = { left: 0, top: 0, width: 90, height: 20 };
@@ -60,7 +60,7 @@ test('what a page calls its fonts and itself is no markup on a mood board', asyn
 });
 
 test('who only looks at a board brings no clips onto it, whatever has led there', async () => {
-  const { editor } = await canvasAtHand(images);
+  const { editor } = await canvasAtHand(imageLibrary);
   editor.takeRole('Reviewer');
   const getFile = vi.fn(async () => new Blob());
   const clip = { uid: 'fern', label: 'Fern', parts: { video: 'fern/video' } } as Clip;

@@ -4,7 +4,7 @@ import { isRecord, parsedJSON } from '#contract/plain-data.ts';
 import type { ClipSource } from '#subjects/clips/QZ_Snipjar.ts';
 
 /** The elements of a captured page. Rejects where there are none. */
-export async function paintOf({ parts }: Clip, source: ClipSource): Promise<PaintObject[]> {
+export async function readClippedPaint({ parts }: Clip, source: ClipSource): Promise<PaintObject[]> {
   const read = parsedJSON((await source.getText(parts.paint ?? '')) ?? '');
   const isWhole = ({ container }: PaintObject) => isRecord(container?.bounds) && isRecord(container.styles);
   const objects = Array.isArray(read) ? (read as PaintObject[]).filter(isWhole) : [];
@@ -13,7 +13,7 @@ export async function paintOf({ parts }: Clip, source: ClipSource): Promise<Pain
 }
 
 /** Reads the texts of a clipped page; all are empty where it cannot be read. */
-export async function pageOf({ parts }: Clip, source: ClipSource): Promise<ClippedPage> {
+export async function readClippedPage({ parts }: Clip, source: ClipSource): Promise<ClippedPage> {
   const { pagedata, metadata } = Object(parsedJSON((await source.getText(parts.html ?? '')) ?? ''));
   const { caption, title, domain } = Object(metadata);
   const text = (value: unknown) => (typeof value === 'string' ? value : '');

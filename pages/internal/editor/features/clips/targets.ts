@@ -4,7 +4,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { ClipPictures } from './ClipPictures.ts';
 
-export interface Wanted extends WantedClips {
+export interface ClipsForPage extends WantedClips {
   readonly editor: EditorController;
   readonly pictures: ClipPictures;
   readonly page: QZ_Page;
@@ -18,7 +18,7 @@ interface EditorTarget extends Omit<ClipTarget, 'bring'> {
   /** A model writes it, or it needs files that last longer than an unpacked project. */
   readonly notInFile?: true;
   /** Its code loads when it is first wanted. */
-  bring(wanted: Wanted): Promise<readonly Clip[]>;
+  bring(wanted: ClipsForPage): Promise<readonly Clip[]>;
 }
 
 const wireframes = () => import('./bring-wireframes.ts');

@@ -1,4 +1,4 @@
-import { type CodeEntry, entriesOf } from '#contract/code-tree.ts';
+import { type CodeEntry, codeEntriesOf } from '#contract/code-tree.ts';
 import type { QZ_BuildFileModeManager } from '#contract/managers/QZ_BuildFileModeManager.ts';
 import type { CodeFileRecord, CodeFilesRecord } from '#contract/records/CodeFileRecord.ts';
 import type { Credentials } from '#contract/records/UserRecord.ts';
@@ -93,6 +93,6 @@ export class CodeFileList {
   }
 
   private entriesIn({ tree }: CodeFilesRecord): CodeEntry[] {
-    return entriesOf(this.files, JSON.parse(tree));
+    return codeEntriesOf(this.files, JSON.parse(tree));
   }
 }

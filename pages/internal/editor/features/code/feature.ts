@@ -9,7 +9,7 @@ const isOffered = () => !qz_main.FILEMODE && !qz_main.PUBLIC && !qz_main.REVISIO
 const refresh = () => qz_main.buildController?.refresh();
 
 /** Pages, and parts of them, as the source code that the AI writes. */
-export const code: Feature = {
+export const codeMode: Feature = {
   controller,
   notInSuggestMode: true,
   notOffline: true,

@@ -13,7 +13,7 @@ import { sortable } from '#common/widgets/lists/sortable.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { look } from '../../components/base/properties.ts';
+import { inlineStyle } from '../../components/base/properties.ts';
 import { parseMarkup, writeAttributes } from '../../model/saved/markup.ts';
 
 export interface QZ_FavouriteColor {
@@ -99,7 +99,7 @@ export class FavouriteColorController {
     const shown = html`<span class="qz-grow qz-clip">${title}</span>${title === code ? nothing : html`<span class="qz-quiet">${code}</span>`}
       ${toolButton(`Rename ${title}`, 'pencil', () => this.editTitle(id))}${toolButton(`Delete ${title}`, 'trash', remove)}`;
     return html`<li class="qz-line" id="qzFavColorItem_${id}">
-      <span class="qz-grip">${icon('grip-vertical')}</span><i class="qz-swatch" style=${look({ '--color': code })}></i>
+      <span class="qz-grip">${icon('grip-vertical')}</span><i class="qz-swatch" style=${inlineStyle({ '--color': code })}></i>
       ${id === this.selectedColorId ? this.titleEditor(title) : shown}
     </li>`;
   }

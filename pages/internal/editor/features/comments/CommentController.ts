@@ -5,10 +5,10 @@ import { countComments } from '../count-comments.ts';
 import { CommentState } from './CommentState.ts';
 import { composerOperations } from './composer.ts';
 import { markerOperations } from './markers.ts';
-import { panelOperations } from './panel.ts';
+import { commentPanelOperations } from './panel.ts';
 import { postingOperations } from './posting.ts';
 import { selectingOperations } from './selecting.ts';
-import { suggestingOperations } from './suggesting.ts';
+import { suggestedDesignOperations } from './suggesting.ts';
 
 /** `qz_main.commentController`. Each topic is one file beside this. */
 export class CommentController extends withOperations(
@@ -16,9 +16,9 @@ export class CommentController extends withOperations(
   selectingOperations,
   postingOperations,
   markerOperations,
-  panelOperations,
+  commentPanelOperations,
   composerOperations,
-  suggestingOperations,
+  suggestedDesignOperations,
 ) {
   constructor(editor: EditorController) {
     super(editor);

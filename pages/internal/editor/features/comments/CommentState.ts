@@ -1,8 +1,8 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addPageLayer } from '../../canvas/view/page-layer.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { CommentDraft } from './CommentDraft.ts';
 import { CommentLists } from './CommentLists.ts';
-import type { Draft } from './Draft.ts';
 
 /** The state that the topics of the comment controller share. */
 export class CommentState {
@@ -16,11 +16,11 @@ export class CommentState {
   /** The comment that a notice has named, until its page is listed. */
   feedbackId: string | null = null;
   /** One at a time. */
-  draft: Draft | null = null;
+  draft: CommentDraft | null = null;
   /** What was left without posting or cancelling it: one for a new comment, and one for each reply and edit. */
-  leftDrafts: Draft[] = [];
+  leftDrafts: CommentDraft[] = [];
   /** The user changes `copy`, which stands in for the page of the same id and is no part of the project. */
-  suggestion: { readonly draft: Draft; readonly copy: QZ_Page } | null = null;
+  suggestion: { readonly draft: CommentDraft; readonly copy: QZ_Page } | null = null;
 
   constructor(readonly editor: EditorController) {
     this.lists = new CommentLists(editor);

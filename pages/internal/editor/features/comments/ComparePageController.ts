@@ -11,7 +11,7 @@ import { emptyState } from '#common/widgets/empty-state.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { CommentController } from './CommentController.ts';
-import { copyOf, pictureOf } from './picture.ts';
+import { copyOf, drawPagePicture } from './picture.ts';
 import { idsOf } from './posting.ts';
 
 interface Picture {
@@ -61,7 +61,7 @@ export class ComparePageController {
     const { editor } = this.comments;
     try {
       if (!editor.pageloaded || editor.page?.eid !== this.commentObj.pageid) throw new Error("That page isn't available");
-      const [response, own] = await Promise.all([fetchFromService(this.commentObj.attachURL), pictureOf(editor, editor.page)]);
+      const [response, own] = await Promise.all([fetchFromService(this.commentObj.attachURL), drawPagePicture(editor, editor.page)]);
       if (!response.ok) throw new Error('The picture of the suggestion is missing.');
       this.pictures = [await measure('Suggested design', await response.blob()), await measure('Current page', own)];
     } catch (error) {

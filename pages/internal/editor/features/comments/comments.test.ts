@@ -9,7 +9,7 @@ import { fakeService } from '../../testing/fake-service.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { EditorWindow } from '../../window/EditorWindow.ts';
 import type { CommentController } from './CommentController.ts';
-import { Draft } from './Draft.ts';
+import { CommentDraft } from './CommentDraft.ts';
 import { comments as feature } from './feature.ts';
 
 const record = (id: string, more = {}) => ({
@@ -167,7 +167,8 @@ test('after a suggestion that is given up, "Cancel" drops the words of the comme
 
 test('no arrow ends at the foot of a page of a fixed size', async () => {
   const { editor, comments } = await openComments([]);
-  const ends = (y: number) => comments.saveAnnotation(Object.assign(new Draft('new', 'first', { x: 80, y: 80 }), { arrow: { x: 80, y } }));
+  const ends = (y: number) =>
+    comments.saveAnnotation(Object.assign(new CommentDraft('new', 'first', { x: 80, y: 80 }), { arrow: { x: 80, y } }));
   expect(ends(760)).toBeDefined();
   Object.assign(editor.projectObj as object, { sizeType: 'custom', origWidth: 1024, origHeight: 768 });
   expect([ends(753), ends(754)]).toEqual([{ x: 80, y: 753 }, undefined]);

@@ -7,7 +7,7 @@ import { focusWhenShown } from '#common/utils/focus.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { CommentController } from './CommentController.ts';
-import type { Draft } from './Draft.ts';
+import type { CommentDraft } from './CommentDraft.ts';
 
 const actions = { new: 'Post', reply: 'Reply', edit: 'Save' };
 const prompts = { new: 'Add a comment', reply: 'Write a reply', edit: 'Edit the comment' };
@@ -15,13 +15,13 @@ const prompts = { new: 'Add a comment', reply: 'Write a reply', edit: 'Edit the 
 /** The box in which a comment, a reply or an edit is written. */
 export const composerOperations = {
   /** It holds on to the new marker, and turns where there is no room. */
-  newCommentDialog(draft: Draft): unknown {
+  newCommentDialog(draft: CommentDraft): unknown {
     const box = keyed(`${draft.place?.x} ${draft.place?.y}`, this.composer(draft));
     return html`<div id="qzNewCommentDialog" class="qz-float comment-new" role="dialog" aria-label="New comment">${box}</div>`;
   },
 
-  composer(draft: Draft): unknown {
-    const change = (values: Partial<Draft>) => {
+  composer(draft: CommentDraft): unknown {
+    const change = (values: Partial<CommentDraft>) => {
       Object.assign(draft, values);
       this.editor.redraw();
     };
@@ -50,7 +50,7 @@ export const composerOperations = {
   },
 
   /** Enter posts; with Shift it begins a line. */
-  messageBox(draft: Draft, prompt: string, post: () => unknown, leave?: () => void): unknown {
+  messageBox(draft: CommentDraft, prompt: string, post: () => unknown, leave?: () => void): unknown {
     const type = ({ target }: Event) => {
       draft.message = (target as HTMLTextAreaElement).value;
     };

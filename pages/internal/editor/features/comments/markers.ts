@@ -6,10 +6,10 @@ import type { Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { initials, peerColor } from '#common/widgets/avatar.ts';
 import { runGesture } from '#stage/run-gesture.ts';
-import { onPage } from '../../canvas/view/page-layer.ts';
+import { pageTranslation } from '../../canvas/view/page-layer.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { CommentController } from './CommentController.ts';
-import { Draft, readPlace, threadOf } from './Draft.ts';
+import { CommentDraft, readPlace, threadOf } from './CommentDraft.ts';
 
 /** In screen pixels; a shorter drag draws no arrow. */
 const shortestArrow = 30;
@@ -45,10 +45,10 @@ export const markerOperations = {
   },
 
   /** What was typed for a new comment moves along; a reply that is begun is not thrown away for it. */
-  placeMarker(place: Point): Draft {
+  placeMarker(place: Point): CommentDraft {
     const begun = this.draft && (this.draft.kind === 'new' || this.draft.message.trim()) ? this.draft : undefined;
     if (begun?.kind === 'new') begun.place = place;
-    this.draft = begun ?? this.beginDraft(new Draft('new', this.editor.page?.eid ?? '', place));
+    this.draft = begun ?? this.beginDraft(new CommentDraft('new', this.editor.page?.eid ?? '', place));
     if (this.draft.kind === 'new') this.selectedId = null;
     else this.remindOfDraft();
     this.editor.redraw();
@@ -61,7 +61,7 @@ export const markerOperations = {
   },
 
   /** The end of the arrow, unless it is too near, or beyond or at the foot of a page of a fixed size. */
-  saveAnnotation({ place, arrow }: Draft): Point | undefined {
+  saveAnnotation({ place, arrow }: CommentDraft): Point | undefined {
     const { page, projectObj, pageSize, SCALE } = this.editor;
     if (!place || !arrow || Math.hypot(arrow.x - place.x, arrow.y - place.y) * SCALE < shortestArrow) return undefined;
     const isFixed = sizeSettingsOf(page, projectObj).sizeType !== 'sizeless';
@@ -117,7 +117,7 @@ export const markerOperations = {
 } satisfies ThisType<CommentController>;
 
 /** The marker's bottom left corner is its tip. */
-const at = ({ x, y }: Point) => `translate: ${onPage(x, y)}`;
+const at = ({ x, y }: Point) => `translate: ${pageTranslation(x, y)}`;
 
 function arrow(from: Point, to: Point, scale: number): unknown {
   const length = Math.hypot(to.x - from.x, to.y - from.y) * scale;

@@ -15,12 +15,12 @@ import { tabs } from '#common/widgets/tabs.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { commentsOfProject } from '../count-comments.ts';
 import type { CommentController } from './CommentController.ts';
-import { Draft, threadOf } from './Draft.ts';
+import { CommentDraft, threadOf } from './CommentDraft.ts';
 
 const filters = { all: 'All comments', unresolved: 'Unresolved', resolved: 'Resolved' };
 
 /** The right side in comment mode. */
-export const panelOperations = {
+export const commentPanelOperations = {
   panel(): unknown {
     const { lists, editor } = this;
     const field = <Name extends 'commentFilter' | 'showAllMarkers'>(name: Name) => ({
@@ -49,7 +49,7 @@ export const panelOperations = {
   visitorBox(): unknown {
     const { draft, editor } = this;
     const begin = () => {
-      this.draft = new Draft('new', editor.page?.eid ?? '', undefined);
+      this.draft = new CommentDraft('new', editor.page?.eid ?? '', undefined);
       editor.redraw();
     };
     return draft?.kind === 'new'

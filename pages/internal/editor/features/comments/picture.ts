@@ -1,5 +1,5 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { drawPicture, pictureFile } from '../../canvas/sheets/draw-sheet.ts';
+import { drawSheetPicture, pictureFile } from '../../canvas/sheets/draw-sheet.ts';
 import { pageSheet } from '../../canvas/sheets/sheets.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
@@ -16,12 +16,12 @@ export async function copyOf(page: QZ_Page, text = page.formXML()): Promise<QZ_P
 }
 
 /** A PNG of the page that is open, with its masters. */
-export async function pictureOf(editor: EditorController, page: QZ_Page): Promise<Blob> {
+export async function drawPagePicture(editor: EditorController, page: QZ_Page): Promise<Blob> {
   const { width, height } = editor.pageSize;
   const sheet = {
     ...(await pageSheet(editor, page)),
     area: { x: 0, y: 0, width, height },
     background: editor.canvas.pages.style.background || '#ffffff',
   };
-  return pictureFile(await drawPicture(editor, sheet, Math.min(1, longestSide / width, longestSide / height)));
+  return pictureFile(await drawSheetPicture(editor, sheet, Math.min(1, longestSide / width, longestSide / height)));
 }

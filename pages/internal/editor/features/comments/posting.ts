@@ -13,7 +13,7 @@ import { getLogMessage } from '#contract/notices/log-messages.ts';
 import { operationSeparator } from '#subjects/notices/activity.ts';
 import { addActivity } from '../record-activity.ts';
 import type { CommentController } from './CommentController.ts';
-import { Draft, markerOffset, writePlace } from './Draft.ts';
+import { CommentDraft, markerOffset, writePlace } from './CommentDraft.ts';
 
 type Command = 'addComment' | 'editComment' | 'delComment' | 'resolveComment';
 
@@ -22,7 +22,7 @@ const user = QZ_UserSession.getUser;
 /** The service is asked first; then the room and the workspace are told. After a failure what was typed is still there. */
 export const postingOperations = {
   /** With what was typed for the same before. */
-  beginDraft(draft: Draft): Draft {
+  beginDraft(draft: CommentDraft): CommentDraft {
     const left = this.leftDrafts.find(({ kind, comment }) => kind === draft.kind && comment?.id === draft.comment?.id);
     if (!left) return draft;
     const { id, message, file, attached } = left;
@@ -49,13 +49,13 @@ export const postingOperations = {
   toggleDraft(kind: 'reply' | 'edit', comment: QZ_Feedback): void {
     const isOpen = this.draft?.kind === kind && this.draft.comment?.id === comment.id;
     this.leaveDraft();
-    if (!isOpen) this.draft = this.beginDraft(new Draft(kind, comment.pageid ?? '', this.placeOf(comment), comment));
+    if (!isOpen) this.draft = this.beginDraft(new CommentDraft(kind, comment.pageid ?? '', this.placeOf(comment), comment));
     void this.viewCommentItem(comment);
     // The box takes the very next key.
     this.editor.view?.renderNow();
   },
 
-  async postCommentHandler(draft: Draft): Promise<void> {
+  async postCommentHandler(draft: CommentDraft): Promise<void> {
     if (qz_main.PUBLIC && !user().firstName?.trim()) return display_ActionIndicator('Name is required');
     if (!draft.message.trim()) return display_ActionIndicator('Message cannot be empty');
     if (!(await this.postComment(draft))) return;
@@ -67,7 +67,7 @@ export const postingOperations = {
   },
 
   /** `prepare` makes the picture of a suggestion, and answers its page. False when it is not posted. */
-  async postComment(draft: Draft, prepare?: () => Promise<string>): Promise<boolean> {
+  async postComment(draft: CommentDraft, prepare?: () => Promise<string>): Promise<boolean> {
     if (draft.isPosting) return false;
     draft.isPosting = true;
     this.editor.redraw();
@@ -92,12 +92,12 @@ export const postingOperations = {
 
   /** Without a place on the page. False when it is not posted. */
   addForPage(pageid: string, message: string, file?: File): Promise<boolean> {
-    return this.postComment(Object.assign(new Draft('new', pageid, undefined), { message, file }));
+    return this.postComment(Object.assign(new CommentDraft('new', pageid, undefined), { message, file }));
   },
 
   /** At a place of the open page. Answers its id; nothing when it is not posted, which the user is told. */
   async commentAt(place: Point, message: string): Promise<string | undefined> {
-    const draft = Object.assign(new Draft('new', this.editor.page?.eid ?? '', place), { message });
+    const draft = Object.assign(new CommentDraft('new', this.editor.page?.eid ?? '', place), { message });
     return (await this.postComment(draft)) ? draft.id : undefined;
   },
 
@@ -111,7 +111,7 @@ export const postingOperations = {
     });
   },
 
-  recordOf({ id, kind, pageid, message, place, arrow, comment, thread }: Draft, attached: string | null) {
+  recordOf({ id, kind, pageid, message, place, arrow, comment, thread }: CommentDraft, attached: string | null) {
     const { username, firstName, lastName } = user();
     const { id: projectid = '', company: clientid = '' } = this.editor.projectObj ?? {};
     const made = { creator: username, creatorName: `${firstName} ${lastName}`, createDate: new Date(), resolved: false };
@@ -120,7 +120,7 @@ export const postingOperations = {
     return Object.assign(new QZ_Feedback().cast(kind === 'edit' && comment ? comment : { ...made, ...where }), written);
   },
 
-  async uploadAttachment({ id: feedbackid, pageid }: Draft, file: File): Promise<void> {
+  async uploadAttachment({ id: feedbackid, pageid }: CommentDraft, file: File): Promise<void> {
     const { id: projectid = '', company = '' } = this.editor.projectObj ?? {};
     const ext = extensionOf(file);
     const described = { company, type: /^(png|gif|jpg)$/.test(ext) ? 'image' : 'file', ext, size: String(Math.floor(file.size / 1024)) };

@@ -4,7 +4,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { centerOnPlace } from '../../canvas/view/page-layer.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { CommentController } from './CommentController.ts';
-import { markerOffset, readPlace, threadOf } from './Draft.ts';
+import { markerOffset, readPlace, threadOf } from './CommentDraft.ts';
 
 /** The selection in comment mode: one comment at a time, whose thread has its marker ringed and its arrow shown. */
 export const selectingOperations = {

@@ -11,14 +11,14 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { CommentController } from './CommentController.ts';
-import type { Draft } from './Draft.ts';
-import { copyOf, pictureOf } from './picture.ts';
+import type { CommentDraft } from './CommentDraft.ts';
+import { copyOf, drawPagePicture } from './picture.ts';
 
 const helpCookie = 'inapphelp_suggestdesign';
 
 /** Showing a change instead of describing it. The user draws on a copy of the page, which no save, draft or co-editor ever sees. */
-export const suggestingOperations = {
-  async makeSuggestionHandler(draft: Draft): Promise<void> {
+export const suggestedDesignOperations = {
+  async makeSuggestionHandler(draft: CommentDraft): Promise<void> {
     const { editor } = this;
     if (!editor.EDITOR) {
       const detail = 'For Reviewers this function will be available soon';
@@ -59,7 +59,7 @@ export const suggestingOperations = {
     this.editor.putToolsDown();
     const prepare = async () => {
       const design = copy.formXML();
-      draft.file = new File([await pictureOf(this.editor, copy)], 'suggestion.png', { type: 'image/png' });
+      draft.file = new File([await drawPagePicture(this.editor, copy)], 'suggestion.png', { type: 'image/png' });
       return design;
     };
     if (!(await this.postComment(draft, prepare))) return;
@@ -68,7 +68,7 @@ export const suggestingOperations = {
   },
 
   /** Back to the comments, with the draft that is left. */
-  async leaveSuggestion(draft: Draft | null): Promise<void> {
+  async leaveSuggestion(draft: CommentDraft | null): Promise<void> {
     await this.endSuggestion();
     this.openCommentHandler();
     if (draft) this.forgetLeft(draft.id);

@@ -7,7 +7,7 @@ import { type Gesture, runGesture } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
 import { startByHand } from '../../components/base/hand-drawn.ts';
-import { type Attachment, attachTo, joinableBox, shapeSides, sideTowards } from '../../components/paths/attachment.ts';
+import { attachTo, type ConnectorAttachment, joinableBox, shapeSides, sideTowards } from '../../components/paths/attachment.ts';
 import { lineLook, type Path } from '../../components/paths/Path.ts';
 import { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
 import type { TurnedBox } from '../../model/box-around.ts';
@@ -53,7 +53,7 @@ export class ConnectionController {
   }
 
   /** A connector that looks as the user chose last, and before that as its kit does. It is on no page yet. */
-  newConnector(startComp: Attachment, endComp: Attachment): QZ_ConnectorPath {
+  newConnector(startComp: ConnectorAttachment, endComp: ConnectorAttachment): QZ_ConnectorPath {
     const connector = Object.assign(new QZ_ConnectorPath(), { eid: guidGenerator(), cid: guidGenerator(), startComp, endComp });
     if (this.editor.isSketchy) startByHand(connector);
     for (const name of remembered) {

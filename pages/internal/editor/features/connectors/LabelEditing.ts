@@ -5,7 +5,7 @@ import { type Gesture, runGesture } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { plainTextOf } from '../../canvas/text-editing/writing-field.ts';
 import { drawLabel } from '../../components/paths/draw-path.ts';
-import type { Label } from '../../components/paths/labels.ts';
+import type { PathLabel } from '../../components/paths/labels.ts';
 import { Path } from '../../components/paths/Path.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 
@@ -49,7 +49,7 @@ export class LabelEditing {
     runGesture(event, editor.lifetime, () => this.startSliding(path, label));
   }
 
-  private startSliding(path: Path, label: Label): Gesture {
+  private startSliding(path: Path, label: PathLabel): Gesture {
     const { editor } = this;
     let moved = label;
     const changing = editor.startChanging('grabbing', [path], (event) => {
@@ -64,7 +64,7 @@ export class LabelEditing {
   }
 
   /** A field stands in for the label. Leaving it keeps what was written as one step; without a text the label is gone. */
-  private write(path: Path, label: Label): void {
+  private write(path: Path, label: PathLabel): void {
     const { editor } = this;
     const { x, y } = path;
     const holder = document.createElement('div');
@@ -110,10 +110,10 @@ export class LabelEditing {
   }
 }
 
-const elementOf = ({ element }: Path, { cid }: Label) => element.querySelector(`[data-cid="${CSS.escape(cid)}"]`);
+const elementOf = ({ element }: Path, { cid }: PathLabel) => element.querySelector(`[data-cid="${CSS.escape(cid)}"]`);
 
 /** A handle may lie over it. */
-function labelAt(path: Path, { clientX, clientY }: MouseEvent): Label | undefined {
+function labelAt(path: Path, { clientX, clientY }: MouseEvent): PathLabel | undefined {
   const beneath = document.elementsFromPoint(clientX, clientY);
   return path.labelCollectionJSON.findLast((label) => beneath.includes(elementOf(path, label) as Element));
 }
@@ -123,6 +123,6 @@ function freePercent({ labelCollectionJSON: labels }: Path): number {
 }
 
 /** Other versions follow a label by this record. */
-function tell({ cid, onPage }: Path, label: Label): void {
+function tell({ cid, onPage }: Path, label: PathLabel): void {
   if (onPage) qz_main.rtc?.changeSync({ type: 'updateConnectorLabel', cid, lcid: label.cid, labelObj: JSON.stringify(label) }, onPage);
 }

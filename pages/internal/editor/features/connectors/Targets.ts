@@ -4,8 +4,8 @@ import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
 import {
-  type Attachment,
   attachTo,
+  type ConnectorAttachment,
   endOf,
   joinableBox,
   seenFrom,
@@ -29,7 +29,7 @@ export class Targets {
   constructor(
     private readonly editor: EditorController,
     private readonly page: QZ_Page,
-    private readonly fixed: Attachment,
+    private readonly fixed: ConnectorAttachment,
   ) {
     const from = endOf(fixed, page)?.box;
     const own = shapeOf(fixed, page);
@@ -46,7 +46,7 @@ export class Targets {
   }
 
   /** Near a side it is that place; deeper within a shape, the middle of the side that faces the fixed end. */
-  at(pointer: ScreenPoint): Attachment {
+  at(pointer: ScreenPoint): ConnectorAttachment {
     const { canvas, SCALE } = this.editor;
     const point = canvas.toPage(pointer, SCALE);
     const near = reach / SCALE;

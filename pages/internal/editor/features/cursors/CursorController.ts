@@ -8,14 +8,14 @@ import { chipOperations } from './chip.ts';
 import type { Pointing } from './feature.ts';
 import { sendingOperations } from './sending.ts';
 import { pilotMark, showingOperations } from './showing.ts';
-import { viewOperations } from './views.ts';
+import { sharedViewOperations } from './views.ts';
 
 /** `qz_main.cursorController`. Each topic is one file beside this. */
 export class CursorController extends withOperations(
   CursorState,
   sendingOperations,
   showingOperations,
-  viewOperations,
+  sharedViewOperations,
   chipOperations,
   chatOperations,
 ) {

@@ -2,8 +2,8 @@ import { isWatching } from '#editor/window/presenting.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addPageLayer } from '../../canvas/view/page-layer.ts';
-import type { Chip } from './chip.ts';
-import type { View } from './views.ts';
+import type { PersonNotice } from './chip.ts';
+import type { SharedView } from './views.ts';
 
 /** A co-editor's pointer; its place is in page units. */
 export interface RemoteCursor {
@@ -43,9 +43,9 @@ export class CursorState {
 
   pendingLocate: { readonly reqid: string; readonly timer: number } | null = null;
   readonly locateTimeout = 4000;
-  summonBackView: View | undefined;
+  summonBackView: SharedView | undefined;
 
-  shownChip: Chip | null = null;
+  shownChip: PersonNotice | null = null;
   chipTimer = 0;
   chipArmedAt = 0;
 

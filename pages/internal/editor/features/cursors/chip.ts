@@ -4,7 +4,7 @@ import { toolButton } from '#common/widgets/controls.ts';
 import type { CursorController } from './CursorController.ts';
 
 /** A notice that names a person and offers one action, or two. */
-export interface Chip {
+export interface PersonNotice {
   readonly image?: string;
   readonly name?: string;
   /** Whose picture it is, when the text does not begin with the name. */
@@ -25,7 +25,7 @@ const chipTime = 8000;
 const leastTime = 1500;
 
 export const chipOperations = {
-  showChip(chip: Chip): void {
+  showChip(chip: PersonNotice): void {
     this.hideChip();
     this.shownChip = chip;
     if (chip.isSticky) return;

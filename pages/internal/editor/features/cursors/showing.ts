@@ -1,7 +1,7 @@
 import { html, render } from 'lit';
 import { icon } from '#common/icons.ts';
 import { peerColor } from '#common/widgets/avatar.ts';
-import { onPage } from '../../canvas/view/page-layer.ts';
+import { pageTranslation } from '../../canvas/view/page-layer.ts';
 import type { CursorController } from './CursorController.ts';
 import type { RemoteCursor } from './CursorState.ts';
 
@@ -24,7 +24,7 @@ export const showingOperations = {
     if (!this.displayCursors) return undefined;
     const cursor = this.remoteCursors.get(sessionID) ?? this.addCursor(sessionID, sender || sessionID, name, clientid);
     Object.assign(cursor, { left, top, clientid, gone: false });
-    cursor.element.style.translate = onPage(left, top);
+    cursor.element.style.translate = pageTranslation(left, top);
     cursor.element.hidden = inFrame;
     qz_main.minimapController?.cursorMoved(sessionID);
     if (!isChatting(cursor)) this.armIdleHide(sessionID, cursor);

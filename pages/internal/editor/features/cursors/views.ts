@@ -7,7 +7,7 @@ import type { CursorController } from './CursorController.ts';
 import type { Sender } from './showing.ts';
 
 /** The viewport of a window: the point in its middle, in page units, and its zoom. That of a board names no page. */
-export interface View {
+export interface SharedView {
   readonly pageId?: string;
   readonly cx: number;
   readonly cy: number;
@@ -15,13 +15,13 @@ export interface View {
 }
 
 type Match = Change<'locateCursor'>['to'];
-type Summon = View & { readonly name: string; readonly profileImage?: string };
+type Summon = SharedView & { readonly name: string; readonly profileImage?: string };
 
 const ringTime = 1200;
 
 /** Going to where somebody else is, and being called there. */
-export const viewOperations = {
-  currentView(): View | undefined {
+export const sharedViewOperations = {
+  currentView(): SharedView | undefined {
     const { editor } = this;
     if (editor.EDITCOMPMODE) return undefined;
     // Focus mode is this window's alone: others are shown the view behind it.
@@ -30,7 +30,7 @@ export const viewOperations = {
   },
 
   /** False when the window stays where it is. */
-  async goToView(view: View | undefined): Promise<boolean> {
+  async goToView(view: SharedView | undefined): Promise<boolean> {
     const { editor } = this;
     if (!view || !Number.isFinite(view.cx) || !Number.isFinite(view.cy) || !(view.s > 0)) return false;
     if (editor.EDITCOMPMODE) {
@@ -90,7 +90,7 @@ export const viewOperations = {
     if (to !== qz_main.rtc?.sessionID || reqid !== this.pendingLocate?.reqid) return;
     clearTimeout(this.pendingLocate.timer);
     this.pendingLocate = null;
-    if (!(await this.goToView(view as View)) || left === undefined || top === undefined) return;
+    if (!(await this.goToView(view as SharedView)) || left === undefined || top === undefined) return;
     const { classList } = this.showCursor({ ...reply, ...from, left, top })?.element ?? {};
     classList?.add('qzUsersCursorFound');
     setTimeout(() => classList?.remove('qzUsersCursorFound'), ringTime);

@@ -10,7 +10,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { toOps, toTree } from '../../powerups/writing/rich-text/ops.ts';
 import { addActivity } from '../record-activity.ts';
-import { type DocumentText, type Op, readDocument, textOf, writeDocument } from './stored-form.ts';
+import { type DocumentText, decompressedText, type Op, readRichText, writeDocument } from './stored-form.ts';
 
 const quietTime = 1000;
 const retryTime = 5000;
@@ -79,7 +79,7 @@ export class ProjectDocument {
 
   private async take(record?: Partial<DocumentRecord> | null): Promise<void> {
     const { id: projectid, company: clientid } = this.editor.projectObj ?? {};
-    const { pdoc, ops } = readDocument(await textOf(record ?? {}));
+    const { pdoc, ops } = readRichText(await decompressedText(record ?? {}));
     const theirs = toOps(this.text.schema.nodeFromJSON(toTree(ops)).toJSON());
     const fresh = { id: guidGenerator(), projectid, clientid, creator: QZ_UserSession.getUser().username, createDate: new Date() };
     this.show(this.isUnsaved ? mergeOps(this.stored.ops, toOps(this.text.getJSON()), theirs) : theirs);

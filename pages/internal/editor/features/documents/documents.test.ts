@@ -7,13 +7,13 @@ import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { mergeOps } from '#common/utils/merge-ops.ts';
 import { FileController } from '#subjects/files/FileController.ts';
 import { FileStore } from '#subjects/files/FileStore.ts';
-import { formats } from '../../powerups/writing/rich-text/formats.ts';
+import { richTextFormats } from '../../powerups/writing/rich-text/formats.ts';
 import { toOps, toTree } from '../../powerups/writing/rich-text/ops.ts';
 import type { ProjectStore } from '../../store/ProjectStore.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { DocsController } from './DocsController.ts';
-import { compress, type Op, readDocument, textOf, writeDocument } from './stored-form.ts';
+import { compress, decompressedText, type Op, readRichText, writeDocument } from './stored-form.ts';
 
 vi.mock('#common/shell.ts', async (original) => ({
   ...(await original<object>()),
@@ -21,7 +21,7 @@ vi.mock('#common/shell.ts', async (original) => ({
 }));
 
 const line = (insert: string, attributes: Op['attributes']): Op[] => [{ insert }, { insert: '\n', attributes }];
-const throughEditor = (ops: Op[]) => toOps(getSchema(formats).nodeFromJSON(toTree(ops)).toJSON());
+const throughEditor = (ops: Op[]) => toOps(getSchema(richTextFormats).nodeFromJSON(toTree(ops)).toJSON());
 
 async function openDocs(store?: Partial<ProjectStore>) {
   const { editor } = await openTestEditor({ first: '' }, undefined, undefined, store);
@@ -83,7 +83,7 @@ test('a burst of typing is saved once, compressed; what a co-editor saved before
   await expect.poll(() => docs.document.isUnsaved).toBe(false);
   const saves = calls.filter(([name]) => name === 'saveDocs').map((call) => call[3] as { version: number; compressedData: string });
   expect(saves).toMatchObject([{ version: 1, data: '' }, { version: 2 }]);
-  expect(readDocument(await textOf(saves[1] ?? {})).ops).toEqual([{ insert: 'Ünï Start\nmiddle\ntheirs\n' }]);
+  expect(readRichText(await decompressedText(saves[1] ?? {})).ops).toEqual([{ insert: 'Ünï Start\nmiddle\ntheirs\n' }]);
 });
 
 test('a template that comes to nothing leaves the preview of the one that shows by then', async () => {
@@ -133,7 +133,7 @@ test('in a file it is written uncompressed, then the file is saved, and the serv
   docs.text.commands.insertContent('Local');
   await docs.document.flush();
   const [name, text = ''] = vi.mocked(shell.writeProjectText).mock.lastCall ?? [];
-  expect([name, readDocument(JSON.parse(text).data).ops]).toEqual(['docs/main.json', [{ insert: 'Local\n' }]]);
+  expect([name, readRichText(JSON.parse(text).data).ops]).toEqual(['docs/main.json', [{ insert: 'Local\n' }]]);
   expect([saveProject.mock.calls.length, calls]).toEqual([1, []]);
 });
 

@@ -2,5 +2,5 @@ import { type DocumentText, type Op, withOps } from '#contract/powerups/rich-tex
 
 export const writeDocument = (pdoc: DocumentText, ops: readonly Op[], html: string): string => JSON.stringify(withOps(pdoc, ops, html));
 
-export { compress, textOf } from '#common/utils/compressed.ts';
-export { type DocumentText, type Op, readDocument } from '#contract/powerups/rich-text.ts';
+export { compress, decompressedText } from '#common/utils/compressed.ts';
+export { type DocumentText, type Op, readRichText } from '#contract/powerups/rich-text.ts';

@@ -2,7 +2,7 @@ import { offersAI } from '#common/utils/ai.ts';
 import { isTextField, targetOf } from '#common/utils/focus.ts';
 import { PAINT_TAG } from '#contract/paint-object.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { aiTools } from '../../generating/ai-tools.ts';
+import { loadAITools } from '../../generating/load-ai-tools.ts';
 import type { Feature } from '../Feature.ts';
 
 const open = (editor: EditorController) => async () => (await import('./drawing-dialog.ts')).openDrawingDialog(editor);
@@ -25,7 +25,7 @@ function followPastes(editor: EditorController): void {
     if (!text.startsWith(PAINT_TAG) || !editor.hasKeys || isTextField(targetOf(event))) return;
     // The canvas would make a table of it.
     event.stopPropagation();
-    void aiTools(editor).then((tools) => tools.pasteWireframeScreen(text.slice(PAINT_TAG.length)), reportError);
+    void loadAITools(editor).then((tools) => tools.pasteWireframeScreen(text.slice(PAINT_TAG.length)), reportError);
   };
   addEventListener('paste', paste, { capture: true, signal: editor.lifetime });
 }

@@ -9,17 +9,17 @@ import { downloadingOperations } from './downloading.ts';
 import { ExportState, type Screen } from './ExportState.ts';
 import { type ExportType, formats } from './formats/formats.ts';
 import { jobOperations } from './jobs.ts';
-import { listingOperations } from './listing.ts';
+import { exportListingOperations } from './listing.ts';
 import { screenBody, screenFooter } from './screens.ts';
-import { selectionOperations } from './selection.ts';
+import { selectionExportOperations } from './selection.ts';
 
 /** The export menu, and the dialog in which pages are chosen, drawn and downloaded. */
 export class ExportController extends withOperations(
   ExportState,
   downloadingOperations,
   jobOperations,
-  listingOperations,
-  selectionOperations,
+  exportListingOperations,
+  selectionExportOperations,
 ) {
   /** Tells the user when not. */
   mayExport(): boolean {

@@ -1,8 +1,8 @@
 import { QZ_FeedbackManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import type { Area, DrawnSheet, Sheet, SheetNote } from '#contract/main/sheets.ts';
+import type { DrawnSheet, PageArea, Sheet, SheetNote } from '#contract/main/sheets.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { drawPDF, drawPicture } from '../../canvas/sheets/draw-sheet.ts';
+import { drawPDF, drawSheetPicture } from '../../canvas/sheets/draw-sheet.ts';
 import { pageSheet } from '../../canvas/sheets/sheets.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { Paper } from './formats/pdf.ts';
@@ -21,7 +21,7 @@ export interface JobOptions {
 
 export interface DrawnPage extends DrawnSheet {
   readonly page: QZ_Page;
-  readonly area: Area;
+  readonly area: PageArea;
 }
 
 /** An export of some pages, as the writer of a format gets it. */
@@ -46,7 +46,7 @@ export class Job {
       const [whole, notes] = await Promise.all([pageSheet(editor, page), options.hasNotes ? this.notesOf(page) : []]);
       const { area } = whole;
       const sheet: Sheet = { ...whole, notes, hidesCallouts: options.hidesCallouts ?? false };
-      const file = await (type === 'pdf' ? drawPDF(editor, sheet, signal) : drawPicture(editor, sheet, options.scale, signal));
+      const file = await (type === 'pdf' ? drawPDF(editor, sheet, signal) : drawSheetPicture(editor, sheet, options.scale, signal));
       return { ...file, page, area };
     };
     const drawn: DrawnPage[] = [];

@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { shell } from '#common/shell.ts';
-import { Stage } from '../../canvas/sheets/Stage.ts';
+import { SheetStage } from '../../canvas/sheets/SheetStage.ts';
 import { pageSheet } from '../../canvas/sheets/sheets.ts';
 import { QZ_BulletList_html } from '../../components/labels/QZ_BulletList_html.ts';
 import { fakeService } from '../../testing/fake-service.ts';
@@ -107,7 +107,7 @@ test('the items of a list have their own hotspots, and what is hidden has none',
   const values = { text: 'One\nTwo', linkArray: { 1: 'onclick:--:page:--:b' }, pageSetLink: true, x: 500, y: 500 };
   for (const HIDE of [false, true])
     pageOf('a').addComponent(Object.assign(new QZ_BulletList_html(), values, { eid: `e${HIDE}`, cid: `c${HIDE}`, HIDE }));
-  const { hotspots } = await new Stage(editor, await pageSheet(editor, pageOf('a'))).show(document.body);
+  const { hotspots } = await new SheetStage(editor, await pageSheet(editor, pageOf('a'))).show(document.body);
   expect(hotspots).toMatchObject([{ action: { pageid: 'b' }, box: { y: expect.toSatisfy((y) => y > 50 && y < 100) } }]);
 });
 
@@ -175,14 +175,14 @@ test('a link ends where its section cuts it off', async () => {
   const box = `<component type="QZ_Rectangle2" eid="r" cid="r" x="240" y="100" w="100" h="50">${link}</component>`;
   const { editor } = await open([entry('a')]);
   const layers = [`<component type="Page"><children>${section}${box}</children></component>`];
-  const stage = new Stage(editor, { layers, area: { x: 0, y: 0, width: 400, height: 400 } });
+  const stage = new SheetStage(editor, { layers, area: { x: 0, y: 0, width: 400, height: 400 } });
   expect((await stage.show(document.body)).hotspots).toMatchObject([{ box: { x: 240, width: 60, height: 50 } }]);
   stage.remove();
 });
 
 test('a selection has neither the names of frames nor the light ink of a dark board', async () => {
   const { editor } = await open([entry('a')]);
-  const look = (more: object) => new Stage(editor, { layers: [], ...more }).element.className;
+  const look = (more: object) => new SheetStage(editor, { layers: [], ...more }).element.className;
   expect([look({}), look({ isBoard: true, isDarkBoard: true })]).toEqual(['sheet', 'sheet is-board has-dark-board']);
 });
 

@@ -12,7 +12,7 @@ import type { ExportResult, Screen } from './ExportState.ts';
 import { type ExportType, formats } from './formats/formats.ts';
 import { Job, type JobOptions } from './Job.ts';
 import { getHotspotCount } from './links.ts';
-import { exportKey, serviceResult } from './service-results.ts';
+import { newExportKey, serviceResult } from './service-results.ts';
 
 const waiting: Screen = { name: 'load', text: 'Preparing the export' };
 const yesOrNo = (isOn: boolean) => (isOn ? 'yes' : 'no');
@@ -87,7 +87,7 @@ export const jobOperations = {
     if (pages.length !== ids.length || pages.length === 0 || !editor.projectObj || !this.mayExport()) return undefined;
     const options = { scale: 2, hidesCallouts: true, paper: { size: 'A4', orientation: 'portrait' } } as const;
     const file = await formats.pdf.write(new Job(editor, title, pages, options, editor.lifetime, () => {}));
-    const key = exportKey('pdf');
+    const key = newExportKey('pdf');
     await uploadFile('fileexport', { project: editor.projectObj.id, key }, new File([file], 'pages.pdf', { type: 'application/pdf' }));
     return key;
   },
@@ -150,7 +150,7 @@ export const jobOperations = {
     const { editor } = this;
     await qz_main.docsController?.document.flush();
     await editor.saveFirst();
-    const key = exportKey(extension);
+    const key = newExportKey(extension);
     return serviceResult(await ask(key, `File_${guidGenerator()}`), key);
   },
 

@@ -6,10 +6,10 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { DrawnPage } from './Job.ts';
 
 /** A web address, or a page of the export by its place in it, and there a point from its corner. */
-export type Target = { readonly url: string } | ({ readonly index: number } & Point);
+export type ExportLinkTarget = { readonly url: string } | ({ readonly index: number } & Point);
 
 /** The hotspots of a page that lead somewhere: to the web, or to what is exported with it. */
-export function linksOf(editor: EditorController, from: DrawnPage, all: readonly DrawnPage[]): (Hotspot & { target: Target })[] {
+export function linksOf(editor: EditorController, from: DrawnPage, all: readonly DrawnPage[]): (Hotspot & { target: ExportLinkTarget })[] {
   const isInside = ({ box }: Hotspot) =>
     box.x < from.area.width && box.y < from.area.height && box.x + box.width > 0 && box.y + box.height > 0;
   return from.hotspots.filter(isInside).flatMap((hotspot) => {
@@ -22,7 +22,7 @@ export function linksOf(editor: EditorController, from: DrawnPage, all: readonly
 export const getHotspotCount = (editor: EditorController, pages: readonly DrawnPage[]): number =>
   pages.flatMap((drawn) => linksOf(editor, drawn, pages)).length;
 
-function targetOf(editor: EditorController, { action }: Hotspot, from: DrawnPage, all: readonly DrawnPage[]): Target | undefined {
+function targetOf(editor: EditorController, { action }: Hotspot, from: DrawnPage, all: readonly DrawnPage[]): ExportLinkTarget | undefined {
   if (action.type === 'weblink') return webTarget(String(action.weburl ?? '').trim());
   if (action.type === 'pagelink') {
     const index = all.findIndex(({ page }) => page.eid === action.pageid);
@@ -37,7 +37,7 @@ function targetOf(editor: EditorController, { action }: Hotspot, from: DrawnPage
 }
 
 /** The file goes to others: no link in it runs a script or opens one of their files. */
-function webTarget(given: string): Target | undefined {
+function webTarget(given: string): ExportLinkTarget | undefined {
   const address = URL.parse(/^[a-z][a-z+-]*:(?!\d)/i.test(given) ? given : `https://${given}`);
   return address && ['http:', 'https:', 'mailto:'].includes(address.protocol) ? { url: address.href } : undefined;
 }

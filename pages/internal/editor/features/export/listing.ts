@@ -13,7 +13,7 @@ const most = 80;
 const tooMany = (most: number) => void alert(`Not more than ${most} pages can be exported at a time due to Server resources.`);
 
 /** The pages that are to be exported. */
-export const listingOperations = {
+export const exportListingOperations = {
   /** Pages may have been renamed or deleted since the last time. A document is offered with all pages, and pictures with the open one. */
   startListing(): void {
     const { page } = this.editor;

@@ -4,21 +4,21 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { alert } from '#common/widgets/questions.ts';
-import { drawPDF, drawPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
+import { drawPDF, drawSheetPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
 import { itemsSheet } from '../../canvas/sheets/sheets.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
 import type { ExportController } from './ExportController.ts';
 import { tellMissing } from './missing.ts';
-import { exportKey, serviceResult } from './service-results.ts';
+import { newExportKey, serviceResult } from './service-results.ts';
 
 type Callback = (address: string) => void;
 
 const nothingSelected = 'No components selected. Select components to export.';
 
 /** The selected components as one picture. */
-export const selectionOperations = {
+export const selectionExportOperations = {
   /** What makes files of its own offers these. */
   exportSelection(): void {
     const own = this.ownDialog;
@@ -81,7 +81,7 @@ export const selectionOperations = {
     if (typeof picture === 'string') return picture;
     const { store } = this.editor;
     if (qz_main.PUBLIC || !store?.keepExport) return URL.createObjectURL(picture);
-    const key = exportKey('png');
+    const key = newExportKey('png');
     return serviceResult(await store.keepExport(new File([picture], 'selection.png'), key), key).source;
   },
 
@@ -104,13 +104,13 @@ export const selectionOperations = {
     if (!page || !projectObj || given.length === 0) throw new Error(nothingSelected);
     const items = editor.withContents(given);
     if (!editor.store?.drawsPages) {
-      const drawn = await drawPicture(editor, itemsSheet(items, page), scale, dialog);
+      const drawn = await drawSheetPicture(editor, itemsSheet(items, page), scale, dialog);
       if (dialog && !dialog.aborted) tellMissing([{ ...drawn, page }]);
       return pictureFile(drawn);
     }
     const library = writeLibrary(items, page);
     const [user, id] = [QZ_UserSession.getUser(), guidGenerator()];
     const answer = await QZ_PackManager.exportComponentAsImage(user, library, id, projectObj, page.eid, `${scale}x`, false, false);
-    return serviceResult(answer, exportKey('png', id)).source;
+    return serviceResult(answer, newExportKey('png', id)).source;
   },
 } satisfies ThisType<ExportController>;

@@ -3,7 +3,7 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import type { ExportResult } from './ExportState.ts';
 
 /** A new key for an exported file: nobody can tell it from that of a page or a project. */
-export const exportKey = (extension: string, id = guidGenerator()): string =>
+export const newExportKey = (extension: string, id = guidGenerator()): string =>
   `app/lattico/fileexport/${extension === 'pdf' ? 'Export_' : ''}${id}.${extension}`;
 
 /** The result that a job of the service has left under its key. Throws when the job says that it has failed. */

@@ -8,7 +8,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { settingsOfPreset } from '../../model/page-presets.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 import { steps } from './steps.ts';
 
 const offered = ['phone', 'tablet', 'laptop', 'desktop', 'sizeless'].flatMap((id) => pagePresetArray.filter(({ value }) => value === id));
@@ -38,7 +38,7 @@ export class FirstSteps implements Follower {
     this.editor.redraw();
   }
 
-  get followed(): readonly Drawn[] {
+  get followed(): readonly Redrawable[] {
     const { view, loadedPages } = this.editor;
     return [...(view ? [view] : []), ...loadedPages, ...this.components];
   }

@@ -25,13 +25,13 @@ import { filesOf } from '../../store/ProjectFiles.ts';
 import { type FontTab, readFontXML, writeFontXML } from './collection.ts';
 import { FontPanel, openFontMenu } from './FontPanel.ts';
 
-export type Font = Required<FontChoice>;
+export type ChosenFont = Required<FontChoice>;
 
 /** The fonts of a project: those in use, those that were uploaded, and the directory of web fonts. */
 export class FontController {
   currentFontType: FontTab = 'BuiltIn';
   /** By their `fontType`, in the order of their first use. */
-  private readonly usedFonts = new Map<string, Font>([[defaultFont, { fontType: defaultFont, isGoogleFontUsed: false }]]);
+  private readonly usedFonts = new Map<string, ChosenFont>([[defaultFont, { fontType: defaultFont, isGoogleFontUsed: false }]]);
   /** By the name of their file, which is their family too. */
   readonly customFonts = new Map<string, QZ_CustomFont>();
   /** Missing until it is fetched. */
@@ -49,7 +49,7 @@ export class FontController {
   }
 
   /** Without those that are gone. */
-  get used(): Font[] {
+  get used(): ChosenFont[] {
     return [...this.usedFonts.values()].filter(isKnownFont);
   }
 
@@ -80,7 +80,7 @@ export class FontController {
   }
 
   /** One undo step. */
-  applyFont({ fontType, isGoogleFontUsed }: Font, targets: readonly QZ_Component[]): void {
+  applyFont({ fontType, isGoogleFontUsed }: ChosenFont, targets: readonly QZ_Component[]): void {
     const written = targets.filter((target) => 'fontType' in target);
     this.editor.stopEditingText();
     QZ_ChangeManager.edit(written, (component) => {

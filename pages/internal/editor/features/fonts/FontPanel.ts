@@ -11,14 +11,14 @@ import { closePopover, openPopover } from '#common/widgets/popover.ts';
 import { busyLine, skeleton } from '#common/widgets/progress.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { tabs } from '#common/widgets/tabs.ts';
-import { look } from '../../components/base/properties.ts';
+import { inlineStyle } from '../../components/base/properties.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type FontTab, fontTabs } from './collection.ts';
-import type { Font, FontController } from './FontController.ts';
+import type { ChosenFont, FontController } from './FontController.ts';
 
 const explorer: string = import.meta.env.VITE_FONT_EXPLORER_URL ?? 'https://fonts.google.com/';
 
-const local = (fontType: string): Font => ({ fontType, isGoogleFontUsed: false });
+const local = (fontType: string): ChosenFont => ({ fontType, isGoogleFontUsed: false });
 
 /** The fonts in use, the built-in and uploaded ones, and those of the web, each in its own face. It lives while it is open. */
 export class FontPanel {
@@ -28,7 +28,7 @@ export class FontPanel {
     ariaLabel: 'Fonts',
   });
   private anchor: HTMLElement | undefined;
-  private list: LongList<Font> | undefined;
+  private list: LongList<ChosenFont> | undefined;
   private search = '';
   private directoryProblem = '';
   private uploading = '';
@@ -37,7 +37,7 @@ export class FontPanel {
   constructor(
     private readonly fonts: FontController,
     private readonly current: string | undefined,
-    private readonly take: (font: Font) => void,
+    private readonly take: (font: ChosenFont) => void,
   ) {}
 
   open(anchor: HTMLElement, tab?: FontTab): void {
@@ -73,7 +73,7 @@ export class FontPanel {
     list.items = shown ?? [];
   }
 
-  private listed(tab: FontTab): Font[] | undefined {
+  private listed(tab: FontTab): ChosenFont[] | undefined {
     const { used, customFonts, directory } = this.fonts;
     if (tab === 'Google') return directory?.map(({ family }) => ({ fontType: family, isGoogleFontUsed: true }));
     return tab === 'Used' ? used : [...listedFonts, ...customFonts.keys()].map(local);
@@ -94,27 +94,27 @@ export class FontPanel {
       .then(() => this.renderNow());
   }
 
-  private note(shown: readonly Font[] | undefined): unknown {
+  private note(shown: readonly ChosenFont[] | undefined): unknown {
     if (shown) return html`<p class="qz-quiet">No font has this name.</p>`;
     if (!this.directoryProblem) return skeleton();
     return html`<p class="qz-quiet">${this.directoryProblem}</p><button class="qz-btn" @click=${() => this.showTab('Google')}>Try again</button>`;
   }
 
   /** A family loads when its row comes into view. */
-  private row(font: Font): TemplateResult {
+  private row(font: ChosenFont): TemplateResult {
     const family = fontFamilyOf(font);
     void whenSheetReady(family);
     const canDelete = !font.isGoogleFontUsed && this.fonts.customFonts.has(family);
     const remove = () => this.fonts.deleteCustomFontHandler(family);
     return html`<div class="fonts-row">
       <button class="qz-row" aria-current=${font.fontType === this.current ? 'page' : nothing} @click=${() => this.choose(font)}>
-        <span class="qz-clip" style=${look({ fontFamily: `${quotedFamily(family)}, sans-serif` })}>${family}</span>
+        <span class="qz-clip" style=${inlineStyle({ fontFamily: `${quotedFamily(family)}, sans-serif` })}>${family}</span>
       </button>
       ${canDelete ? html`<button class="qz-tool" aria-label="Delete ${family}" @click=${remove}>${icon('trash')}</button>` : nothing}
     </div>`;
   }
 
-  private choose(font: Font): void {
+  private choose(font: ChosenFont): void {
     if (this.anchor) closePopover(this.anchor);
     this.take(font);
   }
@@ -145,7 +145,7 @@ export class FontPanel {
 
 /** The two fonts that wireframes mostly have, then the others in use. */
 export function openFontMenu(fonts: FontController, anchor: HTMLElement, targets: readonly QZ_Component[]): void {
-  const entry = (font: Font, label = fontFamilyOf(font)) => {
+  const entry = (font: ChosenFont, label = fontFamilyOf(font)) => {
     void whenSheetReady(fontFamilyOf(font));
     const checked = targets.every((target) => (target as FontChoice).fontType === font.fontType);
     return { label, font: fontFamilyOf(font), checked, run: () => fonts.applyFont(font, targets) };

@@ -3,7 +3,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { attributesOf, parseMarkup } from '../../model/saved/markup.ts';
 import { gridSections, openGridDialog } from './grid-dialog.ts';
-import { type Grid, gridOf, type QZ_960Grid, type QZ_MeshGrid, readGrid, writeGrid } from './grids.ts';
+import { type Grid, type QZ_960Grid, type QZ_MeshGrid, readGrid, readPageGrid, writeGrid } from './grids.ts';
 
 export type SnapType = 'snapgrid' | 'snapcomponents' | 'snapoff';
 
@@ -97,12 +97,12 @@ export class GridController {
   }
 
   saveMesh(keepOpen: boolean, values: Partial<QZ_MeshGrid> = {}): void {
-    this.saveGrid(gridOf({ ...values, type: 'mesh' }), keepOpen);
+    this.saveGrid(readPageGrid({ ...values, type: 'mesh' }), keepOpen);
   }
 
   /** @public */
   save960(keepOpen: boolean, values: Partial<QZ_960Grid> = {}): void {
-    this.saveGrid(gridOf({ ...values, type: '960' }), keepOpen);
+    this.saveGrid(readPageGrid({ ...values, type: '960' }), keepOpen);
   }
 
   /** Shows this grid or none, saves it and sends it to co-editors. */

@@ -4,7 +4,7 @@ import { checkBox, choice, colorBox, dropDown, numberBox, type Property, panelSe
 import { isOpen } from '../../components/base/sections.ts';
 import { openSettings, settingsGroup } from '../../window/settings-dialog.ts';
 import type { GridController } from './GridController.ts';
-import { type Grid, gridOf } from './grids.ts';
+import { type Grid, readPageGrid } from './grids.ts';
 
 const gridTypes = { none: 'None', mesh: 'Mesh', columns: 'Columns' };
 const meshTypes = { line: 'Lines', dotted: 'Dots' };
@@ -35,7 +35,7 @@ function gridRows(grids: GridController, redraw: () => void): unknown[] {
   const change = (changes: object) => {
     const values = { ...lastValues.get(grids), ...grids.editor.grid, ...changes };
     lastValues.set(grids, values);
-    grids.saveGrid(gridOf(values));
+    grids.saveGrid(readPageGrid(values));
     redraw();
   };
   const type = {

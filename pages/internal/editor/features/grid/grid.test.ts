@@ -3,7 +3,7 @@ import { readProjectXML } from '../../model/saved/project-xml.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { grid } from './feature.ts';
 import type { GridController } from './GridController.ts';
-import { gridOf } from './grids.ts';
+import { readPageGrid } from './grids.ts';
 
 async function open(sections: string, role: 'Owner' | 'Reviewer' = 'Owner') {
   const { editor } = await openTestEditor(
@@ -38,7 +38,7 @@ test.each([
   { given: { type: '960', columnSize: 'x' }, grid: { columnSize: 60, gutterSize: 20 } },
   { given: { type: '960', guttersize: '0', position: 'over' }, grid: { gutterSize: 0, position: 'over' } },
 ])('$given is $grid', ({ given, grid }) => {
-  expect(gridOf(given)).toMatchObject(grid);
+  expect(readPageGrid(given)).toMatchObject(grid);
 });
 
 test.each([true, false])('a grid is saved with the project, and viewers see it: %s', async (showInViewer) => {

@@ -44,7 +44,7 @@ export class QZ_960Grid extends PageGrid {
 export type Grid = QZ_MeshGrid | QZ_960Grid;
 
 /** A grid of these values, which may be texts. What is missing or makes no sense keeps its default. */
-export function gridOf(given: Readonly<Record<string, unknown>>): Grid | null {
+export function readPageGrid(given: Readonly<Record<string, unknown>>): Grid | null {
   const read = (name: string) => String(given[name] ?? given[name.toLowerCase()] ?? '');
   const length = (name: string, least = 1) =>
     read(name) !== '' && Number(read(name)) >= least ? Math.min(Number(read(name)), 30_000) : null;
@@ -70,5 +70,5 @@ export const writeGrid = (grid: Grid | null): string => (grid ? `<grid${writeAtt
 
 export function readGrid(xml: string): Grid | null {
   const element = parseMarkup(xml).firstElementChild;
-  return element && gridOf(attributesOf(element));
+  return element && readPageGrid(attributesOf(element));
 }

@@ -1,20 +1,20 @@
 import './images.css';
 import { withOperations } from '#common/with-operations.ts';
 import { LibraryState } from './LibraryState.ts';
-import { listingOperations } from './listing.ts';
+import { imageListingOperations } from './listing.ts';
 import { mediaOperations } from './media.ts';
-import { placingOperations } from './placing.ts';
+import { imagePlacingOperations } from './placing.ts';
 import { uploadingOperations } from './uploading.ts';
-import { viewOperations } from './view.ts';
+import { imageViewOperations } from './view.ts';
 
 /** The pictures and other files of the open project. `pick()` asks the user for one, `addFiles()` stores some. */
 export class ImageController extends withOperations(
   LibraryState,
-  listingOperations,
+  imageListingOperations,
   uploadingOperations,
-  placingOperations,
+  imagePlacingOperations,
   mediaOperations,
-  viewOperations,
+  imageViewOperations,
 ) {}
 
 declare global {

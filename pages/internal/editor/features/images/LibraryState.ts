@@ -2,7 +2,7 @@ import type { FileKind } from '#common/media/media-file.ts';
 import { type PictureFile, pictureTypes } from '#common/media/picture-file.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import type { Placing } from '../../canvas/input/start-placing.ts';
+import type { PlacingGesture } from '../../canvas/input/start-placing.ts';
 import { filesOf, type ProjectFiles } from '../../store/ProjectFiles.ts';
 import type { QZ_ImageEditor } from './editor/QZ_ImageEditor.ts';
 import type { SourceNames } from './sources.ts';
@@ -39,7 +39,7 @@ export class LibraryState {
   /** How far up and left of the pointer a dropped file has its corner, in page units. */
   readonly dropOffset: number = 0;
   /** The picture that is being dragged out of the library. */
-  dragged: Placing | null = null;
+  dragged: PlacingGesture | null = null;
   /** What the open dialog asks for. */
   wanted: readonly FileKind[] | undefined;
 

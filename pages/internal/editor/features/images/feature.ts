@@ -39,7 +39,7 @@ export const imagesWithoutPanel = (controller: Lazy<'imageController'>): Feature
 });
 
 /** The project's image library. */
-export const images: Feature = {
+export const imageLibrary: Feature = {
   ...imagesWithoutPanel(pictures),
   panel: {
     id: 'qzNavImagesBtn',

@@ -1,6 +1,6 @@
 import '#styles/index.css';
 import { expect, test } from 'vitest';
-import { refusalOf } from '#common/media/media-file.ts';
+import { mediaRefusal } from '#common/media/media-file.ts';
 import { getImagePointScale, readPictureFile } from '#common/media/picture-file.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Image } from '#common/records/QZ_Image.ts';
@@ -9,7 +9,7 @@ import type { ProjectFiles } from '../../store/ProjectFiles.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { pulled } from './editor/crop-selection.ts';
 import { contextOf, Sketcher } from './editor/Sketcher.ts';
-import { images } from './feature.ts';
+import { imageLibrary } from './feature.ts';
 import { ImageController } from './ImageController.ts';
 import inkscapeCard from './samples/inkscape-card.svg?url';
 
@@ -23,7 +23,7 @@ const png = async (name: string, width = 40) => new File([await painted(width, 2
 const entry = (id: string) => Object.assign(new QZ_Image(), { id, name: `${id}.png`, width: 400, height: 200, type: 'image' });
 
 async function openLibrary(own: Partial<ProjectFiles> = {}) {
-  const hand = await canvasAtHand(images);
+  const hand = await canvasAtHand(imageLibrary);
   QZ_UserSession.getUser = () => ({ username: 'ada@example.com' }) as never;
   const nothing = async () => {};
   const files = { list: async () => [], add: nothing, rename: nothing, delete: nothing, ...own };
@@ -65,7 +65,7 @@ test.each([
   ['image/jpeg', 51_201_024, true, false],
   ['image/bmp', 1, true, true],
 ])('%s of %i bytes, local %s: refused %s', (type, size, isLocal, isRefused) => {
-  expect(refusalOf({ name: 'file', type, size }, isLocal) !== undefined).toBe(isRefused);
+  expect(mediaRefusal({ name: 'file', type, size }, isLocal) !== undefined).toBe(isRefused);
 });
 
 test('of a mixed drop the good pictures land in a row, and each other file gets its sentence', async () => {
@@ -138,7 +138,7 @@ test('a picked picture covers the empty box, and the list follows co-editors', a
   await picking;
   expect([box.imageID, box.width, box.crop]).toEqual(['logo', 100, '0,100,0,25']);
 
-  const hear = (cmd: string, message = {}) => images.receivers?.[cmd]?.(message as never, '');
+  const hear = (cmd: string, message = {}) => imageLibrary.receivers?.[cmd]?.(message as never, '');
   stored.unshift(entry('photo'));
   hear('addImage');
   await expect.poll(names).toEqual(['photo.png', 'logo.png']);

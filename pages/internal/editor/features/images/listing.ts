@@ -6,7 +6,7 @@ import type { ImageController } from './ImageController.ts';
 import { isImage } from './placing.ts';
 
 /** The list of the library, and what changes it. */
-export const listingOperations = {
+export const imageListingOperations = {
   /** Fetches the list unless that has been done. */
   async listImages(): Promise<void> {
     if (this.listed) return;

@@ -9,7 +9,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ImageController } from './ImageController.ts';
 
-export interface StoredFile {
+export interface StoredMedia {
   readonly id: string;
   readonly name: string;
   /** In bytes; the library does not keep it. */
@@ -25,13 +25,13 @@ export const mediaOperations = {
   getFileURL: pictureAddress,
 
   /** Lets the user choose one file, and stores it. */
-  async chooseAndStore(kind: FileKind, accept?: string): Promise<Required<StoredFile> | undefined> {
+  async chooseAndStore(kind: FileKind, accept?: string): Promise<Required<StoredMedia> | undefined> {
     const [stored] = await this.chooseFiles([kind], { multiple: false, ...(accept && { accept }) });
     return stored && { id: stored.image.id, name: stored.image.name, size: stored.file.size };
   },
 
   /** The file that the user chooses next becomes that of the component. */
-  async replaceImageForComponent(component: QZ_Component & { setFile?(file: Required<StoredFile>): void }, kind: FileKind): Promise<void> {
+  async replaceImageForComponent(component: QZ_Component & { setFile?(file: Required<StoredMedia>): void }, kind: FileKind): Promise<void> {
     const file = await this.chooseAndStore(kind);
     if (!file || !isPresent(component) || component.onPage !== this.editor.editManager.page) return;
     QZ_ChangeManager.edit([component], () =>
@@ -52,7 +52,7 @@ export const mediaOperations = {
 
   /** With its corner at a point of the open page. */
   async addUploadedMediaComponent(
-    file: StoredFile & Pick<QZ_Image, 'type' | 'width' | 'height'>,
+    file: StoredMedia & Pick<QZ_Image, 'type' | 'width' | 'height'>,
     { x, y }: Point,
   ): Promise<QZ_Component | null> {
     const { editor } = this;
@@ -77,7 +77,7 @@ function boxFor({ width, height }: Pick<QZ_Image, 'width' | 'height'>): object {
   return { esize: { width: Math.round(width * scale), height: Math.round(height * scale) } };
 }
 
-function valuesOf(kind: string, { id: fileID, name: fileName, size: fileSize }: StoredFile): object {
+function valuesOf(kind: string, { id: fileID, name: fileName, size: fileSize }: StoredMedia): object {
   const source = mediaOf(kind)?.sourceProperty;
   return source ? { fileID, [source]: 'upload' } : { fileID, fileName, ...(fileSize && { fileSize }) };
 }

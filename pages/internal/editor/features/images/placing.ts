@@ -23,7 +23,7 @@ const gap = 20;
 const unseen = Object.assign(new Image(), { src: 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7' });
 
 /** Pictures of the library come to the page. */
-export const placingOperations = {
+export const imagePlacingOperations = {
   /** Pasted pictures come around the pointer, as pasted words do, or where there is room. */
   async pasteFiles(files: readonly File[]): Promise<number> {
     const { currentMousePosition, placeAtPointer } = this.editor;

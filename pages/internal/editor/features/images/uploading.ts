@@ -1,4 +1,4 @@
-import { acceptOf, endingOf, type FileKind, kindOf, readMediaFile, refusalOf } from '#common/media/media-file.ts';
+import { acceptOf, endingOf, type FileKind, fileKindOf, mediaRefusal, readMediaFile } from '#common/media/media-file.ts';
 import { readPictureFile } from '#common/media/picture-file.ts';
 import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
@@ -40,7 +40,7 @@ export const uploadingOperations = {
   /** Tells the user when it is not. */
   isValidImageFile(file: File | undefined, kinds?: readonly FileKind[]): boolean {
     if (!file || !this.mayUpload()) return false;
-    const refusal = refusalOf(file, !this.hasLimits, kinds ?? this.shownKinds, this.pictureTypes);
+    const refusal = mediaRefusal(file, !this.hasLimits, kinds ?? this.shownKinds, this.pictureTypes);
     if (refusal) void alert(refusal, { detail: file.name });
     return !refusal;
   },
@@ -87,7 +87,7 @@ export const uploadingOperations = {
     const { convertToWebM } = await import('./convert-video.ts');
     const video = await convertToWebM(file, upload.cancel.signal, (share) => this.showShare(upload, share)).catch(() => file);
     Object.assign(upload, { isConverting: false, share: 0 });
-    return refusalOf(video, false, ['video']) ? file : video;
+    return mediaRefusal(video, false, ['video']) ? file : video;
   },
 
   showShare(upload: Upload, share: number): void {
@@ -112,7 +112,7 @@ export const uploadingOperations = {
 
   /** For many pictures that come with something else, whose progress and failures the caller tells: it rejects. */
   async storeBeside(file: File): Promise<Stored> {
-    const refusal = refusalOf(file, !this.hasLimits, this.kinds, this.pictureTypes);
+    const refusal = mediaRefusal(file, !this.hasLimits, this.kinds, this.pictureTypes);
     if (refusal) throw new Error(refusal);
     this.storedBeside++;
     try {
@@ -123,7 +123,7 @@ export const uploadingOperations = {
   },
 
   async keep(file: File, name: string, signal: AbortSignal, showShare: (share: number) => void = () => {}): Promise<Stored> {
-    const type = kindOf(file);
+    const type = fileKindOf(file);
     const picture = await (type === 'image' ? readPictureFile(file) : readMediaFile(file));
     const { id: projectid, company: clientid } = this.editor.projectObj ?? {};
     const image = Object.assign(new QZ_Image(), {

@@ -19,7 +19,7 @@ import { isPicture } from './placing.ts';
 const panelId = 'qzNavImagesBtn';
 
 /** The library as a side panel and as a dialog. */
-export const viewOperations = {
+export const imageViewOperations = {
   /** Asks the user for a picture or another kind of file, of the library or a new one. Nothing when they give up. */
   async pick(title = 'Choose a picture', kind: FileKind = 'image', ...others: FileKind[]): Promise<QZ_Image | undefined> {
     this.search = '';

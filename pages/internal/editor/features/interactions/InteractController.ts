@@ -3,19 +3,19 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { hasItems } from '../../components/base/items.ts';
-import { getCompText, nameOf } from '../../components/base/layers.ts';
+import { getCompText, layerName } from '../../components/base/layers.ts';
 import {
   type Action,
+  type ActionSource,
   type ActionType,
   actionsOf,
+  actionTarget,
   type Effect,
   type EffectType,
   type EventId,
   effectsOf,
-  type Source,
   setActions,
   targetFields,
-  targetOf,
 } from '../../model/interactions.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -24,12 +24,12 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { actionlisting, effectlisting } from './catalogues.ts';
 import { chooseTarget } from './choose-target.ts';
 import { itemListing, targetListing } from './item-listing.ts';
-import { type Link, openPageLinkDialog } from './link-dialog.ts';
+import { type LinkChoice, openPageLinkDialog } from './link-dialog.ts';
 import { eventListing } from './listing.ts';
 import { pageLink } from './page-link.ts';
 
 /** The actions of one event. */
-export interface Slot extends Source {
+export interface EventActions extends ActionSource {
   readonly event: EventId;
 }
 
@@ -54,7 +54,7 @@ export class InteractController {
   }
 
   /** A click leads to this page, in the place of another one; with nothing, to none. */
-  leadTo(source: Source, pageid?: string): void {
+  leadTo(source: ActionSource, pageid?: string): void {
     this.saveInteract({ ...source, event: 'qz_event_mouseclick' }, (actions) => {
       const at = actions.findIndex(({ type }) => type === 'pagelink');
       if (!pageid) return actions.filter((_, index) => index !== at);
@@ -74,52 +74,52 @@ export class InteractController {
       const component = editor.getComponentByLid(action.compid ?? '');
       return verb + (component ? getCompText(component) : 'Not Found');
     }
-    const target = targetOf(action, editor.loadedPages);
-    const replacement = targetOf(action, editor.loadedPages, 'replace');
-    return target ? verb + nameOf(target) + (replacement ? ` with ${nameOf(replacement)}` : '') : undefined;
+    const target = actionTarget(action, editor.loadedPages);
+    const replacement = actionTarget(action, editor.loadedPages, 'replace');
+    return target ? verb + layerName(target) + (replacement ? ` with ${layerName(replacement)}` : '') : undefined;
   }
 
   /** What this action lets appear, though it is never out of view. */
   inViewTooSoon(action: Action): Owner | undefined {
     if (action.type !== 'showcomp' && action.type !== 'replacecomp') return undefined;
-    const target = targetOf(action, this.editor.loadedPages, action.type === 'showcomp' ? 'target' : 'replace');
+    const target = actionTarget(action, this.editor.loadedPages, action.type === 'showcomp' ? 'target' : 'replace');
     const isInView = target && (isGroup(target) ? !target.manager.isHidden(target.GROUPID) : target.isShown);
     return isInView ? target : undefined;
   }
 
-  async addAction(slot: Slot, type: ActionType): Promise<void> {
+  async addAction(slot: EventActions, type: ActionType): Promise<void> {
     const aim = await this.askTarget({ type });
     if (aim && aim !== 'remove') this.saveInteract(slot, (actions) => [...actions, { id: guidGenerator(), ...aim }]);
   }
 
   /** Another target; the id and the effects stay. */
-  async editAction(slot: Slot, action: Action): Promise<void> {
+  async editAction(slot: EventActions, action: Action): Promise<void> {
     const aim = await this.askTarget(action);
     if (aim === 'remove') this.deleteAction(slot, action);
     else if (aim) this.changeAction(slot, action, ({ id, effects }) => ({ id, ...aim, ...(effects && { effects }) }));
   }
 
-  deleteAction(slot: Slot, { id }: Action): void {
+  deleteAction(slot: EventActions, { id }: Action): void {
     this.saveInteract(slot, (actions) => actions.filter((action) => action.id !== id));
   }
 
-  async addEffect(slot: Slot, action: Action, type: EffectType): Promise<void> {
+  async addEffect(slot: EventActions, action: Action, type: EffectType): Promise<void> {
     if (effectsOf(action).some((effect) => effect.type === type)) return alert('Effect already added');
     const effect = { id: guidGenerator(), type, delay: 0, duration: 200, ...effectlisting[type].own };
     this.changeEffects(slot, action, (effects) => [...effects, effect]);
   }
 
-  editEffect(slot: Slot, action: Action, { id }: Effect, values: Partial<Effect>): void {
+  editEffect(slot: EventActions, action: Action, { id }: Effect, values: Partial<Effect>): void {
     this.changeEffects(slot, action, (effects) => effects.map((effect) => (effect.id === id ? { ...effect, ...values } : effect)));
   }
 
-  async deleteEffect(slot: Slot, action: Action, { id }: Effect): Promise<void> {
+  async deleteEffect(slot: EventActions, action: Action, { id }: Effect): Promise<void> {
     if (!(await confirm('Delete this effect item?', { action: 'Delete', danger: true }))) return;
     this.changeEffects(slot, action, (effects) => effects.filter((effect) => effect.id !== id));
   }
 
   /** Asks where an item of a list leads. */
-  async linkItem(list: List, index: number, present: Link | undefined): Promise<void> {
+  async linkItem(list: List, index: number, present: LinkChoice | undefined): Promise<void> {
     const link = await openPageLinkDialog(this.editor, present ?? { type: 'pagelink' }, 'internalmultilink');
     if (link) this.setItemLink(list, index, link === 'remove' ? '' : this.linkText(link));
   }
@@ -146,16 +146,16 @@ export class InteractController {
   }
 
   /** `next` gets the list as it is now: a co-editor may have added to it meanwhile. */
-  private saveInteract(slot: Slot, next: (actions: Action[]) => Action[]): void {
+  private saveInteract(slot: EventActions, next: (actions: Action[]) => Action[]): void {
     const isAvailable = (action: Action) => !actionlisting[action.type]?.haseffects || this.displayName(action) !== undefined;
     this.change(slot.owner, () => setActions(slot, slot.event, next(actionsOf(slot, slot.event)), isAvailable));
   }
 
-  private changeAction(slot: Slot, { id }: Action, next: (action: Action) => Action): void {
+  private changeAction(slot: EventActions, { id }: Action, next: (action: Action) => Action): void {
     this.saveInteract(slot, (actions) => actions.map((action) => (action.id === id ? next(action) : action)));
   }
 
-  private changeEffects(slot: Slot, action: Action, next: (effects: Effect[]) => Effect[]): void {
+  private changeEffects(slot: EventActions, action: Action, next: (effects: Effect[]) => Effect[]): void {
     this.changeAction(slot, action, (present) => ({ ...present, effects: next(effectsOf(present)) }));
   }
 
@@ -163,15 +163,15 @@ export class InteractController {
     const { editor } = this;
     const { type } = present;
     if (!actionlisting[type].haseffects) return openPageLinkDialog(editor, present, 'internallink');
-    const now = (role: 'target' | 'replace') => targetOf({ id: '', ...present }, editor.loadedPages, role);
+    const now = (role: 'target' | 'replace') => actionTarget({ id: '', ...present }, editor.loadedPages, role);
     const target = await chooseTarget(editor, actionlisting[type].name, now('target'));
     if (!target) return undefined;
     if (type !== 'replacecomp') return { type, ...targetFields(target), effects: [] };
-    const replacement = await chooseTarget(editor, `Replace ${nameOf(target)} with`, now('replace'));
+    const replacement = await chooseTarget(editor, `Replace ${layerName(target)} with`, now('replace'));
     return replacement && { type, ...targetFields(target), ...targetFields(replacement, 'replace'), effects: [] };
   }
 
-  linkText({ type, pageid, weburl, compid = '' }: Link): string {
+  linkText({ type, pageid, weburl, compid = '' }: LinkChoice): string {
     if (type === 'pagelink') return `onclick:--:page:--:${pageid}`;
     if (type === 'weblink') return `onclick:--:web:--:${weburl}`;
     const component = this.editor.getComponentByLid(compid);

@@ -7,7 +7,7 @@ import { linkBoxes } from '../../components/base/link-sources.ts';
 import { linksItems } from '../../components/base/played.ts';
 import { hasInteractions } from '../../model/interactions.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 
 /** Marks each link of the page with a small sign while somebody edits. The links of what is selected show in the panel instead. */
 export class LinkMarks implements Follower {
@@ -22,7 +22,7 @@ export class LinkMarks implements Follower {
     this.renderNow();
   }
 
-  get followed(): readonly Drawn[] {
+  get followed(): readonly Redrawable[] {
     const { view, loadedPages } = this.editor;
     return [...(view ? [view] : []), ...loadedPages, ...this.components.filter((each) => this.marked.has(each) || isLinked(each))];
   }

@@ -13,18 +13,18 @@ import { TreeChoice } from '../../window/TreeChoice.ts';
 import { pickButton } from './choose-target.ts';
 
 /** The target of a link: a page, an address or a component. */
-export type Link = Pick<Action, 'type' | 'pageid' | 'weburl' | 'compid'>;
+export type LinkChoice = Pick<Action, 'type' | 'pageid' | 'weburl' | 'compid'>;
 
 const linkTypes = { pagelink: 'Page', weblink: 'Web address', complink: 'Component' };
 type LinkType = keyof typeof linkTypes;
-type Answer = Link | 'remove' | 'pick';
+type Answer = LinkChoice | 'remove' | 'pick';
 
 /** Asks where a link leads, beginning at the type and the target that it has. The tab that is open gives the type. */
 export async function openPageLinkDialog(
   editor: EditorController,
-  present: Link,
+  present: LinkChoice,
   pickKind: 'internallink' | 'internalmultilink',
-): Promise<Link | 'remove' | undefined> {
+): Promise<LinkChoice | 'remove' | undefined> {
   const target = editor.getComponentByLid(present.compid ?? '');
   const pages = new TreeChoice('Pages', QZ_PagePool.getMap(), present.pageid);
   const components = new TreeChoice('Components', withoutGroups(editor.loadedPages.flatMap(layersOf)), target ? layerId(target) : '');
@@ -86,7 +86,7 @@ export async function openPageLinkDialog(
 }
 
 /** A component without a link id takes its `cid` for one, so that co-editors find it without being told. */
-function linkTo(target: Owner): Link | undefined {
+function linkTo(target: Owner): LinkChoice | undefined {
   if (isGroup(target)) return undefined;
   target.lid ||= target.cid;
   return { type: 'complink', compid: target.lid };

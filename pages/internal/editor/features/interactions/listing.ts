@@ -5,21 +5,21 @@ import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { row } from '../../components/base/rows.ts';
 import {
   type Action,
+  type ActionSource,
   type ActionType,
   actionsOf,
   type Effect,
   type EffectType,
   effectsOf,
   eventIds,
-  type Source,
 } from '../../model/interactions.ts';
 import { actionlisting, effectlisting, eventlisting } from './catalogues.ts';
-import type { InteractController, Slot } from './InteractController.ts';
+import type { EventActions, InteractController } from './InteractController.ts';
 
 const directions = { left: 'Left', right: 'Right', top: 'Top', bottom: 'Bottom' };
 
 /** The three events, each with its actions and their effects. */
-export function eventListing(interact: InteractController, source: Source): TemplateResult[] {
+export function eventListing(interact: InteractController, source: ActionSource): TemplateResult[] {
   return eventIds.map((event) => {
     const slot = { ...source, event };
     const menu = Object.entries(actionlisting).map(([type, { name, icon }]): MenuItem => {
@@ -43,7 +43,7 @@ function menuButton(label: string, name: IconName, items: MenuItem[]): TemplateR
 /** The name of an event opens its menu too. */
 const pressButtonBeside = ({ currentTarget }: Event) => ((currentTarget as Element).nextElementSibling as HTMLElement).click();
 
-function actionRow(interact: InteractController, slot: Slot, action: Action): unknown {
+function actionRow(interact: InteractController, slot: EventActions, action: Action): unknown {
   const name = interact.displayName(action);
   if (name === undefined) return nothing;
   const entry = actionlisting[action.type];
@@ -73,7 +73,7 @@ function hideOffer(interact: InteractController, action: Action): unknown {
   </div>`;
 }
 
-function effectRow(interact: InteractController, slot: Slot, action: Action, effect: Effect): TemplateResult {
+function effectRow(interact: InteractController, slot: EventActions, action: Action, effect: Effect): TemplateResult {
   const { name = effect.type } = effectlisting[effect.type] ?? {};
   const isOpen = interact.selectedEffect === effect.id;
   const toggle = () => {

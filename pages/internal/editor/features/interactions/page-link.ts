@@ -3,8 +3,8 @@ import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { hasItems, type Items, itemsOf } from '../../components/base/items.ts';
-import { getRefactoredText, nameOf } from '../../components/base/layers.ts';
-import { actionsOf, createMigrateAction, type Source } from '../../model/interactions.ts';
+import { getRefactoredText, layerName } from '../../components/base/layers.ts';
+import { type ActionSource, actionsOf, createMigrateAction } from '../../model/interactions.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -37,10 +37,10 @@ export function pageLink(interact: InteractController, owner: Owner): unknown {
 }
 
 /** Of a table, the cell or column that is selected in it. */
-const sourceOf = (owner: Owner): Source => ({ owner, item: isGroup(owner) ? undefined : owner.selectedTarget?.item });
+const sourceOf = (owner: Owner): ActionSource => ({ owner, item: isGroup(owner) ? undefined : owner.selectedTarget?.item });
 
 /** Undefined where a click leads to no page, and null where that page is gone. */
-function pageOf(source: Source): QZ_Page | null | undefined {
+function pageOf(source: ActionSource): QZ_Page | null | undefined {
   const link = actionsOf(source, 'qz_event_mouseclick').find(({ type }) => type === 'pagelink');
   return link && QZ_PagePool.getPage(link.pageid ?? '');
 }
@@ -52,11 +52,11 @@ const pageOfItem = (list: List, index: number): QZ_Page | null | undefined => {
 
 const linkedPages = (list: List) => itemsOf(list).flatMap(({ index }) => pageOfItem(list, index) ?? []);
 
-function pageItems(interact: InteractController, source: Source): MenuItem[] {
+function pageItems(interact: InteractController, source: ActionSource): MenuItem[] {
   const present = pageOf(source);
   const choose = (page?: QZ_Page) => interact.leadTo(source, page?.eid);
   return [
-    ...pageChoice(interact, present, choose, nameOf(source.owner)),
+    ...pageChoice(interact, present, choose, layerName(source.owner)),
     'line',
     {
       label: 'Web address…',

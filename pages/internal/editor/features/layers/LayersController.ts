@@ -9,10 +9,10 @@ import { Tree } from '#common/widgets/lists/tree.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { askText } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { getCompText, kindTitleOf, type Layer, layerId, layersOf, nameOf } from '../../components/base/layers.ts';
+import { getCompText, kindTitleOf, type Layer, layerId, layerName, layersOf } from '../../components/base/layers.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 import { moveLayers } from './move-layers.ts';
 
 /** While something on the page keeps changing, as in a drag, the tree waits so long for it to rest. In milliseconds. */
@@ -32,7 +32,7 @@ export class LayersController implements Follower {
     onMove: (layers, parent) => this.move(layers, parent),
   });
   /** The page and its components, while the panel shows. */
-  followed: readonly Drawn[] = [];
+  followed: readonly Redrawable[] = [];
   private search = '';
   private isFolded = false;
   private timer = 0;
@@ -109,8 +109,8 @@ export class LayersController implements Follower {
   async rename(owner: Owner): Promise<void> {
     if (!this.canEdit) return;
     const title = isGroup(owner) ? 'Edit Group Name' : `Edit Comp Name: ${kindTitleOf(owner)}`;
-    const name = await askText(title, { label: 'Name', value: nameOf(owner), action: 'Rename' });
-    if (!name || name === nameOf(owner) || !isPresent(owner) || !this.canEdit) return;
+    const name = await askText(title, { label: 'Name', value: layerName(owner), action: 'Rename' });
+    if (!name || name === layerName(owner) || !isPresent(owner) || !this.canEdit) return;
     QZ_ChangeManager.edit([owner], () => Object.assign(owner, isGroup(owner) ? { groupname: name } : { compname: name }));
     this.listLayers();
   }

@@ -4,7 +4,7 @@ import { Lazy } from '../Lazy.ts';
 const controller = new Lazy('layersController', async () => (await import('./LayersController.ts')).LayersController);
 
 /** The components and groups of the open page, topmost first. */
-export const layers: Feature = {
+export const layersPanel: Feature = {
   controller,
   panel: {
     id: 'qzNavLayersBtn',

@@ -5,7 +5,7 @@ import { getCompText, type Layer, layersOf } from '../../components/base/layers.
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
-import { layers } from './feature.ts';
+import { layersPanel } from './feature.ts';
 
 let canvas: Awaited<ReturnType<typeof canvasAtHand>>;
 let shapes: Record<string, QZ_Component>;
@@ -15,7 +15,7 @@ const outline = (items = layersOf(canvas.page)): string =>
 
 beforeEach(async () => {
   await screen.viewport(1280, 800);
-  canvas = await canvasAtHand(layers);
+  canvas = await canvasAtHand(layersPanel);
   shapes = {};
   canvas.page.groupManager.ensureGroup('g');
   for (const text of 'abcd') shapes[text] = await canvas.add('QZ_Rectangle2', { text, GROUPID: 'bc'.includes(text) ? 'g' : '' } as never);

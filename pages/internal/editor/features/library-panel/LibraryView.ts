@@ -9,7 +9,7 @@ import { focusByArrow } from '#common/widgets/lists/arrow-keys.ts';
 import { TileGrid, type TileGroup } from '#common/widgets/lists/TileGrid.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
-import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 import { choosePack, packPicture, packSign } from './choose-pack.ts';
 import { openFrameList } from './frame-list.ts';
 import { drawnPicture, followMotion } from './motion.ts';
@@ -18,7 +18,7 @@ import type { QZ_FramePaletteController } from './QZ_FramePaletteController.ts';
 import { templatesTabId } from './templates-tab.ts';
 
 /** Draws the library panel. */
-export class LibraryView implements Drawn {
+export class LibraryView implements Redrawable {
   readonly element = Object.assign(document.createElement('aside'), {
     id: 'qzFramePalettePanel',
     className: 'qz-float library-panel',

@@ -20,8 +20,8 @@ import type {
 } from '../../components/library/LibraryProvider.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { renderSoon } from '../../model/render-queue.ts';
-import { Browser, type Shop } from './Browser.ts';
 import { carryItem } from './carry-item.ts';
+import { LibraryBrowser, type Shop } from './LibraryBrowser.ts';
 import { LibraryView } from './LibraryView.ts';
 import { uncover } from './place-panel.ts';
 import { ensureProvider } from './providers.ts';
@@ -40,7 +40,7 @@ export class QZ_FramePaletteController implements Shop {
   palette: PaletteConfig | undefined;
   /** The frame whose provider is on its way. */
   awaited: PaletteConfig | undefined;
-  readonly browser = new Browser(this);
+  readonly browser = new LibraryBrowser(this);
   private readonly view: LibraryView;
   /** The category of templates that showed last, by the name of the provider. */
   private readonly templatePacks = new Map<string, string>();

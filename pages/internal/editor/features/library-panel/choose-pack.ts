@@ -4,10 +4,10 @@ import { icon } from '#common/icons.ts';
 import { searchField } from '#common/widgets/controls.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import type { LibraryPack } from '../../components/library/LibraryProvider.ts';
-import type { Browser } from './Browser.ts';
+import type { LibraryBrowser } from './LibraryBrowser.ts';
 
 /** Offers the packs of the tab, which can be searched at once. Who then does not go elsewhere goes on with the search of the panel. */
-export function choosePack(anchor: HTMLElement, browser: Browser, focusSearch: () => void): void {
+export function choosePack(anchor: HTMLElement, browser: LibraryBrowser, focusSearch: () => void): void {
   const element = popoverElement('Packs', 'library-packs');
   const row = (pack: LibraryPack) => {
     const { id, name } = pack;

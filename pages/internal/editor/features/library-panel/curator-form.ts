@@ -5,7 +5,7 @@ import { dropDown, textField } from '#common/widgets/controls.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { CuratorCategory, StaffFields, TemplateFrame, TemplateReference, TemplateStatus } from '#contract/frame-templates.ts';
 import { slugOf } from '#contract/slug.ts';
-import { fieldOf, openForm } from '#subjects/store/form.ts';
+import { formProperty, openForm } from '#subjects/store/form.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { ownMedia, shotOf, staffCall } from '../../canvas/project/frame-templates/curating.ts';
 import type { TemplatedFrame } from '../../canvas/project/frame-templates/FrameTemplates.ts';
@@ -111,12 +111,12 @@ export async function openCuratorForm(
     fields(redraw) {
       redrawForm = redraw;
       const list = { ...Object.fromEntries(categories.map(({ id, name }) => [id, name])), [newEntry]: 'New category…' };
-      return html`${textField('Name', fieldOf(values, 'name'), { maxLength: 120 })}
-        <div class="qz-label">Category${dropDown<string>('Category', fieldOf(values, 'category', moveTo(redraw)), list)}</div>
-        ${values.category === newEntry ? textField('New category', fieldOf(values, 'newCategory'), { maxLength: 80 }) : nothing}
-        <div class="qz-label">Group${dropDown<string>('Group', fieldOf(values, 'group', redraw), groups())}</div>
-        ${values.group === newEntry ? textField('New group', fieldOf(values, 'newGroup'), { maxLength: 80 }) : nothing}
-        ${textField('Tags', fieldOf(values, 'tags'), { maxLength: 400 })}`;
+      return html`${textField('Name', formProperty(values, 'name'), { maxLength: 120 })}
+        <div class="qz-label">Category${dropDown<string>('Category', formProperty(values, 'category', moveTo(redraw)), list)}</div>
+        ${values.category === newEntry ? textField('New category', formProperty(values, 'newCategory'), { maxLength: 80 }) : nothing}
+        <div class="qz-label">Group${dropDown<string>('Group', formProperty(values, 'group', redraw), groups())}</div>
+        ${values.group === newEntry ? textField('New group', formProperty(values, 'newGroup'), { maxLength: 80 }) : nothing}
+        ${textField('Tags', formProperty(values, 'tags'), { maxLength: 400 })}`;
     },
     tools: () =>
       status

@@ -12,8 +12,8 @@ import { fakeService } from '../../testing/fake-service.ts';
 import { openPowerUp, storedPowerUp } from '../../testing/open-power-up.ts';
 import { icons } from '../artwork/feature.ts';
 import { palette } from '../palette/feature.ts';
-import { Browser } from './Browser.ts';
 import { libraryPanel } from './feature.ts';
+import { LibraryBrowser } from './LibraryBrowser.ts';
 import { drawnPicture, followMotion } from './motion.ts';
 import { recordUse, usedItems, withUsed } from './usage.ts';
 
@@ -39,7 +39,7 @@ function openBrowser() {
     packChosen: vi.fn(),
     redraw: () => {},
   };
-  const browser = new Browser(shop);
+  const browser = new LibraryBrowser(shop);
   const answer = async (index: number, page: LibraryPage | Error) => {
     asked[index]?.answer(page);
     await new Promise((resolve) => setTimeout(resolve));

@@ -12,7 +12,7 @@ import type {
   LibraryPage,
   LibraryRequest,
   LibraryTab,
-  TemplateFrame,
+  TemplatedFrameKind,
 } from '../../components/library/LibraryProvider.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
@@ -70,7 +70,7 @@ function buildTab(categories: readonly TemplateCategory[], savedPack?: string, f
 
 /** A search goes through all categories. */
 export async function listTemplates(
-  frame: TemplateFrame,
+  frame: TemplatedFrameKind,
   size: TemplateSize | null | undefined,
   { pack, query, next }: LibraryRequest,
 ): Promise<LibraryPage> {

@@ -51,7 +51,7 @@ export const meetings: Feature = {
   joined(editor) {
     qz_main.rtc?.videchatSync('ismeetingexist');
     qz_main.rtc?.videchatSync('livemeetings');
-    if (!qz_main.pushController) void import('./notifications.ts').then(({ startPush }) => startPush(editor));
+    if (!qz_main.pushController) void import('./notifications.ts').then(({ startEditorPush: startPush }) => startPush(editor));
   },
   viewChanged: () => qz_main.videoChatController?.follow.followPage(),
 };

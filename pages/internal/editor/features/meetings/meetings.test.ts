@@ -9,7 +9,7 @@ import { type ConnectOptions, MeetingClient } from './client/MeetingClient.ts';
 import { qualityOf } from './client/wording.ts';
 import { meetings } from './feature.ts';
 import { ClipRecorder } from './share/ClipRecorder.ts';
-import { regionOf } from './share/clipping.ts';
+import { draggedRegion } from './share/clipping.ts';
 import { VideoChatController } from './VideoChatController.ts';
 import type { MeetingWidget } from './widget/MeetingWidget.ts';
 import { Arrivals, QualityWatch, watchSpeech } from './widget/watching.ts';
@@ -207,7 +207,7 @@ test.each([
   ],
   [{ x: 100, y: 0, width: 200, height: 37 }, undefined],
 ])('a drag over %j clips %j', (drag, region) => {
-  expect(regionOf(drag, { videoWidth: 1920, videoHeight: 1080, clientWidth: 960, clientHeight: 600 })).toEqual(region);
+  expect(draggedRegion(drag, { videoWidth: 1920, videoHeight: 1080, clientWidth: 960, clientHeight: 600 })).toEqual(region);
 });
 
 test.each(['long', 'large'])('a clip that grows too %s is ended and kept', async (limit) => {

@@ -3,7 +3,7 @@ import { PushController } from '#subjects/notices/push/PushController.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 /** Starts the push controller, which tells the worker what this window shows, and acts on clicks on its notifications. */
-export function startPush(editor: EditorController): void {
+export function startEditorPush(editor: EditorController): void {
   if (editor.lifetime.aborted) return;
   qz_main.pushController ??= new PushController({
     lifetime: editor.lifetime,

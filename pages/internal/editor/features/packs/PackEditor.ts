@@ -13,7 +13,7 @@ import { skeleton } from '#common/widgets/progress.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { tabs } from '#common/widgets/tabs.ts';
 import type { PackFilter, SavedComponentRecord } from '#contract/records/SavedComponentRecord.ts';
-import { fieldOf } from '#subjects/store/form.ts';
+import { formProperty } from '#subjects/store/form.ts';
 import { OrderedRows } from './OrderedRows.ts';
 import type { PackController } from './PackController.ts';
 
@@ -72,7 +72,7 @@ export class PackEditor {
         const content = html`<div class="pack-editor">${this.content()}</div>`;
         return tabs(
           'Pack',
-          fieldOf(this as PackEditor, 'tab', this.redraw),
+          formProperty(this as PackEditor, 'tab', this.redraw),
           { components: 'Components', categories: 'Categories' },
           content,
         );
@@ -131,7 +131,7 @@ export class PackEditor {
     );
     const remove = () => packs.deleteComponentHandler(components.ticked).then(() => this.load());
     return [
-      searchField('Search components', fieldOf(this, 'search', this.redraw)),
+      searchField('Search components', formProperty(this, 'search', this.redraw)),
       components.draw(row, { isShown: ({ l }) => l.toLowerCase().includes(this.search.trim().toLowerCase()) }),
       components.actions(filters.rows.length > 0 ? assign : nothing, toolButton('Delete', 'trash', remove)),
     ];

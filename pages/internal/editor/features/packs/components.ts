@@ -2,7 +2,7 @@ import { QZ_PackManager } from '#common/managers.ts';
 import { textField } from '#common/widgets/controls.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { fieldOf, listField, openForm } from '#subjects/store/form.ts';
+import { formProperty, listField, openForm } from '#subjects/store/form.ts';
 import { PictureChoice } from '#subjects/store/pictures.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import type { PackController } from './PackController.ts';
@@ -35,8 +35,8 @@ export const componentOperations = {
       fields(redraw) {
         picture ??= new PictureChoice('Picture', thumbnail, redraw);
         return [
-          textField('Name', fieldOf(values, 'l'), { maxLength: 200 }),
-          listField('Category', fieldOf(values, 'filter', redraw), filter ? 'Remove Category' : 'Select Category', filters),
+          textField('Name', formProperty(values, 'l'), { maxLength: 200 }),
+          listField('Category', formProperty(values, 'filter', redraw), filter ? 'Remove Category' : 'Select Category', filters),
           picture.draw({ standIn }),
         ];
       },

@@ -5,7 +5,7 @@ import { searchField, toolButton } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { packIcon } from '../../window/pack-icon.ts';
 import type { PackController } from './PackController.ts';
-import type { Category } from './PackState.ts';
+import type { Category } from './PackListState.ts';
 
 /** The menu with every category that the palette can show, and the ways to more. */
 export async function listPacks(packs: PackController): Promise<void> {

@@ -3,7 +3,7 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { packIcon } from '../../window/pack-icon.ts';
 import { OrderedRows } from './OrderedRows.ts';
 import type { PackController } from './PackController.ts';
-import type { Category } from './PackState.ts';
+import type { Category } from './PackListState.ts';
 
 /** The order of the packs in a merged pack. */
 export async function organisePacks(packs: PackController, { id, name }: Category): Promise<void> {

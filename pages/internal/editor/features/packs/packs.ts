@@ -4,12 +4,12 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { checkBox, switchBox, textField } from '#common/widgets/controls.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
-import { fieldOf, listField, openForm } from '#subjects/store/form.ts';
+import { formProperty, listField, openForm } from '#subjects/store/form.ts';
 import { listPacks } from './list-packs.ts';
 import { organisePacks } from './organise-packs.ts';
 import type { PackController } from './PackController.ts';
 import { PackEditor } from './PackEditor.ts';
-import type { Category } from './PackState.ts';
+import type { Category } from './PackListState.ts';
 
 export const noName = 'Pack name cannot be empty';
 
@@ -44,7 +44,7 @@ export const packOperations = {
     await openForm({
       title: 'New pack',
       action: 'Create',
-      fields: () => html`${textField('Name', fieldOf(values, 'name'), { maxLength: 200 })}
+      fields: () => html`${textField('Name', formProperty(values, 'name'), { maxLength: 200 })}
         <p class="qz-quiet">What you save into a pack is there for your team in all its projects.</p>`,
       refusal: () => !values.name.trim() && noName,
       run: () => this.createPack(values.name),
@@ -66,9 +66,9 @@ export const packOperations = {
       title: 'Edit pack',
       action: 'Save',
       fields: (redraw) => [
-        textField('Name', fieldOf(values, 'name'), { maxLength: 200 }),
-        switchBox('Include the common components', fieldOf(values, 'includeCommon', redraw)),
-        skills ? listField('Linked skill', fieldOf(values, 'linkedSkillId', redraw), '(None)', skills) : nothing,
+        textField('Name', formProperty(values, 'name'), { maxLength: 200 }),
+        switchBox('Include the common components', formProperty(values, 'includeCommon', redraw)),
+        skills ? listField('Linked skill', formProperty(values, 'linkedSkillId', redraw), '(None)', skills) : nothing,
       ],
       refusal: () => !values.name.trim() && noName,
       run: () => QZ_PackManager.updatePack(this.user, values).then(() => this.announce(id)),
@@ -105,7 +105,7 @@ export const packOperations = {
     await openForm({
       title: pack ? `Packs of ${pack.name}` : 'New merged pack',
       action: 'Merge',
-      fields: () => html`${pack ? nothing : textField('Name', fieldOf(values, 'name'), { maxLength: 200 })}
+      fields: () => html`${pack ? nothing : textField('Name', formProperty(values, 'name'), { maxLength: 200 })}
         <p class="qz-quiet">A merged pack lists the components of several packs at once.</p>
         <div class="pack-choices">${offered.map(tick)}</div>`,
       refusal: () => (values.name.trim() ? ticked.size === 0 && 'Select the packs to merge' : noName),

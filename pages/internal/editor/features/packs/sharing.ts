@@ -4,11 +4,11 @@ import { problemText } from '#common/problems.ts';
 import { switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { packModes, suitsBoards } from '#contract/store.ts';
-import { fieldOf, openForm, typeField } from '#subjects/store/form.ts';
+import { formProperty, openForm, typeField } from '#subjects/store/form.ts';
 import { PictureChoice } from '#subjects/store/pictures.ts';
 import { attempt } from '#subjects/workspaces/attempt.ts';
 import type { PackController } from './PackController.ts';
-import type { Category } from './PackState.ts';
+import type { Category } from './PackListState.ts';
 import { noName } from './packs.ts';
 
 /** Components leave their project: symbols as a pack of the team, a pack into the store. */
@@ -23,7 +23,7 @@ export const sharingOperations = {
     const isCloned = await openForm({
       title: 'Clone to a team pack',
       action: 'Clone',
-      fields: () => html`${textField('Name', fieldOf(values, 'name'), { maxLength: 200 })}
+      fields: () => html`${textField('Name', formProperty(values, 'name'), { maxLength: 200 })}
         <p class="qz-quiet">The pack gets copies of this project’s symbols.</p>`,
       refusal: () => (this.list.compArray.length === 0 ? 'There are no saved components to clone' : !values.name.trim() && noName),
       run: async () => {
@@ -64,11 +64,11 @@ export const sharingOperations = {
       width: 520,
       fields(redraw) {
         redrawForm = redraw;
-        return html`${textField('Name', fieldOf(values, 'name'), { maxLength: 200 })}${typeField(fieldOf(values, 'type', redraw))}
-          ${textArea('Description', fieldOf(values, 'description'), { maxLength: 2000 })}
+        return html`${textField('Name', formProperty(values, 'name'), { maxLength: 200 })}${typeField(formProperty(values, 'type', redraw))}
+          ${textArea('Description', formProperty(values, 'description'), { maxLength: 2000 })}
           <div class="store-pictures">${icon.draw()}${thumbnail.draw()}${preview.draw({ canClear: false })}</div>
-          ${switchBox('Include the common components', fieldOf(options, 'includeCommon', redraw))}
-          ${switchBox('Offer it on boards too', fieldOf(modes, 'isForBoards', redraw))}
+          ${switchBox('Include the common components', formProperty(options, 'includeCommon', redraw))}
+          ${switchBox('Offer it on boards too', formProperty(modes, 'isForBoards', redraw))}
           <p class="qz-quiet">${state}</p>`;
       },
       tools: (close) =>

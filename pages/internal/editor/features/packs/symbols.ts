@@ -5,7 +5,7 @@ import { holdKeysFor } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { textField } from '#common/widgets/controls.ts';
 import { alert, askText } from '#common/widgets/questions.ts';
-import { fieldOf, openForm } from '#subjects/store/form.ts';
+import { formProperty, openForm } from '#subjects/store/form.ts';
 import { attempt } from '#subjects/workspaces/attempt.ts';
 import { boxAround } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
@@ -25,7 +25,7 @@ import type { PackController } from './PackController.ts';
 const margin = 100;
 
 /** Saving a selection, and editing a symbol so that its instances follow. */
-export const symbolOperations = {
+export const packSymbolOperations = {
   canAddToCurrentPack(): boolean {
     const { modify = false, isMergeablePack } = this.list.currentCategoryObj ?? {};
     return modify && !isMergeablePack;
@@ -44,7 +44,7 @@ export const symbolOperations = {
     await openForm({
       title: pack ? `For Pack: ${pack.name}` : 'To Symbols:',
       action: 'Save',
-      fields: () => [textField('Name', fieldOf(values, 'name'), { maxLength: 200 }), pack ? nothing : explanation],
+      fields: () => [textField('Name', formProperty(values, 'name'), { maxLength: 200 }), pack ? nothing : explanation],
       refusal: () => !values.name.trim() && noComponentName,
       run: async () => {
         // The service finds uploaded fonts in what is saved of the project.

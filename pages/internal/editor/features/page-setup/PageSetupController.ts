@@ -6,7 +6,7 @@ import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { openSettings, settingsGroup } from '../../window/settings-dialog.ts';
 import type { GridController } from '../grid/GridController.ts';
-import { colorControls, type Size, sizeControls } from './controls.ts';
+import { colorControls, type PageSizeValues, sizeControls } from './controls.ts';
 import { pagePanel } from './page-panel.ts';
 
 const onBoard = html`<p class="qz-quiet">A board has no edge: its size is that of its exported pictures.</p>`;
@@ -52,7 +52,7 @@ export class PageSetupController {
   private projectControls(grids: GridController): unknown[] {
     const { projectObj, editManager } = this.editor;
     const size = sizeSettingsOf(null, projectObj);
-    const change = async (next: Size) => {
+    const change = async (next: PageSizeValues) => {
       if (next.sizeType === size.sizeType || (await this.mayResizeAll())) editManager.setProjectSize(next);
       this.redraw();
     };
@@ -67,7 +67,7 @@ export class PageSetupController {
     const { page, projectObj, editManager } = this.editor;
     if (!page) return [];
     const size = sizeSettingsOf(page, projectObj);
-    const resize = this.shown((next: Size | null) => editManager.setPageSize(next));
+    const resize = this.shown((next: PageSizeValues | null) => editManager.setPageSize(next));
     const paint = this.shown((color: string | null) => editManager.setPageBackground(color));
     const ownColor = page.backgroundColor || grids.backgroundColor;
     const wide = { width: 'wide' } as const;

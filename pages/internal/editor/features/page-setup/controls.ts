@@ -7,12 +7,17 @@ import { settingsOfPreset } from '../../model/page-presets.ts';
 import type { SizeSettings } from '../../model/page-size.ts';
 import type { GridController } from '../grid/GridController.ts';
 
-export type Size = Required<SizeSettings>;
+export type PageSizeValues = Required<SizeSettings>;
 
 const presets: Record<string, string> = Object.fromEntries(pagePresetArray.map(({ value, text }) => [value, text]));
 
 /** A size that is typed is a custom one; every size can be turned. */
-export function sizeControls(editor: EditorController, label: string, size: Size, change: (size: Size) => unknown): unknown[] {
+export function sizeControls(
+  editor: EditorController,
+  label: string,
+  size: PageSizeValues,
+  change: (size: PageSizeValues) => unknown,
+): unknown[] {
   const { sizeType, origWidth, origHeight, autoResize } = size;
   // Another version may know more presets.
   const value = Object.hasOwn(presets, sizeType) ? sizeType : 'custom';

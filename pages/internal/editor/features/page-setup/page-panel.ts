@@ -5,7 +5,7 @@ import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { colorControls, type Size, sizeControls } from './controls.ts';
+import { colorControls, type PageSizeValues, sizeControls } from './controls.ts';
 import type { PageSetupController } from './PageSetupController.ts';
 
 /**
@@ -29,7 +29,8 @@ function sizeRows(setup: PageSetupController, page: QZ_Page): unknown {
   const { editor, hasOtherPages } = setup;
   const { editManager, projectObj } = editor;
   const size = sizeSettingsOf(page, projectObj);
-  const change = (next: Size) => (hasOtherPages || page.overrideSize ? editManager.setPageSize(next) : editManager.setProjectSize(next));
+  const change = (next: PageSizeValues) =>
+    hasOtherPages || page.overrideSize ? editManager.setPageSize(next) : editManager.setProjectSize(next);
   const useForAll = async () => (await setup.mayResizeAll()) && editManager.setSizeOfAll(size);
   return [
     sizeControls(editor, 'Device', size, change),

@@ -4,12 +4,12 @@ import { OrderedList } from '../../model/OrderedList.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { readCopy } from '../../model/saved/copy-document.ts';
-import { contentOf, lookOf } from '../../model/saved/copy-page.ts';
+import { contentOf, pageLookOf } from '../../model/saved/copy-page.ts';
 import { addActivity } from '../record-activity.ts';
 import type { PageController } from './PageController.ts';
 
 /** New pages and folders. */
-export const addingOperations = {
+export const pageAddingOperations = {
   /** Adds an empty page into the selected folder, or beside the selected page, and opens it. With `names` the user names it at once. */
   async openAddPageDialog({ names = false } = {}): Promise<void> {
     if (!this.editor.admitsSiteMapChange()) return;
@@ -96,7 +96,7 @@ export const addingOperations = {
     const { parentPage, masterPage, navHide } = page;
     const addContent = await contentOf(source);
     const copy = QZ_PagePool.addNewPage();
-    Object.assign(copy, lookOf(source), { pageName, parentPage, masterPage, navHide, unread: { ...source.unread } });
+    Object.assign(copy, pageLookOf(source), { pageName, parentPage, masterPage, navHide, unread: { ...source.unread } });
     addContent(copy);
     if (!(await editor.savePage(copy))) {
       QZ_PagePool.deletePage(copy);

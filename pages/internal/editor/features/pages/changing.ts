@@ -22,7 +22,7 @@ interface PagePlace {
 }
 
 /** Changes pages and folders. Co-editors hear of it, and it is saved at once. */
-export const changingOperations = {
+export const pageChangingOperations = {
   async renamePage(page: QZ_Page, name: string): Promise<void> {
     if (!this.editor.admitsSiteMapChange(notRenamed)) return this.listPages();
     page.pageName = name;

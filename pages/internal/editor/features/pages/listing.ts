@@ -6,7 +6,7 @@ import type { PageController } from './PageController.ts';
 const prefix = 'qzPageItem';
 
 /** The tree follows the pages of the project and the one that is open. */
-export const listingOperations = {
+export const pageListingOperations = {
   /** Builds the tree anew. What the user is renaming or dragging stays what it is. */
   listPages(): void {
     const known = new Map(this.treeview.flat().map(({ item }) => [item.id, item]));

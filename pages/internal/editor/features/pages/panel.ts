@@ -5,7 +5,7 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { PageController } from './PageController.ts';
 
 /** The side panel: the tree under a search field, the buttons beside its title, and those at its foot. */
-export const panelOperations = {
+export const pagePanelOperations = {
   panelTools(): unknown {
     const thumbnails = { value: this.displayPageThumbnail, write: () => this.toggleThumbnail() };
     const adding = [

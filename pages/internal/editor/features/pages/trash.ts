@@ -17,7 +17,7 @@ import type { PageController } from './PageController.ts';
 import { tellPins } from './pins.ts';
 
 /** Deleted pages wait until they are restored or deleted for good. */
-export const trashOperations = {
+export const pageTrashOperations = {
   async openTrash(): Promise<void> {
     let isListing = false;
     this.trashCollection = null;

@@ -6,13 +6,13 @@ import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { ComponentListState } from './ComponentListState.ts';
 import { catalogue } from './catalogue.ts';
 import { categoryOperations } from './categories.ts';
-import { listingOperations } from './listing.ts';
+import { paletteListingOperations } from './listing.ts';
 import { miniature, whenSeen } from './miniature.ts';
 import { PaletteView } from './PaletteView.ts';
 import { placementOperations } from './placement.ts';
 
 /** The component palette, `qz_main.componentList`: what it offers, and where new components go. */
-export class ComponentList extends withOperations(ComponentListState, categoryOperations, listingOperations, placementOperations) {
+export class ComponentList extends withOperations(ComponentListState, categoryOperations, paletteListingOperations, placementOperations) {
   private view: PaletteView | undefined;
   private hadService = this.hasService;
 

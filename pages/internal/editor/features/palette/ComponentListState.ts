@@ -1,14 +1,14 @@
 import type { PackRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
-import { type Drawn, renderSoon } from '../../model/render-queue.ts';
+import { type Redrawable, renderSoon } from '../../model/render-queue.ts';
 import { builtInGroups } from './built-in.ts';
 import { catalogue } from './catalogue.ts';
 
 export type Groups = Readonly<Record<string, readonly QZ_ComponentItem[]>>;
 
 /** The state that the topics of the palette share. */
-export abstract class ComponentListState implements Drawn {
+export abstract class ComponentListState implements Redrawable {
   currentCategory = 'featured';
   /** The last one shown that is not the project's own; none before any was asked for. */
   previousCategory: string | undefined;

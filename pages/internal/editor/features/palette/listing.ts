@@ -8,7 +8,7 @@ import { asInstance, newCopy, newKind } from './new-content.ts';
 import { searchItems } from './search-items.ts';
 
 /** Lists the shown category, and places an item that is picked. */
-export const listingOperations = {
+export const paletteListingOperations = {
   get compArray(): readonly QZ_ComponentItem[] {
     return Object.values(this.groups ?? {}).flat();
   },

@@ -7,7 +7,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ComponentList } from './ComponentList.ts';
 
 /** The place of new content on the page, in page units. */
-export interface Placement {
+export interface PalettePlacement {
   readonly offsetXPos: number;
   readonly offsetYPos: number;
 }
@@ -49,12 +49,12 @@ export const placementOperations = {
   },
 
   /** Only what has no edge goes on beside the view. */
-  findPlaceBesideView(_middle: Placement, _width: number, _height: number): Placement | null {
+  findPlaceBesideView(_middle: PalettePlacement, _width: number, _height: number): PalettePlacement | null {
     return null;
   },
 
   /** While what was placed last is still selected: beneath it, where that is free and in sight. What is too wide for its line lies in the middle. */
-  findPlaceBeneathLast(middle: Placement, width: number, height: number): Placement | null {
+  findPlaceBeneathLast(middle: PalettePlacement, width: number, height: number): PalettePlacement | null {
     const last = this.editor.justPlaced;
     if (!last?.onPage || qz_main.IDEAMODE) return null;
     const seen = this.visiblePart;
@@ -73,7 +73,7 @@ export const placementOperations = {
   },
 
   /** In the active frame, near its middle, where there is room; in a full one the shapes cascade. */
-  findPlaceInFrame(width: number, height: number): Placement | null {
+  findPlaceInFrame(width: number, height: number): PalettePlacement | null {
     const [frame, cascaded] = [this.activeShapeFrame, this.getShapeFramePlacement(width, height)];
     if (!frame || !cascaded) return null;
     const spot = { offsetXPos: Math.round(cascaded.x), offsetYPos: Math.round(cascaded.y) };
@@ -95,7 +95,7 @@ export const placementOperations = {
   },
 
   /** A little way into what the user sees of the page. */
-  getInitOffsets(): Placement {
+  getInitOffsets(): PalettePlacement {
     const { x, y } = this.editor.getInitialPlacement();
     const { width, height } = this.editor.pageSize;
     const start = this.visiblePart;
@@ -104,19 +104,19 @@ export const placementOperations = {
   },
 
   /** For generated content of this size: in view where there is room, otherwise to the right of all, which then scrolls into view. */
-  getFinalOffsets(width: number, height: number): Placement {
+  getFinalOffsets(width: number, height: number): PalettePlacement {
     const start = { ...this.getInitOffsets(), offsetYPos: this.visiblePart.y + 50 };
     return this.findAvailableViewportSpace(start, width, height) ?? this.findAvailableRightSpace(start, width, height);
   },
 
   /** The place nearest to `start` where a box of this size is in view and covers nothing but its `own` components. */
   findAvailableViewportSpace(
-    { offsetXPos, offsetYPos }: Placement,
+    { offsetXPos, offsetYPos }: PalettePlacement,
     width: number,
     height: number,
     area?: Box,
     own: readonly QZ_Component[] = [],
-  ): Placement | null {
+  ): PalettePlacement | null {
     const seen = area ?? this.visiblePart;
     // A frame around all of it is the ground that one places on.
     const isGround = (component: QZ_Component) => component.SECTION && holds(component, seen);
@@ -129,7 +129,7 @@ export const placementOperations = {
   },
 
   /** In the row of a component in sight, where the block covers nothing and is in sight too. */
-  findRightOfVisibleComponent(width: number, height: number): Placement | null {
+  findRightOfVisibleComponent(width: number, height: number): PalettePlacement | null {
     const seen = this.visiblePart;
     const near = this.getSortedComponentsByX(Number.NEGATIVE_INFINITY).filter((component) => areOverlapping(component, seen));
     const isInSight = ({ x, y }: Box) => y >= seen.y && x + width <= seen.x + seen.width && y + height <= seen.y + seen.height;
@@ -140,7 +140,7 @@ export const placementOperations = {
   },
 
   /** Right of everything in the band of this height that starts at `start`. */
-  findAvailableRightSpace(start: Placement, width: number, height: number): Placement {
+  findAvailableRightSpace(start: PalettePlacement, width: number, height: number): PalettePlacement {
     if (width === 0 || height === 0) return start;
     const { offsetXPos, offsetYPos } = start;
     const band = { y: offsetYPos, height };
@@ -162,7 +162,7 @@ export const placementOperations = {
     return [];
   },
 
-  getViewportCenterOffsets(): Placement {
+  getViewportCenterOffsets(): PalettePlacement {
     const { x, y, width, height } = this.visiblePart;
     return { offsetXPos: x + width / 2, offsetYPos: y + height / 2 };
   },

@@ -1,6 +1,6 @@
 import { writeProperty } from '#contract/saved-property.ts';
 import { kind, type QZ_ComponentItem } from '../../components/base/family.ts';
-import { card, line } from '../../components/base/path-data.ts';
+import { line, roundedRectPath } from '../../components/base/path-data.ts';
 
 type Part = readonly [
   type: string,
@@ -28,8 +28,8 @@ export const readyMade: readonly QZ_ComponentItem[] = [
       'ready-sign-in',
       'Sign-in form',
       'sign in log in login account register email password',
-      `${card(25.5, 4.5, 45, 47)}${card(31.5, 17.5, 33, 7, 1)}${card(31.5, 28.5, 33, 7, 1)}`,
-      line(31, 11, 16) + card(31, 40, 34, 7, 1),
+      `${roundedRectPath(25.5, 4.5, 45, 47)}${roundedRectPath(31.5, 17.5, 33, 7, 1)}${roundedRectPath(31.5, 28.5, 33, 7, 1)}`,
+      line(31, 11, 16) + roundedRectPath(31, 40, 34, 7, 1),
     ),
     data: write(signIn),
   },

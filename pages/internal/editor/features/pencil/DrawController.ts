@@ -11,7 +11,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { inPercent } from '../../components/base/rows.ts';
 import { QZ_Draw } from '../../components/lines/QZ_Draw.ts';
 import { OthersStrokes } from './OthersStrokes.ts';
-import { Stroke } from './Stroke.ts';
+import { PencilStroke } from './PencilStroke.ts';
 
 /** How near to a stroke the eraser takes it, in page units. */
 const eraserReach = 5;
@@ -117,7 +117,7 @@ export class DrawController {
 
   /** Shift draws straight. */
   private startStroke(from: ScreenPoint): Gesture {
-    const stroke = new Stroke(this.toPage(from), hexToRGB(this.lineColor, this.drawOpacity), this.lineThickness);
+    const stroke = new PencilStroke(this.toPage(from), hexToRGB(this.lineColor, this.drawOpacity), this.lineThickness);
     const telling = this.startTelling(stroke.start);
     this.editor.canvas.pages.append(stroke.element);
     return {
@@ -145,7 +145,7 @@ export class DrawController {
     };
   }
 
-  private drawComponent(stroke: Stroke): QZ_Draw {
+  private drawComponent(stroke: PencilStroke): QZ_Draw {
     const { box, dataUrl } = stroke.toPicture();
     const esize = { width: box.width, height: box.height };
     const drawing = Object.assign(new QZ_Draw(), { dataUrl, esize, originalEsize: esize });

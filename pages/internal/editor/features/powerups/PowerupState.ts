@@ -4,7 +4,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { PowerupInterface } from './host/PowerupInterface.ts';
 import type { FramePlace, PowerupFrame } from './PowerupFrame.ts';
 
-export const panelId = 'qzNavPowerupBtn';
+export const powerupPanelId = 'qzNavPowerupBtn';
 
 /** A power-up that is pinned in the project's list for everybody. */
 export interface PinnedPowerup {

@@ -8,12 +8,12 @@ import { openDialog } from '#common/widgets/dialog.ts';
 import { showPageBefore } from './host/pages.ts';
 import type { PowerupController } from './PowerupController.ts';
 import { type FramePlace, PowerupFrame } from './PowerupFrame.ts';
-import { type PowerupNotification, panelId } from './PowerupState.ts';
+import { type PowerupNotification, powerupPanelId } from './PowerupState.ts';
 
 let listing: Promise<void> | undefined;
 
 /** Keeps the list of the project's power-ups, and the pages of those that are open. */
-export const frameOperations = {
+export const powerupFrameOperations = {
   /** Lists them afresh. */
   getInstalledPowerups(): Promise<void> {
     const ask = async () => {
@@ -86,7 +86,7 @@ export const frameOperations = {
   openInPanel(id: string): void {
     this.selectedPinnedPowerupID = id;
     this.openSelected();
-    this.editor.openNavBar(panelId);
+    this.editor.openNavBar(powerupPanelId);
   },
 
   /** The panel shows what `selectedPinnedPowerupID` names. */

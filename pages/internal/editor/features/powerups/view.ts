@@ -14,7 +14,7 @@ import { confirm } from '#common/widgets/questions.ts';
 import type { PowerupController } from './PowerupController.ts';
 
 /** The panel: the list of the project's power-ups, or the open one with the others above it. */
-export const viewOperations = {
+export const powerupViewOperations = {
   panelTools(): unknown {
     const { selectedPowerup: open } = this;
     if (qz_main.FILEMODE) return nothing;

@@ -10,13 +10,13 @@ import { hasItems, itemsOf } from '../../components/base/items.ts';
 import { isSameSource, isShown, isUnder, linkBoxes, shownBox, sourcesAt } from '../../components/base/link-sources.ts';
 import { openAddress } from '../../components/base/open-address.ts';
 import { playedBy } from '../../components/base/played.ts';
-import { type Action, type EventId, effectsOf, type Source, targetOf } from '../../model/interactions.ts';
+import { type Action, type ActionSource, actionTarget, type EventId, effectsOf } from '../../model/interactions.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { Stage } from './Stage.ts';
+import { PreviewStage } from './PreviewStage.ts';
 
 const flashTime = 500;
 
@@ -26,10 +26,10 @@ export class PreviewController {
   showLinks = true;
   /** Notes about the page are no part of what it will be: they come when they are asked for. */
   showAnnotations = false;
-  private readonly stage = new Stage();
+  private readonly stage = new PreviewStage();
   /** The pages that are being played; others start afresh. */
   private played: readonly QZ_Page[] | null = null;
-  private hovered: Source[] = [];
+  private hovered: ActionSource[] = [];
   private highlightViewerLinks: HTMLElement[] = [];
   private flashTimer = 0;
   private readonly flashing = new Set<QZ_Component>();
@@ -131,7 +131,7 @@ export class PreviewController {
   }
 
   /** Plays the actions in their order. Those after a change of page find what lies on the new page, or on a master that stays. */
-  async openLink(source: Source, event: EventId): Promise<void> {
+  async openLink(source: ActionSource, event: EventId): Promise<void> {
     for (const action of playedBy(source, event)) {
       if (!this.isPlaying) return;
       if (action.type === 'pagelink') await this.goTo(action.pageid ?? '');
@@ -168,8 +168,8 @@ export class PreviewController {
     const { type } = action;
     if (type === 'weblink') openAddress(String(action.weburl ?? ''));
     if (type === 'complink') this.scrollTo(editor.getComponentByLid(action.compid ?? ''));
-    const target = targetOf(action, editor.loadedPages);
-    const replacement = targetOf(action, editor.loadedPages, 'replace');
+    const target = actionTarget(action, editor.loadedPages);
+    const replacement = actionTarget(action, editor.loadedPages, 'replace');
     if (!target) return;
     if (type === 'showcomp') stage.showHide(target, 'show', effectsOf(action));
     if (type === 'hidecomp') stage.showHide(target, 'hide', effectsOf(action));
@@ -206,7 +206,8 @@ export class PreviewController {
     const gone = before.filter(({ owner }) => event && !isShown(owner) && isUnder(editor, owner, event));
     const now = [...under, ...gone];
     this.hovered = now;
-    const without = (sources: Source[], others: Source[]) => sources.filter((one) => !others.some((other) => isSameSource(one, other)));
+    const without = (sources: ActionSource[], others: ActionSource[]) =>
+      sources.filter((one) => !others.some((other) => isSameSource(one, other)));
     for (const source of without(before, now)) void this.openLink(source, 'qz_event_mouseout');
     for (const source of without(now, before)) {
       if (playedBy(source, 'qz_event_mousehover').length > 0) this.highlightItem(source);
@@ -217,7 +218,7 @@ export class PreviewController {
     editor.canvas.holder.classList.toggle('is-over-link', isOverLink);
   }
 
-  private highlightItem({ owner, item }: Source): void {
+  private highlightItem({ owner, item }: ActionSource): void {
     if (item === undefined || isGroup(owner) || !Reflect.get(owner, 'highlightOnEvent')) return;
     this.stage.set(owner, hasItems(owner) ? { item: Number(item) } : { target: item });
   }

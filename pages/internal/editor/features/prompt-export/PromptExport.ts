@@ -12,12 +12,12 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import type { Sheet } from '#contract/main/sheets.ts';
 import { promptPicturePath } from '#contract/prompt-pictures.ts';
-import { fieldOf } from '#subjects/store/form.ts';
+import { formProperty } from '#subjects/store/form.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { drawPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
+import { drawSheetPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
 import { backgroundOf, itemsSheet, pageSheet } from '../../canvas/sheets/sheets.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
-import { codingTools, promptFor, type ToolKey } from './coding-tools.ts';
+import { type CodingToolKey, codingTools, promptFor } from './coding-tools.ts';
 import { aggressiveReduceXML, extractImageUrls, fixXML, reduceXMLTokens } from './design-xml.ts';
 
 /** Hands the page, or what is selected of it, to a coding tool as a prompt. */
@@ -112,7 +112,7 @@ class DesignPrompt {
   private async generateScreenshot(): Promise<void> {
     try {
       const sheet = await this.sheet;
-      if (sheet) this.picture = pictureFile(await drawPicture(this.editor, sheet, 2));
+      if (sheet) this.picture = pictureFile(await drawSheetPicture(this.editor, sheet, 2));
     } catch (error) {
       console.error('AI Copy: Error making the picture', error);
     }
@@ -132,7 +132,7 @@ class DesignPrompt {
   }
 
   /** Runs in the press itself, without which a browser gives no clipboard. */
-  private copyForTool(tool: ToolKey): void {
+  private copyForTool(tool: CodingToolKey): void {
     const { choice, cachedDesignContextXML: xml, picture, cachedScreenshotUrl, styleGuide } = this;
     const context = choice.includeDesignContext ? xml : '';
     const text = promptFor(tool, {
@@ -156,7 +156,7 @@ class DesignPrompt {
 
   private inputScreen(dialog: Dialog<void>): TemplateResult {
     const { choice } = this;
-    const field = <Name extends keyof typeof choice>(name: Name) => fieldOf(choice, name, () => dialog.redraw());
+    const field = <Name extends keyof typeof choice>(name: Name) => formProperty(choice, name, () => dialog.redraw());
     const what = this.editor.selectedItems.length > 0 ? 'what is selected' : 'this page';
     return html`<p class="qz-quiet">A coding tool gets ${what} as a prompt that you paste there.</p>
       ${switchBox('Structure: what there is, and where', field('includeDesignContext'), { id: 'qzAICopyIncludeContext' })}
@@ -166,12 +166,12 @@ class DesignPrompt {
   }
 
   private copyScreen(): TemplateResult {
-    const button = (key: ToolKey) =>
+    const button = (key: CodingToolKey) =>
       html`<button class="qz-btn is-large" id=${codingTools[key].id} @click=${() => this.copyForTool(key)}>${icon('copy')}${codingTools[key].label}</button>`;
     const attach = html`<p class="qz-quiet">Tools on this machine open the picture by themselves. In the others, attach it to the message.</p>
       <button class="qz-btn" id="qzAICopyDownloadImage" @click=${() => this.downloadScreenshot()}>${icon('download')}Download the picture</button>`;
     return html`<p>Copy the prompt for:</p>
-      <div class="prompt-export-tools">${(Object.keys(codingTools) as ToolKey[]).map(button)}</div>
+      <div class="prompt-export-tools">${(Object.keys(codingTools) as CodingToolKey[]).map(button)}</div>
       ${this.choice.includeScreenshot ? attach : nothing}`;
   }
 

@@ -21,7 +21,7 @@ export const codingTools = {
   generic: { id: 'qzAICopyGeneric', label: 'Another tool', isHere: false, takesLittle: false, task: page },
 } satisfies Record<string, CodingTool>;
 
-export type ToolKey = keyof typeof codingTools;
+export type CodingToolKey = keyof typeof codingTools;
 
 /** The pieces of a prompt. Those that are empty are left out. */
 export interface PromptPieces {
@@ -36,7 +36,7 @@ export interface PromptPieces {
   readonly styleGuide: string;
 }
 
-export function promptFor(key: ToolKey, pieces: PromptPieces): string {
+export function promptFor(key: CodingToolKey, pieces: PromptPieces): string {
   const { isHere, takesLittle, task } = codingTools[key];
   const { custom, context, shortContext, hasPicture, pictureAddress, images, styleGuide } = pieces;
   const isOpen = isHere && pictureAddress;

@@ -10,7 +10,7 @@ import { contentBox } from '../../canvas/view/canvas.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderGuarded } from '../../model/render-queue.ts';
-import { contentOf, lookOf } from '../../model/saved/copy-page.ts';
+import { contentOf, pageLookOf } from '../../model/saved/copy-page.ts';
 import type { RevisionController } from './RevisionController.ts';
 import { revisionLabel, timeOf, titleOf } from './revision-label.ts';
 
@@ -135,7 +135,7 @@ export class RevisionPreview {
 
 /** A copy to show: the components of a revision have the ids of those on the canvas. */
 async function drawn(source: QZ_Page): Promise<QZ_Page> {
-  const page = Object.assign(new QZ_Page(), lookOf(source), { eid: crypto.randomUUID() });
+  const page = Object.assign(new QZ_Page(), pageLookOf(source), { eid: crypto.randomUUID() });
   (await contentOf(source))(page);
   for (const component of page.childComponents) renderGuarded(component);
   return page;

@@ -14,7 +14,7 @@ import { revisionLabel } from './revision-label.ts';
 const panel = 'qzNavRevisionsBtn';
 
 /** The side panel that lists the revisions of the open page. */
-export const panelOperations = {
+export const revisionPanelOperations = {
   /** Opens the panel, or closes it. */
   openRevisionListing(): void {
     qz_main.closeDialog?.();

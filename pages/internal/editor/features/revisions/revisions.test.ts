@@ -4,14 +4,14 @@ import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import type { Pin } from '../../components/pins/Pin.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Kanban_ID } from '../../powerups/kanban/QZ_Kanban_ID.ts';
-import type { Revisions } from '../../store/ProjectStore.ts';
+import type { RevisionStore } from '../../store/ProjectStore.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pressInDialog } from '../../testing/press.ts';
 import { RevisionController } from './RevisionController.ts';
 
 async function open() {
   const kept = new Map<string, { revision: QZ_Revision; text: string }>();
-  const store: Revisions = {
+  const store: RevisionStore = {
     list: async () => [...kept.values()].map(({ revision }) => revision).reverse(),
     read: async ({ id }) => kept.get(id)?.text,
     add: async (revision, text) => void kept.set(revision.id, { revision, text }),

@@ -13,13 +13,13 @@ import { addressPart, writeAddress } from '../../canvas/view/address.ts';
 import { pressedBefore } from './handoff.ts';
 import { LiveMeetings } from './LiveMeetings.ts';
 import { WhatsNew } from './news/WhatsNew.ts';
-import { automationOperations } from './operations/automations.ts';
-import { changingOperations } from './operations/changing.ts';
-import { creatingOperations } from './operations/creating.ts';
+import { sidebarAutomationOperations } from './operations/automations.ts';
+import { projectChangingOperations } from './operations/changing.ts';
+import { projectCreatingOperations } from './operations/creating.ts';
 import { dockingOperations } from './operations/docking.ts';
-import { fetchingOperations } from './operations/fetching.ts';
+import { sidebarFetchingOperations } from './operations/fetching.ts';
 import { foldingOperations } from './operations/folding.ts';
-import { openingOperations } from './operations/opening.ts';
+import { projectOpeningOperations } from './operations/opening.ts';
 import { spaceOperations } from './operations/spaces.ts';
 import { SidebarAlerts } from './SidebarAlerts.ts';
 import { SidebarState } from './SidebarState.ts';
@@ -38,13 +38,13 @@ const longestFill = 4000;
 /** The docked sidebar. Each topic is one file of `operations/`. */
 export class QZ_WorkspaceSidebarController extends withOperations(
   SidebarState,
-  automationOperations,
-  changingOperations,
-  creatingOperations,
+  sidebarAutomationOperations,
+  projectChangingOperations,
+  projectCreatingOperations,
   dockingOperations,
-  fetchingOperations,
+  sidebarFetchingOperations,
   foldingOperations,
-  openingOperations,
+  projectOpeningOperations,
   spaceOperations,
 ) {
   readonly alerts: SidebarAlerts = new SidebarAlerts(this);

@@ -6,12 +6,12 @@ import { shell } from '#common/shell.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { Alerts, pageMark } from '#subjects/notices/Alerts.ts';
+import { pageMark, SharingAlerts } from '#subjects/notices/SharingAlerts.ts';
 import { withItem } from '#subjects/workspaces/with-item.ts';
 import type { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
 
 /** The alerts behind the sidebar's bell. */
-export class SidebarAlerts extends Alerts {
+export class SidebarAlerts extends SharingAlerts {
   constructor(private readonly sidebar: QZ_WorkspaceSidebarController) {
     super();
   }

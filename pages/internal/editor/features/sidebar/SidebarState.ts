@@ -3,8 +3,8 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import type { AICredits } from '#subjects/account/ai-credits.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { DerezBarController } from './bar/DerezBarController.ts';
-import { Listing } from './Listing.ts';
 import type { SlimProject } from './records.ts';
+import { SidebarListing } from './SidebarListing.ts';
 
 export type TrashItem = { id: string; title: string } & ({ kind: 'space'; space: QZ_Atelion } | { kind: 'project'; project: QZ_Project });
 
@@ -15,14 +15,14 @@ export interface RowPlace {
 }
 
 /** The time and place of a press on a row: in milliseconds, like `Date.now()`, and in window coordinates. */
-export interface Press {
+export interface RowPress {
   at: number;
   x: number;
   y: number;
 }
 
 /** The row that was pressed to open its board. */
-export interface PressedRow extends RowPlace, Press {
+export interface PressedRow extends RowPlace, RowPress {
   isByKey: boolean;
   canRename: boolean;
   /** The second press, which renames it, came when its board was on the way already. */
@@ -31,7 +31,7 @@ export interface PressedRow extends RowPlace, Press {
 
 /** The state that the topics of the sidebar share. Only its `listing` outlasts the page. */
 export class SidebarState {
-  readonly listing = new Listing();
+  readonly listing = new SidebarListing();
   readonly bar: DerezBarController;
   readonly element = Object.assign(document.createElement('aside'), {
     id: 'qzWSSidebar',
@@ -83,7 +83,7 @@ export class SidebarState {
     this.bar = qz_main.derezBarController;
   }
 
-  get state(): Listing['state'] {
+  get state(): SidebarListing['state'] {
     return this.listing.state;
   }
 

@@ -13,7 +13,7 @@ import { Lazy } from '../Lazy.ts';
 import { followPresses, insteadOfThis, newsBefore, paintHandoff, pressedBefore, pressOf, rowBeneath } from './handoff.ts';
 import { isHiddenByUser } from './hidden.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
-import type { Press, RowPlace } from './SidebarState.ts';
+import type { RowPlace, RowPress } from './SidebarState.ts';
 
 const bar = new Lazy('derezBarController', async () => (await import('./bar/DerezBarController.ts')).DerezBarController);
 const controller = new Lazy(
@@ -28,7 +28,7 @@ const onLiveMeeting = async (data: LiveNotice) => {
   if (QZ_WorkspaceSidebar.isActive()) takeLive(data);
 };
 
-const openInstead = controller.run((sidebar, row: RowPlace, press?: Press) => sidebar.openInstead(row, press));
+const openInstead = controller.run((sidebar, row: RowPlace, press?: RowPress) => sidebar.openInstead(row, press));
 
 /** All boards in one window: the docked sidebar of the new layout. */
 export const sidebar: Feature = {

@@ -3,7 +3,7 @@ import { farthestSecond } from '#common/utils/single-click.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import type { LiveMeeting } from '#contract/rooms/meetings.ts';
 import { placeNews } from './news/place-news.ts';
-import type { Press, PressedRow, RowPlace } from './SidebarState.ts';
+import type { PressedRow, RowPlace, RowPress } from './SidebarState.ts';
 
 const key = 'qzWSHandoff';
 
@@ -121,10 +121,10 @@ export function followPresses(take: (event: PointerEvent) => void, signal: Abort
 }
 
 /** Whether this press is the second of a double click. */
-export const isSecondPress = (first: Press, { at, x, y }: Press): boolean =>
+export const isSecondPress = (first: RowPress, { at, x, y }: RowPress): boolean =>
   at - first.at < latestSecond && Math.hypot(x - first.x, y - first.y) <= farthestSecond;
 
-export const pressOf = ({ timeStamp, clientX, clientY }: PointerEvent): Press => ({
+export const pressOf = ({ timeStamp, clientX, clientY }: PointerEvent): RowPress => ({
   at: performance.timeOrigin + timeStamp,
   x: clientX,
   y: clientY,

@@ -4,7 +4,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { setCookie } from '#common/utils/cookies.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
 import type { SkillRecord } from '#contract/records/SkillRecord.ts';
-import { iconAddress } from '#subjects/skills/icon-picture.ts';
+import { skillIconAddress } from '#subjects/skills/icon-picture.ts';
 import type { SkillDraft, SkillHost } from '#subjects/skills/SkillHost.ts';
 import { pickSkill } from '#subjects/skills/SkillLibrary.ts';
 import { readSettings, type Skill } from '#subjects/skills/skill.ts';
@@ -20,8 +20,8 @@ test.each([
   ['http://old:1/files/app/lattico/illustrations/emoji/rocket.svg', 'app/lattico/illustrations/emoji/rocket.svg'],
   ['http://old:1/files/recipes/one', 'recipes/one'],
 ])('an icon that was chosen at %s is found where the service is now', (stored, path) => {
-  expect(iconAddress(stored)).toBe(QZ_Global.getS3URL() + path);
-  expect(iconAddress('https://example.com/files/logo.png')).toBe('https://example.com/files/logo.png');
+  expect(skillIconAddress(stored)).toBe(QZ_Global.getS3URL() + path);
+  expect(skillIconAddress('https://example.com/files/logo.png')).toBe('https://example.com/files/logo.png');
 });
 
 const rowOf = (id: string) => ({ id, name: `Skill ${id}`, description: '', submitter: 'ada', outputType: 'kanban' }) as SkillRecord;

@@ -8,11 +8,11 @@ import { getCompText } from '../../components/base/layers.ts';
 import { isOpen } from '../../components/base/sections.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { type Drawn, type Follower, followers, renderSoon } from '../../model/render-queue.ts';
-import { colorsOf } from './colors.ts';
-import { colorPart, fontPart, textPart, transformPart } from './parts.ts';
+import { type Follower, followers, type Redrawable, renderSoon } from '../../model/render-queue.ts';
+import { colorEntriesOf } from './colors.ts';
+import { colorPart, fontPart, specsText, transformPart } from './parts.ts';
 import { type Pictured, QZ_ImageContentSpecs } from './QZ_ImageContentSpecs.ts';
-import { fontOf, getContent, getCSSCode } from './sheet.ts';
+import { getContent, getCSSCode, specifiedFont } from './sheet.ts';
 
 /** Spec mode, `qz_main.specController`: the sheet of the component that was clicked, or else the style guide of the page. */
 export class SpecController implements Follower {
@@ -25,7 +25,7 @@ export class SpecController implements Follower {
   constructor(private readonly editor: EditorController) {}
 
   /** A co-editor may change or delete what the sheet shows. */
-  get followed(): Drawn[] {
+  get followed(): Redrawable[] {
     return [...this.editor.loadedPages, ...(this.currentComponent ? [this.currentComponent] : [])];
   }
 
@@ -101,8 +101,8 @@ export class SpecController implements Follower {
 
   private sheet(component: QZ_Component): unknown {
     const { editor, image } = this;
-    const colors = [...colorsOf(component), ...(image?.palette ?? [])];
-    const [font, content] = [fontOf(component), getContent(component)];
+    const colors = [...colorEntriesOf(component), ...(image?.palette ?? [])];
+    const [font, content] = [specifiedFont(component), getContent(component)];
     const areOpen = editor.toggleSettingSectionState;
     const toggle = () => {
       editor.toggleSettingSections();
@@ -120,8 +120,8 @@ export class SpecController implements Follower {
         ${this.section('Image', 'ImageContentSpecs', image?.content())}
         ${this.section('Colours', 'ColorSpecs', colors.length > 0 && colorPart(colors))}
         ${this.section('Font', 'FontSpecs', font && fontPart(font))}
-        ${this.section('Text', 'TextContentSpecs', content !== undefined && textPart('text', content, content.includes('\t') ? 'is-table' : ''))}
-        ${this.section('CSS', 'CodeSpecs', textPart('CSS', getCSSCode(component), 'is-code'))}
+        ${this.section('Text', 'TextContentSpecs', content !== undefined && specsText('text', content, content.includes('\t') ? 'is-table' : ''))}
+        ${this.section('CSS', 'CodeSpecs', specsText('CSS', getCSSCode(component), 'is-code'))}
       </div>`;
   }
 

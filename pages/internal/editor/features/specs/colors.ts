@@ -88,7 +88,7 @@ const own: readonly (readonly [kinds: RegExp, rules: readonly Rule[]])[] = [
 ];
 
 /** The colours that a component uses. */
-export function colorsOf(component: QZ_Component): ColorEntry[] {
+export function colorEntriesOf(component: QZ_Component): ColorEntry[] {
   const { NAME, e2xml } = component;
   if (showsPicture(component)) return [];
   const [, rules = usual] = own.find(([kinds]) => kinds.test(NAME)) ?? [];

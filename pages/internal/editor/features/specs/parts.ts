@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import { icon } from '#common/icons.ts';
 import { copyText } from '#common/widgets/copy-text.ts';
-import { type Font, look } from '../../components/base/properties.ts';
+import { type Font, inlineStyle } from '../../components/base/properties.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ColorEntry } from './colors.ts';
 
@@ -13,7 +13,7 @@ export function transformPart({ x, y, width, height, angle }: QZ_Component): unk
 
 export const colorPart = (colors: readonly ColorEntry[]): unknown[] =>
   colors.map(({ style, value }) =>
-    fact(style, value, 'is-wide', html`<i class="specs-swatch" style=${look({ backgroundColor: value })}></i>`),
+    fact(style, value, 'is-wide', html`<i class="specs-swatch" style=${inlineStyle({ backgroundColor: value })}></i>`),
   );
 
 export const fontPart = (font: Font): unknown[] => [
@@ -25,7 +25,7 @@ export const fontPart = (font: Font): unknown[] => [
 ];
 
 /** A text to read and to copy. It is never markup. */
-export const textPart = (name: string, text: string, look = ''): TemplateResult =>
+export const specsText = (name: string, text: string, look = ''): TemplateResult =>
   html`<div class="specs-text is-wide ${look}">
     <pre>${text}</pre>
     <button class="qz-tool is-small" aria-label="Copy ${name}" @click=${() => copyText(text)}>${icon('copy')}</button>

@@ -2,12 +2,12 @@ import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import { hexToRGB } from '#common/utils/colours.ts';
 import { htmlDecode } from '#common/utils/escaping.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { lookOf } from '../../components/base/box.ts';
+import { sharedStyles } from '../../components/base/box.ts';
 import { cssClassesOf, parseCustomCSS, writeDeclarations } from '../../components/base/custom-css.ts';
 import { getRefactoredText, writtenText } from '../../components/base/layers.ts';
 import { corners, type Font, shadow } from '../../components/base/properties.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { readJSON } from '../../model/sharing/merge.ts';
+import { readMergedJSON } from '../../model/sharing/merge.ts';
 
 /** What some kinds have that their sheets show. */
 type Inspected = QZ_Component & {
@@ -33,7 +33,7 @@ export const showsPicture = (component: QZ_Component): boolean =>
 const isWordless = (component: QZ_Component) =>
   indicators.test(component.NAME) || showsPicture(component) || (shapes.test(component.NAME) && writtenText(component).trim() === '');
 
-export const fontOf = (component: QZ_Component): Font | undefined =>
+export const specifiedFont = (component: QZ_Component): Font | undefined =>
   'fontType' in component && !isWordless(component) ? (styled(component) as unknown as Font) : undefined;
 
 /** The cells of a table may differ: the first of its last row stands for them. */
@@ -87,7 +87,7 @@ export function getCSSCode(component: QZ_Component): string {
 
 /** Each part of its drawing that can have CSS of its own has a rule. */
 function customCode(component: QZ_Component & { readonly cssJson?: string }): string {
-  const styles = readJSON(component.cssJson);
+  const styles = readMergedJSON(component.cssJson);
   if (!isRecord(styles)) return '';
   const rules = cssClassesOf(component).map((part) => {
     const lines = writeDeclarations(parseCustomCSS(component.cssJson)[part]).replace(/^(?=.)/gm, '  ');
@@ -97,9 +97,9 @@ function customCode(component: QZ_Component & { readonly cssJson?: string }): st
 }
 
 function shownLook(component: QZ_Component): object[] {
-  if (showsPicture(component)) return lookOf(component, [shadow, corners]);
+  if (showsPicture(component)) return sharedStyles(component, [shadow, corners]);
   const { qzltcosketchmode, fillType, fillColor, fillAlpha = 1, borderWidth, borderColor } = component as QZ_Component & Sketched;
-  const usual = lookOf(styled(component));
+  const usual = sharedStyles(styled(component));
   if (!qzltcosketchmode) return usual;
   // Hand-drawn strokes and hatching are told as what they stand for.
   const background = fillColor && fillType !== 'none' ? hexToRGB(String(fillColor), fillAlpha) : undefined;

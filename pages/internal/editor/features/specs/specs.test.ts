@@ -5,7 +5,7 @@ import { page as screen, userEvent } from 'vitest/browser';
 import { kindNames, loadKind } from '../../components/base/kinds.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { styleGuide } from '../style-guide/feature.ts';
-import { colorsOf } from './colors.ts';
+import { colorEntriesOf } from './colors.ts';
 import { specs } from './feature.ts';
 import { getDefaultSaveFileName } from './QZ_ImageContentSpecs.ts';
 import { getContent, getCSSCode } from './sheet.ts';
@@ -73,7 +73,7 @@ test.each([
   ['QZ_ProgressBar2', { borderType: ['none'] }, 'Background, Progress Bar'],
 ])('a %s with %o lists the colours %s', async (kind, values, labels) => {
   expect(
-    colorsOf(await make(kind, values))
+    colorEntriesOf(await make(kind, values))
       .map(({ style }) => style)
       .join(', '),
   ).toBe(labels);

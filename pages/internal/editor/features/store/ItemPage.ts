@@ -6,11 +6,11 @@ import type { QZ_StoreTemplate } from '#common/records/stored-components.ts';
 import { switchBox, textField } from '#common/widgets/controls.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
-import { fieldOf, typeField } from '#subjects/store/form.ts';
+import { formProperty, typeField } from '#subjects/store/form.ts';
 import { PictureChoice } from '#subjects/store/pictures.ts';
 import { attempt } from '#subjects/workspaces/attempt.ts';
 import { categoryNames, isAdded } from './cards.ts';
-import { PictureViewer } from './PictureViewer.ts';
+import { StorePictureViewer } from './StorePictureViewer.ts';
 import type { StoreView } from './StoreView.ts';
 
 /** The page of a store item: its picture, its details, and for staff its form. */
@@ -23,7 +23,7 @@ export class ItemPage {
     private readonly item: QZ_StoreTemplate,
     lifetime: AbortSignal,
   ) {
-    this.viewer = item.imageURL ? new PictureViewer(item.imageURL, view.redraw, lifetime) : undefined;
+    this.viewer = item.imageURL ? new StorePictureViewer(item.imageURL, view.redraw, lifetime) : undefined;
   }
 
   draw(): unknown {
@@ -81,10 +81,10 @@ export class ItemPage {
       this.closeEditTemplateHandler();
       this.view.refresh();
     };
-    return html`${textField('Title', fieldOf(values, 'name'), { maxLength: 200 })}
-      ${isPack ? typeField(fieldOf(values, 'type', redraw)) : textField('Types, with commas between them', fieldOf(values, 'type'))}
-      ${switchBox('Approved', fieldOf(values, 'approved', redraw))}
-      ${isPack ? html`${switchBox('Featured', fieldOf(values, 'featured', redraw))}${picture.draw({ canClear: false })}` : nothing}
+    return html`${textField('Title', formProperty(values, 'name'), { maxLength: 200 })}
+      ${isPack ? typeField(formProperty(values, 'type', redraw)) : textField('Types, with commas between them', formProperty(values, 'type'))}
+      ${switchBox('Approved', formProperty(values, 'approved', redraw))}
+      ${isPack ? html`${switchBox('Featured', formProperty(values, 'featured', redraw))}${picture.draw({ canClear: false })}` : nothing}
       <button class="qz-btn is-main is-large" @click=${submit}>${isPack ? 'Edit UI Pack' : 'Edit Template'}</button>
       <button class="qz-btn" @click=${() => this.closeEditTemplateHandler()}>Cancel</button>`;
   }

@@ -6,7 +6,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { textArea, textField } from '#common/widgets/controls.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { boardMode } from '#contract/store.ts';
-import { fieldOf, openForm, typeField } from '#subjects/store/form.ts';
+import { formProperty, openForm, typeField } from '#subjects/store/form.ts';
 import { PictureChoice, uploadStorePicture } from '#subjects/store/pictures.ts';
 import { attempt } from '#subjects/workspaces/attempt.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -14,13 +14,13 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
 import { isAdded } from './cards.ts';
 import { QZ_UIKitModal } from './QZ_UIKitModal.ts';
-import { type Kind, StoreView } from './StoreView.ts';
+import { type StoreKind, StoreView } from './StoreView.ts';
 
 /** Opens the store, brings what the user picks there into the project, and offers pages to it. */
 export class QZ_StoreController {
   /** The item that is about to be imported. */
   currentStoreItem: QZ_StoreTemplate | null = null;
-  private lastOpenedTab: Kind = 'all';
+  private lastOpenedTab: StoreKind = 'all';
   private view: StoreView | undefined;
 
   constructor(readonly editor: EditorController) {}
@@ -73,8 +73,8 @@ export class QZ_StoreController {
       action: 'Submit',
       fields(redraw) {
         picture ??= new PictureChoice('Preview', '', redraw);
-        return html`${textField('Title', fieldOf(entry, 'name'), { maxLength: 200 })}${typeField(fieldOf(entry, 'type', redraw), qz_main.IDEAMODE)}
-          ${textArea('Description', fieldOf(entry, 'description'), { maxLength: 2000 })}${picture.draw()}
+        return html`${textField('Title', formProperty(entry, 'name'), { maxLength: 200 })}${typeField(formProperty(entry, 'type', redraw), qz_main.IDEAMODE)}
+          ${textArea('Description', formProperty(entry, 'description'), { maxLength: 2000 })}${picture.draw()}
           <p class="qz-quiet">Without a preview of yours, the store shows the page itself.</p>`;
       },
       refusal: () => (entry.name.trim() ? !entry.type && 'Select the type of the template' : 'Title cannot be empty'),
@@ -83,7 +83,7 @@ export class QZ_StoreController {
         const data = writeLibrary([...page.groupManager.groups, ...page.childComponents.data], page);
         // A picture that is refused is tried again for the same template.
         id ??= await QZ_WireframeStoreManager.addTemplate(QZ_UserSession.getUser(), entry, data);
-        const { drawPicture, pictureFile } = await import('../../canvas/sheets/draw-sheet.ts');
+        const { drawSheetPicture: drawPicture, pictureFile } = await import('../../canvas/sheets/draw-sheet.ts');
         const drawn = async () =>
           new File([pictureFile(await drawPicture(this.editor, { layers: [data], background: '#ffffff' }))], 'page.png', {
             type: 'image/png',

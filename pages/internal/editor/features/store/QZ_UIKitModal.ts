@@ -4,7 +4,7 @@ import { searchField } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { suitsBoards } from '#contract/store.ts';
 import { storeCard } from './cards.ts';
-import { Listing } from './Listing.ts';
+import { StoreTemplateListing } from './StoreTemplateListing.ts';
 
 const typingPause = 300;
 
@@ -14,7 +14,7 @@ export const QZ_UIKitModal = {
   open(): Promise<QZ_StoreTemplate | undefined> {
     let shown: Dialog<QZ_StoreTemplate> | undefined;
     let [typed, pause] = ['', 0];
-    const listing = new Listing('uipack', () => shown?.redraw());
+    const listing = new StoreTemplateListing('uipack', () => shown?.redraw());
     const write = (text: string) => {
       typed = text;
       clearTimeout(pause);

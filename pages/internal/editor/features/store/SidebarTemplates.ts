@@ -6,8 +6,8 @@ import { dropDown, searchField } from '#common/widgets/controls.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { storeCategories } from '#contract/store.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { pictureOf } from './cards.ts';
-import { Listing } from './Listing.ts';
+import { storeItemPicture } from './cards.ts';
+import { StoreTemplateListing } from './StoreTemplateListing.ts';
 
 const categories = { all: 'All Templates', ...storeCategories };
 
@@ -25,7 +25,7 @@ const hoverDelay = 500;
 
 /** The panel with the store's templates. A click imports one, a drag imports it where it is dropped. */
 export class SidebarTemplates {
-  private readonly listing = new Listing('template', () => this.editor.redraw());
+  private readonly listing = new StoreTemplateListing('template', () => this.editor.redraw());
   private search = getInitListing(qz_main.componentList?.currentCategoryObj?.name);
   private searchTimeout = 0;
   private hoverTimeout = 0;
@@ -47,7 +47,7 @@ export class SidebarTemplates {
       </div>
       <div class="qz-scroll store-templates" @scroll=${listing.followScroll}>${this.generateEntry()}${listing.items.map((item) => this.item(item))}${listing.status()}</div>
       <div class="qz-packs"><button class="qz-btn qz-grow" @click=${openStore}>${icon('gift')}Open the store</button></div>
-      ${previewed ? html`<div class="store-hover qz-card-picture">${pictureOf(previewed, previewed.imageURL)}</div>` : nothing}`;
+      ${previewed ? html`<div class="store-hover qz-card-picture">${storeItemPicture(previewed, previewed.imageURL)}</div>` : nothing}`;
   }
 
   changeDesignerCategoryHandler(category: string): void {
@@ -109,7 +109,7 @@ export class SidebarTemplates {
       @pointerenter=${(event: PointerEvent) => placeOf(event) !== this.pressedAt && this.preview(item)}
       @pointerleave=${() => this.preview()}
     >
-      <span class="qz-card-picture">${pictureOf(item, item.thumbnailURL)}</span><span class="qz-clip">${item.name}</span>
+      <span class="qz-card-picture">${storeItemPicture(item, item.thumbnailURL)}</span><span class="qz-clip">${item.name}</span>
     </button>`;
   }
 

@@ -8,16 +8,16 @@ import { QZ_StoreTemplate } from '#common/records/stored-components.ts';
 import { checkBox, choice, dropDown, searchField, toolButton } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { storeOrders } from '#contract/store.ts';
-import { pictureOf, storeCard } from './cards.ts';
+import { storeCard, storeItemPicture } from './cards.ts';
 import { ItemPage } from './ItemPage.ts';
 import { type Integration, integrationCategories, storeIntegrationsCollection } from './integrations.ts';
-import { Listing } from './Listing.ts';
 import { PowerupPage } from './powerups/PowerupPage.ts';
 import { PowerupShelf } from './powerups/PowerupShelf.ts';
 import type { PowerupStoreController } from './powerups/PowerupStoreController.ts';
+import { StoreTemplateListing } from './StoreTemplateListing.ts';
 
 const kinds = { all: 'Discover', template: 'Templates', uipack: 'UI packs', powerup: 'Power-ups', integration: 'Integrations' };
-export type Kind = keyof typeof kinds;
+export type StoreKind = keyof typeof kinds;
 
 /** So many cards of a kind the first view shows. */
 const glimpse = 8;
@@ -27,7 +27,10 @@ export class StoreView {
   isStaff = false;
   readonly redraw = (): void => this.dialog?.redraw();
   private dialog: Dialog<QZ_StoreTemplate | Integration> | undefined;
-  private readonly listings = { template: new Listing('template', this.redraw), uipack: new Listing('uipack', this.redraw) };
+  private readonly listings = {
+    template: new StoreTemplateListing('template', this.redraw),
+    uipack: new StoreTemplateListing('uipack', this.redraw),
+  };
   private readonly categories = { template: 'all', uipack: 'all', integration: 'all' };
   private readonly filters = { order: 'new', approved: true };
   private typed = '';
@@ -39,7 +42,7 @@ export class StoreView {
 
   /** Without `powerups` the window offers none; a board has nothing else in this store. */
   constructor(
-    public itemType: Kind,
+    public itemType: StoreKind,
     private readonly powerups?: PowerupStoreController,
   ) {
     this.shelf = powerups && new PowerupShelf(powerups, (powerup) => this.openPowerup(powerup), this.redraw);
@@ -104,7 +107,7 @@ export class StoreView {
     this.redraw();
   }
 
-  private show(itemType: Kind, searchText = this.searchText): void {
+  private show(itemType: StoreKind, searchText = this.searchText): void {
     this.itemType = itemType;
     this.searchText = searchText;
     this.typed = searchText;
@@ -128,7 +131,7 @@ export class StoreView {
       if (!text && this.searchText) this.show(this.itemType, '');
     };
     const search = ({ key }: KeyboardEvent) => key === 'Enter' && this.show(this.itemType, this.typed.trim());
-    const tabs = choice<Kind>('Kind', { value: this.itemType, write: (kind) => this.show(kind) }, this.kinds as typeof kinds);
+    const tabs = choice<StoreKind>('Kind', { value: this.itemType, write: (kind) => this.show(kind) }, this.kinds as typeof kinds);
     return html`<div class="store-kinds">${qz_main.IDEAMODE ? nothing : tabs}</div>
       <div class="store-search" @keydown=${search}>${searchField('Search the store', { value: this.typed, write })}</div>`;
   }
@@ -149,7 +152,7 @@ export class StoreView {
       ${page ? html`<div class="store-pane is-item">${page.draw()}</div>` : nothing}`;
   }
 
-  private side(kind: Exclude<Kind, 'all'>): unknown {
+  private side(kind: Exclude<StoreKind, 'all'>): unknown {
     const entry = ([category, name]: [string, string]) => {
       const choose = () => {
         if (kind === 'powerup') return this.shelf?.loadCategory(category);
@@ -170,7 +173,7 @@ export class StoreView {
 
   private content(): unknown {
     const { itemType, searchText } = this;
-    const wanted = (kind: Kind) => itemType === 'all' || itemType === kind;
+    const wanted = (kind: StoreKind) => itemType === 'all' || itemType === kind;
     return [
       searchText ? html`<p class="store-keyword">"${searchText}"</p>` : itemType === 'all' ? this.carousel() : nothing,
       wanted('template') ? this.section(this.listings.template) : nothing,
@@ -186,12 +189,12 @@ export class StoreView {
     return html`${this.head('powerup', isStaff ? add : nothing)}${shelf.draw(itemType === 'all' && !searchText, searchText)}`;
   }
 
-  private head(kind: Kind, tools: unknown = nothing): unknown {
+  private head(kind: StoreKind, tools: unknown = nothing): unknown {
     const seeAll = html`<button class="qz-btn is-plain" @click=${() => this.show(kind, '')}>See all${icon('chevron-right')}</button>`;
     return html`<div class="store-head"><h3 class="qz-heading qz-grow">${kinds[kind]}</h3>${this.itemType === 'all' ? seeAll : tools}</div>`;
   }
 
-  private section(listing: Listing): unknown {
+  private section(listing: StoreTemplateListing): unknown {
     const { filters, itemType, searchText } = this;
     const filter = (change: Partial<typeof filters>) => {
       Object.assign(filters, change);
@@ -245,7 +248,7 @@ export class StoreView {
           <span class="qz-grow"></span>${featured.length > 1 ? steps : nothing}
         </div>
       </div>
-      <span class="qz-card-picture" @click=${() => this.openItem(item)}>${pictureOf(item, item.featuredURL)}</span>
+      <span class="qz-card-picture" @click=${() => this.openItem(item)}>${storeItemPicture(item, item.featuredURL)}</span>
     </section>`;
   }
 }

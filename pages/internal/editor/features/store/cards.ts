@@ -12,7 +12,7 @@ export const categoryNames = ({ type }: QZ_StoreTemplate): string[] =>
 export const isAdded = ({ packId }: QZ_StoreTemplate): boolean => qz_main.componentList?.findCategory(packId) !== undefined;
 
 /** An icon shows where a picture is missing. */
-export function pictureOf({ itemType }: QZ_StoreTemplate, address: string): TemplateResult {
+export function storeItemPicture({ itemType }: QZ_StoreTemplate, address: string): TemplateResult {
   return html`${pictureIfAny(address)}<span class="store-stand-in">${icon(itemType === 'uipack' ? 'components' : 'template', 'large')}</span>`;
 }
 
@@ -20,6 +20,6 @@ export function storeCard(item: QZ_StoreTemplate, open: (item: QZ_StoreTemplate)
   const mark = isAdded(item) ? html`<span class="qz-tag">${icon('check')} Added</span>` : nothing;
   const detail = [categoryNames(item)[0], item.author].filter(Boolean).join(' · ');
   const tools = item.approved ? mark : html`<span class="qz-tag">In review</span>`;
-  const content = { name: item.name || 'Untitled', detail, picture: pictureOf(item, item.thumbnailURL), tools };
+  const content = { name: item.name || 'Untitled', detail, picture: storeItemPicture(item, item.thumbnailURL), tools };
   return html`<div id="qzStoreItem${item.id}" class="store-card">${card(content, () => open(item))}</div>`;
 }

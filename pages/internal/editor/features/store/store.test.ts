@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { fakeService } from '../../testing/fake-service.ts';
-import { Listing } from './Listing.ts';
-import { PictureViewer } from './PictureViewer.ts';
 import { getInitListing } from './SidebarTemplates.ts';
+import { StorePictureViewer } from './StorePictureViewer.ts';
+import { StoreTemplateListing } from './StoreTemplateListing.ts';
 
 test.each([
   ['iPhone iOS 17', 'iphone'],
@@ -21,7 +21,7 @@ test('a listing goes on until a short page, and drops the answer to an earlier q
     getTemplatesByOrder: (category: string, _order, _user, _approved, start: number, count: number) =>
       Array.from({ length: start === 0 ? count : 2 }, (_, index) => ({ id: `${start + index}`, name: category })),
   });
-  const listing = new Listing('template', () => {});
+  const listing = new StoreTemplateListing('template', () => {});
   await Promise.all([listing.restart({ category: 'old' }), listing.restart({ category: 'new' })]);
   await listing.listNext();
   await listing.listNext();
@@ -34,7 +34,11 @@ test.each([
   [400, 300, 400, 300],
 ])('a picture of %i by %i fits at %i by %i, and zooms out no further', async (width, height, ...fitted) => {
   const end = new AbortController();
-  const viewer = new PictureViewer(Object.assign(document.createElement('canvas'), { width, height }).toDataURL(), () => {}, end.signal);
+  const viewer = new StorePictureViewer(
+    Object.assign(document.createElement('canvas'), { width, height }).toDataURL(),
+    () => {},
+    end.signal,
+  );
   onTestFinished(() => end.abort());
   document.body.replaceChildren(Object.assign(viewer.element, { style: 'width: 800px; height: 600px' }));
   const size = () => [...viewer.element.querySelectorAll('img')].flatMap(({ style }) => [style.width, style.height].map(Number.parseFloat));

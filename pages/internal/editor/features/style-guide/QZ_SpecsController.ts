@@ -12,7 +12,7 @@ import { type ArtworkKind, artworkFolders } from '#contract/artwork.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { VectorPicture } from '../../components/artwork/VectorPicture.ts';
 import { assignVisibly } from '../../components/base/assign-visibly.ts';
-import { look } from '../../components/base/properties.ts';
+import { inlineStyle } from '../../components/base/properties.ts';
 import { isOpen } from '../../components/base/sections.ts';
 import type { SvgFile } from '../../components/base/svg-file.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
@@ -21,10 +21,10 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import {
   analyse,
-  colorsOf,
-  fontOf,
+  colorPropertiesOf,
+  fontNameOf,
   getImageThumbnailUrl,
-  pictureOf,
+  pictureIdOf,
   type StyleGuideData,
   toGuideColor,
   type UsedPicture,
@@ -116,7 +116,7 @@ export class QZ_SpecsController {
   /** The places are those that had the colour when the picker opened, however often another one is tried. */
   private replaceColor(anchor: HTMLElement, hex: string): void {
     const places = this.components.flatMap((component) =>
-      colorsOf(component)
+      colorPropertiesOf(component)
         .filter(({ shown }) => shown.includes(hex))
         .map(({ name }) => ({ component, name, old: Reflect.get(component, name) as unknown })),
     );
@@ -136,11 +136,11 @@ export class QZ_SpecsController {
     const name = getFontDisplayName(fontType);
     const press = async ({ currentTarget }: Event) => {
       const fonts = this.canReplace && (await this.editor.use('fontController'));
-      const targets = this.components.filter((component) => fontOf(component) === fontType);
+      const targets = this.components.filter((component) => fontNameOf(component) === fontType);
       if (fonts) fonts.openPanel(currentTarget as HTMLElement, targets, () => this.redraw());
       else await copy(name);
     };
-    const face = look({ fontFamily: `${quotedFamily(getCSSFontFamily(fontType))}, sans-serif` });
+    const face = inlineStyle({ fontFamily: `${quotedFamily(getCSSFontFamily(fontType))}, sans-serif` });
     return html`<button class="qz-row" data-font=${fontType} title=${this.canReplace ? 'Replace everywhere' : 'Copy the name'} @click=${press}>
       <span class="qz-clip style-guide-font" style=${face}>${name}</span><span class="qz-count">${count}</span>
     </button>`;
@@ -175,7 +175,7 @@ export class QZ_SpecsController {
   }
 
   private replacePicture(old: string, show: (picture: VectorPicture | QZ_ImageComp) => void): void {
-    const pictures = this.components.filter((component) => pictureOf(component) === old);
+    const pictures = this.components.filter((component) => pictureIdOf(component) === old);
     QZ_ChangeManager.edit(pictures as (VectorPicture | QZ_ImageComp)[], show);
     this.redraw();
   }

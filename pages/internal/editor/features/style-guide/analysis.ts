@@ -19,19 +19,19 @@ export interface StyleGuideData {
 type Values = Readonly<Record<string, unknown>>;
 
 export function analyse(components: readonly QZ_Component[]): StyleGuideData {
-  const colors = components.flatMap((component) => colorsOf(component).flatMap(({ shown }) => shown));
-  const ids = [...new Set(components.flatMap((component) => pictureOf(component) || []))];
+  const colors = components.flatMap((component) => colorPropertiesOf(component).flatMap(({ shown }) => shown));
+  const ids = [...new Set(components.flatMap((component) => pictureIdOf(component) || []))];
   const isIcon = (id: string) => id.startsWith('/svg/');
   return {
     colors: tally(colors).map(([hex, count]) => ({ hex, count })),
-    fonts: tally(components.flatMap((component) => fontOf(component) || [])).map(([fontType, count]) => ({ fontType, count })),
+    fonts: tally(components.flatMap((component) => fontNameOf(component) || [])).map(([fontType, count]) => ({ fontType, count })),
     images: ids.filter((id) => !isIcon(id)).map((imageID) => ({ imageID, url: pictureAddress(imageID) })),
     icons: ids.filter(isIcon).map((imageID) => ({ imageID, url: pictureAddress(imageID) })),
   };
 }
 
 /** The properties of a component that hold colours, each with those of them that can be seen, as "#RRGGBB". */
-export function colorsOf({ e2xml }: QZ_Component): { name: string; shown: string[] }[] {
+export function colorPropertiesOf({ e2xml }: QZ_Component): { name: string; shown: string[] }[] {
   const values: Values = e2xml.settings.properties;
   return Object.keys(values)
     .filter((name) => /colou?r/i.test(name))
@@ -56,13 +56,13 @@ export function toGuideColor(value: unknown): string | undefined {
 }
 
 /** The font of a component; empty for one that shows no letters. */
-export function fontOf(component: QZ_Component): string {
+export function fontNameOf(component: QZ_Component): string {
   const { fontType = '', isGoogleFontUsed } = component as FontChoice;
   if (showsNoText(component.e2xml.settings.properties)) return '';
   return isGoogleFontUsed ? fontType : builtInFontId(fontType);
 }
 
-export function pictureOf(component: QZ_Component): string {
+export function pictureIdOf(component: QZ_Component): string {
   const { SVGUrl, imageID } = component as { SVGUrl?: string; imageID?: string };
   return SVGUrl || imageID || '';
 }

@@ -2,7 +2,7 @@ import { htmlEncode } from '#common/utils/escaping.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { textOf } from '../../components/tables/draw-table.ts';
+import { gridCellText } from '../../components/tables/draw-table.ts';
 import { growRows } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
@@ -31,7 +31,7 @@ export class CellWriting {
   ) {
     const { field } = this;
     const cell = table.cells.flat().find((cell) => cell.id === id);
-    this.stored = field.textContent = cell ? textOf(cell) : '';
+    this.stored = field.textContent = cell ? gridCellText(cell) : '';
     table.renderNow();
     table.element.querySelector(`#${CSS.escape(id)}`)?.append(field);
     field.focus({ preventScroll: true });

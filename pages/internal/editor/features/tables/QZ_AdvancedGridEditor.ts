@@ -3,14 +3,14 @@ import { nothing } from 'lit';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { type Axis, addLine, canMoveLine, deleteLine, moveLine, sizesOf } from '../../components/tables/lines.ts';
-import type { Place, Selection, QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
+import { addLine, canMoveLine, deleteLine, moveLine, sizesOf, type TableAxis } from '../../components/tables/lines.ts';
+import type { GridPlace, GridSelection, QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import { CellWriting } from './CellWriting.ts';
 import { followClipboard } from './clipboard.ts';
-import { pressKey } from './keys.ts';
+import { pressGridKey } from './keys.ts';
 import { drawOverlay } from './overlay.ts';
 
 declare global {
@@ -24,7 +24,7 @@ export class QZ_AdvancedGridEditor {
   table: Table | undefined;
   writing: CellWriting | undefined;
   /** Where the row or column that is being dragged would go. */
-  drop: { readonly axis: Axis; readonly from: number; readonly to: number } | undefined;
+  drop: { readonly axis: TableAxis; readonly from: number; readonly to: number } | undefined;
   private end = new AbortController();
 
   constructor(readonly editor: EditorController) {
@@ -45,7 +45,7 @@ export class QZ_AdvancedGridEditor {
     const options = { signal: AbortSignal.any([this.end.signal, this.editor.lifetime]), capture: true };
     table.element.addEventListener('pointerdown', (event) => this.pressCell(event), options);
     table.element.addEventListener('dblclick', (event) => this.openCell(event), options);
-    addEventListener('keydown', (event) => pressKey(this, table, event), options);
+    addEventListener('keydown', (event) => pressGridKey(this, table, event), options);
     followClipboard(this, table, options);
     if (pointed) this.select({ type: 'cell', id: pointed });
     else this.selectAt('cell', { row: 0, column: 0 });
@@ -60,11 +60,11 @@ export class QZ_AdvancedGridEditor {
   }
 
   /** Where the selection is; of a row or column only its own index counts. */
-  get place(): Place | undefined {
+  get place(): GridPlace | undefined {
     return this.table?.placeOf(this.table.selection.id);
   }
 
-  select(selection: Selection): void {
+  select(selection: GridSelection): void {
     this.writing?.close();
     if (this.table) this.table.selection = selection;
     this.editor.updateFullSettings();
@@ -73,7 +73,7 @@ export class QZ_AdvancedGridEditor {
   }
 
   /** Nothing happens beyond the edges. */
-  selectAt(type: 'cell' | Axis, { row = 0, column = 0 }: Partial<Place>): void {
+  selectAt(type: 'cell' | TableAxis, { row = 0, column = 0 }: Partial<GridPlace>): void {
     const cell = this.table?.cells[row]?.[column];
     if (cell) this.select({ type, id: cell.id });
   }
@@ -94,13 +94,13 @@ export class QZ_AdvancedGridEditor {
     if (table && isPresent(table) && editor.isEditing) QZ_ChangeManager.edit([table], change);
   }
 
-  add(axis: Axis, after: number): void {
+  add(axis: TableAxis, after: number): void {
     this.edit((table) => addLine(table, axis, after));
     this.select({ type: 'table' });
   }
 
   /** The selected row or column, after a question. */
-  async delete(axis: Axis): Promise<void> {
+  async delete(axis: TableAxis): Promise<void> {
     if (!this.table || sizesOf(this.table, axis).length < 2) return;
     const question = `Do you want to delete this ${axis === 'row' ? 'Row' : 'Column'}?`;
     if (!(await confirm(question, { action: 'Delete', danger: true }))) return;
@@ -110,7 +110,7 @@ export class QZ_AdvancedGridEditor {
   }
 
   /** What is selected goes with it. */
-  move(axis: Axis, from: number, to: number): void {
+  move(axis: TableAxis, from: number, to: number): void {
     if (this.table && canMoveLine(this.table, axis, from, to)) this.edit((table) => moveLine(table, axis, from, to));
   }
 

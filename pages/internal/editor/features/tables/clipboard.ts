@@ -1,5 +1,5 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
-import { textOf } from '../../components/tables/draw-table.ts';
+import { gridCellText } from '../../components/tables/draw-table.ts';
 import { addLine, growRows, sizesOf } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
 import { readBlock } from '../../powerups/spreadsheet/delimited.ts';
@@ -20,7 +20,7 @@ export function followClipboard(grid: GridEditor, table: Table, options: AddEven
 }
 
 function copiedFrom(table: Table): string {
-  const rows = table.cells.map((cells, row) => cells.filter((_, column) => table.selected({ row, column })).map(textOf));
+  const rows = table.cells.map((cells, row) => cells.filter((_, column) => table.selected({ row, column })).map(gridCellText));
   const quote = (text: string) => (/[\t\n"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
   return rows.flatMap((cells) => (cells.length > 0 ? cells.map(quote).join('\t') : [])).join('\n');
 }

@@ -1,11 +1,11 @@
 import { keyName } from '#common/utils/key-name.ts';
-import type { Axis } from '../../components/tables/lines.ts';
+import type { TableAxis } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
 import type { QZ_AdvancedGridEditor as GridEditor } from './QZ_AdvancedGridEditor.ts';
 
 type Keys = Readonly<Record<string, (grid: GridEditor, table: Table) => unknown>>;
 
-const arrows: Readonly<Record<string, readonly [Axis, number]>> = {
+const arrows: Readonly<Record<string, readonly [TableAxis, number]>> = {
   ArrowUp: ['row', -1],
   ArrowDown: ['row', 1],
   ArrowLeft: ['column', -1],
@@ -54,7 +54,7 @@ const ofPart: Keys = {
 const isOfWindow = /^(?:Ctrl\+(?:Shift\+)?z|Ctrl\+[ys01+=-]|F\d+|\w*Lock|Shift|Control|Alt|Meta| )$/;
 
 /** The keys of an open table come before those of the canvas. A letter begins a new text in the selected cell. */
-export function pressKey(grid: GridEditor, table: Table, event: KeyboardEvent): void {
+export function pressGridKey(grid: GridEditor, table: Table, event: KeyboardEvent): void {
   const { writing, editor } = grid;
   const target = event.target as Element;
   const isOurs = writing ? target === writing.field : (target.id === 'qzclipboard' || target === document.body) && editor.isHandlingPointer;
@@ -72,7 +72,7 @@ export function pressKey(grid: GridEditor, table: Table, event: KeyboardEvent): 
   event.stopImmediatePropagation();
 }
 
-function step(grid: GridEditor, { selection: { type } }: Table, axis: Axis, by: number): void {
+function step(grid: GridEditor, { selection: { type } }: Table, axis: TableAxis, by: number): void {
   const { place } = grid;
   grid.writing?.close();
   if (place && type !== 'table') grid.selectAt(type, { ...place, [axis]: place[axis] + by });

@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { getCorner } from '#common/utils/geometry.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import { lineWidthOf } from '../../components/tables/draw-table.ts';
-import { type Axis, canMoveLine, moveBoundary, sizesOf, sum } from '../../components/tables/lines.ts';
+import { canMoveLine, moveBoundary, sizesOf, sum, type TableAxis } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_AdvancedGridEditor as GridEditor } from './QZ_AdvancedGridEditor.ts';
@@ -13,7 +13,7 @@ export function drawOverlay(grid: GridEditor, table: Table): TemplateResult {
   const { type } = table.selection;
   const { place, drop } = grid;
   const inset = table.outerBorder ? lineWidthOf(table) * grid.editor.SCALE : 0;
-  const marked = (axis: Axis) => (place && (type === 'cell' || type === axis) ? spanOf(table, axis, place[axis], 1) : '');
+  const marked = (axis: TableAxis) => (place && (type === 'cell' || type === axis) ? spanOf(table, axis, place[axis], 1) : '');
   const target = drop && spanOf(table, drop.axis, drop.to + Number(drop.to > drop.from), 0);
   const press = (event: PointerEvent) => {
     event.stopPropagation();
@@ -30,13 +30,13 @@ export function drawOverlay(grid: GridEditor, table: Table): TemplateResult {
 }
 
 /** The CSS place of so many lines. */
-function spanOf(table: Table, axis: Axis, index: number, count: number): string {
+function spanOf(table: Table, axis: TableAxis, index: number, count: number): string {
   const sizes = sizesOf(table, axis);
   const [start, size] = [sizes.slice(0, index), sizes.slice(index, index + count)].map((part) => (100 * sum(part)) / sum(sizes));
   return axis === 'row' ? `top: ${start}%; height: ${size}%;` : `left: ${start}%; width: ${size}%;`;
 }
 
-function drawStrip(grid: GridEditor, table: Table, axis: Axis): TemplateResult {
+function drawStrip(grid: GridEditor, table: Table, axis: TableAxis): TemplateResult {
   const sizes = sizesOf(table, axis);
   const { type } = table.selection;
   const selected = type === axis ? grid.place?.[axis] : undefined;
@@ -61,12 +61,12 @@ function drawStrip(grid: GridEditor, table: Table, axis: Axis): TemplateResult {
 }
 
 /** How far the pointer has gone along the rows or columns of a table that may be turned, in page units. */
-function travelOf({ editor }: GridEditor, table: Table, axis: Axis, from: ScreenPoint, to: ScreenPoint): number {
+function travelOf({ editor }: GridEditor, table: Table, axis: TableAxis, from: ScreenPoint, to: ScreenPoint): number {
   const { x, y } = getCorner(0, 0, to.clientX - from.clientX, to.clientY - from.clientY, (-table.angle * Math.PI) / 180);
   return (axis === 'row' ? y : x) / editor.SCALE;
 }
 
-function resizing(grid: GridEditor, table: Table, axis: Axis, index: number, from: ScreenPoint): Gesture {
+function resizing(grid: GridEditor, table: Table, axis: TableAxis, index: number, from: ScreenPoint): Gesture {
   let by = 0;
   const change = () => moveBoundary(table, axis, index, by);
   return {
@@ -84,7 +84,7 @@ function resizing(grid: GridEditor, table: Table, axis: Axis, index: number, fro
 }
 
 /** The line goes where its middle is dragged to. */
-function reordering(grid: GridEditor, table: Table, axis: Axis, index: number, from: ScreenPoint): Gesture {
+function reordering(grid: GridEditor, table: Table, axis: TableAxis, index: number, from: ScreenPoint): Gesture {
   const show = (drop?: GridEditor['drop']) => {
     grid.drop = drop;
     grid.redraw();

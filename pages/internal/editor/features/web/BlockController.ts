@@ -6,7 +6,7 @@ import { copyText } from '#common/widgets/copy-text.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { blockFrame, fillFrame, storedText } from '../../components/web/block-frame.ts';
+import { blockFrame, fillBlockFrame, storedText } from '../../components/web/block-frame.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { editCode } from './code-dialog.ts';
@@ -83,7 +83,7 @@ async function loadSamples(): Promise<Sample[]> {
 }
 
 function sampleCard({ name, width, height, markup }: Sample, family: string, choose: () => void): unknown {
-  const fill = ({ target }: Event) => fillFrame(target as HTMLIFrameElement, { markup, hasUtilities: true, family });
+  const fill = ({ target }: Event) => fillBlockFrame(target as HTMLIFrameElement, { markup, hasUtilities: true, family });
   const size = `width: ${width}px; height: ${height}px; scale: ${Math.min(172 / width, 124 / height)}`;
   return html`<button @click=${choose}>
     <span class="block-sample" aria-hidden="true"><span style=${size}>${blockFrame(fill)}</span></span>${name}

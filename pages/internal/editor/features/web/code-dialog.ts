@@ -4,7 +4,7 @@ import { CodeEditor } from '#common/media/CodeEditor.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { blockFrame, fillFrame } from '../../components/web/block-frame.ts';
+import { blockFrame, fillBlockFrame } from '../../components/web/block-frame.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
 
 type Ending = 'save' | 'pick';
@@ -25,7 +25,7 @@ export function editCode(block: QZ_BYOC): Promise<Ending | undefined> {
     const code = new CodeEditor('#qzBYOCCode', { value: markup, highlighter: highlight });
     code.onUpdate((value) => {
       markup = value;
-      void fillFrame(frame, { ...content, markup });
+      void fillBlockFrame(frame, { ...content, markup });
     });
     code.update(markup);
     code.textarea.setSelectionRange(0, 0);

@@ -1,11 +1,11 @@
 import type { ReferenceData } from '#contract/ai/assistant.ts';
-import type { Material, PlannedItem } from '#contract/ai/hands.ts';
+import type { Material, ProposedItem } from '#contract/ai/hands.ts';
 import { thingOf } from '#contract/ai/things.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import type { Envelope } from '../AIToolsController.ts';
 
 /** Something that the assistant makes. */
-export interface Wanted extends PlannedItem, Material {
+export interface WantedItem extends ProposedItem, Material {
   readonly withPictures?: boolean | undefined;
   /** It is written already. */
   readonly answer?: Envelope | undefined;
@@ -13,7 +13,7 @@ export interface Wanted extends PlannedItem, Material {
 
 /** Has the service write the content for one wish. Answers what `showResults` brings onto a page. */
 export async function askFor(
-  { kind, title, brief, content, imageurl, instructions, brand, look, withPictures = look?.withPictures, answer: written }: Wanted,
+  { kind, title, brief, content, imageurl, instructions, brand, look, withPictures = look?.withPictures, answer: written }: WantedItem,
   signal: AbortSignal,
 ): Promise<Envelope> {
   if (written) return written;

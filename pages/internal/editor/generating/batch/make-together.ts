@@ -7,17 +7,17 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import { OneStep } from '../../model/undo/OneStep.ts';
-import { aiTools } from '../ai-tools.ts';
 import { pack } from '../board/pack.ts';
+import { loadAITools } from '../load-ai-tools.ts';
 import { editByAI } from '../own-edits.ts';
 import { roomFor } from '../place-freely.ts';
-import { askFor, type Wanted } from './ask-for.ts';
+import { askFor, type WantedItem } from './ask-for.ts';
 import { whenSettled } from './settle.ts';
-import { boxOf, gap, margin, type Piece, packInto, watchSizes } from './watch-sizes.ts';
+import { gap, type MadePiece, packInto, pieceBox, sectionMargin, watchSizes } from './watch-sizes.ts';
 
 export interface Batch {
   readonly title: string;
-  readonly items: readonly Wanted[];
+  readonly items: readonly WantedItem[];
   readonly signal: AbortSignal;
   /** What stands beside them, such as a logo. */
   readonly extra?: readonly QZ_Component[];
@@ -25,7 +25,7 @@ export interface Batch {
   told?(done: number): void;
 }
 
-export interface Made {
+export interface MadeTogether {
   /** Around all; nothing where nothing was made. */
   readonly section: QZ_Component | null;
   readonly items: readonly QZ_Component[];
@@ -37,10 +37,10 @@ export interface Made {
  * Has several things written, and puts them packed into one section: one undo step, and one change for co-editors. They are drawn and find
  * their sizes on a page that nobody sees.
  */
-export async function makeTogether(editor: EditorController, batch: Batch): Promise<Made> {
+export async function makeTogether(editor: EditorController, batch: Batch): Promise<MadeTogether> {
   const { page } = editor;
   if (!page || !editor.EDITOR) return { section: null, items: [], problems: [] };
-  const tools = await aiTools(editor);
+  const tools = await loadAITools(editor);
   const draft = Object.assign(new QZ_Page(), { eid: guidGenerator(), loaded: true, isDraft: true });
   const holder = Object.assign(document.createElement('div'), { className: 'editor-draft', ariaHidden: 'true', inert: true });
   const failed = new Map<string, string[]>();
@@ -69,11 +69,11 @@ async function draw(
   draft: QZ_Page,
   { items, signal, extra = [], told }: Batch,
   failed: Map<string, string[]>,
-): Promise<Piece[]> {
-  const tools = await aiTools(editor);
+): Promise<MadePiece[]> {
+  const tools = await loadAITools(editor);
   let done = 0;
-  const fail = ({ title }: Wanted, reason: string) => failed.set(reason, [...(failed.get(reason) ?? []), title]);
-  const make = async (item: Wanted): Promise<Piece> => {
+  const fail = ({ title }: WantedItem, reason: string) => failed.set(reason, [...(failed.get(reason) ?? []), title]);
+  const make = async (item: WantedItem): Promise<MadePiece> => {
     try {
       const envelope = await askFor(item, signal);
       signal.throwIfAborted();
@@ -94,7 +94,7 @@ async function draw(
   return [...extra.map((component) => [component]), ...made];
 }
 
-async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pieces: readonly Piece[], title: string) {
+async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pieces: readonly MadePiece[], title: string) {
   const [copy, section, room] = await Promise.all([
     readCopy(writeCopy(rootsOf(draft.childComponents.data), draft)),
     editor.newComponent('QZ_Section'),
@@ -102,11 +102,11 @@ async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pi
   ]);
   if (!copy || !section) return { section: null, items: [] };
   const step = new OneStep();
-  let placed: readonly Piece[] = [];
+  let placed: readonly MadePiece[] = [];
   const add = () => {
-    const { width, height } = pack(pieces.map(boxOf), gap);
+    const { width, height } = pack(pieces.map(pieceBox), gap);
     const heading = section.getFrameLabelOffset?.() ?? 0;
-    Object.assign(section, { text: title, esize: { width: width + 2 * margin, height: height + 2 * margin + heading } });
+    Object.assign(section, { text: title, esize: { width: width + 2 * sectionMargin, height: height + 2 * sectionMargin + heading } });
     const { x, y } = room(section.width, section.height);
     section.moveBy(x - section.x, y - section.y);
     page.addComponent(section);
@@ -124,7 +124,7 @@ async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pi
   step.add(page.undo, () => editByAI([null], add, { page }));
   editor.addFonts(page);
   editor.resizePage();
-  (await aiTools(editor)).noteImportedComp(section);
+  (await loadAITools(editor)).noteImportedComp(section);
   editor.saveUnasked();
   watchSizes(editor, page, section, placed, step);
   return { section, items: placed.flatMap(([first]) => (first && isGroup(first) ? first.components.slice(0, 1) : (first ?? []))) };

@@ -9,12 +9,12 @@ import { pack } from '../board/pack.ts';
 /** Between the things of a batch, and around them. */
 import { editByAI } from '../own-edits.ts';
 
-export const [gap, margin] = [48, 40];
+export const [gap, sectionMargin] = [48, 40];
 
 /** The result of one wish: mostly a single component or group. */
-export type Piece = readonly Owner[];
+export type MadePiece = readonly Owner[];
 
-export const boxOf = (piece: Piece) => boxAround(piece.map(outerBox));
+export const pieceBox = (piece: MadePiece) => boxAround(piece.map(outerBox));
 
 const [pause, checks, mostPacks, tolerance] = [1000, 15, 2, 8];
 
@@ -22,17 +22,23 @@ const [pause, checks, mostPacks, tolerance] = [1000, 15, 2, 8];
 let latest: QZ_Component | null = null;
 
 /** Packs new things again that still grow. As soon as somebody has touched one of them, all stay where they are. */
-export function watchSizes(editor: EditorController, page: QZ_Page, section: QZ_Component, pieces: readonly Piece[], step: OneStep): void {
+export function watchSizes(
+  editor: EditorController,
+  page: QZ_Page,
+  section: QZ_Component,
+  pieces: readonly MadePiece[],
+  step: OneStep,
+): void {
   latest = section;
   const all = [section, ...pieces.flat()];
   const placesNow = () => all.map((item) => `${Math.round(outerBox(item).x)} ${Math.round(outerBox(item).y)}`).join();
   let places = placesNow();
-  let sizes = pieces.map(boxOf);
+  let sizes = pieces.map(pieceBox);
   let [count, packs, isPending] = [0, 0, false];
   const check = () => {
     const isTouched = all.some((item) => !isPresent(item) || isLocked(item)) || placesNow() !== places;
     if (latest !== section || isTouched || editor.lifetime.aborted || !editor.EDITOR || editor.draggedComponents.length > 0) return;
-    const now = pieces.map(boxOf);
+    const now = pieces.map(pieceBox);
     const isLate = now.some(({ width, height }, index) => {
       const before = sizes[index];
       return before !== undefined && Math.max(Math.abs(width - before.width), Math.abs(height - before.height)) > tolerance;
@@ -52,9 +58,9 @@ export function watchSizes(editor: EditorController, page: QZ_Page, section: QZ_
 }
 
 /** Lays them out in a section, which becomes as large as they need. It is a part of an edit. */
-export function packInto(page: QZ_Page, section: QZ_Component, pieces: readonly Piece[]): void {
+export function packInto(page: QZ_Page, section: QZ_Component, pieces: readonly MadePiece[]): void {
   const heading = section.getFrameLabelOffset?.() ?? 0;
-  const boxes = pieces.map(boxOf);
+  const boxes = pieces.map(pieceBox);
   const { places, width, height } = pack(boxes, gap);
   // Nothing lies in another's frame on its way.
   const members = pieces.map((piece) => {
@@ -63,7 +69,8 @@ export function packInto(page: QZ_Page, section: QZ_Component, pieces: readonly 
   });
   for (const [index, components] of members.entries()) {
     const [from = section, to = { x: 0, y: 0 }] = [boxes[index], places[index]];
-    for (const component of components) component.moveBy(section.x + margin + to.x - from.x, section.y + heading + margin + to.y - from.y);
+    for (const component of components)
+      component.moveBy(section.x + sectionMargin + to.x - from.x, section.y + heading + sectionMargin + to.y - from.y);
   }
-  section.esize = { width: width + 2 * margin, height: height + 2 * margin + heading };
+  section.esize = { width: width + 2 * sectionMargin, height: height + 2 * sectionMargin + heading };
 }

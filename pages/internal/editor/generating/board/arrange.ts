@@ -2,23 +2,23 @@ import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts'
 import { displayTitleOf } from '../../components/base/layers.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import { isFrame, rootGroupOf } from '../../components/sections/holding.ts';
-import { followGrowth, moveAlong } from '../../components/sections/make-room.ts';
+import { followGrowth, moveWithContents } from '../../components/sections/make-room.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { editByAI } from '../own-edits.ts';
-import { textOf } from './lines.ts';
-import { type Form, pack } from './pack.ts';
+import { componentText } from './lines.ts';
+import { type PackForm, pack } from './pack.ts';
 import { plainTextFromRich } from './plain-text.ts';
 import { ancestorsOf, boardScan, normalised, type Scan } from './scan.ts';
 
 /** A component by its `cid`, also with what the agent believes that it shows. */
-export type Item = string | { readonly cid: string; readonly name?: string | undefined };
+export type ItemToArrange = string | { readonly cid: string; readonly name?: string | undefined };
 
 export interface Arrangement {
   /** What is to lie together: a block for each. */
-  readonly groups: readonly { readonly items: readonly Item[]; readonly title?: string; readonly form?: Form }[];
+  readonly groups: readonly { readonly items: readonly ItemToArrange[]; readonly title?: string; readonly form?: PackForm }[];
 }
 
 /** What moves as one. */
@@ -30,7 +30,7 @@ interface Unit {
   readonly box: Box;
 }
 
-export interface Arranged {
+export interface ArrangeReply {
   readonly ok: boolean;
   /** How many items had the `cid` of another component than the one that shows their name. */
   readonly corrected: number;
@@ -54,7 +54,7 @@ export function arrangeBoard(
   held: readonly QZ_Component[] = [],
   /** New texts for the titles of the groups; one that stands there from last time is taken instead. */
   headings: ReadonlyMap<string, QZ_Component> = new Map(),
-): Arranged {
+): ArrangeReply {
   const scan = boardScan(page);
   let corrected = 0;
   const resolved = groups.map(({ items }) =>
@@ -83,7 +83,8 @@ export function arrangeBoard(
   if (units.length === 0) return { ok: false, corrected, moved: [], stays };
   const ground = units[0]?.members[0] && scan.parentOf(units[0].members[0]);
   const titles = groups.map(({ title = '' }) => {
-    const known = title && scan.comps.find((each) => each.NAME === 'QZ_Text' && scan.parentOf(each) === ground && textOf(each) === title);
+    const known =
+      title && scan.comps.find((each) => each.NAME === 'QZ_Text' && scan.parentOf(each) === ground && componentText(each) === title);
     return known || headings.get(title);
   });
   const { places, corners, ...size } = blockOf(
@@ -129,7 +130,7 @@ function shows(component: QZ_Component, name: string): boolean {
   const wanted = normalised(plainTextFromRich(name));
   return (
     !wanted ||
-    [displayTitleOf(component), textOf(component, 200)]
+    [displayTitleOf(component), componentText(component, 200)]
       .map(normalised)
       .some((text) => text.startsWith(wanted) || (text.length >= 3 && wanted.startsWith(text)))
   );
@@ -164,7 +165,7 @@ function hold(
   const covered = staying.filter((item) => !isLocked(item) && areOverlapping(outerBox(item), block)).map((item) => outerBox(item).y);
   const from = Math.min(...covered);
   const below = staying.filter((item) => !isLocked(item) && outerBox(item).y >= from);
-  if (covered.length > 0) moveAlong(page, below, 'y', Math.round(foot - from));
+  if (covered.length > 0) moveWithContents(page, below, 'y', Math.round(foot - from));
   const { x, y, width, height } = boxAround([block, ...below.map(outerBox)]);
   const size = {
     width: Math.max(section.width, x + width + gap - section.x),
@@ -176,7 +177,7 @@ function hold(
 }
 
 /** The place of each unit in a block of all groups, and the corner of each group: a heading stands there. */
-function blockOf(units: readonly Unit[], titled: ReadonlySet<number>, forms: readonly (Form | undefined)[]) {
+function blockOf(units: readonly Unit[], titled: ReadonlySet<number>, forms: readonly (PackForm | undefined)[]) {
   const groups = [...new Set(units.map(({ group }) => group))].map((group) => units.filter((unit) => unit.group === group));
   const blocks = groups.map((members) => {
     const above = titled.has(members[0]?.group ?? -1) ? headingHeight : 0;

@@ -1,19 +1,19 @@
 import { isRecord } from '#contract/plain-data.ts';
 import { saidContentOf, writtenText } from '../../components/base/layers.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { isLook, wordsIn } from '../about.ts';
+import { isLook, wordsOfValue } from '../about.ts';
 
 /** In characters, of one line of a page. */
 const longestLine = 2000;
 
-export interface Line {
+export interface NumberedLine {
   /** Counted from 1. */
   readonly n: number;
   readonly text: string;
 }
 
 export interface LinePage {
-  readonly lines: readonly Line[];
+  readonly lines: readonly NumberedLine[];
   readonly offset: number;
   readonly returned: number;
   readonly totalLines: number;
@@ -46,14 +46,14 @@ export function linesOf(component: QZ_Component): readonly string[] {
   return lines;
 }
 
-export const textOf = (component: QZ_Component, longest = Number.POSITIVE_INFINITY): string =>
+export const componentText = (component: QZ_Component, longest = Number.POSITIVE_INFINITY): string =>
   linesOf(component).join('\n').trim().slice(0, longest);
 
 function linesIn(value: unknown): string[] {
   if (Array.isArray(value)) return value.every((item) => typeof item !== 'object') ? [value.join(' | ')] : value.flatMap(linesIn);
-  if (!isRecord(value)) return wordsIn(value).split('\n');
+  if (!isRecord(value)) return wordsOfValue(value).split('\n');
   const told = Object.entries(value).filter(([key]) => !isLook(key));
   const isNested = ([, item]: [string, unknown]) => typeof item === 'object';
   const own = Object.fromEntries(told.filter((entry) => !isNested(entry)));
-  return [...wordsIn(own).split('\n'), ...told.filter(isNested).flatMap(([, item]) => linesIn(item))];
+  return [...wordsOfValue(own).split('\n'), ...told.filter(isNested).flatMap(([, item]) => linesIn(item))];
 }

@@ -8,10 +8,10 @@ export interface Packed extends Size {
 }
 
 /** The arrangement of packed items: in a row, a column, or a block that is about as wide as it is high. */
-export type Form = 'row' | 'column' | 'block';
+export type PackForm = 'row' | 'column' | 'block';
 
 /** Lays boxes out in rows, the first at 0,0. */
-export function pack(boxes: readonly Size[], gap: number, form: Form = 'block'): Packed {
+export function pack(boxes: readonly Size[], gap: number, form: PackForm = 'block'): Packed {
   const area = boxes.reduce((sum, { width, height }) => sum + (width + gap) * (height + gap), 0);
   const longest = { row: Infinity, column: 0, block: Math.max(Math.sqrt(area) * 1.15, ...boxes.map(({ width }) => width)) }[form];
   const places: Point[] = [];

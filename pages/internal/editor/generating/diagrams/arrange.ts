@@ -17,18 +17,18 @@ export interface Block {
   readonly caption?: { readonly width: number; readonly height: number } | undefined;
 }
 
-export interface Link {
+export interface BlockLink {
   readonly from: string;
   readonly to: string;
   readonly label?: { readonly width: number; readonly height: number } | undefined;
   /** Both where a shape is to be met in the middle of its sides. */
-  readonly fromSide?: Side | undefined;
-  readonly toSide?: Side | undefined;
+  readonly fromSide?: BlockSide | undefined;
+  readonly toSide?: BlockSide | undefined;
 }
 
-export type Side = 'top' | 'right' | 'bottom' | 'left';
+export type BlockSide = 'top' | 'right' | 'bottom' | 'left';
 
-export interface Arranged {
+export interface ArrangedDiagram {
   readonly boxes: ReadonlyMap<string, Box>;
   readonly ways: readonly Way[];
 }
@@ -75,7 +75,11 @@ const spacing = {
 };
 
 /** Finds places in which nothing covers anything else and links cross little. A worker does it. */
-export async function arrange(blocks: readonly Block[], links: readonly Link[], direction: 'DOWN' | 'RIGHT'): Promise<Arranged> {
+export async function arrangeDiagram(
+  blocks: readonly Block[],
+  links: readonly BlockLink[],
+  direction: 'DOWN' | 'RIGHT',
+): Promise<ArrangedDiagram> {
   const within = (key: string | undefined) => blocks.filter(({ group }) => group === key);
   const nodeOf = ({ key, width, height, isGroup, caption }: Block): ElkNode => {
     const children = isGroup ? within(key).map(nodeOf) : [];
@@ -84,7 +88,9 @@ export async function arrange(blocks: readonly Block[], links: readonly Link[], 
     if (children.length > 0) return { id: key, children, layoutOptions: { ...inner, ...least } };
     const below = { 'elk.nodeLabels.placement': '[OUTSIDE, V_BOTTOM, H_CENTER]' };
     const sides = new Set(links.flatMap(({ from, to, fromSide, toSide }) => [from === key && fromSide, to === key && toSide]));
-    const ports = (Object.keys(middles) as Side[]).filter((side) => sides.has(side)).map((side) => portOf(key, side, { width, height }));
+    const ports = (Object.keys(middles) as BlockSide[])
+      .filter((side) => sides.has(side))
+      .map((side) => portOf(key, side, { width, height }));
     if (ports.length > 0) return { id: key, width, height, ports, layoutOptions: { 'elk.portConstraints': 'FIXED_POS' } };
     return { id: key, width, height, ...(caption && { labels: [{ text: '-', ...caption }], layoutOptions: below }) };
   };
@@ -142,7 +148,7 @@ export async function arrange(blocks: readonly Block[], links: readonly Link[], 
 
 const middles = { top: [0.5, 0, 'NORTH'], right: [1, 0.5, 'EAST'], bottom: [0.5, 1, 'SOUTH'], left: [0, 0.5, 'WEST'] } as const;
 
-function portOf(key: string, side: Side, { width, height }: Pick<Box, 'width' | 'height'>): ElkPort {
+function portOf(key: string, side: BlockSide, { width, height }: Pick<Box, 'width' | 'height'>): ElkPort {
   const [across, down, name] = middles[side];
   return { id: `${key} ${side}`, x: across * width, y: down * height, width: 0, height: 0, layoutOptions: { 'elk.port.side': name } };
 }

@@ -11,8 +11,8 @@ import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
-import { aiTools } from '../ai-tools.ts';
-import { arrange, runsThrough } from './arrange.ts';
+import { loadAITools } from '../load-ai-tools.ts';
+import { arrangeDiagram, runsThrough } from './arrange.ts';
 import { pictureLook } from './looks.ts';
 
 beforeEach(() => document.body.replaceChildren());
@@ -33,7 +33,7 @@ const refund: Diagram = {
 async function open() {
   const { editor, pageOf } = await openTestEditor({ one: emptyPage });
   const page = pageOf('one');
-  const tools = await aiTools(editor);
+  const tools = await loadAITools(editor);
   const draw = async (diagram: unknown, frame?: string) => {
     const data = { generateddiagram: JSON.stringify(diagram), frame };
     const [filled] = await tools.showResults({ aitype: 'genflow', data });
@@ -164,7 +164,7 @@ test('words beside lines have the colour of their ground, and no line runs throu
   const label = { width: 60, height: 20 };
   const sides = ['bottom', 'right', 'left', 'bottom'] as const;
   const ways = ['a', 'b', 'c', 'd'].map((to, index) => ({ from: 'ask', to, label, fromSide: sides[index] }));
-  const arranged = await arrange(blocks, ways, 'DOWN');
+  const arranged = await arrangeDiagram(blocks, ways, 'DOWN');
   expect(arranged.ways.filter(({ points }) => points)).not.toHaveLength(0);
 });
 
@@ -308,7 +308,7 @@ test('on random graphs no shape covers another or leaves its group, and links cr
           ];
     });
     const blocks = [...groups, ...nodes];
-    const { boxes, ways } = await arrange(blocks, links, run % 2 ? 'RIGHT' : 'DOWN');
+    const { boxes, ways } = await arrangeDiagram(blocks, links, run % 2 ? 'RIGHT' : 'DOWN');
     const boxOf = (key: string) => boxes.get(key) as Box;
     for (const [index, one] of nodes.entries())
       for (const other of nodes.slice(index + 1))

@@ -9,9 +9,9 @@ import { colorOfStep, readDiagramIn, shapesOfDiagram } from '../../components/se
 import type { CompactComponent } from '../../model/compact-form.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isSame } from '../../model/values.ts';
-import type { Builder } from '../AIToolsController.ts';
+import type { ComponentBuilder } from '../AIToolsController.ts';
 import { fillFrame, heldBy, isFilledAnew } from '../fill-frame.ts';
-import { arrange, type Block } from './arrange.ts';
+import { arrangeDiagram, type Block } from './arrange.ts';
 import { connector } from './connector.ts';
 import { groundsIn, onGround } from './grounds.ts';
 import { fillOfStep, flowLooks, type Look, pictureLook, rowSpot, tableLook } from './looks.ts';
@@ -24,7 +24,7 @@ import { drawSequence } from './sequence.ts';
 export type Known = ReadonlyMap<string, QZ_Component>;
 
 /** Draws a diagram into the frame that asked for it, or into a new one. What the frame held of it before stays the same components. */
-export const drawDiagram: Builder = async ({ editor }, { data = {} }, page) => {
+export const drawDiagram: ComponentBuilder = async ({ editor }, { data = {} }, page) => {
   const answer = readDiagram(data.generateddiagram);
   const kind = kindOfDiagram(answer.diagramType);
   const frame = page.getComponentByCID(String(data.frame ?? '')) as (Frame & { readonly text: string }) | null;
@@ -106,7 +106,7 @@ export async function drawGraph(
   const runsDown = kind === 'flow' && !blocks.some(({ caption }) => caption);
   const { boxes, ways } = diagram.serverLayout
     ? placesGiven(diagram, blocks)
-    : await arrange(blocks, labelled, runsDown ? 'DOWN' : 'RIGHT');
+    : await arrangeDiagram(blocks, labelled, runsDown ? 'DOWN' : 'RIGHT');
   const shapes = nodes.map(({ key }): CompactComponent => {
     const { below: _, ...look } = lookOf(key);
     const { x = 0, y = 0, width = look.w, height = look.h } = boxes.get(key) ?? {};

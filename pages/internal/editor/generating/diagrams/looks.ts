@@ -1,6 +1,6 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { type ArtworkEntry, assetPath, isShapeCaption } from '#contract/artwork.ts';
-import { type Diagram, type DiagramNode, type Figure, shapeOf, tintOf } from '#contract/diagram.ts';
+import { type Diagram, type DiagramFigure, type DiagramNode, figureShapeOf, tintOf } from '#contract/diagram.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { inkOn } from '#contract/powerups/design.ts';
 import { blankCell, headerLook, writeCells } from '../../components/tables/cells.ts';
@@ -27,7 +27,7 @@ const filledWith = (color: string) => ({ ccd: JSON.stringify({ '#ffffff': color,
 export const fillOfStep = (color: string) => ({ ...filledWith(color), fontColor: inkOn(color) });
 
 /** A question, a beginning or an end has a shape of its own. */
-function flowLook({ text, color }: DiagramNode, figure: Figure): Look {
+function flowLook({ text, color }: DiagramNode, figure: DiagramFigure): Look {
   const room = figure === 'question' ? 130 : 150;
   const words = measureText(text, fontSize, room);
   // A text in a rhombus has half of its box.
@@ -36,7 +36,7 @@ function flowLook({ text, color }: DiagramNode, figure: Figure): Look {
     t: 'QZ_ImageComp',
     w,
     h,
-    iid: shapeOf(figure),
+    iid: figureShapeOf(figure),
     oes: { width: w, height: h },
     // The texts of shapes keep no distance from the edge.
     text: words.lines.map(htmlEncode).join('<br>'),

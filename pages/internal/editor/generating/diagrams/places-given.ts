@@ -1,14 +1,14 @@
 import type { Box } from '#common/utils/geometry.ts';
 import type { Diagram } from '#contract/diagram.ts';
 import { getConnectorSides } from '../../model/compact-form.ts';
-import type { Arranged, Block } from './arrange.ts';
+import type { ArrangedDiagram, Block } from './arrange.ts';
 
 /** Below the title of its group. */
 const titleRoom = 30;
 const groupSize = { width: 400, height: 300 };
 
 /** The places of a diagram that comes with them. */
-export function placesGiven({ nodeDataArray: nodes, linkDataArray: links }: Diagram, blocks: readonly Block[]): Arranged {
+export function placesGiven({ nodeDataArray: nodes, linkDataArray: links }: Diagram, blocks: readonly Block[]): ArrangedDiagram {
   const boxOf = ({ key, width, height, group, isGroup }: Block): Box => {
     const { x = 0, y = 0, ...size } = nodes.find((node) => node.key === key)?.place ?? {};
     if (isGroup) return { x, y, ...groupSize, ...size };

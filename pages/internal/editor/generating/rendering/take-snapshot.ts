@@ -1,6 +1,6 @@
-import { uploadPicture } from '#subjects/assistant/upload-picture.ts';
+import { uploadPromptPicture } from '#subjects/assistant/upload-prompt-picture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { drawPicture, pictureFile } from '../../canvas/sheets/draw-sheet.ts';
+import { drawSheetPicture, pictureFile } from '../../canvas/sheets/draw-sheet.ts';
 import { itemsSheet } from '../../canvas/sheets/sheets.ts';
 import type { Renderable } from '../../components/base/rendering.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -26,7 +26,7 @@ export async function takeSnapshot(editor: EditorController, component: Renderab
   const { width, height } = await createImageBitmap(file).catch(() => {
     throw new Error('The picture could not be loaded. Close and try again.');
   });
-  const { imageUrl: url } = await uploadPicture(new File([file], 'snapshot.png', { type: file.type }), project.id, project.company);
+  const { imageUrl: url } = await uploadPromptPicture(new File([file], 'snapshot.png', { type: file.type }), project.id, project.company);
   return { shown: URL.createObjectURL(file), url, width, height };
 }
 
@@ -34,5 +34,5 @@ async function drawComponent(editor: EditorController, component: Renderable, pa
   const area = component.getClipRect();
   const scale = Math.min(SNAPSHOT_MAX / Math.max(area.width, area.height), 2);
   const items = page.frames?.withContents([component]) ?? [component];
-  return pictureFile(await drawPicture(editor, { ...itemsSheet(items, page), area, background: '#ffffff' }, scale));
+  return pictureFile(await drawSheetPicture(editor, { ...itemsSheet(items, page), area, background: '#ffffff' }, scale));
 }

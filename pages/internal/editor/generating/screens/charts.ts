@@ -30,7 +30,7 @@ export function chartComponent(object: PaintObject): string | undefined {
  * The data of a captured chart, as the text of that component. Its forms separate cells by commas, so commas within a cell become
  * references.
  */
-export function chartText(object: PaintObject): string {
+export function paintedChartText(object: PaintObject): string {
   try {
     return textOf(object);
   } catch {

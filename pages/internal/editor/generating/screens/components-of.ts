@@ -6,9 +6,9 @@ import { matchArtwork } from '#contract/match-artwork.ts';
 import type { PaintedElement, PaintObject } from '#contract/paint-object.ts';
 import { twins } from '../../components/base/twins.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
-import { chartComponent, chartText } from './charts.ts';
-import { groundsOf, intToHexColor, RGBToHex, readableIconColor, surfaceUnder } from './paints.ts';
-import { withCover } from './reuse-pictures.ts';
+import { chartComponent, paintedChartText } from './charts.ts';
+import { groundsOf, hexOfPaint, intToHexColor, readableIconColor, surfaceUnder } from './paints.ts';
+import { croppedToBox } from './reuse-pictures.ts';
 
 type Fields = Record<string, unknown>;
 
@@ -39,7 +39,7 @@ interface Look {
 export function componentsOf(objects: readonly PaintObject[], { isSketchy = false, icons = [], webFonts }: Look = {}): CompactComponent[] {
   const grounds = groundsOf(objects);
   const given = objects[0]?.container.pageBackgroundColor;
-  const page = typeof given === 'number' ? intToHexColor(given) : given ? RGBToHex(given) : '#FFFFFF';
+  const page = typeof given === 'number' ? intToHexColor(given) : given ? hexOfPaint(given) : '#FFFFFF';
   const right = Math.max(1, ...objects.map(({ container: { bounds } }) => bounds.left + bounds.width));
   const bottom = Math.max(1, ...objects.map(({ container: { bounds } }) => bounds.top + bounds.height));
   const isPage = ({ type }: PaintedElement) => ['body', 'html'].includes(type);
@@ -73,7 +73,7 @@ export function componentsOf(objects: readonly PaintObject[], { isSketchy = fals
       return [...(picture ? [{ ...pictureAt(container, picture), w: right, h: bottom }] : []), ...texts];
     }
     const chart = chartComponent(object);
-    if (chart) return [placed(container, chart, { text: chartText(object), title: '' })];
+    if (chart) return [placed(container, chart, { text: paintedChartText(object), title: '' })];
     if (container.type === 'icon') {
       const { color: ink = 0 } = container.styles;
       // What can hardly be seen is no colour for an icon.
@@ -251,7 +251,7 @@ function pictureOf({ src = '', container }: PaintObject): CompactComponent {
     ...(radius > 0 && { br: radius }),
     ...size,
   });
-  return withCover(picture);
+  return croppedToBox(picture);
 }
 
 function iconOf(container: PaintedElement, color: string, icons: readonly ArtworkEntry[]): CompactComponent[] {

@@ -5,8 +5,8 @@ import type { PaintObject } from '#contract/paint-object.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_WireframeLite_ID } from '../../components/sections/designs/QZ_WireframeLite_ID.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
-import type { CompactComponent, Layout } from '../../model/compact-form.ts';
-import type { Builder, Envelope } from '../AIToolsController.ts';
+import type { CompactComponent, CompactLayout } from '../../model/compact-form.ts';
+import type { ComponentBuilder, Envelope } from '../AIToolsController.ts';
 import { drawLayout } from '../draw-layout.ts';
 import { fillFrame, heldBy } from '../fill-frame.ts';
 import { placeFreely } from '../place-freely.ts';
@@ -19,16 +19,16 @@ import { reusePictures } from './reuse-pictures.ts';
 const widths: Readonly<Record<string, number>> = { mobile: 390, tablet: 820, desktop: 1280 };
 
 /** Makes components of a screen that was measured, or that comes as HTML. Each can be edited by itself; all are one group. */
-export const drawScreen: Builder = async ({ editor }, gdata, page) => {
+export const drawScreen: ComponentBuilder = async ({ editor }, gdata, page) => {
   const found = await componentsIn(editor, gdata, widthOf(gdata));
   if (found.length === 0) return [];
-  const c = reusePictures(found, gdata.data?.reference as Layout | undefined);
+  const c = reusePictures(found, gdata.data?.reference as CompactLayout | undefined);
   const frame = page.getComponentByCID(String(gdata.data?.frame ?? '')) as Frame | null;
   return frame ? fillFrame(editor, page, { frame, layout: { c }, title: '' }) : placeFreely(editor, page, { c });
 };
 
 /** Draws a screen into a wireframe frame: the one that asked for it, one beside its sibling, or one that stands by itself. */
-export const drawWireframe: Builder = async (tools, gdata, page) => {
+export const drawWireframe: ComponentBuilder = async (tools, gdata, page) => {
   const { editor } = tools;
   const { data = {} } = gdata;
   if (data.generatedui !== undefined) return drawLayout(tools, gdata, page);
@@ -41,7 +41,7 @@ export const drawWireframe: Builder = async (tools, gdata, page) => {
     const [frame, sibling] = [named(data.frame), named(data.beside)];
     const found = await componentsIn(editor, gdata, width);
     if (found.length === 0 || (data.frame && !frame)) return [];
-    const reference = sibling?.generatedContent as Layout | undefined;
+    const reference = sibling?.generatedContent as CompactLayout | undefined;
     // In a frame everything can be taken by itself, and the ground needs no edge.
     const [ground, ...rest] = reusePictures(found, reference).map(({ g: _, ...component }) => component);
     const c = [{ ...ground, bw: [0] } as CompactComponent, ...rest];

@@ -1,8 +1,8 @@
 import { plainWords } from '#common/utils/plain-words.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { cover, cropOf } from '../../components/pictures/crop.ts';
-import { type CompactComponent, compactOf, type Layout } from '../../model/compact-form.ts';
+import { cover, cropText } from '../../components/pictures/crop.ts';
+import { type CompactComponent, type CompactLayout, compactOf } from '../../model/compact-form.ts';
 
 /** A picture of a screen that another one can show too. */
 export interface ReferenceImage {
@@ -45,7 +45,7 @@ export function localReferenceImages(referenceDesign: unknown): ReferenceImage[]
 const whole = (value: unknown) => Number.parseInt(String(value), 10) || 0;
 
 /** Fills the empty pictures of a new screen with those of the one that it is to look like: the one that fits its words, else the next. */
-export function reusePictures(components: readonly CompactComponent[], reference?: Layout): CompactComponent[] {
+export function reusePictures(components: readonly CompactComponent[], reference?: CompactLayout): CompactComponent[] {
   const images = localReferenceImages(reference).map((image) => ({ ...image, l: image.label }));
   if (images.length === 0 || !reference) return [...components];
   const left = new Set(images);
@@ -56,7 +56,7 @@ export function reusePictures(components: readonly CompactComponent[], reference
     left.delete(image);
     const size = compactOf(reference).find(({ iid }) => iid === image.imageID)?.oes as { width: number; height: number } | undefined;
     const natural = size?.width && size.height ? size : { width: image.w || component.w, height: image.h || component.h };
-    return withCover({ ...component, iid: image.imageID, showAltText: false, oes: natural });
+    return croppedToBox({ ...component, iid: image.imageID, showAltText: false, oes: natural });
   });
 }
 
@@ -64,10 +64,10 @@ export function reusePictures(components: readonly CompactComponent[], reference
 const unseen = 2;
 
 /** Crops a picture whose size is known so that it fills its box. */
-export function withCover(component: CompactComponent): CompactComponent {
+export function croppedToBox(component: CompactComponent): CompactComponent {
   const { t, w: width, h: height, cr, oes } = component;
   const natural = oes as { width: number; height: number } | undefined;
   if (t !== 'QZ_ImageComp' || cr || !(natural && natural.width > 0 && natural.height > 0)) return component;
-  const crop = cropOf(cover(natural, { width, height }), { width, height }).split(',').map(Number);
+  const crop = cropText(cover(natural, { width, height }), { width, height }).split(',').map(Number);
   return Math.max(...crop) > unseen ? { ...component, cr: crop.map((part) => part.toFixed(2)).join() } : component;
 }

@@ -8,7 +8,7 @@ import { writeCopied } from './copy-offset.ts';
 import { applyGroup, writeGroup } from './group-element.ts';
 import { createComponent, loadKinds, removeOffsets } from './load-page.ts';
 import { parseMarkup, writeAttributes } from './markup.ts';
-import { newId, renewIds, renewReferences } from './new-ids.ts';
+import { newIdFor, renewIds, renewReferences } from './new-ids.ts';
 
 /** Components and groups of a page as text, which also another window or project can paste. */
 export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'latticocopy'): string {
@@ -90,7 +90,7 @@ export class Copy {
     const elements = new Map([...this.root.getElementsByTagName('qzgroup')].map((element) => [element.id, element]));
     // Of a group that is pasted into itself only the members are new.
     if (elements.delete(into)) ids.set(into, into);
-    const groups = [...elements.keys()].map((old) => manager.ensureGroup(newId(old, ids)));
+    const groups = [...elements.keys()].map((old) => manager.ensureGroup(newIdFor(old, ids)));
     for (const [index, element] of [...elements.values()].entries()) {
       const group = groups[index] as QZ_Group;
       applyGroup(element, group);

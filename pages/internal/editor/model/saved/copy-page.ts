@@ -13,7 +13,7 @@ export async function contentOf(source: QZ_Page): Promise<(page: QZ_Page) => voi
 }
 
 /** The size and background of a page, as its copy takes them. */
-export function lookOf({
+export function pageLookOf({
   width,
   height,
   overrideSize,

@@ -6,16 +6,16 @@ import { isSame } from '../values.ts';
 /** New ids by those that the copied components and groups had. */
 type NewIds = Map<string, string>;
 
-export function newId(old: string, ids: NewIds): string {
+export function newIdFor(old: string, ids: NewIds): string {
   const id = guidGenerator();
   if (old && !ids.has(old)) ids.set(old, id);
   return id;
 }
 
 export function renewIds(component: QZ_Component, ids: NewIds): void {
-  component.eid = newId(component.eid, ids);
-  component.cid = newId(component.cid, ids);
-  if (component.lid) component.lid = newId(component.lid, ids);
+  component.eid = newIdFor(component.eid, ids);
+  component.cid = newIdFor(component.cid, ids);
+  if (component.lid) component.lid = newIdFor(component.lid, ids);
   component.renewOwnIds?.();
 }
 

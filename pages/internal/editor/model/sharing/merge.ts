@@ -65,7 +65,7 @@ interface MergedForm {
   readonly first?: (after: string) => string | undefined;
 }
 
-const plainForm: MergedForm = { read: readJSON, store: (value) => value };
+const plainForm: MergedForm = { read: readMergedJSON, store: (value) => value };
 
 /** Where items may lack the ids that they are known by, the kind gives them some. */
 function formOf(owner: Owner, name: string): MergedForm {
@@ -73,7 +73,7 @@ function formOf(owner: Owner, name: string): MergedForm {
   const first = (after: string) => owner.firstText?.(name, after);
   if (!owner.withIds) return { ...plainForm, first };
   return {
-    read: (text) => owner.withIds?.(readJSON(text)),
+    read: (text) => owner.withIds?.(readMergedJSON(text)),
     store: (value, before) => (owner.withoutIds ? owner.withoutIds(value, before) : value),
     first,
   };
@@ -134,13 +134,13 @@ const recent: { readonly text: string; readonly value: unknown }[] = [];
 const isEncoded = (text: string) => text.startsWith('%');
 
 /** Parses JSON and remembers it for the next time; undefined for what is no JSON. */
-export function readJSON(text: unknown): unknown {
+export function readMergedJSON(text: unknown): unknown {
   if (typeof text !== 'string') return undefined;
   const known = recent.find((each) => each.text === text);
   if (known) return known.value;
   try {
     const value: unknown = JSON.parse(isEncoded(text) ? decodeURIComponent(text) : text);
-    writeJSON(value, text);
+    writeMergedJSON(value, text);
     return value;
   } catch {
     return undefined;
@@ -148,7 +148,7 @@ export function readJSON(text: unknown): unknown {
 }
 
 /** Writes a value as JSON, or takes the text that the caller has already, and remembers it for the next reading. */
-export function writeJSON(value: unknown, text = JSON.stringify(value)): string {
+export function writeMergedJSON(value: unknown, text = JSON.stringify(value)): string {
   recent.unshift({ text, value });
   recent.splice(4);
   return text;
@@ -197,7 +197,9 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, { 
       ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value, read(whole))
       : applyPatch(value, change);
     const stored = store(next, value);
-    const written = isEncoded(whole || String(text)) ? writeJSON(stored, encodeURIComponent(JSON.stringify(stored))) : writeJSON(stored);
+    const written = isEncoded(whole || String(text))
+      ? writeMergedJSON(stored, encodeURIComponent(JSON.stringify(stored)))
+      : writeMergedJSON(stored);
     // A merge that changes nothing keeps the text to the letter, so that all windows store the same.
     return written === whole || isSame(next, read(whole)) ? whole : written;
   } catch {

@@ -2,7 +2,7 @@ import { mergePlainWords, mergeWords } from '#common/utils/merge-words.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { isSame } from '../values.ts';
 import { mergeLists } from './merge-lists.ts';
-import { type Back, goBack, holdsWords, wayBack } from './way-back.ts';
+import { type Back, goBack, isKeyOfWords, wayBack } from './way-back.ts';
 
 /** What an item of a list is known by: its `id`, or for a list within the list, such as a row of cells, any id in it. */
 type Names = readonly string[];
@@ -90,7 +90,7 @@ function writtenSince(value: unknown, { gone, key, sets }: TakenBack): unknown {
   }
   const nothing = typeof value === 'string' ? '' : [];
   const isNamed = Array.isArray(value) && hasNames(value, sets.includes(key));
-  const areWords = (typeof value === 'string' || Array.isArray(value)) && holdsWords(key);
+  const areWords = (typeof value === 'string' || Array.isArray(value)) && isKeyOfWords(key);
   if (!isNamed && !areWords) return undefined;
   const patch = patchBetween(gone ?? nothing, nothing, sets, key);
   const left = patch ? applyPatch(value, patch) : value;

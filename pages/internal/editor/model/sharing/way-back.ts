@@ -7,11 +7,11 @@ export type Back = readonly [start: number, length: number, before: string | rea
 const ofWords =
   /^(?:text|title|subtitle|label|name|item|items|cells?|rows|tags|options|content|description|notes?|caption|question|answer|topic|message)$/i;
 
-export const holdsWords = (key: string): boolean => ofWords.test(key);
+export const isKeyOfWords = (key: string): boolean => ofWords.test(key);
 
 /** Finds the way back from a new text or list to the old one; undefined for other values, which cannot be merged. */
 export function wayBack(before: unknown, after: unknown, key: string): Back | undefined {
-  const areWords = typeof before === 'string' && typeof after === 'string' && holdsWords(key);
+  const areWords = typeof before === 'string' && typeof after === 'string' && isKeyOfWords(key);
   return areWords || (Array.isArray(before) && Array.isArray(after)) ? backBetween(before, after) : undefined;
 }
 

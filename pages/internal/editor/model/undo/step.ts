@@ -38,7 +38,7 @@ export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void
 }
 
 /** Shows what `work` assigns until the next step or preview begins; only then do the components have their own values again. */
-export function preview(work: () => void): void {
+export function previewStep(work: () => void): void {
   const keep = (entries: QZ_UndoDAO[]) => {
     previewed = entries.filter((entry) => entry instanceof QZ_PropUndo);
   };

@@ -35,14 +35,14 @@ export class Allowance {
     const { run } = this;
     this.asked++;
     try {
-      return await within(time, work());
+      return await withDeadline(time, work());
     } finally {
       if (run === this.run) this.asked--;
     }
   }
 }
 
-export function within<Result>(time: number, work: Promise<Result>): Promise<Result> {
+export function withDeadline<Result>(time: number, work: Promise<Result>): Promise<Result> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new Failure('timeout')), time);
     work.then(resolve, reject).finally(() => clearTimeout(timer));

@@ -2,7 +2,15 @@ import { uploadedFile } from '#common/fonts/local-fonts.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { BoardEvent } from '#contract/powerups/artifact/board-calls.ts';
-import type { FromApplication, People, Picked, Said, ToApplication, Tool, ToolArguments } from '#contract/powerups/artifact/messages.ts';
+import type {
+  ArtifactTool,
+  FromApplication,
+  MessageOf,
+  People,
+  PickedFiles,
+  ToApplication,
+  ToolArguments,
+} from '#contract/powerups/artifact/messages.ts';
 import { hasApplication, readArtifact } from '#contract/powerups/artifact/record.ts';
 import type { SharedState } from '#contract/powerups/artifact/state.ts';
 import { Budget } from './Budget.ts';
@@ -29,8 +37,8 @@ export interface ArtifactOwner extends Omit<StateOwner, 'showState' | 'refuse'> 
   getArtifactURL(): string;
   getDataURL(): string;
   askAI(prompt: string, options: { readonly json: boolean; readonly fast: boolean }): Promise<unknown>;
-  drawPicture(prompt: string): Promise<Picked>;
-  pickFile(accept: 'image' | 'pdf' | 'any'): Promise<Picked>;
+  drawPicture(prompt: string): Promise<PickedFiles>;
+  pickFile(accept: 'image' | 'pdf' | 'any'): Promise<PickedFiles>;
   /** Ends with the user's answer. */
   openLink(address: string): Promise<void>;
   callBoard(operation: string, fields: object, gesture: boolean): Promise<unknown>;
@@ -310,7 +318,7 @@ export class ArtifactView {
   }
 
   private hear(message: unknown): void {
-    const said = Object(message) as Said<FromApplication>;
+    const said = Object(message) as MessageOf<FromApplication>;
     const { gesture } = said as { readonly gesture?: unknown };
     if (said.cmd === 'ready') {
       // It may have loaded itself anew.
@@ -322,7 +330,7 @@ export class ArtifactView {
     else if (said.cmd === 'write') {
       const isByHand = said.isFirst === true || this.isPressed(gesture);
       this.live.write(said.patch, { undoable: said.undoable !== false, isByHand });
-    } else if (said.cmd === 'tool') this.desk.handle(said as { reqid: unknown; tool: Tool } & ToolArguments[Tool]);
+    } else if (said.cmd === 'tool') this.desk.handle(said as { reqid: unknown; tool: ArtifactTool } & ToolArguments[ArtifactTool]);
     else if (said.cmd === 'board') this.desk.callBoard(said, this.isPressed(gesture));
     else if (said.cmd === 'video') this.video.handle(said);
     else if (said.cmd === 'embed') this.embed.handle(said);

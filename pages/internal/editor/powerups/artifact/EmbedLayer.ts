@@ -3,7 +3,7 @@ import { isRecord } from '#contract/plain-data.ts';
 import type { BoardAnswers } from '#contract/powerups/artifact/board-calls.ts';
 import type { EmbedRequest, ToApplication } from '#contract/powerups/artifact/messages.ts';
 import { Budget } from './Budget.ts';
-import { type Area, embedRect, numberIn, placeAt } from './geometry.ts';
+import { type Area, boundedNumber, embedRect, placeElement } from './geometry.ts';
 
 /** In letters, and in a second. */
 const longestMessage = 20_000;
@@ -93,7 +93,7 @@ export class EmbedLayer {
 
   private get size(): Size {
     const { size } = this.request;
-    const side = (value: unknown) => Math.round(numberIn(value, 120, 4000));
+    const side = (value: unknown) => Math.round(boundedNumber(value, 120, 4000));
     if (typeof size === 'object' && size !== null) return { w: side(size.w), h: side(size.h) };
     return { w: this.played?.width ?? 0, h: this.played?.height ?? 0 };
   }
@@ -103,7 +103,7 @@ export class EmbedLayer {
     const { wrapper, frame, request, size } = this;
     if (!wrapper) return 1;
     const area = embedRect(request.rect, request.clip, { w: this.holder.clientWidth, h: this.holder.clientHeight });
-    placeAt(wrapper, area);
+    placeElement(wrapper, area);
     wrapper.style.pointerEvents = request.interactive === true ? '' : 'none';
     wrapper.style.filter = request.gray === true ? 'grayscale(1)' : '';
     if (!frame || !size.w || !size.h) return 1;
@@ -144,7 +144,7 @@ function placeIn({ x, y, full }: Area & { readonly full: Area }, { w, h }: Size,
 function cornersOf(radius: unknown, scale: number): string {
   if (radius === 'round') return '50%';
   if (!Array.isArray(radius) || radius.length !== 4) return '';
-  return radius.map((corner) => `${Math.round(numberIn(corner, 0, 2000) / Math.max(scale, 0.01))}px`).join(' ');
+  return radius.map((corner) => `${Math.round(boundedNumber(corner, 0, 2000) / Math.max(scale, 0.01))}px`).join(' ');
 }
 
 function readObject(text: string): object | undefined {

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { askFrameKey } from '#common/frame-key.ts';
 import { offersAI } from '#common/utils/ai.ts';
-import type { Changes } from '#contract/powerups/document.ts';
+import type { DocumentChanges } from '#contract/powerups/document.ts';
 import { TitledPowerUp } from '../base/TitledPowerUp.ts';
 import { askForApplication } from './asking.ts';
 import { pressOn } from './frame-keys.ts';
@@ -19,7 +19,10 @@ interface FrameView {
 }
 
 /** A power-up that the AI has written and the service stores. It runs in a frame of its own, which is open while it is near the view. */
-export abstract class Framed<Document = unknown, Table extends Changes<never> = Changes<never>> extends TitledPowerUp<Document, Table> {
+export abstract class Framed<Document = unknown, Table extends DocumentChanges<never> = DocumentChanges<never>> extends TitledPowerUp<
+  Document,
+  Table
+> {
   abstract readonly view: FrameView;
   /** There is something to run. */
   abstract readonly isMade: boolean;

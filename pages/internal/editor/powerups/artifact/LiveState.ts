@@ -2,15 +2,15 @@ import { joinUnfinished } from '#common/unfinished.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { parseArtifact } from '#contract/powerups/artifact/record.ts';
 import {
-  compareVersions,
+  compareStateVersions,
   type Delta,
   isAlike,
   lastCount,
   mergeSnapshots,
   type SharedState,
-  type Snapshot,
+  type StateSnapshot,
+  type StateVersions,
   type Version,
-  type Versions,
 } from '#contract/powerups/artifact/state.ts';
 
 /** The longest state that the people who use an application may share, in letters of its JSON. */
@@ -26,7 +26,7 @@ const burst = 300;
 export interface StateOwner {
   readonly isReadonly: boolean;
   /** Stores what is new. `undoable` names the keys that are one undo step of the user's; nothing else can be undone here. */
-  storeState(state: Snapshot, undoable: ReadonlySet<string>): void;
+  storeState(state: StateSnapshot, undoable: ReadonlySet<string>): void;
   /** Tells the same application in the windows of others. */
   sendLive(delta: Delta): void;
   /** The application has to draw another state. */
@@ -39,7 +39,7 @@ export interface StateOwner {
  * comes from others, from an undo or from the AI is merged key by key, so that the newest write of each stands in all windows.
  */
 export class LiveState {
-  private held: Snapshot | undefined;
+  private held: StateSnapshot | undefined;
   private readonly writer = crypto.randomUUID().slice(0, 8);
   private count = 0;
   /** Keys that this window has written since it last stored them, and whether they are part of an undo step. */
@@ -71,7 +71,7 @@ export class LiveState {
     this.applySnapshot({ state, ...(stateVers && { stateVers }) });
   }
 
-  private applySnapshot(stored: Snapshot): void {
+  private applySnapshot(stored: StateSnapshot): void {
     const { held } = this;
     this.seeClock(stored.stateVers);
     if (!held) this.held = stored;
@@ -110,10 +110,10 @@ export class LiveState {
   applyLiveDelta(delta: unknown): void {
     const { p, v, d } = Object(delta) as { readonly [Part in keyof Delta]?: unknown };
     const values = Object(p) as SharedState;
-    const versions = Object.fromEntries(Object.entries(Object(v)).filter(([, version]) => isVersion(version))) as Versions;
+    const versions = Object.fromEntries(Object.entries(Object(v)).filter(([, version]) => isVersion(version))) as StateVersions;
     this.seeClock(versions);
     const { state, stateVers = {} } = this.held ?? { state: {} };
-    const isNewer = (key: string) => compareVersions(versions[key], stateVers[key]) > 0;
+    const isNewer = (key: string) => compareStateVersions(versions[key], stateVers[key]) > 0;
     const written = Object.keys(values).filter(isNewer);
     const deleted = (Array.isArray(d) ? d.map(String) : []).filter(isNewer);
     if (!this.held || written.length + deleted.length === 0) return;
@@ -141,7 +141,7 @@ export class LiveState {
     this.store();
   }
 
-  private take(next: Snapshot): void {
+  private take(next: StateSnapshot): void {
     const hasChanged = !isAlike(next.state, this.state);
     this.held = next;
     if (hasChanged) this.owner.showState(next.state);
@@ -152,7 +152,7 @@ export class LiveState {
   }
 
   /** What is written from now on comes after all that was seen. */
-  private seeClock(versions: Versions | undefined): void {
+  private seeClock(versions: StateVersions | undefined): void {
     this.count = Math.max(this.count, lastCount(versions));
   }
 

@@ -18,13 +18,13 @@ import {
   hasApplication,
   readArtifact,
   withoutKeys,
-  writeArtifact,
+  writeArtifactRecord,
 } from '#contract/powerups/artifact/record.ts';
-import { type Delta, mergeSnapshots, type SharedState, type Snapshot } from '#contract/powerups/artifact/state.ts';
-import { plainText } from '#contract/powerups/document.ts';
+import { type Delta, mergeSnapshots, type SharedState, type StateSnapshot } from '#contract/powerups/artifact/state.ts';
+import { plainTextForm } from '#contract/powerups/document.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import { onPage } from '#editor/model/services.ts';
+import { withPageOpen } from '#editor/model/services.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import { askingToolbar } from '../../components/base/converting.ts';
 import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
@@ -48,7 +48,7 @@ export { QZ_Artifact_IDQuickSettings, QZ_Artifact_IDSettings } from './panels.ts
 
 const artifact = {
   text: '',
-  artifactData: writeArtifact(emptyArtifact),
+  artifactData: writeArtifactRecord(emptyArtifact),
   artifactGrants: '{}',
   artifactLinks: '[]',
   artifactWidth: 0,
@@ -72,7 +72,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   override readonly versionedText = 'artifactData';
   /** The record is no document that panels change: applications write to it, and the AI. */
   readonly changes = {};
-  protected override readonly form = plainText;
+  protected override readonly form = plainTextForm;
   readonly view = new ArtifactView(this);
   readonly board = new QZ_ArtifactBoard(this);
   private sight: IntersectionObserver | undefined;
@@ -207,14 +207,14 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   }
 
   /** The user may have gone to another page right after the press: the right is that of the application's own. */
-  storeState(live: Snapshot, undoable: ReadonlySet<string>): void {
-    if (this.onPage) onPage(this.onPage, () => this.isReadonly || this.keepState(live, undoable));
+  storeState(live: StateSnapshot, undoable: ReadonlySet<string>): void {
+    if (this.onPage) withPageOpen(this.onPage, () => this.isReadonly || this.keepState(live, undoable));
   }
 
   /** What others have written is stored along with it, and is no step of this user's. */
-  private keepState(live: Snapshot, undoable: ReadonlySet<string>): void {
+  private keepState(live: StateSnapshot, undoable: ReadonlySet<string>): void {
     const stored = this.getDataObj();
-    const text = writeArtifact({ ...stored, ...mergeSnapshots(stored, withKeysOf(live, stored, undoable)) });
+    const text = writeArtifactRecord({ ...stored, ...mergeSnapshots(stored, withKeysOf(live, stored, undoable)) });
     if (text !== this.artifactData) {
       this.e2xml.addPropSingle('artifactData', text, 'default', true);
       QZ_ChangeManager.CHANGED(true);
@@ -227,13 +227,13 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   /** Stores another record. */
   commitDataObj(record: ArtifactRecord, undoable: boolean): void {
     const { onPage: page } = this;
-    const text = writeArtifact(record);
+    const text = writeArtifactRecord(record);
     if (!page || this.isReadonly || text === this.artifactData) return;
     const write = () => {
       this.artifactData = text;
     };
     if (undoable) QZ_ChangeManager.edit([this], write, { page });
-    else onPage(page, () => this.e2xml.addPropSingle('artifactData', text, 'default', true));
+    else withPageOpen(page, () => this.e2xml.addPropSingle('artifactData', text, 'default', true));
   }
 
   sendLive(live: Delta): void {
@@ -276,7 +276,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   /** A copy runs the same version, which never changes; its next one is its own. */
   override withStoredNames(property: string, before: string, renewed: string): string | undefined {
     if (property !== 'artifactData') return undefined;
-    return writeArtifact({ ...readArtifact(renewed), pointer: readArtifact(before).pointer });
+    return writeArtifactRecord({ ...readArtifact(renewed), pointer: readArtifact(before).pointer });
   }
 
   captureLiveShot(callback: (picture: string) => void): void {
@@ -302,7 +302,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   keepForBoard(name: 'artifactLinks' | 'artifactGrants', text: string): void {
     const { onPage: page } = this;
     if (page)
-      onPage(page, () => {
+      withPageOpen(page, () => {
         this.e2xml.addPropSingle(name, text, 'default', true);
         QZ_ChangeManager.CHANGED(true);
       });
@@ -315,7 +315,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     this.artifactWidth = entry.width;
     this.artifactHeight = entry.height;
     this.esize = { width: entry.width + 2, height: entry.height + TITLEBAR + 2 };
-    this.artifactData = writeArtifact({ pointer: pointerTo(entry), state, settings: { theme: 'light', uses3d: entry.uses3d } });
+    this.artifactData = writeArtifactRecord({ pointer: pointerTo(entry), state, settings: { theme: 'light', uses3d: entry.uses3d } });
   }
 
   /** Another application takes the place of this one: one step, whose undo brings back what people have shared, too. */
@@ -327,7 +327,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     this.keepForBoard('artifactLinks', '[]');
     QZ_ChangeManager.edit([this], () => {
       const settings = { ...record.settings, uses3d: entry.uses3d };
-      this.artifactData = writeArtifact({
+      this.artifactData = writeArtifactRecord({
         ...record,
         ...withoutKeys(record, Object.keys(record.state)),
         pointer: pointerTo(entry),
@@ -477,7 +477,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     const { myGrants } = this;
     const settings = answer.artifactDataOnly ? record.settings : { ...record.settings, uses3d: answer.artifactUses3d === true };
     QZ_ChangeManager.edit([this], () => {
-      this.artifactData = writeArtifact({ ...record, ...withoutKeys(record, left), pointer, settings });
+      this.artifactData = writeArtifactRecord({ ...record, ...withoutKeys(record, left), pointer, settings });
       if (answer.artifactTitle) this.text = String(answer.artifactTitle);
       if (Number(answer.artifactWidth) > 0 && Number(answer.artifactHeight) > 0) {
         this.artifactWidth = Number(answer.artifactWidth);
@@ -509,7 +509,7 @@ function pointerOf(answer: Answer, before: ArtifactPointer): ArtifactPointer {
 }
 
 /** `live` with what `stored` holds of these keys. */
-function withKeysOf(live: Snapshot, stored: Snapshot, keys: ReadonlySet<string>): Snapshot {
+function withKeysOf(live: StateSnapshot, stored: StateSnapshot, keys: ReadonlySet<string>): StateSnapshot {
   const take = <Value>(from: Readonly<Record<string, Value>>, other: Readonly<Record<string, Value>>) =>
     Object.fromEntries([
       ...Object.entries(from).filter(([key]) => !keys.has(key)),

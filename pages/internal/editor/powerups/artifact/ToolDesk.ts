@@ -1,7 +1,7 @@
 import { downloadWithNotice } from '#common/utils/download.ts';
-import type { FromApplication, Picked, ToApplication, Tool, ToolArguments } from '#contract/powerups/artifact/messages.ts';
+import type { ArtifactTool, FromApplication, PickedFiles, ToApplication, ToolArguments } from '#contract/powerups/artifact/messages.ts';
 import { readArtifact } from '#contract/powerups/artifact/record.ts';
-import { Allowance, Failure, patienceForAI, within } from './Allowance.ts';
+import { Allowance, Failure, patienceForAI, withDeadline } from './Allowance.ts';
 import type { ArtifactOwner } from './ArtifactView.ts';
 import { Budget } from './Budget.ts';
 import { withContents, withReferences } from './data-address.ts';
@@ -60,7 +60,7 @@ export class ToolDesk {
     this.owner.leaveBoard();
   }
 
-  handle(request: { readonly reqid: unknown; readonly tool: Tool } & ToolArguments[Tool]): void {
+  handle(request: { readonly reqid: unknown; readonly tool: ArtifactTool } & ToolArguments[ArtifactTool]): void {
     const { tool } = request;
     const work = Object.hasOwn(this.tools, tool) ? this.tools[tool] : undefined;
     // These two change nothing and cost nothing.
@@ -88,7 +88,7 @@ export class ToolDesk {
     });
   }
 
-  private readonly tools: { readonly [Name in Tool]: (request: ToolArguments[Name]) => unknown } = {
+  private readonly tools: { readonly [Name in ArtifactTool]: (request: ToolArguments[Name]) => unknown } = {
     ai: ({ prompt, opts }) => {
       const words = this.allowance.wordsOf(prompt);
       const { json, fast } = Object(opts);
@@ -104,7 +104,9 @@ export class ToolDesk {
       const { run } = this;
       this.isPicking = true;
       try {
-        return this.resolve(await within(patience.pick, this.owner.pickFile(accept === 'image' || accept === 'pdf' ? accept : 'any')));
+        return this.resolve(
+          await withDeadline(patience.pick, this.owner.pickFile(accept === 'image' || accept === 'pdf' ? accept : 'any')),
+        );
       } finally {
         if (run === this.run) this.isPicking = false;
       }
@@ -133,7 +135,7 @@ export class ToolDesk {
   }
 
   /** Pictures of the project lie at the application's own host. */
-  private resolve({ items }: Picked): Picked | Promise<Picked> {
+  private resolve({ items }: PickedFiles): PickedFiles | Promise<PickedFiles> {
     if (this.isOfLibrary) return withContents({ items });
     const page = new URL(this.owner.getArtifactURL(), location.href);
     const at = (id: string) => {

@@ -1,5 +1,5 @@
 import type { ToApplication, VideoRequest } from '#contract/powerups/artifact/messages.ts';
-import { numberIn, placeAt, videoRect } from './geometry.ts';
+import { boundedNumber, placeElement, videoRect } from './geometry.ts';
 
 /** Where the players of the video service come from. */
 const VIDEO_ORIGINS = ['https://www.youtube.com', 'https://www.youtube-nocookie.com'] as const;
@@ -34,7 +34,7 @@ export class VideoLayer {
     else if (op === 'play' || op === 'pause') this.command(`${op}Video`);
     else if (op === 'mute' || op === 'unmute') this.command(op === 'mute' ? 'mute' : 'unMute');
     else if (op === 'seek' && Number.isFinite(t) && Number(t) >= 0) this.command('seekTo', t, true);
-    else if (op === 'rate' && Number.isFinite(rate)) this.command('setPlaybackRate', numberIn(rate, 0.25, 2));
+    else if (op === 'rate' && Number.isFinite(rate)) this.command('setPlaybackRate', boundedNumber(rate, 0.25, 2));
   }
 
   close(): void {
@@ -49,14 +49,14 @@ export class VideoLayer {
 
   private show({ videoId, rect, start: given }: VideoRequest): void {
     if (typeof videoId !== 'string' || !/^[\w-]{11}$/.test(videoId)) return;
-    const start = Math.floor(numberIn(given, 0, 1e9));
+    const start = Math.floor(boundedNumber(given, 0, 1e9));
     if (!this.wrapper) {
       this.wrapper = Object.assign(document.createElement('div'), { className: 'artifact-layer' });
       this.holder.append(this.wrapper);
       this.life = new AbortController();
       addEventListener('message', (event) => this.hear(event), { signal: this.life.signal });
     }
-    placeAt(this.wrapper, videoRect(rect, { w: this.holder.clientWidth, h: this.holder.clientHeight }));
+    placeElement(this.wrapper, videoRect(rect, { w: this.holder.clientWidth, h: this.holder.clientHeight }));
     if (this.frame && this.videoId === videoId) return;
     this.videoId = videoId;
     if (this.isReady) this.command('cueVideoById', { videoId, startSeconds: start });

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
-import { withRuntime } from '#service/managers/artifacts/page.ts';
+import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifactRecord } from '#contract/powerups/artifact/record.ts';
+import { withArtifactRuntime } from '#service/managers/artifacts/page.ts';
 import { QZ_ArtifactClock } from '../../components/base/service-clock.ts';
 import { embedRect } from './geometry.ts';
 import { LIVE_GAP_MS, LIVE_SAVE_MS, LiveState, MAX_STATE_BYTES } from './LiveState.ts';
@@ -13,7 +13,7 @@ afterEach(() => void vi.useRealTimers());
 function openState(isReadonly = false) {
   const owner = { isReadonly, storeState: vi.fn(), sendLive: vi.fn(), showState: vi.fn(), refuse: vi.fn() };
   const live = new LiveState(owner);
-  live.applyData(writeArtifact({ ...emptyArtifact, state: { old: 1 }, stateVers: { old: [5, 'b', 0] } }));
+  live.applyData(writeArtifactRecord({ ...emptyArtifact, state: { old: 1 }, stateVers: { old: [5, 'b', 0] } }));
   const saves = () => owner.storeState.mock.calls.map(([{ state }, keys]) => [state, [...keys]]);
   return { live, owner, saves };
 }
@@ -100,7 +100,7 @@ test('nobody can press anything in an application before it has what people shar
   around.contentDocument?.body.append(frame);
   // It has an address, as an application needs one.
   frame.contentDocument?.open();
-  frame.contentDocument?.write(withRuntime('<p>Lottery</p>', { uses3d: false }));
+  frame.contentDocument?.write(withArtifactRuntime('<p>Lottery</p>', { uses3d: false }));
   frame.contentDocument?.close();
   await expect.poll(() => said).toContain('ready');
   const inside = frame.contentWindow as Window;
@@ -147,7 +147,7 @@ test.each([
 });
 
 test('a record reads the same from its older form, and what is none is empty', () => {
-  const text = writeArtifact({ ...emptyArtifact, state: { a: '100 %' } });
+  const text = writeArtifactRecord({ ...emptyArtifact, state: { a: '100 %' } });
   expect(readArtifact(encodeURIComponent(text))).toEqual(readArtifact(text));
   expect([readArtifact('%'), readArtifact('[1]'), readArtifact('')]).toEqual([emptyArtifact, emptyArtifact, emptyArtifact]);
 });

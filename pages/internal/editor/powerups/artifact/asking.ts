@@ -1,4 +1,4 @@
-import type { Picked } from '#contract/powerups/artifact/messages.ts';
+import type { PickedFiles } from '#contract/powerups/artifact/messages.ts';
 
 const unavailable = 'not-available';
 
@@ -13,7 +13,7 @@ export async function askForApplication(prompt: string, options: { readonly json
 }
 
 /** Has a picture drawn into the library of the project. */
-export async function drawForApplication(prompt: string): Promise<Picked> {
+export async function drawForApplication(prompt: string): Promise<PickedFiles> {
   const { rtc } = qz_main;
   if (!rtc) throw new Error(unavailable);
   const { data } = await rtc.askAI('aitool', { aitype: 'genartifactimage', data: { prompt } }, 'aitool:genartifactimage');
@@ -21,7 +21,7 @@ export async function drawForApplication(prompt: string): Promise<Picked> {
 }
 
 /** Lets the user choose a file of the project, or bring one. */
-export async function pickForApplication(accept: 'image' | 'pdf' | 'any'): Promise<Picked> {
+export async function pickForApplication(accept: 'image' | 'pdf' | 'any'): Promise<PickedFiles> {
   const library = await qz_main.editorController?.use('imageController');
   if (!library) throw new Error(unavailable);
   const file = await library.pick('Choose a file for this artifact', accept === 'any' ? 'file' : accept);

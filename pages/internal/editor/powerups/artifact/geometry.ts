@@ -1,7 +1,7 @@
 import { clamp } from '#contract/clamp.ts';
 
 /** What an application says is a number, held within bounds; 0 for anything else. */
-export const numberIn = (value: unknown, least: number, most: number): number =>
+export const boundedNumber = (value: unknown, least: number, most: number): number =>
   clamp(typeof value === 'number' && Number.isFinite(value) ? value : 0, least, most);
 
 export interface Area {
@@ -15,7 +15,7 @@ const far = 20_000;
 
 function areaOf(given: unknown): Area {
   const { x, y, w, h } = Object(given) as Readonly<Record<string, unknown>>;
-  return { x: numberIn(x, -far, far), y: numberIn(y, -far, far), w: numberIn(w, 0, far), h: numberIn(h, 0, far) };
+  return { x: boundedNumber(x, -far, far), y: boundedNumber(y, -far, far), w: boundedNumber(w, 0, far), h: boundedNumber(h, 0, far) };
 }
 
 function overlap(one: Area, other: Area): Area {
@@ -34,11 +34,11 @@ export function embedRect(rect: unknown, clip: unknown, page: { readonly w: numb
 /** The place of a video within the page, which is never cut. */
 export function videoRect(rect: unknown, page: { readonly w: number; readonly h: number }): Area {
   const { x, y, w, h } = Object(rect) as Readonly<Record<string, unknown>>;
-  const [left, top] = [numberIn(x, 0, page.w), numberIn(y, 0, page.h)];
-  return { x: left, y: top, w: numberIn(w, 0, page.w - left), h: numberIn(h, 0, page.h - top) };
+  const [left, top] = [boundedNumber(x, 0, page.w), boundedNumber(y, 0, page.h)];
+  return { x: left, y: top, w: boundedNumber(w, 0, page.w - left), h: boundedNumber(h, 0, page.h - top) };
 }
 
 /** Lays an element over an area, and hides it where the area is hardly there. */
-export function placeAt({ style }: HTMLElement, { x, y, w, h }: Area): void {
+export function placeElement({ style }: HTMLElement, { x, y, w, h }: Area): void {
   Object.assign(style, { left: `${x}px`, top: `${y}px`, width: `${w}px`, height: `${h}px`, display: w < 2 || h < 2 ? 'none' : '' });
 }

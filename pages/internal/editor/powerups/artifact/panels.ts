@@ -2,8 +2,8 @@ import type { MenuItem } from '#common/widgets/menu.ts';
 import { QZ_ARTIFACT_GRANTS } from '#contract/powerups/artifact/grants.ts';
 import { hasApplication } from '#contract/powerups/artifact/record.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
-import type { Asked } from '../../components/base/GeneratingToolbar.ts';
-import { menuButton, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import type { GeneratingRequest } from '../../components/base/GeneratingToolbar.ts';
+import { menuTool, PowerUpPanel, PowerUpToolbar, wideMenuButton } from '../base/PowerUpToolbar.ts';
 import type { QZ_Artifact_ID } from './QZ_Artifact_ID.ts';
 
 function menuOf(artifact: QZ_Artifact_ID): MenuItem[] {
@@ -48,7 +48,7 @@ function menuFor(artifact: QZ_Artifact_ID | undefined, other: QZ_Artifact_ID | u
 export class QZ_Artifact_IDSettings extends PowerUpPanel<QZ_Artifact_ID> {
   override controls() {
     const items = menuFor(this.components[0], this.components[1]);
-    return [items.length > 0 && menuButton('Artifact menu', items)];
+    return [items.length > 0 && wideMenuButton('Artifact menu', items)];
   }
 }
 
@@ -72,7 +72,7 @@ export class QZ_Artifact_IDQuickSettings extends PowerUpToolbar<QZ_Artifact_ID> 
     return [items.length > 0 && menuTool('Artifact menu', 'apps', items)];
   }
 
-  protected override async send(artifact: QZ_Artifact_ID, ...request: Asked): Promise<unknown> {
+  protected override async send(artifact: QZ_Artifact_ID, ...request: GeneratingRequest): Promise<unknown> {
     const [{ type }] = request;
     if (type === 'convertai') return super.send(artifact, ...request);
     const caption = type === 'createai' ? 'Making your artifact…' : 'Changing your artifact…';

@@ -1,13 +1,13 @@
 import './beside-panel.css';
 import { render, type TemplateResult } from 'lit';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
-import { type Drawn, type Follower, followers } from '#editor/model/render-queue.ts';
+import { type Follower, followers, type Redrawable } from '#editor/model/render-queue.ts';
 
 /** Between the panel and what it is about, and between it and the edges of the window, in pixels. */
 const [gap, edge] = [12, 8];
 
 /** The place of a panel: right of the thing that it is about, or left of it where the window ends. */
-export function placeBeside(thing: DOMRect, size: { width: number; height: number }, room: { width: number; height: number }) {
+export function placePanelBeside(thing: DOMRect, size: { width: number; height: number }, room: { width: number; height: number }) {
   const right = thing.right + gap;
   const left = right + size.width > room.width - edge ? thing.left - size.width - gap : right;
   const within = (place: number, length: number, all: number) => Math.max(edge, Math.min(place, all - length - edge));
@@ -15,7 +15,7 @@ export function placeBeside(thing: DOMRect, size: { width: number; height: numbe
 }
 
 /** The fields of one thing in a power-up, beside it. They follow the document, and close once the thing is gone. */
-export abstract class BesidePanel<PowerUp extends Drawn & { readonly isReadonly: boolean; redrawNow(): void }> implements Follower {
+export abstract class BesidePanel<PowerUp extends Redrawable & { readonly isReadonly: boolean; redrawNow(): void }> implements Follower {
   protected element: HTMLElement | undefined;
   private opened: HTMLElement | undefined;
 
@@ -27,7 +27,7 @@ export abstract class BesidePanel<PowerUp extends Drawn & { readonly isReadonly:
   /** Nothing once the thing is gone. */
   protected abstract rows(): TemplateResult | undefined;
 
-  get followed(): readonly Drawn[] {
+  get followed(): readonly Redrawable[] {
     return [this.powerUp];
   }
 
@@ -74,7 +74,7 @@ export abstract class BesidePanel<PowerUp extends Drawn & { readonly isReadonly:
     const { anchor, element } = this;
     if (!anchor || !element) return;
     const size = { width: element.offsetWidth, height: element.offsetHeight };
-    const { left, top } = placeBeside(anchor.getBoundingClientRect(), size, { width: innerWidth, height: innerHeight });
+    const { left, top } = placePanelBeside(anchor.getBoundingClientRect(), size, { width: innerWidth, height: innerHeight });
     Object.assign(element.style, { left: `${left}px`, top: `${top}px` });
   }
 }

@@ -22,7 +22,7 @@ export interface ImportWords {
 }
 
 /** What was read, as the user sees it before it is taken. */
-export interface Found {
+export interface ImportPreview {
   readonly stats: string;
   readonly notes: readonly string[];
   /** It is several times as high as wide. */
@@ -47,7 +47,7 @@ export abstract class DocumentImport<Read extends object> {
   protected abstract readonly taking: { readonly label: string; readonly replaced?: string };
   /** Throws an `ImportProblem` for what is no such document. */
   protected abstract parse(text: string): Read | Promise<Read>;
-  protected abstract describe(read: Read): Found;
+  protected abstract describe(read: Read): ImportPreview;
   /** The markup of a picture of it. */
   protected abstract draw(read: Read): string | Promise<string>;
   /** What has to come along before it is handed over, with what that is called. */

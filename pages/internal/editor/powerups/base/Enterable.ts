@@ -7,11 +7,11 @@ import { inkOnPaper } from '#editor/components/base/control.ts';
 import { type LeftWriting, QZ_Component } from '#editor/model/QZ_Component.ts';
 import { followers, renderSoon } from '#editor/model/render-queue.ts';
 import { openPage } from '#editor/model/services.ts';
+import { type FieldWriting, type LeftField, newWords } from './FieldWriting.ts';
 import { fitSoon, leaveRoom, watchRoom } from './fitting.ts';
 import { makeGround } from './ground.ts';
 import { Presence } from './Presence.ts';
 import { elementAt } from './places.ts';
-import { type LeftField, newWords, type Writing } from './Writing.ts';
 
 /** What the user was writing in one of the `writings`. */
 interface LeftText extends LeftWriting {
@@ -55,7 +55,7 @@ export abstract class Enterable extends QZ_Component {
   readonly ground: HTMLElement = makeGround(this);
   readonly presence: Presence = new Presence(this);
   /** Its texts that are written where they stand. Each adds itself. */
-  readonly writings: Writing[] = [];
+  readonly writings: FieldWriting[] = [];
   /** Something has changed that is no stored property. */
   private isStale = false;
   private loadedFamily = '';

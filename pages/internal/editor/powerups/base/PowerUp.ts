@@ -1,9 +1,9 @@
 import { html } from 'lit';
 import { defaultFont } from '#common/fonts/local-fonts.ts';
 import type { Answered, AnswerField } from '#contract/ai/answers.ts';
-import { fieldOf } from '#contract/ai/things.ts';
+import { answerFieldOf } from '#contract/ai/things.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { type AnswerOf, type Changes, type DocumentForm, encodedJSON, type FieldsOf } from '#contract/powerups/document.ts';
+import { type AnswerOf, type DocumentChanges, type DocumentForm, encodedJSON, type FieldsOf } from '#contract/powerups/document.ts';
 import { areOfPlace } from '#editor/components/base/rendering.ts';
 import { followGrowth } from '#editor/components/sections/make-room.ts';
 import { uprightBox } from '#editor/model/box-around.ts';
@@ -29,7 +29,7 @@ export const powerUpFont = (fontSize = 14) => ({ isGoogleFontUsed: false, fontTy
 /** What the base reads of the stored properties, where a kind has them. */
 type Stored = { readonly autoSize?: boolean };
 
-export interface Size {
+export interface ContentSize {
   readonly width?: number;
   readonly height?: number;
 }
@@ -38,7 +38,7 @@ export interface Size {
  * A kind with a document of its own, in one stored text. It draws it in its element and is worked on there: `content()` is what
  * stands on the board, in pictures and in exports, and `change()` is the one way to alter it.
  */
-export abstract class PowerUp<Document = unknown, Table extends Changes<never> = Changes<never>> extends Enterable {
+export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<never> = DocumentChanges<never>> extends Enterable {
   /** The property that holds the document comes first. */
   abstract override readonly mergedTexts: readonly [string, ...string[]];
   /** What can be done to the document. The service's AI and automations use the same functions. */
@@ -60,7 +60,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   // What the AI makes of it, for a kind that says by `generating` that it does
   /** The field of an answer that has the whole content. A kind that takes it in another way has its own `sendGenText`. */
   protected get answered(): AnswerField | undefined {
-    return fieldOf(this.NAME);
+    return answerFieldOf(this.NAME);
   }
 
   get generatedContent(): unknown {
@@ -101,7 +101,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
 
   // What a kind may add
   /** The size that shows everything, for a component that fits its content. */
-  protected measure?(): Size;
+  protected measure?(): ContentSize;
   /** What goes into the document along with whatever is changed next; alone it is no change. */
   protected bringUpToDate?(name: keyof Table, document: Document): void;
   /** What one of the changes does to the component besides, such as to its size. It is in the same undo step. */
@@ -114,7 +114,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   private parsed: { readonly text: string; readonly isWatched: boolean; readonly document: Document | undefined } | undefined;
   private previewed: { readonly name: string; readonly fields: readonly unknown[] } | undefined;
   /** What it took before it grew with what is written or changed now: what lies beside it makes room in the same step. */
-  private grownFrom: Readonly<Size> | undefined;
+  private grownFrom: Readonly<ContentSize> | undefined;
   /** What its size was last right for. */
   private fitted: { readonly data: string; readonly height: number } | undefined;
 
@@ -205,13 +205,13 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   }
 
   /** The size that its content needs, where it follows that and is drawn. */
-  get neededSize(): Size | undefined {
+  get neededSize(): ContentSize | undefined {
     if (!this.isFitted || this.document === undefined) return undefined;
     return withHidden([this], () => (this.ground.offsetWidth > 0 ? this.measure?.() : undefined));
   }
 
   /** Inside an edit the new size is a part of that step. Outside one, every window finds it for itself. */
-  takeSize({ width = this.width, height = this.height }: Size): void {
+  takeSize({ width = this.width, height = this.height }: ContentSize): void {
     if (this.isHeld || (width === this.width && height === this.height)) return;
     keepingCorner(this, () => {
       this.esize = { width: Math.min(width, longestSide), height: Math.min(height, longestSide) };

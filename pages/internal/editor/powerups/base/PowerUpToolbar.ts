@@ -93,7 +93,7 @@ function showExports({ currentTarget }: Event, { exports = {} }: Controlled): vo
 }
 
 /** A button that opens a menu, for the full panel. */
-export const menuButton = (label: string, items: MenuItem[]): TemplateResult =>
+export const wideMenuButton = (label: string, items: MenuItem[]): TemplateResult =>
   html`<button class="qz-btn is-wide" aria-haspopup="menu" @click=${({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items)}>${label}</button>`;
 
 export const menuTool = (label: string, name: IconName, items: MenuItem[]): TemplateResult =>

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { FieldWriting } from './FieldWriting.ts';
 import type { PowerUp } from './PowerUp.ts';
 import { placeInside } from './places.ts';
-import { Writing } from './Writing.ts';
 
 /** How high the strip above a drawing is that carries its title, in pixels of the board. */
 export const TITLEBAR = 28;
@@ -16,10 +16,10 @@ interface Titled extends PowerUp {
 
 /** The title above a drawing. A double click on the strip writes another one. */
 export class TitleBar {
-  private readonly writing: Writing;
+  private readonly writing: FieldWriting;
 
   constructor(private readonly titled: Titled) {
-    this.writing = new Writing(titled);
+    this.writing = new FieldWriting(titled);
   }
 
   /** In focus mode the drawing has all the room. `tools` stand at the end of the strip. */

@@ -1,10 +1,13 @@
-import type { Changes } from '#contract/powerups/document.ts';
+import type { DocumentChanges } from '#contract/powerups/document.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { PowerUp } from './PowerUp.ts';
 import { TITLEBAR, TitleBar } from './TitleBar.ts';
 
 /** A power-up with a strip above its drawing that carries its title. `content()` begins with `this.titleBar.draw()`. */
-export abstract class TitledPowerUp<Document = unknown, Table extends Changes<never> = Changes<never>> extends PowerUp<Document, Table> {
+export abstract class TitledPowerUp<Document = unknown, Table extends DocumentChanges<never> = DocumentChanges<never>> extends PowerUp<
+  Document,
+  Table
+> {
   /** What the user has called it; empty for nothing. */
   abstract text: string;
   readonly TITLEBAR = TITLEBAR;

@@ -1,7 +1,7 @@
 import { focusedElement } from '#common/utils/focus.ts';
 
 /** Listens for copy, cut and paste while the element has the focus. `take` answers false for what is not for the element. */
-export function followClipboard(element: HTMLElement, take: (event: ClipboardEvent) => boolean): void {
+export function listenToClipboard(element: HTMLElement, take: (event: ClipboardEvent) => boolean): void {
   let end = new AbortController();
   // While no text is marked, these events go to the body, whatever has the focus.
   const hear = (event: ClipboardEvent) => {

@@ -1,12 +1,12 @@
 import { areOverlapping } from '#common/utils/geometry.ts';
-import type { Drop } from '#contract/powerups/lists.ts';
+import type { ListDrop } from '#contract/powerups/lists.ts';
 import { runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import type { PowerUp } from './PowerUp.ts';
 import { boxInside, placeInside } from './places.ts';
 
 /** How the items of a power-up are dragged: within which lists, and by which change they are dropped. */
 export interface Dragging {
-  /** The one of the `changes` that takes a `Drop`. */
+  /** The one of the `changes` that takes a `ListDrop`. */
   readonly change: string;
   /** Selectors of the items, and of the lists that they may go to; both carry their `data-id`. */
   readonly items: string;
@@ -34,9 +34,9 @@ export function dragItem(powerUp: PowerUp, press: PointerEvent, { change, items,
   const present = () => all(items).find((each) => each.dataset.id === id);
 
   const start = (from: ScreenPoint) => {
-    const carried = carry(powerUp, item, from);
+    const carried = carryCopy(powerUp, item, from);
     let last = from;
-    let drop: Drop | undefined;
+    let drop: ListDrop | undefined;
     powerUp.heldId = id;
     const show = () => {
       const next = dropAt(powerUp, last, id, all(lists), (list) => all(items, list));
@@ -75,7 +75,7 @@ function dropAt(
   id: string,
   lists: readonly HTMLElement[],
   itemsOf: (list: HTMLElement) => HTMLElement[],
-): Drop | undefined {
+): ListDrop | undefined {
   const place = placeInside(powerUp, at);
   const boxes = lists.map((list) => ({ list, ...boxInside(powerUp, list) }));
   const across = isRow(boxes) ? 'x' : 'y';
@@ -99,7 +99,7 @@ function isRow([one, other]: readonly { readonly x: number; readonly y: number }
 }
 
 /** A copy of the item that follows the pointer over the whole window, with all that its look comes from. */
-export function carry({ editor, ground, angle, presence }: PowerUp, item: HTMLElement, from: ScreenPoint) {
+export function carryCopy({ editor, ground, angle, presence }: PowerUp, item: HTMLElement, from: ScreenPoint) {
   let copy = item.cloneNode(true) as HTMLElement;
   Object.assign(copy.style, { width: `${item.offsetWidth}px`, height: `${item.offsetHeight}px`, left: '0', top: '0' });
   copy.classList.add('is-carried');

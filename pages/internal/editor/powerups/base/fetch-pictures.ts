@@ -3,7 +3,7 @@ import { dataAddress } from '#common/media/data-file.ts';
 import { addressNow, fetchFile, loadPicture } from '#common/media/picture-address.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 
-export interface Picture {
+export interface FetchedPicture {
   /** An address that holds it. */
   readonly src: string;
   readonly width: number;
@@ -14,7 +14,7 @@ export interface Picture {
 const patience = 6000;
 
 /** The pictures themselves, by their stored addresses; those that do not come in time are missing. `purpose` tells the service what they are for. */
-export async function fetchPictures(stored: readonly string[], purpose: string, time = patience): Promise<Map<string, Picture>> {
+export async function fetchPictures(stored: readonly string[], purpose: string, time = patience): Promise<Map<string, FetchedPicture>> {
   const late = new Promise<undefined>((resolve) => setTimeout(resolve, time));
   const pictures = [...new Set(stored)].map(async (address) => {
     const picture = await Promise.race([fetchPicture(address, purpose).catch(() => undefined), late]);
@@ -23,7 +23,7 @@ export async function fetchPictures(stored: readonly string[], purpose: string, 
   return new Map((await Promise.all(pictures)).flat());
 }
 
-async function fetchPicture(stored: string, purpose: string): Promise<Picture> {
+async function fetchPicture(stored: string, purpose: string): Promise<FetchedPicture> {
   const address = addressNow(stored) || stored;
   const src = address.startsWith('data:') ? address : await dataAddress(await fetchPictureFile(address, purpose));
   const { naturalWidth: width, naturalHeight: height } = await loadPicture(src, null);

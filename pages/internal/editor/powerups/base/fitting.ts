@@ -1,9 +1,9 @@
-import type { Size } from './PowerUp.ts';
+import type { ContentSize } from './PowerUp.ts';
 
 interface Fitted {
   readonly ground: HTMLElement;
-  readonly neededSize?: Size | undefined;
-  takeSize?(size: Size): void;
+  readonly neededSize?: ContentSize | undefined;
+  takeSize?(size: ContentSize): void;
   laidOut?(): void;
 }
 

@@ -1,14 +1,14 @@
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import type { Folders, Member } from '#contract/powerups/planning.ts';
+import type { Folders, ProjectMember } from '#contract/powerups/planning.ts';
 
 export const projectFolders = (): Folders => ({
   imageFolder: pictureAddress('_').slice(0, -1),
   assetFolder: `${QZ_Global.getS3CdnURL()}app/`,
 });
 
-export function signedInMember(): Member {
+export function signedInMember(): ProjectMember {
   const { firstName, lastName, username, profileImage } = QZ_UserSession.getUser();
   return { name: `${firstName ?? ''} ${lastName ?? ''}`.trim(), email: username ?? '', profileImage };
 }
@@ -17,7 +17,7 @@ export function signedInMember(): Member {
 export const hasMembers = (): boolean => !qz_main.FILEMODE;
 
 /** The members of the project, the user first. A visitor does not learn who they are. */
-export function projectMembers(): Member[] {
+export function projectMembers(): ProjectMember[] {
   if (!hasMembers() || qz_main.PUBLIC) return [];
   const others = (qz_main.rtc?.memberCollection.data ?? [])
     .filter(({ userid }) => !QZ_UserSession.isUser(userid))

@@ -13,7 +13,7 @@ export interface Pull {
 }
 
 /** Follows the pointer from a `pointerdown` until its release, whatever the zoom and the angle. A click stays a click. */
-export function pull(powerUp: PowerUp, press: PointerEvent, start: () => Pull, isDrag?: (dx: number, dy: number) => boolean): void {
+export function followPull(powerUp: PowerUp, press: PointerEvent, start: () => Pull, isDrag?: (dx: number, dy: number) => boolean): void {
   if (press.button !== 0 || powerUp.isReadonly) return;
   const from = placeInside(powerUp, press);
   const begin = () => {

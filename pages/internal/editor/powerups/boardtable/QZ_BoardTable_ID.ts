@@ -1,5 +1,5 @@
 import type { Answered } from '#contract/ai/answers.ts';
-import { gridOf } from '#contract/powerups/boardtable/grids.ts';
+import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './boardtable.css';
 import './values.css';
@@ -10,46 +10,53 @@ import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import {
-  type CellStyle,
-  type Field,
-  type FieldType,
+  fieldValueIn,
   findField,
   findRow,
   type MediaItem,
-  type Value,
-  valueIn,
+  type TableCellStyle,
+  type TableField,
+  type TableFieldType,
+  type TableValue,
 } from '#contract/powerups/boardtable/document.ts';
-import { asStored, forMerging } from '#contract/powerups/boardtable/merging.ts';
-import { noAnswer, type TableOp } from '#contract/powerups/boardtable/operations.ts';
+import { tableForMerging, tableFromMerged } from '#contract/powerups/boardtable/merging.ts';
+import { type TableOp, tableAIFailure } from '#contract/powerups/boardtable/operations.ts';
 import { readRevised } from '#contract/powerups/boardtable/revising.ts';
 import { readSpec, strangersIn, toSpec, withAllNames } from '#contract/powerups/boardtable/spec.ts';
 import { tableAfterVote } from '#contract/powerups/boardtable/votes.ts';
-import { type BoardTable, changes, type OfCell, type Person, readTable, tableForm } from '#contract/powerups/boardtable.ts';
+import {
+  type BoardPerson,
+  type BoardTable,
+  boardTableChanges,
+  type OfCell,
+  readBoardTable,
+  tableForm,
+} from '#contract/powerups/boardtable.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
-import { followClipboard } from '../base/clipboard-events.ts';
+import { listenToClipboard } from '../base/clipboard-events.ts';
 import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
-import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
+import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { picturesInStore } from '../base/pictures.ts';
 import { projectMembers, signedInMember } from '../base/project.ts';
-import { Asking, takeAsked } from './Asking.ts';
-import { CellField, isWritten } from './CellField.ts';
-import { takeClipboard } from './clipboard.ts';
+import { takeTableClipboard } from './clipboard.ts';
 import { copyForSheets, copyMarkdown, csvOf, importCSV, replaceTable } from './data.ts';
-import { drawTable } from './draw-table.ts';
-import { pressKey } from './keys.ts';
+import { drawBoardTable } from './draw-board-table.ts';
+import { pressTableKey } from './keys.ts';
 import { cellAt, isSameCell } from './places.ts';
 import { tableFromReply, withAddresses } from './read-answer.ts';
+import { isTypedField, TableCellField } from './TableCellField.ts';
 import { TableMenu } from './TableMenu.ts';
+import { TableRequests, takeAskedTable } from './TableRequests.ts';
 
 export { QZ_BoardTable_IDQuickSettings, QZ_BoardTable_IDSettings } from './panels.ts';
 
 const boardtable = {
   // Every window begins with the same ids.
-  tableData: tableForm.write(readTable(undefined)),
+  tableData: tableForm.write(readBoardTable(undefined)),
   textAlign: 'left',
   fontColor: '#1f2733',
   fontWeight: 'normal',
@@ -59,7 +66,7 @@ const boardtable = {
 };
 
 /** What keys and controls are for: a cell, its row or its field. */
-export interface Selected extends OfCell {
+export interface TableSelection extends OfCell {
   readonly type: 'cell' | 'row' | 'field';
 }
 
@@ -74,21 +81,21 @@ interface Writing {
 
 /** Where somebody was writing before the page was fetched anew. */
 interface Left extends LeftCell {
-  readonly selected: Selected;
+  readonly selected: TableSelection;
   readonly noteId: string | undefined;
 }
 
 /** A table whose fields have types. */
-export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof changes>, boardtable, powerUpFont()) {
+export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof boardTableChanges>, boardtable, powerUpFont()) {
   override readonly kindTitle = 'Board table';
   override readonly kindIcon = 'table';
   readonly mergedTexts = ['tableData'] as const;
-  readonly changes = changes;
+  readonly changes = boardTableChanges;
   override readonly hiddenControls = ['textAlign'];
   protected override readonly form = tableForm;
-  selected: Selected | undefined;
+  selected: TableSelection | undefined;
   /** Where somebody writes. */
-  field: CellField | undefined;
+  field: TableCellField | undefined;
   readonly menu = new TableMenu(this);
   /** How wide it is drawn while the edge of a field is dragged. */
   heldSheet: number | undefined;
@@ -100,19 +107,19 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   constructor() {
     super();
-    followClipboard(this.ground, (event) => takeClipboard(this, event));
+    listenToClipboard(this.ground, (event) => takeTableClipboard(this, event));
   }
 
   protected read(value: unknown): BoardTable {
-    return readTable(value);
+    return readBoardTable(value);
   }
 
   override withIds(value: unknown): unknown {
-    return forMerging(value);
+    return tableForMerging(value);
   }
 
   override withoutIds(value: unknown): unknown {
-    return asStored(value);
+    return tableFromMerged(value);
   }
 
   override textAfter(name: string, text: string, act: Act): string | undefined {
@@ -120,7 +127,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   }
 
   protected content(table: BoardTable): unknown {
-    return drawTable(this, table);
+    return drawBoardTable(this, table);
   }
 
   // Its size
@@ -145,13 +152,13 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     return this.autoSize && widths > 0 ? this.width / widths : 1;
   }
 
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     const height = this.sheet?.offsetHeight ?? 0;
     return { height: this.autoSize || height < this.height - 1 ? height : this.height };
   }
 
   /** What makes its fields wider makes the table wider. */
-  protected override followChange(name: keyof typeof changes, { cols, style }: BoardTable, before: BoardTable): void {
+  protected override followChange(name: keyof typeof boardTableChanges, { cols, style }: BoardTable, before: BoardTable): void {
     if (style.scroll) return;
     const isWhole = name === 'replace' || name === 'fill' || name === 'setscroll';
     const [old, now] = [widthOf(before.cols), widthOf(cols)];
@@ -177,16 +184,16 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     const cell = event && cellAt(document.elementFromPoint(event.clientX, event.clientY));
     if (!cell || !this.presence.isEntered) return;
     this.select({ type: 'cell', ...cell });
-    if (isWritten(this.fieldOf(cell))) this.write();
+    if (isTypedField(this.fieldOf(cell))) this.write();
   }
 
   /** In the first row that has nothing there yet, or else in a new one. */
   override beginWriting(): void {
     this.presence.enter();
     const { rows = [], cols = [] } = this.document ?? {};
-    const field = cols.find(isWritten);
+    const field = cols.find(isTypedField);
     if (!field) return;
-    const free = rows.find((row) => !valueIn(row, field));
+    const free = rows.find((row) => !fieldValueIn(row, field));
     const rowId = free?.id ?? this.change('addrow', { at: rows.length });
     if (rowId) this.select({ type: 'cell', rowId, fieldId: field.id });
     this.write();
@@ -210,7 +217,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   }
 
   override pressKey(event: KeyboardEvent): void {
-    if (!this.field) pressKey(this, event);
+    if (!this.field) pressTableKey(this, event);
   }
 
   override handOver(): Left | undefined {
@@ -226,7 +233,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     else keepLostWords('Somebody else has deleted this cell.', left.words);
   }
 
-  select(selected: Selected | undefined): void {
+  select(selected: TableSelection | undefined): void {
     // Whoever has pressed a button goes on with the keys of the cell.
     if (selected && !this.field && this.presence.isInUse) this.presence.takeKeys();
     const isSame = isSameCell(selected, this.selected) && selected?.type === this.selected?.type;
@@ -243,7 +250,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (!selected || this.isReadonly) return;
     this.endWriting();
     const { rowId, fieldId } = selected;
-    const field = CellField.open(this, { rowId, fieldId }, noteId, isAdded);
+    const field = TableCellField.open(this, { rowId, fieldId }, noteId, isAdded);
     if (!field) return;
     this.field = field;
     // The next letter belongs into the field already.
@@ -272,13 +279,13 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (this.field?.isLost) this.endWriting();
   }
 
-  fieldOf({ fieldId }: Pick<OfCell, 'fieldId'>): Field | undefined {
+  fieldOf({ fieldId }: Pick<OfCell, 'fieldId'>): TableField | undefined {
     return this.document && findField(this.document, fieldId);
   }
 
-  valueAt({ rowId, fieldId }: OfCell): Value | undefined {
+  valueAt({ rowId, fieldId }: OfCell): TableValue | undefined {
     const [row, field] = [this.document && findRow(this.document, rowId), this.fieldOf({ fieldId })];
-    return row && field && valueIn(row, field);
+    return row && field && fieldValueIn(row, field);
   }
 
   elementOf({ rowId, fieldId }: OfCell): HTMLElement | null {
@@ -286,17 +293,17 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   }
 
   /** Who works on the board; a file of this machine has only its user. */
-  getMembers(): Person[] {
+  getMembers(): BoardPerson[] {
     const members = qz_main.FILEMODE && QZ_UserSession.isSignedIn() ? [signedInMember()] : projectMembers();
     return members.map(({ name, email }) => ({ id: email, name: name || email }));
   }
 
   /** The members, and whoever else a cell names: in texts they are called as on the board. */
-  get people(): Person[] {
+  get people(): BoardPerson[] {
     const members = this.getMembers();
     const { cols = [], rows = [] } = this.document ?? {};
     const fields = cols.filter(({ type }) => type === 'person');
-    const named = new Set(fields.flatMap((field) => rows.map((row) => valueIn(row, field))));
+    const named = new Set(fields.flatMap((field) => rows.map((row) => fieldValueIn(row, field))));
     for (const { id } of members) named.delete(id);
     return [...[...named].flatMap((id) => (typeof id === 'string' ? { id, name: this.memberName(id) } : [])), ...members];
   }
@@ -357,7 +364,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   // What the AI makes of it
 
   readonly generating = { noun: 'table', hint: 'Prompt to generate a new table', changeHint: 'Prompt to change this table' };
-  readonly asking = new Asking(this);
+  readonly asking = new TableRequests(this);
 
   /** How it looks is no matter of the AI. */
   override get generatedContent(): unknown {
@@ -367,7 +374,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   /** Row by row, as it is read. */
   override getSaidContent(): unknown {
-    return this.document && gridOf(this.document, this.people);
+    return this.document && gridOfTable(this.document, this.people);
   }
 
   override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
@@ -400,7 +407,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     this.tellStrangers(raw);
     if (isRecord(tableOp)) {
       const op = tableOp as unknown as TableOp;
-      const told = raw ? this.change('answer', { op, reply: withAddresses(raw), asked: takeAsked(op.id), people }) : noAnswer;
+      const told = raw ? this.change('answer', { op, reply: withAddresses(raw), asked: takeAskedTable(op.id), people }) : tableAIFailure;
       this.asking.release(op);
       if (told) display_ActionIndicator(told, 6000);
       return;
@@ -412,7 +419,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
       return;
     }
     const next = tableFromReply(raw, this.document?.style, people);
-    if (!next) display_ActionIndicator(noAnswer, 6000);
+    if (!next) display_ActionIndicator(tableAIFailure, 6000);
     else if (changed) this.change('rewrite', { table: next, people });
     else this.change('fill', { table: next, people });
   }
@@ -427,7 +434,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   // What is done to it
 
-  setCell(cell: OfCell, value: Value | null | undefined): void {
+  setCell(cell: OfCell, value: TableValue | null | undefined): void {
     this.change('setcell', { ...cell, value });
   }
 
@@ -436,7 +443,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (this.fieldOf(cell)?.type !== 'votes') this.setCell(cell, undefined);
   }
 
-  setCellStyle(cell: OfCell, style: Partial<Record<keyof CellStyle, unknown>>): void {
+  setCellStyle(cell: OfCell, style: Partial<Record<keyof TableCellStyle, unknown>>): void {
     this.change('setcellstyle', { ...cell, style });
   }
 
@@ -446,7 +453,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (selected && style) this.setCellStyle(selected, { [key]: style[key] ? null : 1 });
   }
 
-  get styleOfSelected(): CellStyle | undefined {
+  get styleOfSelected(): TableCellStyle | undefined {
     const { selected, document: table } = this;
     const row = selected && table && findRow(table, selected.rowId);
     return row && (row.st?.[selected.fieldId] ?? {});
@@ -461,7 +468,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     this.reveal('td[aria-selected="true"]');
   }
 
-  insertColumn(type: FieldType, at: number | undefined, name: string): void {
+  insertColumn(type: TableFieldType, at: number | undefined, name: string): void {
     const id = this.change('addfield', { type, at, name });
     const rowId = this.selected?.rowId ?? this.document?.rows[0]?.id ?? '';
     if (id) this.select({ type: 'cell', rowId, fieldId: id });
@@ -469,7 +476,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   }
 
   /** Tells how many values did not fit. */
-  convertColumn(fieldId: string, type: FieldType, nameOfType: string): void {
+  convertColumn(fieldId: string, type: TableFieldType, nameOfType: string): void {
     const lost = this.change('convertfield', { fieldId, type, people: this.people });
     if (!lost) return;
     const [noun, them] = lost === 1 ? ['value', 'it'] : ['values', 'them'];
@@ -484,4 +491,4 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   }
 }
 
-const widthOf = (cols: readonly Field[]) => cols.reduce((all, { w }) => all + w, 0);
+const widthOf = (cols: readonly TableField[]) => cols.reduce((all, { w }) => all + w, 0);

@@ -2,15 +2,15 @@ import './menu.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { closePopover, openPopover } from '#common/widgets/popover.ts';
-import { type Field, type FieldType, findRow, type Row } from '#contract/powerups/boardtable/document.ts';
+import { findRow, type TableField, type TableFieldType, type TableRow } from '#contract/powerups/boardtable/document.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
 import { type Follower, followers } from '#editor/model/render-queue.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** What a menu is about. It goes on to the menus that it leads to. */
-export interface Context extends Partial<OfCell> {
+export interface TableMenuContext extends Partial<OfCell> {
   /** What the field holds: a menu of choices is none for a field of dates. */
-  readonly type?: FieldType;
+  readonly type?: TableFieldType;
   readonly noteId?: string | undefined;
   readonly optionId?: string | undefined;
   /** Which colour of a cell. */
@@ -22,7 +22,7 @@ export interface Context extends Partial<OfCell> {
 }
 
 /** Draws a menu anew whenever the table changes. Nothing once what it is about has gone. */
-export type Builder = (menu: TableMenu, context: Context) => TemplateResult | undefined;
+export type TableMenuBuilder = (menu: TableMenu, context: TableMenuContext) => TemplateResult | undefined;
 
 interface Entry {
   readonly icon?: IconName;
@@ -45,8 +45,8 @@ interface Writing {
 }
 
 interface Step {
-  readonly build: Builder;
-  readonly context: Context;
+  readonly build: TableMenuBuilder;
+  readonly context: TableMenuContext;
 }
 
 /** The menus of a table. One is open at a time; it may lead on to another one in its place. */
@@ -66,7 +66,7 @@ export class TableMenu implements Follower {
     return [this.table];
   }
 
-  open(build: Builder, anchor: HTMLElement, context: Context): void {
+  open(build: TableMenuBuilder, anchor: HTMLElement, context: TableMenuContext): void {
     this.close();
     const element = Object.assign(document.createElement('div'), { className: 'qz-menu boardtable-menu', role: 'dialog' });
     this.opened = { element, anchor };
@@ -90,12 +90,12 @@ export class TableMenu implements Follower {
   }
 
   /** Another menu in the place of this one, which leads back here. */
-  go(build: Builder, context: Context = {}): void {
+  go(build: TableMenuBuilder, context: TableMenuContext = {}): void {
     if (this.present) this.trail.push(this.present);
     this.show({ build, context: { ...this.present?.context, ...context } });
   }
 
-  goBack(context: Context = {}): void {
+  goBack(context: TableMenuContext = {}): void {
     const last = this.trail.pop();
     if (last) this.show({ ...last, context: { ...last.context, ...context } });
   }
@@ -147,7 +147,7 @@ export class TableMenu implements Follower {
   }
 
   /** `context` tells the earlier menu what has been typed since. */
-  back(context?: () => Context): TemplateResult {
+  back(context?: () => TableMenuContext): TemplateResult {
     return this.entry('Back', { icon: 'chevron-left', keeps: true, run: () => this.goBack(context?.()) });
   }
 
@@ -156,7 +156,7 @@ export class TableMenu implements Follower {
   }
 
   /** The row and the field that it is about; nothing once one of them has gone, or the field has another type. */
-  subject({ rowId, fieldId = '' }: Context): { row: Row; field: Field } | undefined {
+  subject({ rowId, fieldId = '' }: TableMenuContext): { row: TableRow; field: TableField } | undefined {
     const { table } = this;
     const [row, field] = [table.document && findRow(table.document, rowId), table.fieldOf({ fieldId })];
     const { type = field?.type } = this.present?.context ?? {};

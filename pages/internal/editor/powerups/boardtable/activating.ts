@@ -1,15 +1,22 @@
-import type { FieldType } from '#contract/powerups/boardtable/document.ts';
+import type { TableFieldType } from '#contract/powerups/boardtable/document.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
-import { isWritten } from './CellField.ts';
-import { select } from './field-menus.ts';
+import { selectMenu } from './field-menus.ts';
 import { pickIcon } from './media.ts';
-import { media } from './media-menu.ts';
-import { date, header, icon, person, row } from './menus.ts';
-import type { QZ_BoardTable_ID, Selected } from './QZ_BoardTable_ID.ts';
-import type { Builder } from './TableMenu.ts';
+import { mediaMenu } from './media-menu.ts';
+import { dateMenu, headerMenu, iconMenu, personMenu, rowMenu } from './menus.ts';
+import type { QZ_BoardTable_ID, TableSelection } from './QZ_BoardTable_ID.ts';
+import { isTypedField } from './TableCellField.ts';
+import type { TableMenuBuilder } from './TableMenu.ts';
 import { toggleVote } from './voting.ts';
 
-const pickers: Partial<Record<FieldType, Builder>> = { select, multi: select, person, date, media, icon };
+const pickers: Partial<Record<TableFieldType, TableMenuBuilder>> = {
+  select: selectMenu,
+  multi: selectMenu,
+  person: personMenu,
+  date: dateMenu,
+  media: mediaMenu,
+  icon: iconMenu,
+};
 
 /** Does what one goes to a cell for: writes in it, ticks it, votes, or offers what can stand there. */
 export function activate(table: QZ_BoardTable_ID, cell: OfCell): void {
@@ -19,7 +26,7 @@ export function activate(table: QZ_BoardTable_ID, cell: OfCell): void {
   if (!field || !element) return;
   if (field.type === 'votes') toggleVote(table, { rowId, fieldId });
   if (field.type === 'votes' || table.isReadonly) return;
-  if (isWritten(field)) table.write();
+  if (isTypedField(field)) table.write();
   else if (field.type === 'checkbox') table.setCell(cell, table.valueAt(cell) === true ? undefined : true);
   else if (field.type === 'stickies') addSticky(table, cell);
   else if (field.type === 'icon' && !table.valueAt(cell)) void pickIcon(table, { rowId, fieldId });
@@ -38,10 +45,10 @@ export function addSticky(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell): 
 }
 
 /** Opens the menu of the selected row, or that of the field where a field is selected. */
-export function openCellMenu(table: QZ_BoardTable_ID, { type, rowId, fieldId }: Selected): void {
+export function openCellMenu(table: QZ_BoardTable_ID, { type, rowId, fieldId }: TableSelection): void {
   table.endWriting();
   const head = table.ground.querySelector<HTMLElement>(`th[data-field="${CSS.escape(fieldId)}"]`);
   const cell = table.elementOf({ rowId, fieldId });
-  if (type === 'field' && head) table.menu.open(header, head, { fieldId });
-  else if (cell) table.menu.open(row, cell, { rowId, fieldId });
+  if (type === 'field' && head) table.menu.open(headerMenu, head, { fieldId });
+  else if (cell) table.menu.open(rowMenu, cell, { rowId, fieldId });
 }

@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { findRow, valueIn } from '#contract/powerups/boardtable/document.ts';
-import { emptyRows, isFillable, isOfPictures, mostPictures, rowsWithContent } from '#contract/powerups/boardtable/operations.ts';
-import type { Builder, TableMenu } from './TableMenu.ts';
+import { fieldValueIn, findRow } from '#contract/powerups/boardtable/document.ts';
+import { emptyRows, isFillable, isOfPictures, mostTablePictures, rowsWithContent } from '#contract/powerups/boardtable/operations.ts';
+import type { TableMenu, TableMenuBuilder } from './TableMenu.ts';
 
 const aboutAI = 'Quazel AI reads the table, and what you write meanwhile stays.';
 
@@ -38,13 +38,14 @@ function fillEntries(
   return html`${menu.field(placeholder, { enter })}${entry(label, empty, false)}${entry('Replace all', all, true)}`;
 }
 
-export const aiFill: Builder = (menu, { fieldId = '' }) => {
+export const aiFillMenu: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const { table } = menu;
   const [field, read] = [table.fieldOf({ fieldId }), table.document];
   if (!field || !read) return undefined;
   const [empty, all] = [emptyRows(read, field).length, rowsWithContent(read).length];
   const drawsPictures = isOfPictures(field);
-  const shown = (count: number, otherwise: string) => (drawsPictures && count > mostPictures ? `${mostPictures} of ${count}` : otherwise);
+  const shown = (count: number, otherwise: string) =>
+    drawsPictures && count > mostTablePictures ? `${mostTablePictures} of ${count}` : otherwise;
   const counts = {
     placeholder: drawsPictures ? 'What the pictures show (optional)' : 'What to write (optional)',
     empty: [empty, shown(empty, `${empty} empty`)] as [number, string],
@@ -53,15 +54,15 @@ export const aiFill: Builder = (menu, { fieldId = '' }) => {
   };
   const send = (ask: string, replace: boolean) => void table.asking.run({ kind: 'fill', col: fieldId, ask, replace });
   return html`${menu.back()}${menu.head(`Fill ${field.name} with AI`)}${fillEntries(menu, counts, send)}
-    ${menu.note(drawsPictures ? `Makes up to ${mostPictures} pictures per run, each uses AI credits.` : aboutAI)}`;
+    ${menu.note(drawsPictures ? `Makes up to ${mostTablePictures} pictures per run, each uses AI credits.` : aboutAI)}`;
 };
 
-export const aiRow: Builder = (menu, { rowId = '' }) => {
+export const aiRowMenu: TableMenuBuilder = (menu, { rowId = '' }) => {
   const { table } = menu;
   const row = table.document && findRow(table.document, rowId);
   if (!row) return undefined;
   const fields = table.document?.cols.filter((field) => isFillable(field) && !isOfPictures(field)) ?? [];
-  const empty = fields.filter((field) => valueIn(row, field) === undefined).length;
+  const empty = fields.filter((field) => fieldValueIn(row, field) === undefined).length;
   const counts = {
     placeholder: 'What to write (optional)',
     label: 'Fill empty fields',
@@ -72,7 +73,7 @@ export const aiRow: Builder = (menu, { rowId = '' }) => {
   return html`${menu.back()}${menu.head('Fill row with AI')}${fillEntries(menu, counts, send)}${menu.note(aboutAI)}`;
 };
 
-export const aiField: Builder = (menu, { at, ask = '' }) => {
+export const aiFieldMenu: TableMenuBuilder = (menu, { at, ask = '' }) => {
   const send = (typed: string, field: HTMLInputElement | null) => {
     if (typed) {
       menu.close();
@@ -88,7 +89,7 @@ export const aiField: Builder = (menu, { at, ask = '' }) => {
     ${menu.entry('Create field', { ...create, run: () => send(menu.typed, menu.firstField) })}${menu.note(aboutAI)}`;
 };
 
-export const aiRows: Builder = (menu) => {
+export const aiRowsMenu: TableMenuBuilder = (menu) => {
   const send = (count: number, ask: string) => {
     menu.close();
     void menu.table.asking.run({ kind: 'rows', count, ask });

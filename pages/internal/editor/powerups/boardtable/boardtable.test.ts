@@ -2,11 +2,11 @@ import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { storeUnfinished } from '#common/unfinished.ts';
-import { gridOf } from '#contract/powerups/boardtable/grids.ts';
-import { type BoardTable, changes, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
+import { type BoardTable, boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
-import { takeClipboard } from './clipboard.ts';
+import { takeTableClipboard } from './clipboard.ts';
 import { markdownOf } from './data.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
@@ -22,7 +22,7 @@ const sample = (): BoardTable =>
 async function open(table = sample(), role: 'Owner' | 'Reviewer' = 'Owner') {
   const data = JSON.stringify(table).replaceAll('&', '&amp;');
   const { editor, powerUp, inside, all } = await openPowerUp<QZ_BoardTable_ID>(storedPowerUp('QZ_BoardTable_ID', 'tableData', data), role);
-  const rows = () => gridOf(powerUp.document as BoardTable).map((row) => row.join('|'));
+  const rows = () => gridOfTable(powerUp.document as BoardTable).map((row) => row.join('|'));
   const cell = (row: number, field: number) => all(`tbody > tr:nth-child(${row + 1}) > td`)[field] as HTMLElement;
   /** As a double click on the table from outside. */
   const enterAt = async (row: number, field: number) => {
@@ -215,7 +215,7 @@ test('the AI fills a column while others write: what they have written since sta
   table.sendGenText({ data: { tableOp, generatedboardtable: JSON.stringify({ fields: [{ name: 'Size' }], rows: [[1], [2], [3], [4]] }) } });
   answer(undefined);
   await done;
-  expect(gridOf(table.document as BoardTable).map((row) => row[1])).toEqual(['Size', '99', '2', '3', '4']);
+  expect(gridOfTable(table.document as BoardTable).map((row) => row[1])).toEqual(['Size', '99', '2', '3', '4']);
   generateAIComp.mockRejectedValue(new Error('The AI model does not answer.'));
   await table.asking.run({ kind: 'record', row: last?.id ?? '', ask: '', replace: true });
   await expect.element(page.getByText('The AI model does not answer.')).toBeVisible();
@@ -233,7 +233,11 @@ test('the AI may name whoever it likes: a column that names a stranger holds tex
   ];
   table.sendGenText({ data: { generatedboardtable: JSON.stringify({ fields, rows }) } });
   expect(table.document?.cols.map(({ type }) => type)).toEqual(['text', 'text', 'person']);
-  expect(gridOf(table.document as BoardTable, table.people)).toEqual([['Day', 'Who', 'Lead'], ['Monday', 'Ada', 'Ada Byron'], rows[1]]);
+  expect(gridOfTable(table.document as BoardTable, table.people)).toEqual([
+    ['Day', 'Who', 'Lead'],
+    ['Monday', 'Ada', 'Ada Byron'],
+    rows[1],
+  ]);
 });
 
 test('a table that the AI has changed keeps its ids, its looks and its votes; cells become a Markdown table', async () => {
@@ -248,7 +252,7 @@ test('a table that the AI has changed keeps its ids, its looks and its votes; ce
     ['Alder', '3', '10', ''],
     ['Elm|Oak', '4', '20', ''],
   ]);
-  changes.convertfield(next, { fieldId: next.cols[3]?.id ?? '', type: 'votes' });
+  boardTableChanges.convertfield(next, { fieldId: next.cols[3]?.id ?? '', type: 'votes' });
   table.change('rewrite', { table: next });
   const after = table.document as BoardTable;
   expect([after.cols[0]?.id, after.cols[1]?.id, after.rows[0]?.id]).toEqual([before.cols[0]?.id, before.cols[1]?.id, before.rows[0]?.id]);
@@ -292,7 +296,7 @@ test('a cut takes no votes, and texts call somebody who has left as the board do
   const cut = (fieldId: string) => {
     table.select({ type: 'cell', rowId, fieldId });
     const clipboardData = new DataTransfer();
-    takeClipboard(table, new ClipboardEvent('cut', { clipboardData }));
+    takeTableClipboard(table, new ClipboardEvent('cut', { clipboardData }));
     return [clipboardData.getData('text/plain'), table.valueAt({ rowId, fieldId })];
   };
   expect([cut(votes), cut(person)]).toEqual([

@@ -1,14 +1,14 @@
 import { parseDelimited } from '#common/utils/csv.ts';
-import { gridOf } from '#contract/powerups/boardtable/grids.ts';
+import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** The rows of a text, without those in which nothing stands. */
-export const readGrid = (text: string, delimiter = text.includes('\t') ? '\t' : ','): string[][] =>
+export const readPastedRows = (text: string, delimiter = text.includes('\t') ? '\t' : ','): string[][] =>
   parseDelimited(text, delimiter).filter((row) => row.some((cell) => cell.trim()));
 
 /** Copies, cuts or pastes in the table. True where something is selected: only then is the event for this table. */
-export function takeClipboard(table: QZ_BoardTable_ID, { type, clipboardData }: ClipboardEvent): boolean {
+export function takeTableClipboard(table: QZ_BoardTable_ID, { type, clipboardData }: ClipboardEvent): boolean {
   const { selected } = table;
   if (!selected) return false;
   if (type === 'paste') {
@@ -28,7 +28,7 @@ function textOf(table: QZ_BoardTable_ID): string {
   if (!selected || !read) return '';
   const cols = selected.type === 'row' ? read.cols : read.cols.filter(({ id }) => id === selected.fieldId);
   const rows = selected.type === 'field' ? read.rows : read.rows.filter(({ id }) => id === selected.rowId);
-  const grid = gridOf({ ...read, cols, rows }, table.people).slice(1);
+  const grid = gridOfTable({ ...read, cols, rows }, table.people).slice(1);
   return tabbed(grid);
 }
 
@@ -40,7 +40,7 @@ export const tabbed = (grid: readonly (readonly string[])[]): string =>
 const isBlock = (text: string) => /\t|\n[^\n]/.test(text.replaceAll('\r', ''));
 
 function paste(table: QZ_BoardTable_ID, cell: OfCell, text: string): void {
-  const grid = readGrid(text);
+  const grid = readPastedRows(text);
   if (grid.length > 0) table.change('paste', { rowId: cell.rowId, fieldId: cell.fieldId, grid, people: table.people });
 }
 

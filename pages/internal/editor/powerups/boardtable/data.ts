@@ -4,25 +4,25 @@ import { pickFiles } from '#common/utils/pick-files.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
 import { copyText } from '#common/widgets/copy-text.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
-import { alignOf, valueIn } from '#contract/powerups/boardtable/document.ts';
-import { gridOf } from '#contract/powerups/boardtable/grids.ts';
+import { fieldAlign, fieldValueIn } from '#contract/powerups/boardtable/document.ts';
+import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import { displayText } from '#contract/powerups/boardtable/values.ts';
-import { type BoardTable, type Grid, tableFromGrid } from '#contract/powerups/boardtable.ts';
-import { readGrid, tabbed } from './clipboard.ts';
+import { type BoardTable, type TextGrid, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import { readPastedRows, tabbed } from './clipboard.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** Of an imported file. */
 const mostRows = 500;
 
 /** Writes the table as text. The first line has the names of the fields. */
-export const writeTable = (grid: Grid): string => grid.map((row) => row.map(escapeCSV).join()).join('\n');
+export const writeTable = (grid: TextGrid): string => grid.map((row) => row.map(escapeCSV).join()).join('\n');
 
 /** A text that another program could take for a formula was written with an apostrophe before it. */
 const withoutGuard = (text: string) => text.replace(/^'(?=\s*[=+\-@]|[\t\r])/, '');
 
 export const readTableFile = (text: string, name: string): string[][] => {
   const isTabbed = /\.tsv$/i.test(name) || /^[^\r\n]*\t/.test(text);
-  return readGrid(text, isTabbed ? '\t' : ',').map((row) => row.map(withoutGuard));
+  return readPastedRows(text, isTabbed ? '\t' : ',').map((row) => row.map(withoutGuard));
 };
 
 /** Takes the place of what is there, after a question where that is something. False when that stays. */
@@ -55,11 +55,11 @@ export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
 
 const semicolons = 'This file has semicolons between its columns. Drop it on the board, and it becomes a spreadsheet with all of them.';
 
-export const csvOf = (table: QZ_BoardTable_ID, read: BoardTable): string => `\uFEFF${writeTable(gridOf(read, table.people))}`;
+export const csvOf = (table: QZ_BoardTable_ID, read: BoardTable): string => `\uFEFF${writeTable(gridOfTable(read, table.people))}`;
 
 /** Copies the table for a spreadsheet, which puts each text into a cell. */
 export const copyForSheets = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> =>
-  copyText(tabbed(gridOf(read, table.people)), 'Copied for spreadsheets');
+  copyText(tabbed(gridOfTable(read, table.people)), 'Copied for spreadsheets');
 
 export const copyMarkdown = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> =>
   copyText(markdownOf(read, table), 'Copied as a Markdown table');
@@ -73,15 +73,15 @@ export function markdownOf(read: BoardTable, table: Pick<QZ_BoardTable_ID, 'peop
   const body = rows.map((row) =>
     line(
       cols.map((field) => {
-        const text = escaped(displayText(valueIn(row, field), field, people));
+        const text = escaped(displayText(fieldValueIn(row, field), field, people));
         const { b, i, s } = row.st?.[field.id] ?? {};
         const signs = [b ? '**' : '', i ? '_' : '', s ? '~~' : ''];
         return text && signs.reduce((marked, sign) => `${sign}${marked}${sign}`, text);
       }),
     ),
   );
-  return [line(cols.map(({ name }) => escaped(name))), line(cols.map((field) => marks[alignOf(field)])), ...body].join('\n');
+  return [line(cols.map(({ name }) => escaped(name))), line(cols.map((field) => marks[fieldAlign(field)])), ...body].join('\n');
 }
 
 /** What a table can start from. */
-export const templateNames = { tasks: 'Tasks', content: 'Content plan', decisions: 'Decisions', research: 'Research notes' } as const;
+export const tableTemplateNames = { tasks: 'Tasks', content: 'Content plan', decisions: 'Decisions', research: 'Research notes' } as const;

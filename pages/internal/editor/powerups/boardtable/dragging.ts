@@ -5,9 +5,9 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
 import type { QZ_Note2 } from '../../components/notes/QZ_Note2.ts';
-import { carry, scrollAtEdges } from '../base/dragging.ts';
+import { carryCopy, scrollAtEdges } from '../base/dragging.ts';
 import { boxInside, placeInside } from '../base/places.ts';
-import { pull } from '../base/pulling.ts';
+import { followPull } from '../base/pulling.ts';
 import { cellAt } from './places.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
@@ -28,7 +28,7 @@ export function resizeField(table: QZ_BoardTable_ID, press: PointerEvent, grip: 
     table.heldSheet = width + drawn - start;
     table.preview('updatefield', { fieldId, field: { w: Math.round(drawn / scale) } });
   };
-  pull(table, press, () => ({ cursor: 'col-resize', move, end }));
+  followPull(table, press, () => ({ cursor: 'col-resize', move, end }));
 }
 
 /** Drags a row or a field to the place that the pointer is over. */
@@ -66,7 +66,7 @@ export function dragLine(table: QZ_BoardTable_ID, press: PointerEvent, axis: 'ro
     };
     return { cursor: 'grabbing', move, end };
   };
-  pull(table, press, start);
+  followPull(table, press, start);
 }
 
 /** A copy of a thing in a cell follows the pointer, until it is let go over a cell or beside the table. */
@@ -79,7 +79,7 @@ function dragOut(
   // The browser would mark the words instead.
   press.preventDefault();
   const start = (from: ScreenPoint) => {
-    const carried = carry(table, element, from);
+    const carried = carryCopy(table, element, from);
     let last = from;
     const end = (isKept: boolean) => {
       const over = document.elementsFromPoint(last.clientX, last.clientY).find((each) => table.ground.contains(each));
@@ -95,7 +95,7 @@ function dragOut(
   runGesture(press, table.editor.lifetime, start);
 }
 
-export function dragItem(table: QZ_BoardTable_ID, press: PointerEvent, element: HTMLElement): void {
+export function dragTablePart(table: QZ_BoardTable_ID, press: PointerEvent, element: HTMLElement): void {
   const cell = cellAt(element);
   const item = cell && ((table.valueAt(cell) ?? []) as MediaItem[])[Number(element.dataset.index)];
   if (!cell || !item) return;

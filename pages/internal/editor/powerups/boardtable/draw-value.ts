@@ -4,18 +4,18 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { colorOr } from '#common/utils/colours.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
-import { findOption, type MediaItem, noteColor, type Sticky, valueIn } from '#contract/powerups/boardtable/document.ts';
+import { fieldValueIn, findOption, type MediaItem, noteColor, type Sticky } from '#contract/powerups/boardtable/document.ts';
 import { formatDate, formatNumber } from '#contract/powerups/boardtable/values.ts';
-import type { Field, Row } from '#contract/powerups/boardtable.ts';
+import type { TableField, TableRow } from '#contract/powerups/boardtable.ts';
 import { chip } from './field-menus.ts';
-import { drawIcon, mediaThumb } from './media.ts';
+import { drawCellIcon, mediaThumb } from './media.ts';
 import { isSameCell } from './places.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** What stands in a cell, or the field in which somebody writes there. */
-export function drawValue(table: QZ_BoardTable_ID, row: Row, field: Field): unknown {
+export function drawValue(table: QZ_BoardTable_ID, row: TableRow, field: TableField): unknown {
   const { type } = field;
-  const value = valueIn(row, field);
+  const value = fieldValueIn(row, field);
   const writing = table.field;
   const isWriting = writing !== undefined && isSameCell(writing.cell, { rowId: row.id, fieldId: field.id });
   if (isWriting && !writing.noteId) return writing.element;
@@ -30,7 +30,7 @@ export function drawValue(table: QZ_BoardTable_ID, row: Row, field: Field): unkn
   if (type === 'url')
     return html`<a class=${table.isReadonly ? 'is-control' : nothing}>${String(value).replace(/^https?:\/\/(?:www\.)?/i, '')}</a>`;
   if (type === 'person') return drawPerson(table, String(value));
-  if (type === 'icon') return html`<span class="boardtable-media" data-size=${field.size ?? 'm'}>${drawIcon(String(value))}</span>`;
+  if (type === 'icon') return html`<span class="boardtable-media" data-size=${field.size ?? 'm'}>${drawCellIcon(String(value))}</span>`;
   if (type === 'media')
     return html`<span class="boardtable-media" data-size=${field.size ?? 'm'}>${(value as MediaItem[]).map((item, index) => drawItem(item, index, table.isReadonly))}</span>`;
   return (value as Sticky[]).map((note) => drawNote(note, isWriting && writing.noteId === note.id ? writing.element : undefined, table));

@@ -1,22 +1,22 @@
 import { html, nothing } from 'lit';
 import {
   type DateFormat,
-  type Field,
+  type FieldOption,
+  type FieldSummary,
+  fieldValueIn,
   findOption,
   type NumberFormat,
-  type Option,
   type PictureSize,
-  type Summary,
-  type Value,
-  valueIn,
+  type TableField,
+  type TableValue,
 } from '#contract/powerups/boardtable/document.ts';
 import { formatDate, formatNumber } from '#contract/powerups/boardtable/values.ts';
-import type { Builder, TableMenu } from './TableMenu.ts';
-import { toneOf, tones } from './types.ts';
+import type { TableMenu, TableMenuBuilder } from './TableMenu.ts';
+import { choiceTones, toneOf } from './types.ts';
 
 /** What only fields of this type have. */
-export function fieldOptions(menu: TableMenu, field: Field): unknown {
-  const go = (label: string, hint: string, build: Builder) =>
+export function fieldOptions(menu: TableMenu, field: TableField): unknown {
+  const go = (label: string, hint: string, build: TableMenuBuilder) =>
     menu.entry(label, { icon: 'settings', hint, keeps: true, run: () => menu.go(build) });
   if (field.type === 'number') return go('Number format', formatNumber(1234.5, field), numberFormat);
   if (field.type === 'date') return go('Date format', formatDate('2027-03-14', field.date), dateFormat);
@@ -26,14 +26,14 @@ export function fieldOptions(menu: TableMenu, field: Field): unknown {
 }
 
 const sizes: Readonly<Record<PictureSize, string>> = { s: 'Small', m: 'Medium', l: 'Large' };
-const summaries: Readonly<Record<Summary, string>> = { sum: 'Sum', average: 'Average', min: 'Smallest', max: 'Largest', none: 'None' };
+const summaries: Readonly<Record<FieldSummary, string>> = { sum: 'Sum', average: 'Average', min: 'Smallest', max: 'Largest', none: 'None' };
 
-type Fields = Partial<Omit<Field, 'id' | 'type' | 'options'>>;
+type Fields = Partial<Omit<TableField, 'id' | 'type' | 'options'>>;
 
 /** Entries of which one is chosen; each press writes to the field. */
 function choices(
   menu: TableMenu,
-  { id: fieldId }: Field,
+  { id: fieldId }: TableField,
   present: string,
   all: Readonly<Record<string, string>>,
   fields: (value: string) => Fields,
@@ -47,7 +47,7 @@ function choices(
   );
 }
 
-const numberFormat: Builder = (menu, { fieldId = '' }) => {
+const numberFormat: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const field = menu.table.fieldOf({ fieldId });
   if (!field) return undefined;
   const { format = {}, summary = 'none' } = field;
@@ -70,10 +70,10 @@ const numberFormat: Builder = (menu, { fieldId = '' }) => {
         format: { ...format, decimals: count === 'auto' ? undefined : Number(count) },
       }),
     )}
-    ${menu.line}${menu.head('Below the column')}${choices(menu, field, summary, summaries, (each) => ({ summary: each as Summary }))}`;
+    ${menu.line}${menu.head('Below the column')}${choices(menu, field, summary, summaries, (each) => ({ summary: each as FieldSummary }))}`;
 };
 
-const dateFormat: Builder = (menu, { fieldId = '' }) => {
+const dateFormat: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const field = menu.table.fieldOf({ fieldId });
   const shown = (form: DateFormat) => formatDate('2027-03-14', form);
   const forms = { short: shown('short'), weekday: shown('weekday'), long: shown('long'), iso: shown('iso') };
@@ -83,7 +83,7 @@ const dateFormat: Builder = (menu, { fieldId = '' }) => {
   );
 };
 
-const pictureSize: Builder = (menu, { fieldId = '' }) => {
+const pictureSize: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const field = menu.table.fieldOf({ fieldId });
   return (
     field &&
@@ -91,7 +91,7 @@ const pictureSize: Builder = (menu, { fieldId = '' }) => {
   );
 };
 
-const limit: Builder = (menu, { fieldId = '' }) => {
+const limit: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const field = menu.table.fieldOf({ fieldId });
   const counts = { 0: 'Any number', 1: '1', 2: '2', 3: '3', 5: '5', 10: '10' };
   const chosen = (count: string): Fields => ({ limit: Number(count) });
@@ -100,29 +100,29 @@ const limit: Builder = (menu, { fieldId = '' }) => {
   );
 };
 
-export const chip = ({ l, t }: Option): unknown => {
+export const chip = ({ l, t }: FieldOption): unknown => {
   const [ground, ink] = toneOf(t);
   return html`<span class="boardtable-chip" style="--ground: ${ground}; --ink: ${ink}">${l}</span>`;
 };
 
 /** The options of a field, each of which leads to its name and colour. */
-const options: Builder = (menu, { fieldId = '' }) => {
+const options: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const field = menu.table.fieldOf({ fieldId });
   if (!field) return undefined;
   const add = (label: string, input: HTMLInputElement) => {
     if (label) menu.table.change('addoption', { fieldId, label });
     input.value = '';
   };
-  const edit = (each: Option) => menu.entry(chip(each), { keeps: true, run: () => menu.go(option, { optionId: each.id }) });
+  const edit = (each: FieldOption) => menu.entry(chip(each), { keeps: true, run: () => menu.go(option, { optionId: each.id }) });
   return html`${menu.back()}${menu.head('Options')}${menu.field('Add an option', { enter: add })}${field.options?.map(edit)}`;
 };
 
-const option: Builder = (menu, { fieldId = '', optionId = '' }) => {
+const option: TableMenuBuilder = (menu, { fieldId = '', optionId = '' }) => {
   const field = menu.table.fieldOf({ fieldId });
   const found = field && findOption(field, optionId);
   if (!found) return undefined;
   const place = { fieldId, optionId };
-  const names = Object.fromEntries(tones.map(([ground], index) => [`Colour ${index + 1}`, ground]));
+  const names = Object.fromEntries(choiceTones.map(([ground], index) => [`Colour ${index + 1}`, ground]));
   const paint = (_: string, t: number) => menu.table.change('updateoption', { ...place, option: { t } });
   const remove = () => {
     menu.table.change('deleteoption', place);
@@ -135,14 +135,14 @@ const option: Builder = (menu, { fieldId = '', optionId = '' }) => {
 };
 
 /** The choices of a cell. Several can be taken without closing it. */
-export const select: Builder = (menu, { rowId = '', fieldId = '' }) => {
+export const selectMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' }) => {
   const found = menu.subject({ rowId, fieldId });
   if (!found) return undefined;
   const { table } = menu;
   const isMulti = found.field.type === 'multi';
-  const value = valueIn(found.row, found.field);
+  const value = fieldValueIn(found.row, found.field);
   const chosen = [value ?? []].flat() as string[];
-  const write = (next: Value | undefined) => table.setCell({ rowId, fieldId }, next);
+  const write = (next: TableValue | undefined) => table.setCell({ rowId, fieldId }, next);
   const toggle = (id: string) => {
     const others = chosen.filter((each) => each !== id);
     if (isMulti) write(others.length < chosen.length ? others : [...chosen, id]);
@@ -155,7 +155,7 @@ export const select: Builder = (menu, { rowId = '', fieldId = '' }) => {
     if (isMulti) menu.renderNow();
     else menu.close();
   };
-  const row = (each: Option) => {
+  const row = (each: FieldOption) => {
     const edit = () => menu.go(option, { optionId: each.id });
     return html`<div class="boardtable-choice">
       ${menu.entry(chip(each), { checked: chosen.includes(each.id), keeps: isMulti, run: () => toggle(each.id) })}

@@ -4,11 +4,11 @@ import { type Command, keyTable } from '#common/widgets/command.ts';
 import { findRow } from '#contract/powerups/boardtable/document.ts';
 import type { BoardTable, OfCell } from '#contract/powerups/boardtable.ts';
 import { activate, openCellMenu } from './activating.ts';
-import { isWritten } from './CellField.ts';
 import { isSameCell } from './places.ts';
-import type { QZ_BoardTable_ID, Selected } from './QZ_BoardTable_ID.ts';
+import type { QZ_BoardTable_ID, TableSelection } from './QZ_BoardTable_ID.ts';
+import { isTypedField } from './TableCellField.ts';
 
-type Keys = Readonly<Record<string, (table: QZ_BoardTable_ID, selected: Selected, document: BoardTable) => unknown>>;
+type Keys = Readonly<Record<string, (table: QZ_BoardTable_ID, selected: TableSelection, document: BoardTable) => unknown>>;
 
 const arrows: Readonly<Record<string, readonly [down: number, across: number]>> = {
   ArrowUp: [-1, 0],
@@ -28,12 +28,12 @@ const styled = (style: 'b' | 'i' | 's', label: string, icon: IconName, key: stri
 });
 
 /** The commands for how the words of the selected cell look. */
-export const styleCommands = [
+export const cellStyleCommands = [
   styled('b', 'Bold', 'bold', 'Ctrl+b'),
   styled('i', 'Italic', 'italic', 'Ctrl+i'),
   styled('s', 'Strikethrough', 'strikethrough', 'Ctrl+Shift+x'),
 ];
-const styles: Keys = keyTable(styleCommands);
+const styles: Keys = keyTable(cellStyleCommands);
 
 const whileWriting: Keys = {
   ...leaving,
@@ -84,7 +84,7 @@ const ofCells: Keys = {
 const searched: readonly string[] = ['select', 'multi', 'person'];
 
 /** Handles the keys of the selected cell. A letter begins a new text. */
-export function pressKey(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
+export function pressTableKey(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
   const { selected, document: read } = table;
   if (!read || event.isComposing || event.target !== table.ground) return;
   if (!selected || !findRow(read, selected.rowId) || !table.fieldOf(selected)) {
@@ -101,13 +101,13 @@ export function pressKey(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
     action(table, selected, read);
   } else if (isLetter && selected.type === 'cell') {
     const field = table.fieldOf(selected);
-    if (isWritten(field)) table.write({ isNew: true });
+    if (isTypedField(field)) table.write({ isNew: true });
     // The letter begins the search there.
     else if (field && searched.includes(field.type)) activate(table, selected);
   }
 }
 
-export function pressKeyWhileWriting(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
+export function pressTableKeyWhileWriting(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
   const { selected, document: read } = table;
   const action = whileWriting[keyName(event)];
   if (!action || !selected || !read || event.isComposing) return;
@@ -167,13 +167,13 @@ function tab(table: QZ_BoardTable_ID, by: number): void {
   show(table, { type: 'cell', ...to });
 }
 
-function show(table: QZ_BoardTable_ID, selected: Selected): void {
+function show(table: QZ_BoardTable_ID, selected: TableSelection): void {
   table.select(selected);
   table.reveal('td[aria-selected="true"]');
 }
 
 /** The row or the field changes places with the next one. */
-function move(table: QZ_BoardTable_ID, { rowId, fieldId }: Selected, { rows, cols }: BoardTable, down: number, across: number): void {
+function move(table: QZ_BoardTable_ID, { rowId, fieldId }: TableSelection, { rows, cols }: BoardTable, down: number, across: number): void {
   const after = down + across > 0;
   const beside = (list: readonly { readonly id: string }[], id: string) =>
     list[list.findIndex((each) => each.id === id) + (after ? 1 : -1)]?.id;

@@ -1,17 +1,17 @@
 import { html, nothing } from 'lit';
 import { notice } from '#common/widgets/notice.ts';
-import { type MediaItem, valueIn } from '#contract/powerups/boardtable/document.ts';
+import { fieldValueIn, type MediaItem } from '#contract/powerups/boardtable/document.ts';
 import { isOneAddress, mediaItem } from '#contract/powerups/boardtable/values.ts';
-import { openMedia, pickMedia } from './media.ts';
-import type { Builder } from './TableMenu.ts';
+import { openMedia, pickCellMedia } from './media.ts';
+import type { TableMenuBuilder } from './TableMenu.ts';
 
 /** The menu of a cell with pictures, videos and files: what lies there, and what can be added. */
-export const media: Builder = (menu, { rowId = '', fieldId = '' }) => {
+export const mediaMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' }) => {
   const found = menu.subject({ rowId, fieldId });
   if (!found) return undefined;
   const { table } = menu;
   const cell = { rowId, fieldId };
-  const items = (valueIn(found.row, found.field) ?? []) as MediaItem[];
+  const items = (fieldValueIn(found.row, found.field) ?? []) as MediaItem[];
   const add = (address: string, field: HTMLInputElement) => {
     if (isOneAddress(address)) {
       field.value = '';
@@ -27,6 +27,6 @@ export const media: Builder = (menu, { rowId = '', fieldId = '' }) => {
   </div>`;
   return html`${menu.head(found.field.name)}
     ${menu.field('Paste a link', { enter: add })}
-    ${menu.entry('Choose from library', { icon: 'library-photo', run: () => void pickMedia(table, cell) })}
+    ${menu.entry('Choose from library', { icon: 'library-photo', run: () => void pickCellMedia(table, cell) })}
     ${items.length > 0 ? menu.line : nothing}${items.map(row)}`;
 };

@@ -3,9 +3,9 @@ import { downloadStored } from '#common/media/download-stored.ts';
 import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow, pictureAddress, thumbnailAddress } from '#common/media/picture-address.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
-import { type Picture, viewPictures } from '#common/utils/loading.ts';
+import { type ViewerPicture, viewPictures } from '#common/utils/loading.ts';
 import { assetPath } from '#contract/artwork.ts';
-import { type MediaItem, valueIn } from '#contract/powerups/boardtable/document.ts';
+import { fieldValueIn, type MediaItem } from '#contract/powerups/boardtable/document.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
 import { openAddress } from '../../components/base/open-address.ts';
 import { iconPath } from '../base/pictures.ts';
@@ -24,7 +24,7 @@ export function mediaThumb({ k, u, yt, th, img }: MediaItem): string {
 export const mediaHref = ({ u, img }: MediaItem): string => (img && pictureAddress(img)) || u;
 
 /** The item for a file of the project's library. */
-export const itemOf = ({ id, type, name }: Pick<QZ_Image, 'id' | 'type' | 'name'>): MediaItem => ({
+export const mediaItemOf = ({ id, type, name }: Pick<QZ_Image, 'id' | 'type' | 'name'>): MediaItem => ({
   k: type === 'image' || type === 'video' ? type : 'file',
   u: pictureAddress(id),
   n: name,
@@ -38,12 +38,12 @@ export function viewMedia(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell, i
   if (!read || !field) return;
   const named = read.cols.find(({ type }) => type === 'text');
   const all = read.rows.flatMap((row) =>
-    ((valueIn(row, field) ?? []) as MediaItem[]).map((item, place) => ({ item, row, isOpened: row.id === rowId && place === index })),
+    ((fieldValueIn(row, field) ?? []) as MediaItem[]).map((item, place) => ({ item, row, isOpened: row.id === rowId && place === index })),
   );
   const shown = all.filter(({ item }) => item.k !== 'file');
-  const pictures = shown.map(({ item, row }): Picture => {
+  const pictures = shown.map(({ item, row }): ViewerPicture => {
     const kinds = { youtube: 'YouTube video', video: 'Video', image: '', file: '' };
-    const name = (named && String(valueIn(row, named) ?? '').trim()) || item.n || kinds[item.k];
+    const name = (named && String(fieldValueIn(row, named) ?? '').trim()) || item.n || kinds[item.k];
     const about = { name, sub: field.name, fallback: mediaThumb(item), href: mediaHref(item) };
     if (item.yt) return { ...about, kind: 'youtube', src: still(item.yt, 'maxresdefault'), minWidth: 200 };
     return item.k === 'video' ? { ...about, kind: 'video', src: mediaThumb(item) } : { ...about, kind: 'image', src: mediaHref(item) };
@@ -61,7 +61,7 @@ export function openMedia(table: QZ_BoardTable_ID, cell: OfCell, index: number):
   else openAddress(item.u);
 }
 
-export function drawIcon(stored: string): TemplateResult {
+export function drawCellIcon(stored: string): TemplateResult {
   const path = iconPath(stored);
   const address = path === stored && /^(?:https?:|data:image)/.test(stored) ? stored : pictureAddress(path) || stored;
   return html`<img class="boardtable-icon" src=${seenThroughService(address)} alt="" draggable="false" />`;
@@ -78,7 +78,7 @@ export async function pickIcon(table: QZ_BoardTable_ID, cell: OfCell): Promise<v
 }
 
 /** Lets the user take a file of the library, or upload one. */
-export async function pickMedia(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell): Promise<void> {
+export async function pickCellMedia(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell): Promise<void> {
   const file = await (await table.editor.use('imageController'))?.pick('Choose a file', 'file');
-  if (file) table.change('addmedia', { rowId, fieldId, items: [itemOf(file)] });
+  if (file) table.change('addmedia', { rowId, fieldId, items: [mediaItemOf(file)] });
 }

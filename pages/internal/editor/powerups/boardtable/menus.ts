@@ -3,48 +3,49 @@ import type { IconName } from '#common/icons.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import {
-  type Align,
-  alignOf,
-  aligns,
-  type Field,
-  type FieldType,
-  fieldTypes,
+  type CellAlign,
+  cellAligns,
+  fieldAlign,
+  fieldValueIn,
   findRow,
   noteColor,
   noteColors,
   noteNames,
   type Sticky,
+  type TableField,
+  type TableFieldType,
+  tableFieldTypes,
   textColors,
-  valueIn,
 } from '#contract/powerups/boardtable/document.ts';
 import { isFillable } from '#contract/powerups/boardtable/operations.ts';
 import { displayText, isoDay } from '#contract/powerups/boardtable/values.ts';
 import { nameOfType } from '#contract/powerups/boardtable.ts';
-import { aiField, aiFill, aiRow } from './ai-menus.ts';
+import { aiFieldMenu, aiFillMenu, aiRowMenu } from './ai-menus.ts';
 import { fieldOptions } from './field-menus.ts';
-import { drawIcon, pickIcon } from './media.ts';
-import type { Builder, TableMenu } from './TableMenu.ts';
+import { drawCellIcon, pickIcon } from './media.ts';
+import type { TableMenu, TableMenuBuilder } from './TableMenu.ts';
 import { typeIcons } from './types.ts';
 
-const alignIcons: Readonly<Record<Align, IconName>> = { left: 'align-left', center: 'align-center', right: 'align-right' };
-const alignNames: Readonly<Record<Align, string>> = { left: 'Left', center: 'Center', right: 'Right' };
+const alignIcons: Readonly<Record<CellAlign, IconName>> = { left: 'align-left', center: 'align-center', right: 'align-right' };
+const alignNames: Readonly<Record<CellAlign, string>> = { left: 'Left', center: 'Center', right: 'Right' };
 
 /** The colours of notes, which cells and rows are filled with too. */
 const paper = Object.fromEntries(noteNames.map((name, index) => [name, noteColors[index] ?? '']));
 
 /** The menu of a field, from its head. */
-export const header: Builder = (menu, { fieldId = '' }) => {
+export const headerMenu: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const { table } = menu;
   const field = table.fieldOf({ fieldId });
   const cols = table.document?.cols ?? [];
   if (!field) return undefined;
   const at = cols.findIndex(({ id }) => id === fieldId);
   const sort = (dir: 1 | -1) => () => table.change('sort', { fieldId, dir, people: table.people });
-  const insert = (place: number) => ({ icon: 'column-insert-right', keeps: true, run: () => menu.go(addField, { at: place }) }) as const;
-  const align = (each: Align) =>
+  const insert = (place: number) =>
+    ({ icon: 'column-insert-right', keeps: true, run: () => menu.go(addFieldMenu, { at: place }) }) as const;
+  const align = (each: CellAlign) =>
     menu.entry(alignNames[each], {
       icon: alignIcons[each],
-      checked: alignOf(field) === each,
+      checked: fieldAlign(field) === each,
       keeps: true,
       run: () => table.change('updatefield', { fieldId, field: { align: each } }),
     });
@@ -52,13 +53,13 @@ export const header: Builder = (menu, { fieldId = '' }) => {
     value: field.name,
     write: (name) => name && table.change('updatefield', { fieldId, field: { name } }),
   })}
-    ${menu.entry('Field type', { icon: typeIcons[field.type], hint: nameOfType(field.type), keeps: true, run: () => menu.go(fieldType) })}
+    ${menu.entry('Field type', { icon: typeIcons[field.type], hint: nameOfType(field.type), keeps: true, run: () => menu.go(fieldTypeMenu) })}
     ${fieldOptions(menu, field)}
-    ${menu.line}${aligns.map(align)}${menu.line}
+    ${menu.line}${cellAligns.map(align)}${menu.line}
     ${menu.entry('Sort ascending', { icon: 'arrow-up', run: sort(1) })}
     ${menu.entry('Sort descending', { icon: 'arrow-down', run: sort(-1) })}
     ${menu.line}
-    ${isFillable(field) && offersAI() ? menu.entry('Fill with AI', { icon: 'sparkles', keeps: true, run: () => menu.go(aiFill) }) : nothing}
+    ${isFillable(field) && offersAI() ? menu.entry('Fill with AI', { icon: 'sparkles', keeps: true, run: () => menu.go(aiFillMenu) }) : nothing}
     ${menu.entry('Insert field left', insert(at))}
     ${menu.entry('Insert field right', insert(at + 1))}
     ${menu.entry('Delete field', {
@@ -69,8 +70,8 @@ export const header: Builder = (menu, { fieldId = '' }) => {
     })}`;
 };
 
-const typeEntries = (menu: TableMenu, present: FieldType | undefined, choose: (type: FieldType) => void, keeps: boolean) =>
-  fieldTypes.map((type) =>
+const typeEntries = (menu: TableMenu, present: TableFieldType | undefined, choose: (type: TableFieldType) => void, keeps: boolean) =>
+  tableFieldTypes.map((type) =>
     menu.entry(nameOfType(type), {
       icon: typeIcons[type],
       keeps,
@@ -79,18 +80,18 @@ const typeEntries = (menu: TableMenu, present: FieldType | undefined, choose: (t
     }),
   );
 
-export const fieldType: Builder = (menu, { fieldId = '' }) => {
+export const fieldTypeMenu: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const field = menu.table.fieldOf({ fieldId });
-  const choose = (type: FieldType) => {
+  const choose = (type: TableFieldType) => {
     menu.table.convertColumn(fieldId, type, nameOfType(type));
     menu.goBack();
   };
   return field && html`${menu.back()}${menu.head('Field type')}${typeEntries(menu, field.type, choose, true)}`;
 };
 
-export const addField: Builder = (menu, { at, ask = '' }) => {
+export const addFieldMenu: TableMenuBuilder = (menu, { at, ask = '' }) => {
   const { table } = menu;
-  const insert = (type: FieldType, name: string) => {
+  const insert = (type: TableFieldType, name: string) => {
     menu.close();
     table.insertColumn(type, at, name);
   };
@@ -98,11 +99,11 @@ export const addField: Builder = (menu, { at, ask = '' }) => {
   return html`${menu.head('Add a field')}
     ${menu.field('Field name', { value: ask, enter: (name) => insert('text', name) })}
     ${menu.head('Field type')}${typeEntries(menu, undefined, (type) => insert(type, menu.typed), true)}
-    ${offersAI() ? [menu.line, menu.entry('Create with AI', { ...askAI, run: () => menu.go(aiField, { at, ask: menu.typed }) })] : nothing}`;
+    ${offersAI() ? [menu.line, menu.entry('Create with AI', { ...askAI, run: () => menu.go(aiFieldMenu, { at, ask: menu.typed }) })] : nothing}`;
 };
 
 /** The menu of a row, from its handle. */
-export const row: Builder = (menu, context) => {
+export const rowMenu: TableMenuBuilder = (menu, context) => {
   const { table } = menu;
   const rows = table.document?.rows ?? [];
   const at = rows.findIndex(({ id }) => id === context.rowId);
@@ -113,8 +114,8 @@ export const row: Builder = (menu, context) => {
     if (added) table.select({ type: 'cell', rowId: added, fieldId: table.document?.cols[0]?.id ?? '' });
   };
   const paint = (color: string) => table.change('fillrow', { rowId, fill: color });
-  return html`${menu.entry('Show record', { icon: 'list-details', keeps: true, run: () => menu.go(record) })}
-    ${offersAI() ? menu.entry('Fill with AI', { icon: 'sparkles', keeps: true, run: () => menu.go(aiRow) }) : nothing}
+  return html`${menu.entry('Show record', { icon: 'list-details', keeps: true, run: () => menu.go(recordMenu) })}
+    ${offersAI() ? menu.entry('Fill with AI', { icon: 'sparkles', keeps: true, run: () => menu.go(aiRowMenu) }) : nothing}
     ${menu.line}
     ${menu.entry('Insert row above', { icon: 'arrow-up', run: insert(at) })}
     ${menu.entry('Insert row below', { icon: 'arrow-down', run: insert(at + 1) })}
@@ -125,19 +126,19 @@ export const row: Builder = (menu, context) => {
     ${menu.entry('Delete row', { icon: 'trash', danger: true, run: () => table.change('deleterow', { rowId }) })}`;
 };
 
-export const record: Builder = (menu, { rowId }) => {
+export const recordMenu: TableMenuBuilder = (menu, { rowId }) => {
   const { document: read } = menu.table;
   const found = read && findRow(read, rowId);
   if (!found) return undefined;
   const { people } = menu.table;
-  const pair = (field: Field) => {
-    const value = field.type === 'votes' ? (found.cells[field.id] as never) : valueIn(found, field);
+  const pair = (field: TableField) => {
+    const value = field.type === 'votes' ? (found.cells[field.id] as never) : fieldValueIn(found, field);
     return html`<dt>${field.name}</dt><dd>${displayText(value, field, people) || '—'}</dd>`;
   };
   return html`${menu.head('Record')}<dl class="boardtable-record">${read.cols.map(pair)}</dl>`;
 };
 
-export const cellColor: Builder = (menu, { rowId = '', fieldId = '', prop = 'c' }) => {
+export const cellColorMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '', prop = 'c' }) => {
   const found = menu.subject({ rowId, fieldId });
   if (!found) return undefined;
   const present = found.row.st?.[fieldId]?.[prop];
@@ -147,19 +148,19 @@ export const cellColor: Builder = (menu, { rowId = '', fieldId = '', prop = 'c' 
     ${present ? menu.entry(prop === 'c' ? 'Default colour' : 'No fill', { icon: 'x', run: () => paint(null) }) : nothing}`;
 };
 
-export const cellAlign: Builder = (menu, { rowId = '', fieldId = '' }) => {
+export const cellAlignMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' }) => {
   const found = menu.subject({ rowId, fieldId });
   if (!found) return undefined;
   const own = found.row.st?.[fieldId]?.a;
-  const align = (a: Align | null) => () => menu.table.setCellStyle({ rowId, fieldId }, { a });
+  const align = (a: CellAlign | null) => () => menu.table.setCellStyle({ rowId, fieldId }, { a });
   return html`${menu.head('Align')}
-    ${aligns.map((each) => menu.entry(alignNames[each], { icon: alignIcons[each], checked: (own ?? alignOf(found.field)) === each, run: align(each) }))}
+    ${cellAligns.map((each) => menu.entry(alignNames[each], { icon: alignIcons[each], checked: (own ?? fieldAlign(found.field)) === each, run: align(each) }))}
     ${own ? menu.entry('Use column alignment', { icon: 'x', run: align(null) }) : nothing}`;
 };
 
-export const note: Builder = (menu, { rowId = '', fieldId = '', noteId = '' }) => {
+export const noteMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '', noteId = '' }) => {
   const found = menu.subject({ rowId, fieldId });
-  const notes = (found && valueIn(found.row, found.field)) ?? [];
+  const notes = (found && fieldValueIn(found.row, found.field)) ?? [];
   const sticky = Array.isArray(notes) ? (notes as Sticky[]).find(({ id }) => id === noteId) : undefined;
   if (!sticky) return undefined;
   const place = { rowId, fieldId, noteId };
@@ -168,10 +169,10 @@ export const note: Builder = (menu, { rowId = '', fieldId = '', noteId = '' }) =
     ${menu.entry('Delete sticky', { icon: 'trash', danger: true, run: () => menu.table.change('deletenote', place) })}`;
 };
 
-export const person: Builder = (menu, { rowId = '', fieldId = '' }) => {
+export const personMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' }) => {
   const found = menu.subject({ rowId, fieldId });
   if (!found) return undefined;
-  const [present, people] = [valueIn(found.row, found.field), menu.table.getMembers()];
+  const [present, people] = [fieldValueIn(found.row, found.field), menu.table.getMembers()];
   const assign = (id: string | undefined) => () => menu.table.setCell({ rowId, fieldId }, id);
   const member = ({ id, name }: { id: string; name: string }) =>
     menu.entry(html`<span class="boardtable-person">${avatar({ id, name })}${name}</span>`, { checked: id === present, run: assign(id) });
@@ -180,10 +181,10 @@ export const person: Builder = (menu, { rowId = '', fieldId = '' }) => {
     ${present ? menu.entry('Unassign', { icon: 'x', run: assign(undefined) }) : nothing}`;
 };
 
-export const date: Builder = (menu, { rowId = '', fieldId = '' }) => {
+export const dateMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' }) => {
   const found = menu.subject({ rowId, fieldId });
   if (!found) return undefined;
-  const present = valueIn(found.row, found.field);
+  const present = fieldValueIn(found.row, found.field);
   const write = (day: string | undefined) => {
     menu.close();
     menu.table.setCell({ rowId, fieldId }, day);
@@ -204,13 +205,13 @@ export const date: Builder = (menu, { rowId = '', fieldId = '' }) => {
     ${present ? menu.entry('Clear date', { icon: 'x', run: () => write(undefined) }) : nothing}`;
 };
 
-export const icon: Builder = (menu, { rowId = '', fieldId = '' }) => {
+export const iconMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' }) => {
   const found = menu.subject({ rowId, fieldId });
   if (!found) return undefined;
   const { table } = menu;
-  const present = valueIn(found.row, found.field);
+  const present = fieldValueIn(found.row, found.field);
   return html`${menu.head(found.field.name)}
-    ${present ? html`<div class="boardtable-iconprev">${drawIcon(String(present))}</div>` : nothing}
+    ${present ? html`<div class="boardtable-iconprev">${drawCellIcon(String(present))}</div>` : nothing}
     ${menu.entry(present ? 'Change icon' : 'Choose icon', { icon: 'icons', run: () => void pickIcon(table, { rowId, fieldId }) })}
     ${present ? menu.entry('Remove icon', { icon: 'x', run: () => table.setCell({ rowId, fieldId }, undefined) }) : nothing}`;
 };

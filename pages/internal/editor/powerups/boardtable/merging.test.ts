@@ -1,22 +1,22 @@
 import fastCheck from 'fast-check';
 import Papa from 'papaparse';
 import { expect, test } from 'vitest';
-import type { FieldType } from '#contract/powerups/boardtable/document.ts';
-import { gridOf } from '#contract/powerups/boardtable/grids.ts';
-import { type BoardTable, changes, readTable, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import type { TableFieldType } from '#contract/powerups/boardtable/document.ts';
+import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
+import { type BoardTable, boardTableChanges, readBoardTable, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { readTableFile, writeTable } from './data.ts';
 import { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
-const read = (text: string) => readTable(JSON.parse(text));
+const read = (text: string) => readBoardTable(JSON.parse(text));
 
 test('what two people add to a table at once is all there, whoever was first', () => {
   const { next, pick } = randomNumbers(5);
   const component = new QZ_BoardTable_ID();
-  const types: readonly FieldType[] = ['text', 'multi', 'votes', 'stickies', 'media', 'number'];
+  const types: readonly TableFieldType[] = ['text', 'multi', 'votes', 'stickies', 'media', 'number'];
   let base = tableFromGrid([['Name'], ['a'], ['b'], ['c']]);
-  for (const type of types) changes.addfield(base, { type, name: type });
+  for (const type of types) boardTableChanges.addfield(base, { type, name: type });
   for (let time = 0; time < 150; time++) {
     const written = JSON.stringify(base);
     const rowId = pick(base.rows)?.id ?? '';
@@ -27,11 +27,15 @@ test('what two people add to a table at once is all there, whoever was first', (
       const place = { rowId: isSameCell ? rowId : (pick(table.rows)?.id ?? ''), fieldId: fieldOf(table, pick(types.slice(0, 5))) };
       words.push(word);
       write(table, place, word);
-      const added = changes.addrow(table, { at: next(table.rows.length + 1) });
-      changes.settext(table, { rowId: added, fieldId: fieldOf(table, 'text'), text: `${word} row` });
+      const added = boardTableChanges.addrow(table, { at: next(table.rows.length + 1) });
+      boardTableChanges.settext(table, { rowId: added, fieldId: fieldOf(table, 'text'), text: `${word} row` });
       words.push(`${word} row`);
-      changes.movefield(table, { fieldId: pick(table.cols)?.id ?? '', targetId: pick(table.cols)?.id ?? '', after: next(2) === 0 });
-      changes.moverow(table, { rowId, targetId: pick(table.rows)?.id ?? '' });
+      boardTableChanges.movefield(table, {
+        fieldId: pick(table.cols)?.id ?? '',
+        targetId: pick(table.cols)?.id ?? '',
+        after: next(2) === 0,
+      });
+      boardTableChanges.moverow(table, { rowId, targetId: pick(table.rows)?.id ?? '' });
       return JSON.stringify(table);
     };
     const [one, other] = [add(`one${time}`), add(`two${time}`)];
@@ -45,17 +49,17 @@ test('what two people add to a table at once is all there, whoever was first', (
   }
 });
 
-const fieldOf = ({ cols }: BoardTable, type: FieldType) => cols.findLast((field) => field.type === type)?.id ?? '';
+const fieldOf = ({ cols }: BoardTable, type: TableFieldType) => cols.findLast((field) => field.type === type)?.id ?? '';
 
 function write(table: BoardTable, { rowId, fieldId }: { rowId: string; fieldId: string }, word: string): void {
   const row = table.rows.find(({ id }) => id === rowId);
   const { type } = table.cols.find(({ id }) => id === fieldId) ?? {};
   const cell = { rowId, fieldId };
-  if (type === 'multi') changes.choose(table, { ...cell, label: word });
-  else if (type === 'stickies') changes.addnote(table, { ...cell, note: { t: word } });
-  else if (type === 'media') changes.addmedia(table, { ...cell, items: [{ k: 'file', u: `https://x.org/${word}` }] });
-  else if (type === 'votes') changes.setcell(table, { ...cell, value: [...((row?.cells[fieldId] ?? []) as string[]), word] });
-  else changes.settext(table, { ...cell, text: [row?.cells[fieldId], word].filter(Boolean).join(' ') });
+  if (type === 'multi') boardTableChanges.choose(table, { ...cell, label: word });
+  else if (type === 'stickies') boardTableChanges.addnote(table, { ...cell, note: { t: word } });
+  else if (type === 'media') boardTableChanges.addmedia(table, { ...cell, items: [{ k: 'file', u: `https://x.org/${word}` }] });
+  else if (type === 'votes') boardTableChanges.setcell(table, { ...cell, value: [...((row?.cells[fieldId] ?? []) as string[]), word] });
+  else boardTableChanges.settext(table, { ...cell, text: [row?.cells[fieldId], word].filter(Boolean).join(' ') });
 }
 
 test('another program reads the file of a table as its texts, and what it guards comes back as it was', () => {
@@ -70,6 +74,6 @@ test('another program reads the file of a table as its texts, and what it guards
   });
   fastCheck.assert(property);
   const numbers = tableFromGrid([['Sum'], ['-5'], ['3.5']]);
-  expect(writeTable(gridOf(numbers))).toBe('Sum\n-5\n3.5');
+  expect(writeTable(gridOfTable(numbers))).toBe('Sum\n-5\n3.5');
   expect(readTableFile("Formula\n'=1+1\n-5", 'a.csv')).toEqual([['Formula'], ['=1+1'], ['-5']]);
 });

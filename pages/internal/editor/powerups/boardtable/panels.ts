@@ -2,19 +2,19 @@ import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { commandButton } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
-import { alignOf, type Borders, type TableStyle, type Theme } from '#contract/powerups/boardtable/document.ts';
+import { type Borders, fieldAlign, type TableStyle, type TableTheme } from '#contract/powerups/boardtable/document.ts';
 import { choice, colorRow, dropDown, switchBox } from '../../components/base/kind.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 import { documentColor, documentProperty, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
-import { importCSV, templateNames } from './data.ts';
-import { styleCommands } from './keys.ts';
-import { cellAlign, cellColor } from './menus.ts';
+import { importCSV, tableTemplateNames } from './data.ts';
+import { cellStyleCommands } from './keys.ts';
+import { cellAlignMenu, cellColorMenu } from './menus.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
-import type { Builder, Context } from './TableMenu.ts';
+import type { TableMenuBuilder, TableMenuContext } from './TableMenu.ts';
 
 type Panel = Settings<QZ_BoardTable_ID>;
 
-const looks: Readonly<Record<Theme, string>> = { clean: 'Clean', soft: 'Soft', bold: 'Bold', ink: 'Ink', plain: 'Plain' };
+const looks: Readonly<Record<TableTheme, string>> = { clean: 'Clean', soft: 'Soft', bold: 'Bold', ink: 'Ink', plain: 'Plain' };
 const borders: Readonly<Record<Borders, string>> = { rows: 'Rows', grid: 'Grid', none: 'None' };
 
 const styleOf = <Name extends keyof TableStyle>(panel: Panel, name: Name) =>
@@ -56,7 +56,7 @@ export class QZ_BoardTable_IDQuickSettings extends PowerUpToolbar<QZ_BoardTable_
     const items = Object.entries(looks).map(([look, label]) => ({
       label,
       checked: style.value === look,
-      run: () => style.write(look as Theme),
+      run: () => style.write(look as TableTheme),
     }));
     return [menuTool('Look', 'palette', items), table && !other ? menuTool('Content', 'table-options', contentItems(table)) : ''];
   }
@@ -64,8 +64,8 @@ export class QZ_BoardTable_IDQuickSettings extends PowerUpToolbar<QZ_BoardTable_
 
 /** What brings another content into the table. */
 function contentItems(table: QZ_BoardTable_ID): MenuItem[] {
-  const templates = Object.keys(templateNames).map((name) => ({
-    label: templateNames[name as keyof typeof templateNames],
+  const templates = Object.keys(tableTemplateNames).map((name) => ({
+    label: tableTemplateNames[name as keyof typeof tableTemplateNames],
     run: () => void table.runAction(`tpl:${name}`),
   }));
   return [
@@ -80,14 +80,14 @@ function formatBar(table: QZ_BoardTable_ID): unknown {
   const field = selected && table.fieldOf(selected);
   if (!selected || !own || !field) return undefined;
   const context = { rowId: selected.rowId, fieldId: field.id };
-  const open = (name: string, sign: unknown, build: Builder, more: Context = {}) =>
+  const open = (name: string, sign: unknown, build: TableMenuBuilder, more: TableMenuContext = {}) =>
     html`<button class="qz-tool editor-color-tool" aria-label=${name} aria-haspopup="dialog"
       @click=${({ currentTarget }: Event) => table.menu.open(build, currentTarget as HTMLElement, { ...context, ...more })}>${sign}</button>`;
   const line = (color: string | undefined) => (color ? html`<i style="--color: ${color}"></i>` : nothing);
   return html`<span class="boardtable-format" @pointerdown=${(event: Event) => event.preventDefault()} @mousedown=${(event: Event) => event.preventDefault()}>
-    ${styleCommands.map((command) => commandButton<QZ_BoardTable_ID>(command, table))}
-    ${open('Text colour', html`${icon('letter-t')}${line(own.c)}`, cellColor, { prop: 'c' })}
-    ${open('Cell fill', html`${icon('paint')}${line(own.bg)}`, cellColor, { prop: 'bg' })}
-    ${open('Alignment', icon(`align-${own.a ?? alignOf(field)}`), cellAlign)}
+    ${cellStyleCommands.map((command) => commandButton<QZ_BoardTable_ID>(command, table))}
+    ${open('Text colour', html`${icon('letter-t')}${line(own.c)}`, cellColorMenu, { prop: 'c' })}
+    ${open('Cell fill', html`${icon('paint')}${line(own.bg)}`, cellColorMenu, { prop: 'bg' })}
+    ${open('Alignment', icon(`align-${own.a ?? fieldAlign(field)}`), cellAlignMenu)}
   </span>`;
 }

@@ -1,12 +1,12 @@
 import type { OfCell } from '#contract/powerups/boardtable.ts';
 import { activate, openCellMenu } from './activating.ts';
-import { isWritten } from './CellField.ts';
-import { dragItem, dragLine, dragNote, resizeField } from './dragging.ts';
+import { dragLine, dragNote, dragTablePart, resizeField } from './dragging.ts';
 import { openMedia } from './media.ts';
-import { note } from './menus.ts';
+import { noteMenu } from './menus.ts';
 import { openLink } from './open-link.ts';
 import { cellAt } from './places.ts';
-import type { QZ_BoardTable_ID, Selected } from './QZ_BoardTable_ID.ts';
+import type { QZ_BoardTable_ID, TableSelection } from './QZ_BoardTable_ID.ts';
+import { isTypedField } from './TableCellField.ts';
 import { toggleVote } from './voting.ts';
 
 /** What a press, a click and the context menu do in a table; the same for all its cells. */
@@ -33,7 +33,7 @@ export function pressTable(table: QZ_BoardTable_ID) {
 }
 
 /** The field whose name lies there. */
-function headAt({ document }: QZ_BoardTable_ID, target: Element): Selected | undefined {
+function headAt({ document }: QZ_BoardTable_ID, target: Element): TableSelection | undefined {
   const fieldId = target.closest<HTMLElement>('th[data-field]')?.dataset.field;
   return fieldId ? { type: 'field', rowId: document?.rows[0]?.id ?? '', fieldId } : undefined;
 }
@@ -47,7 +47,7 @@ const drags: readonly (readonly [selector: string, start: Drag])[] = [
   ['.boardtable-note-color, textarea', leave],
   ['.boardtable-handle', (table, press, element) => dragLine(table, press, 'row', element.closest('tr')?.dataset.row ?? '')],
   ['th[data-field]', (table, press, element) => dragLine(table, press, 'field', element.dataset.field ?? '')],
-  ['.boardtable-item', dragItem],
+  ['.boardtable-item', dragTablePart],
   ['.boardtable-note', dragNote],
 ];
 
@@ -86,9 +86,9 @@ function use(table: QZ_BoardTable_ID, cell: OfCell, event: MouseEvent): void {
   const at = document.caretPositionFromPoint?.(event.clientX, event.clientY);
   const caret = at?.offsetNode instanceof Text && /^(?:text|stickies)$/.test(table.fieldOf(cell)?.type ?? '') ? at.offset : undefined;
   table.select({ type: 'cell', ...cell });
-  if (color && noteId) table.menu.open(note, color, { ...cell, noteId });
+  if (color && noteId) table.menu.open(noteMenu, color, { ...cell, noteId });
   else if (noteId) table.write({ noteId, caret });
-  else if (isWritten(table.fieldOf(cell))) {
+  else if (isTypedField(table.fieldOf(cell))) {
     if (target.closest('a') && (event.ctrlKey || event.metaKey)) openLink(String(table.valueAt(cell) ?? ''));
     else table.write({ caret });
   } else if (table.fieldOf(cell)?.type !== 'checkbox' || target.closest('.boardtable-check')) activate(table, cell);

@@ -1,10 +1,10 @@
-import type { FieldType } from '#contract/powerups/boardtable/document.ts';
-import { type BoardTable, changes, newTable } from '#contract/powerups/boardtable.ts';
-import type { templateNames } from './data.ts';
+import type { TableFieldType } from '#contract/powerups/boardtable/document.ts';
+import { type BoardTable, boardTableChanges, newTable } from '#contract/powerups/boardtable.ts';
+import type { tableTemplateNames } from './data.ts';
 
-type Template = { readonly fields: Readonly<Record<string, FieldType>>; readonly rows: readonly (readonly string[])[] };
+type Template = { readonly fields: Readonly<Record<string, TableFieldType>>; readonly rows: readonly (readonly string[])[] };
 
-const templates: Readonly<Record<keyof typeof templateNames, Template>> = {
+const templates: Readonly<Record<keyof typeof tableTemplateNames, Template>> = {
   tasks: {
     fields: { Task: 'text', Status: 'select', Owner: 'person', Due: 'date', Done: 'checkbox' },
     rows: [
@@ -42,8 +42,8 @@ export function template(name: string): BoardTable | undefined {
   if (!found) return undefined;
   const table = { ...newTable(), cols: [], rows: [] } as BoardTable;
   const names = Object.keys(found.fields);
-  for (const each of names) changes.addfield(table, { type: found.fields[each] as FieldType, name: each });
+  for (const each of names) boardTableChanges.addfield(table, { type: found.fields[each] as TableFieldType, name: each });
   const texts = found.rows.map((row) => Object.fromEntries(row.map((text, index) => [names[index] ?? '', text])));
-  changes.addrows(table, { rows: texts });
+  boardTableChanges.addrows(table, { rows: texts });
   return table;
 }

@@ -1,8 +1,8 @@
 import type { IconName } from '#common/icons.ts';
-import type { FieldType } from '#contract/powerups/boardtable/document.ts';
+import type { TableFieldType } from '#contract/powerups/boardtable/document.ts';
 
 /** The types of fields with the icon of each, the first for whoever says nothing. */
-export const typeIcons: Readonly<Record<FieldType, IconName>> = {
+export const typeIcons: Readonly<Record<TableFieldType, IconName>> = {
   text: 'letter-t',
   number: 'number-123',
   select: 'circle-dot',
@@ -18,7 +18,7 @@ export const typeIcons: Readonly<Record<FieldType, IconName>> = {
 };
 
 /** The colours of choices, which they take one after the other: the ground, then the words on it. */
-export const tones: readonly (readonly [ground: string, ink: string])[] = [
+export const choiceTones: readonly (readonly [ground: string, ink: string])[] = [
   ['#dbe8fb', '#17407e'],
   ['#d9f0df', '#14532b'],
   ['#fdebc8', '#6b4300'],
@@ -32,4 +32,4 @@ export const tones: readonly (readonly [ground: string, ink: string])[] = [
 ];
 
 export const toneOf = (index: number): readonly [ground: string, ink: string] =>
-  tones[((index % tones.length) + tones.length) % tones.length] ?? ['#e4e8ec', '#37424f'];
+  choiceTones[((index % choiceTones.length) + choiceTones.length) % choiceTones.length] ?? ['#e4e8ec', '#37424f'];

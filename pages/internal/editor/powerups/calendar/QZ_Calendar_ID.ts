@@ -7,16 +7,16 @@ import {
   type CalendarEvent,
   type CalendarTheme,
   type CalendarView,
-  changes,
+  calendarChanges,
   readCalendar,
 } from '#contract/powerups/calendar.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { adjacent } from '#contract/powerups/planning.ts';
 import { withProperties } from '../../components/base/kind.ts';
-import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { Planning } from '../planning/Planning.ts';
+import type { CalendarEventDialog } from './CalendarEventDialog.ts';
 import { drawCalendar } from './draw-calendar.ts';
-import type { EventDialog } from './EventDialog.ts';
 import { datedEvents, spanOf } from './events.ts';
 import { scrollToMorning } from './hours-view.ts';
 import { linesPerDay } from './month-view.ts';
@@ -36,17 +36,17 @@ const calendar = {
 };
 
 /** Events by month, week, day and year, or as an agenda. */
-export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof changes, CalendarEvent>, calendar, powerUpFont()) {
+export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof calendarChanges, CalendarEvent>, calendar, powerUpFont()) {
   override readonly kindTitle = 'Event calendar';
   override readonly kindIcon = 'calendar';
   readonly mergedTexts = ['calendarData'] as const;
   override readonly mergedSets = ['attendees'];
-  readonly changes = changes;
+  readonly changes = calendarChanges;
   readonly generating = { noun: 'Calendar', subject: 'calendar', aitype: 'gencalendar', mainList: 'events' };
   readonly period = new Period(this);
   /** So many lines fit into a day of the month. */
   dayLines = Number.POSITIVE_INFINITY;
-  private eventDialog: EventDialog | undefined;
+  private eventDialog: CalendarEventDialog | undefined;
   /** The address of a feed that could not be had. The next change takes it into the document. */
   private failedUrl = '';
   private scrolled: Element | null = null;
@@ -68,7 +68,7 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cha
     return this.calendarTheme !== 'default' || Boolean(bgColor || fontColor);
   }
 
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     return { height: this.ground.querySelector<HTMLElement>('.calendar')?.offsetHeight };
   }
 
@@ -84,12 +84,12 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cha
     this.scrolled = hours;
   }
 
-  protected override bringUpToDate(_name: keyof typeof changes, calendar: Calendar): void {
+  protected override bringUpToDate(_name: keyof typeof calendarChanges, calendar: Calendar): void {
     calendar.settings.theme = this.calendarTheme;
     if (this.failedUrl) calendar.icalUrl = this.failedUrl;
   }
 
-  protected override followChange(name: keyof typeof changes, { settings }: Calendar): void {
+  protected override followChange(name: keyof typeof calendarChanges, { settings }: Calendar): void {
     this.failedUrl = '';
     if (name === 'settheme') this.calendarTheme = settings.theme as CalendarTheme;
   }
@@ -139,7 +139,7 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cha
 
   /** One that is new is stored when the user saves it. */
   async openEventEditDialog(event: CalendarEvent, isNew = false): Promise<void> {
-    const { EventDialog } = await import('./EventDialog.ts');
+    const { CalendarEventDialog: EventDialog } = await import('./CalendarEventDialog.ts');
     this.eventDialog ??= new EventDialog(this);
     await this.eventDialog.show(event, isNew && !this.isReadonly);
   }

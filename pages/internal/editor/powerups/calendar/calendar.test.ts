@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { storeUnfinished } from '#common/unfinished.ts';
 import type { CalendarEvent, CalendarSettings } from '#contract/powerups/calendar.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { Stage } from '#editor/canvas/sheets/Stage.ts';
+import { SheetStage } from '#editor/canvas/sheets/SheetStage.ts';
 import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
@@ -221,7 +221,7 @@ test('a new event that has a title is added, however the user leaves it', async 
 test('a picture shows the days that the user has leafed to', async () => {
   const { editor, press } = await open();
   await press('Next');
-  const stage = new Stage(editor, await pageSheet(editor, editor.page as QZ_Page));
+  const stage = new SheetStage(editor, await pageSheet(editor, editor.page as QZ_Page));
   onTestFinished(() => stage.remove());
   await stage.show(document.body);
   expect(stage.element.querySelector('.calendar h2')?.textContent).toBe('April 2026');

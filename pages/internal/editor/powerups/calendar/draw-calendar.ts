@@ -12,7 +12,7 @@ import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 import { showEventPopup } from './quick-add.ts';
 
 /** What the views draw. */
-export interface Shown {
+export interface ShownCalendar {
   readonly calendar: QZ_Calendar_ID;
   readonly settings: CalendarSettings;
   /** All events that have a date, by their start. */

@@ -1,13 +1,17 @@
 import { html } from 'lit';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { untitledEvent } from '#contract/powerups/calendar.ts';
-import type { Shown } from './draw-calendar.ts';
+import type { ShownCalendar } from './draw-calendar.ts';
 import { eventColor } from './event-fields.ts';
 import { type Dated, formatTime } from './events.ts';
 import { dragEvent } from './moving-events.ts';
 
 /** An event in any view. A click opens it; where it stands in a day, it can be dragged to another. */
-export function eventButton(shown: Shown, { event, start, allDay }: Dated, { content = undefined as unknown, style = '' } = {}): unknown {
+export function eventButton(
+  shown: ShownCalendar,
+  { event, start, allDay }: Dated,
+  { content = undefined as unknown, style = '' } = {},
+): unknown {
   const { calendar, settings } = shown;
   const title = event.title || untitledEvent;
   const open = (click: Event) => {
@@ -22,5 +26,5 @@ export function eventButton(shown: Shown, { event, start, allDay }: Dated, { con
   </button>`;
 }
 
-export const timesOf = ({ settings }: Shown, { start, end }: Dated): string =>
+export const timesOf = ({ settings }: ShownCalendar, { start, end }: Dated): string =>
   [start, end].map((date) => formatTime(date, settings.timeFormat)).join(' – ');

@@ -1,9 +1,9 @@
 import { format, isSameDay, isToday, isWeekend, setHours } from 'date-fns';
 import { html } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
-import { dayText } from '#common/widgets/fields/calendar.ts';
+import { dayValue } from '#common/widgets/fields/calendar.ts';
 import { untitledEvent } from '#contract/powerups/calendar.ts';
-import type { Shown } from './draw-calendar.ts';
+import type { ShownCalendar } from './draw-calendar.ts';
 import { eventButton, timesOf } from './event-button.ts';
 import { type Dated, getEventsForDate } from './events.ts';
 import { showEventPopup } from './quick-add.ts';
@@ -13,7 +13,7 @@ const lowestEvent = 20;
 const hours = Array.from({ length: 24 }, (_, hour) => hour);
 
 /** The week and the day: a column of hours for each day, under its all-day events. */
-export function renderHours(shown: Shown, days: readonly Date[]): unknown {
+export function renderHours(shown: ShownCalendar, days: readonly Date[]): unknown {
   const pattern = shown.settings.timeFormat === '12h' ? 'h a' : 'HH:00';
   return html`<div class="calendar-hours qz-scroll" tabindex="0" style="--days: ${days.length}; --hour: ${hourHeight}px">
     <div class="hours-head"><i></i>${days.map((day) => head(shown, day))}</div>
@@ -29,7 +29,7 @@ export function scrollToMorning(scroller: Element): void {
   scroller.scrollTop = 7 * hourHeight;
 }
 
-export interface Placed {
+export interface PlacedEvent {
   readonly dated: Dated;
   readonly top: number;
   readonly height: number;
@@ -39,10 +39,10 @@ export interface Placed {
 }
 
 /** Where the timed events of a day lie in its column. Of one that goes over midnight each day has its own part. */
-export function placeEvents(events: readonly Dated[], day: Date): Placed[] {
+export function placeEvents(events: readonly Dated[], day: Date): PlacedEvent[] {
   const hourOf = (date: Date, otherwise: number) => (isSameDay(date, day) ? date.getHours() + date.getMinutes() / 60 : otherwise);
-  const placed: Placed[] = [];
-  let cluster: Placed[] = [];
+  const placed: PlacedEvent[] = [];
+  let cluster: PlacedEvent[] = [];
   let bottoms: number[] = [];
   for (const dated of getEventsForDate(events, day)) {
     const [from, to] = [hourOf(dated.start, 0), hourOf(dated.end, 24)];
@@ -59,24 +59,24 @@ export function placeEvents(events: readonly Dated[], day: Date): Placed[] {
   return placed;
 }
 
-function head(shown: Shown, day: Date): unknown {
+function head(shown: ShownCalendar, day: Date): unknown {
   const add = ({ currentTarget }: Event) => showEventPopup(shown.calendar, currentTarget as HTMLElement, setHours(day, 9), true);
   const events = getEventsForDate(shown.events, day).filter(({ allDay }) => allDay);
-  return html`<div class=${classMap({ today: isToday(day) })} data-date=${dayText(day)} @click=${add}>
+  return html`<div class=${classMap({ today: isToday(day) })} data-date=${dayValue(day)} @click=${add}>
     <p>${format(day, 'EEE')}<span class="day-number">${day.getDate()}</span></p>
     <div class="qz-scroll">${events.map((each) => eventButton(shown, each))}</div>
   </div>`;
 }
 
-function column(shown: Shown, day: Date): unknown {
+function column(shown: ShownCalendar, day: Date): unknown {
   const slot = (hour: number) =>
     html`<div data-hour=${hour} @click=${({ currentTarget }: Event) => showEventPopup(shown.calendar, currentTarget as HTMLElement, setHours(day, hour))}></div>`;
-  const block = ({ dated, top, height, lane, lanes }: Placed) =>
+  const block = ({ dated, top, height, lane, lanes }: PlacedEvent) =>
     eventButton(shown, dated, {
       content: html`<span>${dated.event.title || untitledEvent}</span><time>${timesOf(shown, dated)}</time>`,
       style: `top: ${top}px; height: ${height}px; --lane: ${lane}; --lanes: ${lanes}`,
     });
-  return html`<div class="hours-day ${classMap({ weekend: isWeekend(day) })}" role="group" aria-label=${format(day, 'MMMM d, yyyy')} data-date=${dayText(day)}>
+  return html`<div class="hours-day ${classMap({ weekend: isWeekend(day) })}" role="group" aria-label=${format(day, 'MMMM d, yyyy')} data-date=${dayValue(day)}>
     ${hours.map(slot)}${placeEvents(shown.events, day).map(block)}
   </div>`;
 }

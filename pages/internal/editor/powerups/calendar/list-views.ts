@@ -11,18 +11,18 @@ import {
 } from 'date-fns';
 import { html, nothing } from 'lit';
 import { untitledEvent } from '#contract/powerups/calendar.ts';
-import type { Shown } from './draw-calendar.ts';
+import type { ShownCalendar } from './draw-calendar.ts';
 import { eventButton, timesOf } from './event-button.ts';
 import { eventColor } from './event-fields.ts';
 import { type Dated, getEventsForDate, getEventsInRange } from './events.ts';
 
 /** Twelve small months, whose days with events are marked. */
-export function renderYearView(shown: Shown): unknown {
+export function renderYearView(shown: ShownCalendar): unknown {
   const months = eachMonthOfInterval({ start: startOfYear(shown.calendar.period.date), end: endOfYear(shown.calendar.period.date) });
   return html`<div class="calendar-year qz-scroll">${months.map((month) => smallMonth(shown, month))}</div>`;
 }
 
-function smallMonth(shown: Shown, month: Date): unknown {
+function smallMonth(shown: ShownCalendar, month: Date): unknown {
   const events = getEventsInRange(shown.events, month, endOfMonth(month));
   const { period } = shown.calendar;
   const days = period.gridOf(month);
@@ -42,7 +42,7 @@ function smallMonth(shown: Shown, month: Date): unknown {
 }
 
 /** The days of a month that have events. */
-export function renderAgendaView(shown: Shown): unknown {
+export function renderAgendaView(shown: ShownCalendar): unknown {
   const { date } = shown.calendar.period;
   const days = eachDayOfInterval({ start: startOfMonth(date), end: endOfMonth(date) })
     .map((day) => ({ day, events: getEventsForDate(shown.events, day) }))

@@ -1,7 +1,7 @@
 import { addDays, differenceInCalendarDays, parseISO, setHours } from 'date-fns';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
-import { pull } from '../base/pulling.ts';
+import { followPull } from '../base/pulling.ts';
 import { eventColor } from './event-fields.ts';
 import { type Span, spanOf, storedSpan } from './events.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
@@ -41,7 +41,7 @@ export function dragEvent(calendar: QZ_Calendar_ID, press: PointerEvent, eventId
       },
     };
   };
-  pull(calendar, press, start, (dx, dy) => Math.abs(dx) > 5 || Math.abs(dy) > 5);
+  followPull(calendar, press, start, (dx, dy) => Math.abs(dx) > 5 || Math.abs(dy) > 5);
 }
 
 function hold(calendar: QZ_Calendar_ID, eventId: string): void {

@@ -9,9 +9,9 @@ import { parsedJSON } from '#contract/plain-data.ts';
 import {
   type CodeDocument,
   type CodeLanguage,
-  changes,
+  codeChanges,
   findLanguage,
-  longestTitle,
+  longestCodeTitle,
   readCode,
   readLanguage,
 } from '#contract/powerups/code.ts';
@@ -19,11 +19,11 @@ import { encodeDocument } from '#contract/powerups/document.ts';
 import { mayExport } from '#editor/model/may-export.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
-import { border, corners, look, shadow, withProperties } from '../../components/base/kind.ts';
+import { border, corners, inlineStyle, shadow, withProperties } from '../../components/base/kind.ts';
+import { FieldWriting } from '../base/FieldWriting.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
-import { Writing } from '../base/Writing.ts';
 import { exportPDF } from '../writing/export-pdf.ts';
-import type { Look, SourceEditor } from '../writing/SourceEditor.ts';
+import type { SourceEditor, SourceEditorLook } from '../writing/SourceEditor.ts';
 import { type Hears, type OpenSurface, Writable } from '../writing/Writable.ts';
 import { CodeView } from './CodeView.ts';
 import { canFormat } from './format.ts';
@@ -55,14 +55,14 @@ interface Generated {
 }
 
 /** Source code with a title, in the colours of its language. */
-export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeof changes>, code) {
+export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeof codeChanges>, code) {
   override readonly kindTitle = 'Code block';
   override readonly kindIcon = 'code';
   readonly mergedTexts = ['doctext'] as const;
   readonly STORE_EXPORT_DATA_PROP = 'doctext';
-  readonly changes = changes;
+  readonly changes = codeChanges;
   readonly generating = { noun: 'code' };
-  readonly writing = new Writing(this);
+  readonly writing = new FieldWriting(this);
   protected override readonly lowest = 80;
   private readonly view = new CodeView();
   private shownLook = '';
@@ -96,11 +96,11 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
     const [{ content }] = document.blocks;
     this.loadLanguage();
     this.bringLookUp();
-    const style = look(border.css(this), corners.css(this), shadow.css(this));
+    const style = inlineStyle(border.css(this), corners.css(this), shadow.css(this));
     return html`<div class="written-sheet code-block" data-code-theme=${this.codeTheme} style=${style}>
       <div class="written-body">
         ${this.showTitleBar ? this.titleBar(document) : nothing}
-        <div class="code-body" style=${look({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.view.draw(content, { hasNumbers: this.showLineNumbers, wraps: this.lineWrap })}</div>
+        <div class="code-body" style=${inlineStyle({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.view.draw(content, { hasNumbers: this.showLineNumbers, wraps: this.lineWrap })}</div>
       </div>
     </div>`;
   }
@@ -108,7 +108,7 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
   private titleBar({ title }: CodeDocument): unknown {
     const write = (text: string) => this.change('settitle', { title: text });
     return html`<header class="code-head">
-      ${this.writing.title('title', { label: 'Title', text: title, write, whenEmpty: 'Code', longest: longestTitle }, title, 2)}
+      ${this.writing.title('title', { label: 'Title', text: title, write, whenEmpty: 'Code', longest: longestCodeTitle }, title, 2)}
       <small class="qz-grow">${this.codeLanguage.name}</small>
       ${toolButton('Download Code', 'download', () => this.downloadCode())}${toolButton('Copy Code', 'copy', () => void this.copyCode())}
     </header>`;
@@ -123,7 +123,7 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
     if (loading) this.wait(loading.then(show));
   }
 
-  private get editorLook(): Look {
+  private get editorLook(): SourceEditorLook {
     const { showLineNumbers: hasLineNumbers, lineWrap: wraps } = this;
     return { hasLineNumbers, wraps, language: this.view.support };
   }

@@ -7,12 +7,12 @@ import { holdKeysFor } from '#common/utils/keys.ts';
 import type { ColorRoles } from '#contract/brand-kits.ts';
 import {
   beforeFirst,
-  changes,
   cleanDoc,
   covers,
   type DesignDocument,
   type DesignElement,
   type DesignPage,
+  designChanges,
   designForm,
   hasIds,
   PRESETS,
@@ -29,15 +29,15 @@ import type { LeftWriting } from '#editor/model/QZ_Component.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { type PaletteConfig, rememberQuietly } from '../../components/base/library-frame.ts';
-import type { Size } from '../base/PowerUp.ts';
+import type { ContentSize } from '../base/PowerUp.ts';
 import { picturesInStore } from '../base/pictures.ts';
 import { Drawing } from '../stage/Drawing.ts';
-import type { Section } from '../stage/Sections.ts';
+import type { TitledSection } from '../stage/Sections.ts';
 import { removeBackground } from './asking.ts';
 import { DesignCanvas } from './DesignCanvas.ts';
+import { DesignPictures } from './DesignPictures.ts';
 import { fitTextHeights } from './drawing/text/layout.ts';
-import type { Piece } from './library/builders.ts';
-import { Pictures } from './Pictures.ts';
+import type { LibraryPiece } from './library/builders.ts';
 import { picker } from './picker.ts';
 import { sizeOnBoard } from './size-on-board.ts';
 import type { Recoloring } from './themes/without-card.ts';
@@ -49,9 +49,9 @@ interface LeftOnPage extends LeftWriting {
 }
 
 /** What is drawn on pages, by hand: a design, and a video, whose pages are its scenes. */
-export abstract class Design extends withProperties(Drawing<DesignDocument, typeof changes>, stored) {
+export abstract class Design extends withProperties(Drawing<DesignDocument, typeof designChanges>, stored) {
   abstract override readonly kindIcon: IconName;
-  readonly changes: typeof changes = changes;
+  readonly changes: typeof designChanges = designChanges;
   /** The sizes that it is offered in. */
   readonly presets: readonly SizePreset[] = PRESETS;
   /** What fills the library panel beside it. */
@@ -60,7 +60,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   readonly pageTitle: string = 'Page';
   protected override readonly form = designForm;
   readonly canvas = new DesignCanvas();
-  readonly pictures = new Pictures(this);
+  readonly pictures = new DesignPictures(this);
   /** The page that the user of this window has turned to, and the one that was stored then. */
   private turned: { readonly to: string; readonly from: string | undefined; readonly isWatched?: boolean } | undefined;
 
@@ -205,11 +205,11 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   }
 
   /** Whoever reads the stored places finds texts as high as they are drawn. */
-  protected override bringUpToDate(_name: keyof typeof changes, document: DesignDocument): void {
+  protected override bringUpToDate(_name: keyof typeof designChanges, document: DesignDocument): void {
     fitTextHeights(pageOf(document) ?? { els: [] });
   }
 
-  protected override followChange(_name: keyof typeof changes, document: DesignDocument): void {
+  protected override followChange(_name: keyof typeof designChanges, document: DesignDocument): void {
     const page = pageOf(document);
     if (!page || page.id === this.turned?.to) return;
     this.turned = { to: page.id, from: page.id };
@@ -228,7 +228,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     });
   }
 
-  private get ownSize(): Required<Size> {
+  private get ownSize(): Required<ContentSize> {
     const page = this.turned && this.page;
     return page && page.id !== this.storedPage ? sizeOnBoard(page, this.esize) : this.esize;
   }
@@ -345,7 +345,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   }
 
   /** Of its library. */
-  protected async findPiece(key: string): Promise<Piece | undefined> {
+  protected async findPiece(key: string): Promise<LibraryPiece | undefined> {
     return (await import('./library/catalogue.ts')).libraryItem(key);
   }
 
@@ -374,7 +374,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   }
 
   /** Sections of the properties that a kind built on this one has above ours; nothing selected stands for the page. */
-  moreSections(_selected: readonly DesignElement[]): readonly Section[] {
+  moreSections(_selected: readonly DesignElement[]): readonly TitledSection[] {
     return [];
   }
 

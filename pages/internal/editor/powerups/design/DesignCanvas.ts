@@ -1,11 +1,11 @@
 import type { DesignElement, DesignPage } from '#contract/powerups/design.ts';
 import { assignAttribute, morph, morphInto } from '#stage/morph.ts';
-import { type Drawing, newDrawing } from './drawing/drawing.ts';
+import { type DrawingContext, newDrawing } from './drawing/drawing.ts';
 import { elSvg } from './drawing/element.ts';
 import { iconsReady } from './drawing/icons.ts';
-import { join } from './drawing/markup.ts';
+import { joinMarkup } from './drawing/markup.ts';
 import { pageInner } from './drawing/page.ts';
-import { familyOf, fontSpecs } from './drawing/text/fonts.ts';
+import { drawnFontFamily, fontSpecs } from './drawing/text/fonts.ts';
 import { fontLoads } from './drawing/text/measure.ts';
 import { worldReady } from './drawing/world.ts';
 import { Needs } from './Needs.ts';
@@ -28,7 +28,7 @@ export class DesignCanvas {
   private source: readonly unknown[] = [];
   private readonly needs = new Needs();
   /** What shows recordings as they are, while somebody works on them. */
-  recording: Drawing['recording'];
+  recording: DrawingContext['recording'];
 
   constructor() {
     this.svg.classList.add('design-page');
@@ -56,7 +56,7 @@ export class DesignCanvas {
     const drawing = newDrawing(`${prefix}-`, { recording });
     const fresh = elements.map((element) => elSvg(element, drawing));
     const holder = document.createElementNS('http://www.w3.org/2000/svg', 'g');
-    holder.innerHTML = join([...drawing.defs, ...fresh]);
+    holder.innerHTML = joinMarkup([...drawing.defs, ...fresh]);
     for (const node of [...holder.children]) {
       const old = node.id ? svg.querySelector(`#${CSS.escape(node.id)}`) : this.elementOf(node.getAttribute('data-id') ?? '');
       if (old && !morph(old, node)) old.replaceWith(node);
@@ -72,7 +72,7 @@ export class DesignCanvas {
   /** Whether one of its texts may look different now. */
   isWrittenIn(faces: readonly FontFace[]): boolean {
     const [page] = this.source as [DesignPage | undefined];
-    const families = page ? fontSpecs(page).map(({ font }) => familyOf(font)) : [];
+    const families = page ? fontSpecs(page).map(({ font }) => drawnFontFamily(font)) : [];
     return faces.some(({ family }) => families.some((each) => each.includes(family.replaceAll('"', ''))));
   }
 

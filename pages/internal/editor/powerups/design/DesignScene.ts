@@ -1,24 +1,24 @@
 import type { IconName } from '#common/icons.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import {
-  changes,
+  chosenElements,
   type DesignDocument,
   type DesignElement,
   type DesignPage,
+  designChanges,
   groupId,
   labelsOf,
-  membersOf,
   pageOf,
   routeConnector,
   scaleElement,
 } from '#contract/powerups/design.ts';
-import { boxAround, isWithin, turned, uprightBox } from '#stage/boxes.ts';
+import { boxAround, holdsPoint, turned, uprightBox } from '#stage/boxes.ts';
 import { clipTags } from '#stage/clip-tags.ts';
-import type { Mode, Placement, Press, Scene, Thing, Words } from '#stage/Scene.ts';
+import type { Placement, Press, Scene, SceneMode, Thing, Words } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import type { Side } from '#stage/sides.ts';
-import { Cropping } from './Cropping.ts';
-import { arranged } from './drawing/page.ts';
+import { DesignCropping } from './DesignCropping.ts';
+import { arrangedPage } from './drawing/page.ts';
 import { SHAPES } from './drawing/shapes.ts';
 import { fitTextHeights, layoutText, textHeight } from './drawing/text/layout.ts';
 import { growthOf } from './growing.ts';
@@ -52,7 +52,7 @@ export class DesignScene implements Scene<DesignDocument> {
 
   constructor(
     private readonly drawing: PageDrawing,
-    readonly edits: typeof changes = changes,
+    readonly edits: typeof designChanges = designChanges,
   ) {}
 
   get ground(): Box {
@@ -65,7 +65,7 @@ export class DesignScene implements Scene<DesignDocument> {
     if (page && this.page && ids) {
       this.drawing.drawSome(this.arrange(page, new Set(ids)));
     } else {
-      this.page = page && arranged(page);
+      this.page = page && arrangedPage(page);
       this.drawing.draw(page, new Set(this.written === undefined ? [] : [this.written]));
     }
   }
@@ -99,7 +99,7 @@ export class DesignScene implements Scene<DesignDocument> {
   pick(point: Point, tolerance: number, group?: string): readonly Thing[] {
     const plateOf = (element: DesignElement) => (element.type === 'text' ? (element.bg?.pad ?? 0) : 0);
     const isReached = ({ g, hidden }: DesignElement) => !hidden && (group === undefined || (g !== undefined && groupId(g) === group));
-    const hit = this.elements.findLast((element) => isReached(element) && isWithin(boxOf(element), point, tolerance + plateOf(element)));
+    const hit = this.elements.findLast((element) => isReached(element) && holdsPoint(boxOf(element), point, tolerance + plateOf(element)));
     return hit ? [hit.g && groupId(hit.g), hit.id].flatMap((id) => (id && this.find(id)) || []) : [];
   }
 
@@ -127,7 +127,7 @@ export class DesignScene implements Scene<DesignDocument> {
   }
 
   copy(document: DesignDocument, ids: readonly string[]): object {
-    return { els: membersOf(pageOf(document)?.els ?? [], ids) };
+    return { els: chosenElements(pageOf(document)?.els ?? [], ids) };
   }
 
   settle(placement: Placement, isAlone: boolean): Placement {
@@ -151,14 +151,14 @@ export class DesignScene implements Scene<DesignDocument> {
     return { ...growth, text: element.text, style };
   }
 
-  open(id: string, stage: Stage<DesignDocument>): Mode | undefined {
+  open(id: string, stage: Stage<DesignDocument>): SceneMode | undefined {
     const element = this.elementAt(id);
     if (element?.type !== 'image') {
       if (element && hasSettings.has(element.type)) stage.showProperties();
       return undefined;
     }
     if (!element.src) this.fillSlot?.(id);
-    return element.src && element.fit !== 'contain' ? new Cropping(stage, id, () => this.elementAt(id)) : undefined;
+    return element.src && element.fit !== 'contain' ? new DesignCropping(stage, id, () => this.elementAt(id)) : undefined;
   }
 
   elementAt(id: string): DesignElement | undefined {

@@ -18,8 +18,8 @@ import {
 import { pictureItems } from '../base/ai-pictures.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
-import { takeAnswer } from './answers.ts';
-import { aiData, conversionPrompt, emptySlots, fillPictures } from './asking.ts';
+import { takeDesignAnswer } from './answers.ts';
+import { designAIData, designConversionPrompt, emptySlots, fillDesignPictures } from './asking.ts';
 import { Design } from './Design.ts';
 import type { MadeFile } from './files/of-design.ts';
 import { pageTurner } from './page-turner.ts';
@@ -92,12 +92,12 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
   }
 
   override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return conversionPrompt(this, prompt, toCompName);
+    return designConversionPrompt(this, prompt, toCompName);
   }
 
   /** What other programs read of the page that shows. */
   getAIData(): string {
-    return aiData(this);
+    return designAIData(this);
   }
 
   get moreForAI() {
@@ -111,7 +111,7 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
 
   /** Has pictures drawn for the places that have none. Answers whether there is something to draw. */
   fillImages(prompt?: string): boolean {
-    return fillPictures(this, prompt);
+    return fillDesignPictures(this, prompt);
   }
 
   lastRenderOpts: RenderOptions | undefined;
@@ -132,7 +132,7 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
   override sendGenText({ data }: Answered): void {
     // Who works inside has its buttons among the tools of the drawing.
     if (!this.presence.isInUse) closeToolbarOf(this);
-    takeAnswer(this, data?.generateddesign);
+    takeDesignAnswer(this, data?.generateddesign);
   }
 
   /** Asks for what the AI shall make. */

@@ -8,7 +8,7 @@ import { fitText } from './drawing/text/fitting.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 /** Puts what the AI has made onto the page that it was asked for. */
-export function takeAnswer(design: QZ_Design_ID, answer: unknown): void {
+export function takeDesignAnswer(design: QZ_Design_ID, answer: unknown): void {
   const { page: given, title, isChanged, pictures, cast }: Record<string, unknown> = Object(readGenerated(answer, 'design'));
   if (Array.isArray(pictures)) {
     QZ_ChangeManager.edit([design], () => {

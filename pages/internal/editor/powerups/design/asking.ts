@@ -7,22 +7,22 @@ import type { Design } from './Design.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 /** The page that shows, for programs that can take so much; empty without one. */
-export function aiData({ page, text: title }: Pick<QZ_Design_ID, 'page' | 'text'>): string {
+export function designAIData({ page, text: title }: Pick<QZ_Design_ID, 'page' | 'text'>): string {
   if (!page) return '';
   const { w, h, bg, els, bgImg, look } = page;
   return JSON.stringify({ w, h, bg, els, ...(bgImg && { bgImg }), ...(look && { look }), ...(title && { title }) });
 }
 
-export const conversionPrompt = (design: QZ_Design_ID, prompt: string, toCompName: string): string =>
-  convertPrompt(prompt, toCompName, 'design', aiData(design), 'a graphic design: text, shapes and pictures positioned on a canvas; ');
+export const designConversionPrompt = (design: QZ_Design_ID, prompt: string, toCompName: string): string =>
+  convertPrompt(prompt, toCompName, 'design', designAIData(design), 'a graphic design: text, shapes and pictures positioned on a canvas; ');
 
 /** The places for pictures that are still empty. */
 export const emptySlots = ({ page }: Pick<QZ_Design_ID, 'page'>): ElementOf<'image'>[] =>
   page?.els.filter((element) => element.type === 'image').filter(({ src, hidden, lock }) => !src && !hidden && !lock) ?? [];
 
-export function fillPictures(design: QZ_Design_ID, prompt = ''): boolean {
+export function fillDesignPictures(design: QZ_Design_ID, prompt = ''): boolean {
   if (emptySlots(design).length === 0) return false;
-  const told = { userPrompt: prompt, designDoc: JSON.parse(aiData(design)) };
+  const told = { userPrompt: prompt, designDoc: JSON.parse(designAIData(design)) };
   return askForPictures(design, prompt || 'Fill the image slots with pictures', told);
 }
 

@@ -3,12 +3,12 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { areOverlapping } from '#common/utils/geometry.ts';
 import { colorRoles } from '#contract/brand-kits.ts';
-import { changes, cleanDoc, designForm, MAX_PAGES, pageOf } from '#contract/powerups/design.ts';
-import { fit } from '#editor/model/fit.ts';
+import { cleanDoc, designChanges, designForm, MAX_PAGES, pageOf } from '#contract/powerups/design.ts';
+import { fitComponent } from '#editor/model/fit.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
-import { boxOf } from './library/placing.ts';
+import { boxAroundElements } from './library/placing.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>')}`;
@@ -65,7 +65,7 @@ test('what two people do at once to a design without ids is merged, and undone a
   const [before, fills] = [powerUp.designData, () => powerUp.document?.pages[0]?.els.map((element) => Reflect.get(element, 'fill'))];
   powerUp.change('applyProp', { ids: ['a'], key: 'fill', value: '#111111' });
   const theirs = cleanDoc(designForm.read(before));
-  changes.applyProp(theirs, { ids: ['b'], key: 'fill', value: '#222222' });
+  designChanges.applyProp(theirs, { ids: ['b'], key: 'fill', value: '#222222' });
   const text = designForm.write(theirs);
   const change = { type: 'propSingle', eid: '', cid: '', propName: 'designData', propValue: text } as const;
   powerUp.designData = String(valueAfter(powerUp, withPatch(change, before, powerUp), powerUp.designData));
@@ -91,7 +91,7 @@ test('a page that is only looked at has its own size in this window, and is stor
   // What somebody else does to the other page leaves this one in sight, while the user works here.
   powerUp.presence.enter();
   const theirs = cleanDoc(designForm.read(before));
-  changes.applyProp(theirs, { ids: ['a'], key: 'fill', value: '#222222' });
+  designChanges.applyProp(theirs, { ids: ['a'], key: 'fill', value: '#222222' });
   powerUp.designData = designForm.write(theirs);
   expect(powerUp.page?.id).toBe('story');
   powerUp.change('applyProp', { ids: ['b'], key: 'fill', value: '#111111' });
@@ -114,7 +114,7 @@ test('what is saved while another page shows has the size of the stored one, als
     [283, 594],
   ]);
   const { x, y, width, height } = powerUp;
-  QZ_ChangeManager.edit([powerUp], () => fit(powerUp, { x, y, width, height }, { x, y, width: 800, height: 828 }));
+  QZ_ChangeManager.edit([powerUp], () => fitComponent(powerUp, { x, y, width, height }, { x, y, width: 800, height: 828 }));
   const [across = 0, down = 0] = saved();
   expect(Math.abs(powerUp.width - 800)).toBeLessThan(20);
   expect(Math.abs(2 * across - (down - 28))).toBeLessThan(3);
@@ -195,7 +195,7 @@ test('what comes from the library without a place covers nothing that is there, 
   for (const key of ['shape:ellipse', 'text-body', 'shape:ellipse']) await powerUp.addFromPalette(key);
   powerUp.addPictureFromPalette({ id: 'logo', width: 300, height: 100 } as never);
   await expect.poll(() => powerUp.page?.els.at(-1)?.type).toBe('image');
-  const boxes = powerUp.page?.els.slice(1).map((element) => boxOf([element])) ?? [];
+  const boxes = powerUp.page?.els.slice(1).map((element) => boxAroundElements([element])) ?? [];
   const overlaps = boxes.flatMap((box, at) => boxes.slice(at + 1).filter((other) => areOverlapping(box, other)));
   expect([boxes.length, overlaps]).toEqual([5, []]);
   const { x, y, width, height } = powerUp;

@@ -1,37 +1,42 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { numberBox, searchField } from '#common/widgets/controls.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
-import { type DesignPage, FORMAT_GROUPS, MAX_SIDE, MIN_SIDE, type Paper, PRESETS, type SizePreset } from '#contract/powerups/design.ts';
+import { type DesignPage, FORMAT_GROUPS, MAX_SIDE, MIN_SIDE, type PaperSize, PRESETS, type SizePreset } from '#contract/powerups/design.ts';
 
 /** The size of a page, with the key of the format that it was picked by. */
-export type Format = Pick<DesignPage, 'w' | 'h'> & { readonly preset?: string };
+export type PageFormat = Pick<DesignPage, 'w' | 'h'> & { readonly preset?: string };
 
 /** A page in its proportions. */
 export const formatGlyph = ({ w, h }: Pick<DesignPage, 'w' | 'h'>): TemplateResult =>
   html`<i class="design-format"><i style="aspect-ratio: ${w} / ${h}; ${w > h ? 'width' : 'height'}: 100%"></i></i>`;
 
-export const sizeText = ({ w, h }: Pick<DesignPage, 'w' | 'h'>): string => `${w} × ${h}`;
+export const pageSizeText = ({ w, h }: Pick<DesignPage, 'w' | 'h'>): string => `${w} × ${h}`;
 
-export const paperText = ({ width, height }: Paper): string => `${Math.round(width)} × ${Math.round(height)} mm`;
+export const paperText = ({ width, height }: PaperSize): string => `${Math.round(width)} × ${Math.round(height)} mm`;
 
 /** All formats, found by their words, and any other size. */
-export function openSizeMenu(anchor: HTMLElement, present: Format | undefined, pick: (format: Format) => void, presets = PRESETS): void {
+export function openSizeMenu(
+  anchor: HTMLElement,
+  present: PageFormat | undefined,
+  pick: (format: PageFormat) => void,
+  presets = PRESETS,
+): void {
   const menu = popoverElement('Page size', 'design-sizes');
   const own = { w: present?.w ?? 1080, h: present?.h ?? 1080 };
   let search = '';
-  const take = (format: Format) => {
+  const take = (format: PageFormat) => {
     closePopover(anchor);
     pick(format);
   };
   const isFound = ({ label, short, group, w, h, paper }: SizePreset) => {
     const words = search.toLowerCase().split(/\s+/);
-    const key = `${label} ${short} ${group} ${w}x${h} ${sizeText({ w, h })} ${paper ? paperText(paper) : ''}`.toLowerCase();
+    const key = `${label} ${short} ${group} ${w}x${h} ${pageSizeText({ w, h })} ${paper ? paperText(paper) : ''}`.toLowerCase();
     return words.every((word) => key.includes(word));
   };
   const found = () => presets.filter(isFound);
   const row = ({ key, label, w, h, paper }: SizePreset) =>
     html`<button class="qz-row" aria-current=${key === present?.preset} @click=${() => take({ w, h, preset: key })}>
-      ${formatGlyph({ w, h })}<span class="qz-grow qz-clip">${label}</span><span class="qz-quiet">${paper ? paperText(paper) : sizeText({ w, h })}</span>
+      ${formatGlyph({ w, h })}<span class="qz-grow qz-clip">${label}</span><span class="qz-quiet">${paper ? paperText(paper) : pageSizeText({ w, h })}</span>
     </button>`;
   const useKey = (event: KeyboardEvent) => {
     const [first] = found();

@@ -1,11 +1,11 @@
 import type { ElementOf } from '#contract/powerups/design.ts';
-import { familyOf } from './drawing/text/fonts.ts';
+import { drawnFontFamily } from './drawing/text/fonts.ts';
 
 /** The words of a text as CSS, while they are being written in its box. */
 export function lettering(text: ElementOf<'text'>, indent: number): string {
   const { font, size, weight = 400, italic, upper, color, align, lh, ls = 0, deco, stroke, hollow, bg } = text;
   const look: Readonly<Record<string, string | false | undefined>> = {
-    'font-family': familyOf(font),
+    'font-family': drawnFontFamily(font),
     'font-size': `${size}px`,
     'font-weight': String(weight),
     'font-style': italic && 'italic',

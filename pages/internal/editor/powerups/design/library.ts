@@ -4,9 +4,9 @@ import { sought } from '../../components/library/sought.ts';
 import type { Design } from './Design.ts';
 import { getIcons } from './drawing/icons.ts';
 import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
-import type { Piece } from './library/builders.ts';
-import { LIBRARY, libraryItem, type Pack } from './library/catalogue.ts';
-import { elementsOf, libraryTile } from './library/placing.ts';
+import type { LibraryPiece } from './library/builders.ts';
+import { LIBRARY, libraryItem, type PiecePack } from './library/catalogue.ts';
+import { libraryTile, pieceElements } from './library/placing.ts';
 import { canDraw, untilDrawn } from './Needs.ts';
 import { COLOR_CARDS } from './themes/recoloring.ts';
 
@@ -20,7 +20,7 @@ const tiles = new Map<string, string>();
 const common = ['text-heading', 'text-subheading', 'text-body', 'shape:rect', 'shape:ellipse', 'line-arrow', 'line-connected'];
 
 /** The library of a design: all pieces of these packs, and the colours that its page can have. */
-export const libraryOf = (packs: readonly Pack[], find = libraryItem): LibraryProvider<Design, Payload> => ({
+export const libraryOf = (packs: readonly PiecePack[], find = libraryItem): LibraryProvider<Design, Payload> => ({
   config: () => ({
     tabs: [
       {
@@ -61,9 +61,9 @@ export const libraryOf = (packs: readonly Pack[], find = libraryItem): LibraryPr
     if (!allPacks) return { items: await listed(packs.find(({ id }) => id === pack)?.items ?? []) };
     const words = sought(query);
     const isCalled = (name: string) => name.toLowerCase().includes(words);
-    const isTagged = ({ tags = '' }: Piece) => ` ${tags.toLowerCase()}`.replaceAll('-', ' ').includes(` ${words}`);
+    const isTagged = ({ tags = '' }: LibraryPiece) => ` ${tags.toLowerCase()}`.replaceAll('-', ' ').includes(` ${words}`);
     // Whoever looks for charts finds all of them, and first what is called so. Of icons there are too many to begin with.
-    const rank = ({ id, name }: Pack) => (id === 'icons' ? 2 : isCalled(name) ? 0 : 1);
+    const rank = ({ id, name }: PiecePack) => (id === 'icons' ? 2 : isCalled(name) ? 0 : 1);
     const found = packs
       .toSorted((one, other) => rank(one) - rank(other))
       .map((pack) => {
@@ -88,15 +88,15 @@ const cards = COLOR_CARDS.map((card) => ({ label: card.name, thumb: colorThumb(c
 const patience = 800;
 const somePage = { id: '', w: 400, h: 300, bg: 'none', els: [] };
 
-async function listed(pieces: readonly Piece[], group?: string): Promise<LibraryItem<Payload>[]> {
+async function listed(pieces: readonly LibraryPiece[], group?: string): Promise<LibraryItem<Payload>[]> {
   const drawn = pieces.filter(({ key }) => !tiles.has(key) && !key.startsWith('icon:'));
-  const els = drawn.flatMap((piece) => elementsOf(piece, somePage, { x: 0, y: 0 }));
+  const els = drawn.flatMap((piece) => pieceElements(piece, somePage, { x: 0, y: 0 }));
   await Promise.all([whenFonts(fontSpecs({ els }), patience), untilDrawn(els)]);
   return pieces.map((piece) => itemOf(piece, group));
 }
 
 /** Its tile is drawn once, as soon as there are icons and maps. */
-function itemOf(piece: Piece, group = piece.group ?? ''): LibraryItem<Payload> {
+function itemOf(piece: LibraryPiece, group = piece.group ?? ''): LibraryItem<Payload> {
   const { key, label } = piece;
   return {
     label,

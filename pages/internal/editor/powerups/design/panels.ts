@@ -2,11 +2,11 @@ import { html } from 'lit';
 import { icon } from '#common/icons.ts';
 import { preset, type SizePreset } from '#contract/powerups/design.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
-import type { Asked } from '../../components/base/GeneratingToolbar.ts';
+import type { GeneratingRequest } from '../../components/base/GeneratingToolbar.ts';
 import { AttachingToolbar } from '../base/AttachingToolbar.ts';
 import { menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { Design } from './Design.ts';
-import { type Format, openSizeMenu, sizeText } from './formats.ts';
+import { openSizeMenu, type PageFormat, pageSizeText } from './formats.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 /** The size of the page that shows. */
@@ -16,7 +16,7 @@ export function sizeButton(design: Design, look: string): unknown {
   const open = ({ currentTarget }: Event) =>
     openSizeMenu(currentTarget as HTMLElement, present, (format) => design.change('resizePage', format), design.presets);
   return html`<button class=${look} aria-label="Page size" aria-haspopup="dialog" @click=${open}>
-    ${icon('aspect-ratio')}${format?.label ?? (page ? sizeText(page) : 'Size')}
+    ${icon('aspect-ratio')}${format?.label ?? (page ? pageSizeText(page) : 'Size')}
   </button>`;
 }
 
@@ -46,7 +46,7 @@ const examples: Examples = [
 export class QZ_Design_IDQuickSettings extends AttachingToolbar<QZ_Design_ID> {
   /** The format of the example that was taken, for a design that has no size yet. */
   private examplePreset: SizePreset | undefined;
-  private target: Format | undefined;
+  private target: PageFormat | undefined;
   protected override readonly attaching = {
     label: 'Attach a design or sketch to recreate',
     words: 'Make a design like the attached picture',
@@ -72,17 +72,17 @@ export class QZ_Design_IDQuickSettings extends AttachingToolbar<QZ_Design_ID> {
   private targetSize(): unknown {
     const [design] = this.components;
     const { target } = this;
-    const pick = (format: Format) => {
+    const pick = (format: PageFormat) => {
       this.target = format;
       this.renderNow();
     };
     const open = ({ currentTarget }: Event) => openSizeMenu(currentTarget as HTMLElement, target, pick, design?.presets);
     return html`<button class="qz-btn is-plain" aria-label="New size" aria-haspopup="dialog" @click=${open}>
-      ${icon('aspect-ratio')}${target ? (preset(target.preset)?.label ?? sizeText(target)) : 'Choose a size'}
+      ${icon('aspect-ratio')}${target ? (preset(target.preset)?.label ?? pageSizeText(target)) : 'Choose a size'}
     </button>`;
   }
 
-  protected override send(design: QZ_Design_ID, ...[mode, prompt, signal]: Asked): Promise<unknown> {
+  protected override send(design: QZ_Design_ID, ...[mode, prompt, signal]: GeneratingRequest): Promise<unknown> {
     if (mode.type !== 'resizeai') return super.send(design, mode, prompt, signal);
     const { eid, NAME, generatedContent: present, page } = design;
     if (!this.target) throw new Error('Choose the new size first.');

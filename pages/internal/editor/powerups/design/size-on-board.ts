@@ -1,10 +1,10 @@
 import type { DesignPage } from '#contract/powerups/design.ts';
 import { longestSide } from '#editor/model/page-size.ts';
-import type { Size } from '../base/PowerUp.ts';
+import type { ContentSize } from '../base/PowerUp.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 
 /** The component around a page of these proportions. The page keeps the room that it takes on the board. */
-export function sizeOnBoard({ w, h }: Pick<DesignPage, 'w' | 'h'>, { width, height }: Required<Size>): Required<Size> {
+export function sizeOnBoard({ w, h }: Pick<DesignPage, 'w' | 'h'>, { width, height }: Required<ContentSize>): Required<ContentSize> {
   const down = Math.max(1, height - TITLEBAR);
   // Rounding alone is no reason for another size.
   if (Math.abs((width * h) / w - down) <= 1) return { width, height };

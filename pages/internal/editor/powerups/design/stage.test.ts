@@ -5,7 +5,7 @@ import { userEvent } from 'vitest/browser';
 import type { DesignDocument } from '#contract/powerups/design.ts';
 import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { stageAtHand } from '#editor/testing/stage-at-hand.ts';
-import { handle, middleOf, type Place, plus, pull, thingAt } from '#editor/testing/stage-pointer.ts';
+import { handle, middleOfElement, plus, pull, thingAt, type WindowPlace } from '#editor/testing/stage-pointer.ts';
 import { newText } from './adding.ts';
 
 const box = (id: string, x: number, y: number, more: object = {}) => ({ id, type: 'shape', x, y, w: 40, h: 30, ...more });
@@ -20,7 +20,7 @@ const thirty = Array.from({ length: 30 }, (_, index) =>
 );
 
 /** To a pixel: what was grabbed at its very edge may lie on either side of the pointer. */
-const isAt = (selector: string, place: Place) =>
+const isAt = (selector: string, place: WindowPlace) =>
   [-1, 0, 1].some((dx) =>
     [-1, 0, 1].some((dy) => document.elementsFromPoint(...plus(place, dx, dy)).some((element) => element.closest(selector))),
   );
@@ -58,7 +58,7 @@ test('whatever is grabbed stays under the pointer, and as many undos as gestures
         const grip = what === 'move' ? `[data-id="b${thing}"]` : what === 'turn' ? '[data-turns]' : `[data-side="${what}"]`;
         const grabbed = document.querySelector(grip);
         if (!grabbed || Math.hypot(x, y) < 10) continue;
-        const from = middleOf(grabbed);
+        const from = middleOfElement(grabbed);
         const to = plus(from, x, y);
         if (!document.elementFromPoint(...from) || !document.elementFromPoint(...to)) continue;
         // Another handle may lie over it, and a corner goes no further than to its opposite.
@@ -106,7 +106,7 @@ test('a box of a diagram takes its words along, wherever it is grabbed, and word
     { ...words('Note', 20), y: 215 },
   ]);
   const places = (...ids: string[]) => ids.map((id) => Math.round(element(id)?.y ?? 0));
-  const drag = (from: Place, dy: number) => pull(from, plus(from, 0, dy), { altKey: true });
+  const drag = (from: WindowPlace, dy: number) => pull(from, plus(from, 0, dy), { altKey: true });
   await drag(plus(thingAt('one'), 0, -18), 30);
   expect(places('one', 'Idea')).toEqual([130, 145]);
   await drag(thingAt('Launch'), -40);
@@ -282,7 +282,7 @@ test('a marquee takes what lies wholly within it, but nothing that is locked or 
 test('what a co-editor changes while one drags stays, and what they delete is no step', async () => {
   const { element, store, state } = stageAtHand(thirty);
   const at = thingAt('b0');
-  const send = (type: string, [x, y]: Place) =>
+  const send = (type: string, [x, y]: WindowPlace) =>
     (type === 'pointerdown' ? document.elementFromPoint(x, y) : window)?.dispatchEvent(
       new PointerEvent(type, { clientX: x, clientY: y, bubbles: true, altKey: true }),
     );
@@ -313,7 +313,7 @@ test('a connector goes along with what it holds, which does not line up with it'
   const { element } = stageAtHand([box('a', 40, 50), box('b', 200, 50), line]);
   const from = thingAt('a');
   const lineX = () => document.querySelector('[data-id="l"]')?.getBoundingClientRect().x ?? 0;
-  const send = (type: string, [clientX, clientY]: Place) =>
+  const send = (type: string, [clientX, clientY]: WindowPlace) =>
     document.elementFromPoint(clientX, clientY)?.dispatchEvent(new PointerEvent(type, { clientX, clientY, bubbles: true }));
   send('pointerdown', from);
   send('pointermove', plus(from, 50, 4));

@@ -4,11 +4,11 @@ import type { Point } from '#common/utils/geometry.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { type MenuItem, menuButton } from '#common/widgets/menu.ts';
 import {
-  type changes,
   connectEnds,
   type DesignDocument,
   type DesignElement,
   type DesignPage,
+  type designChanges,
   type ElementOf,
   pageRoom,
 } from '#contract/powerups/design.ts';
@@ -21,7 +21,7 @@ import { newLine, newShape, newText, nextRole, pastedTable, pastedText, type Tex
 import type { Design } from './Design.ts';
 import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
 import { DesignProperties, foldsOf } from './properties/DesignProperties.ts';
-import { readRows, withFigures } from './properties/data.ts';
+import { readDataRows, withFigures } from './properties/data.ts';
 import { ThemesPanel } from './themes/ThemesPanel.ts';
 
 /** What other copies are in the clipboard: components, and things of other drawings. */
@@ -93,7 +93,7 @@ export class DesignTools implements Filling {
       start: () => startMarking(stage, event, false),
       click() {
         const place = { x: Math.round(at.x), y: Math.round(at.y - h / 2), align: 'left' };
-        stage.change<typeof changes, 'applyProps'>('applyProps', { els: [{ id, ...place }] });
+        stage.change<typeof designChanges, 'applyProps'>('applyProps', { els: [{ id, ...place }] });
         stage.selection.select([id]);
         stage.writing.start(id);
       },
@@ -157,14 +157,14 @@ export class DesignTools implements Filling {
       : only?.type === 'chart'
         ? withFigures(text, only)
         : only?.type === 'table'
-          ? { rows: readRows(text) }
+          ? { rows: readDataRows(text) }
           : undefined;
-    if (only && taken) this.stage?.change<typeof changes, 'applyProps'>('applyProps', { els: [{ id: only.id, ...taken }] });
-    else void this.addCells(readRows(text), page);
+    if (only && taken) this.stage?.change<typeof designChanges, 'applyProps'>('applyProps', { els: [{ id: only.id, ...taken }] });
+    else void this.addCells(readDataRows(text), page);
   }
 
   /** The columns are as wide as their words, whose letters may still be on their way. */
-  private async addCells(rows: ReturnType<typeof readRows>, page: DesignPage): Promise<void> {
+  private async addCells(rows: ReturnType<typeof readDataRows>, page: DesignPage): Promise<void> {
     await whenFonts(fontSpecs({ els: [pastedTable(page, rows)] }), fontPatience);
     this.add(pastedTable(this.design.page ?? page, rows));
   }
@@ -208,7 +208,7 @@ export class DesignTools implements Filling {
   }
 
   private connect(ids: readonly string[]): void {
-    const line = this.stage?.change<typeof changes, 'connect'>('connect', { ids });
+    const line = this.stage?.change<typeof designChanges, 'connect'>('connect', { ids });
     if (line) this.stage?.selection.select([line]);
   }
 

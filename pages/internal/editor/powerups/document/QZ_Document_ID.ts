@@ -5,23 +5,23 @@ import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { mergeOps } from '#common/utils/merge-ops.ts';
 import { type DocumentForm, plainJSON } from '#contract/powerups/document.ts';
 import { type Op, opsOf, withOps } from '#contract/powerups/rich-text.ts';
-import { changes, readWritten, type WrittenDocument } from '#contract/powerups/written-document.ts';
+import { readWritten, type WrittenDocument, writtenDocumentChanges } from '#contract/powerups/written-document.ts';
 import type { Texts } from '#editor/generating/changing.ts';
 import { closeToolbarOf, convertPrompt } from '../../components/base/GeneratingToolbar.ts';
-import { border, corners, fill, look, shadow, withProperties } from '../../components/base/kind.ts';
+import { border, corners, fill, inlineStyle, shadow, withProperties } from '../../components/base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { exportPDF } from '../writing/export-pdf.ts';
 import { openDesignLink } from '../writing/rich-text/design-links.ts';
 import { ShownText } from '../writing/rich-text/ShownText.ts';
 import { type Hears, type OpenSurface, Writable } from '../writing/Writable.ts';
-import { opsOfTree, plainTextOf, treeOf } from './additions.ts';
+import { opsOfTree, plainDocumentText, treeOf } from './additions.ts';
 import { contentsButton } from './contents-button.ts';
+import { DocumentRewriting } from './DocumentRewriting.ts';
 import { Inserting } from './Inserting.ts';
 import { looks } from './looks.ts';
-import { Rewriting } from './Rewriting.ts';
 import type { RichView } from './RichView.ts';
-import { readAnswer } from './read-answer.ts';
-import { cleanSource, readSource, writeSource } from './source.ts';
+import { readDocumentAnswer } from './read-document-answer.ts';
+import { cleanSource, readDocumentSource, writeSource } from './source.ts';
 import { toMarkdown, withLooks, withObjects } from './to-markdown.ts';
 
 export { QZ_Document_IDQuickSettings, QZ_Document_IDSettings } from './panels.ts';
@@ -51,19 +51,19 @@ interface Generated {
 }
 
 /** Rich text with tables, callouts and live blocks. */
-export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typeof changes>, written) {
+export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typeof writtenDocumentChanges>, written) {
   override readonly kindTitle = 'Document';
   override readonly kindIcon = 'file-text';
   readonly mergedTexts = ['doctext'] as const;
   override readonly richText = 'doctext';
   readonly STORE_EXPORT_DATA_PROP = 'doctext';
-  readonly changes = changes;
+  readonly changes = writtenDocumentChanges;
   protected override readonly form: DocumentForm = plainJSON;
   readonly generating = { noun: 'document' };
   /** The first heading of what the AI has written. */
   tempTitle = '';
   readonly inserting = new Inserting(this);
-  readonly rewriting = new Rewriting(this, () => this.updateToolbar());
+  readonly rewriting = new DocumentRewriting(this, () => this.updateToolbar());
   private readonly shown = new ShownText(looks);
   private known: { readonly document: WrittenDocument | undefined; readonly ops: readonly Op[] } = { document: undefined, ops: [] };
   private shownText: string | undefined;
@@ -84,12 +84,12 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
   }
 
   set source(text: string) {
-    this.doctext = JSON.stringify(withOps(this.document ?? {}, readSource(text)));
+    this.doctext = JSON.stringify(withOps(this.document ?? {}, readDocumentSource(text)));
   }
 
   mergeSource(base: string, mine: string, theirs: string): string {
     if (theirs === base) return mine;
-    const [old, own, other] = [base, mine, theirs].map(readSource) as [Op[], Op[], Op[]];
+    const [old, own, other] = [base, mine, theirs].map(readDocumentSource) as [Op[], Op[], Op[]];
     return writeSource(mergeOps(old, own, other));
   }
 
@@ -100,10 +100,10 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
   }
 
   protected content(): unknown {
-    const style = look(fill.css(this), border.css(this), corners.css(this), shadow.css(this), { color: this.fontColor });
+    const style = inlineStyle(fill.css(this), border.css(this), corners.css(this), shadow.css(this), { color: this.fontColor });
     return html`<div class="written-sheet ${this.isPicture ? 'is-picture' : ''} ${this.isFitted ? 'is-fitted' : ''}" data-ground=${this.backgroundTheme} style=${style} @click=${this.press}
       @framesized=${() => this.redraw()}>
-      <div class="written-body" style=${look({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.atRest()}</div>
+      <div class="written-body" style=${inlineStyle({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.atRest()}</div>
     </div>${this.isReadonly && !this.isPicture && this.hasContents ? html`<div class="written-contents">${contentsButton(this)}</div>` : ''}`;
   }
 
@@ -142,12 +142,12 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
   }
 
   async exportDocument(): Promise<void> {
-    const sheet = new ShownText(looks).show(treeOf(readSource(this.latest)));
+    const sheet = new ShownText(looks).show(treeOf(readDocumentSource(this.latest)));
     await exportPDF(sheet.innerHTML, sanitizeFilename(`${this.firstLine}.pdf`, 'Document.pdf'), true);
   }
 
   private get firstLine(): string {
-    return plainTextOf(this.ops).trim().split('\n')[0]?.slice(0, 80) ?? '';
+    return plainDocumentText(this.ops).trim().split('\n')[0]?.slice(0, 80) ?? '';
   }
 
   override getLayerLabel(): string {
@@ -166,9 +166,9 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
     if (typeof text !== 'string') return;
     this.tempTitle = titleIn(text);
     const before = opsOf(this.readText(changed?.get('doctext') ?? this.doctext) ?? {});
-    const answered = withObjects(readAnswer(text), before);
+    const answered = withObjects(readDocumentAnswer(text), before);
     // Its headings have ids from here on.
-    const ops = opsOfTree(treeOf(changed ? withLooks(answered, before, readAnswer) : answered));
+    const ops = opsOfTree(treeOf(changed ? withLooks(answered, before, readDocumentAnswer) : answered));
     this.change(replaces || given.replace ? 'settext' : 'addtext', { ops });
   }
 

@@ -6,14 +6,14 @@ import { differences } from '#common/utils/differences.ts';
 import type { Op } from '#contract/powerups/rich-text.ts';
 import { replaceSmallest } from '../writing/replace-smallest.ts';
 import type { MoreOffers } from '../writing/SlashMenu.ts';
-import { TreeView } from '../writing/TreeView.ts';
+import { TreeSurface } from '../writing/TreeSurface.ts';
 import type { Hears } from '../writing/Writable.ts';
 import { opsOfTree, treeOf } from './additions.ts';
-import { extensions, isLine } from './nodes.ts';
-import { readSource, writeSource } from './source.ts';
+import { documentExtensions, isLine } from './nodes.ts';
+import { readDocumentSource, writeSource } from './source.ts';
 
 /** Rich text written as it looks. Its source is the JSON text of the stored operations. */
-export class RichView extends TreeView {
+export class RichView extends TreeSurface {
   /** The tree that the last source was read from: an unchanged one is not written anew. */
   private written: { readonly doc: Node; readonly source: string } | undefined;
 
@@ -23,7 +23,7 @@ export class RichView extends TreeView {
     hears: Hears,
     readonly askLink: () => Promise<void>,
   ) {
-    super({ extensions, offers }, hears);
+    super({ extensions: documentExtensions, offers }, hears);
     this.follow(source);
   }
 
@@ -39,7 +39,7 @@ export class RichView extends TreeView {
     const { state, view } = this.editor;
     const change = this.outerChange(state);
     // With the signs, all from what somebody else has written to the caret would be replaced, and could not be taken back.
-    const target = new Transform(this.treeOf(readSource(source)));
+    const target = new Transform(this.treeOf(readDocumentSource(source)));
     const select = this.takeSigns(target);
     this.replace(change, target.doc);
     select(change);

@@ -112,14 +112,14 @@ export const treeOf = (ops: readonly Op[]): JSONContent => toTree(ops, additions
 export const opsOfTree = (tree: JSONContent): Op[] => toOps(tree, additions);
 
 /** The words of a document, with a line feed between its lines. */
-export function plainTextOf(ops: readonly Op[]): string {
+export function plainDocumentText(ops: readonly Op[]): string {
   const words = ({ insert }: Op): string => {
     if (typeof insert === 'string') return insert.replaceAll('\u2028', '\n');
     const [value] = Object.values(insert);
     if (!isRecord(value)) return '';
     const { rows = [] } = value as StoredTable;
     if (rows.length > 0)
-      return `${rows.map(({ cells = [] }) => cells.map(({ ops = [] }) => plainTextOf(ops).trim()).join('\t')).join('\n')}\n`;
+      return `${rows.map(({ cells = [] }) => cells.map(({ ops = [] }) => plainDocumentText(ops).trim()).join('\t')).join('\n')}\n`;
     return String(value.text ?? value.label ?? '');
   };
   return joinOps(ops).map(words).join('');

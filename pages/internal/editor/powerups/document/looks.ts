@@ -1,7 +1,7 @@
 import type { DOMOutputSpec } from '@tiptap/pm/model';
 import { colorOr } from '#common/utils/colours.ts';
 import type { Formats } from '#contract/powerups/rich-text.ts';
-import type { Looks } from '../writing/rich-text/looks.ts';
+import type { FormatLooks } from '../writing/rich-text/looks.ts';
 import { codeFrame, pageFrame } from './frames.ts';
 
 /** The types of callouts, each with its name. */
@@ -31,7 +31,7 @@ const objectLook =
   };
 
 /** What a document component shows besides what every document can. */
-export const looks: Looks = {
+export const looks: FormatLooks = {
   callout: ({ type }) => ['div', { class: 'written-callout', 'data-type': type }, 0],
   flexTable: () => ['div', { class: 'flex-table' }, 0],
   flexCell: () => ['div', 0],

@@ -1,17 +1,17 @@
 import { mergeOps } from '#common/utils/merge-ops.ts';
 import type { Formats, Op } from '#contract/powerups/rich-text.ts';
-import { readAnswer } from './read-answer.ts';
+import { readDocumentAnswer } from './read-document-answer.ts';
 import { toMarkdown, withObjects } from './to-markdown.ts';
 
 /** The words that a model is asked to write anew. Objects are not its business. */
-export const wordsOf = (ops: readonly Op[]): string => toMarkdown(ops).replace(/!\[[^\]]*\]\(#object-\d+\)/g, '');
+export const markdownForModel = (ops: readonly Op[]): string => toMarkdown(ops).replace(/!\[[^\]]*\]\(#object-\d+\)/g, '');
 
 /**
  * The answer of a model with the looks and objects of the words before. Markup stays that the model was not asked to take away, but has
  * left out altogether.
  */
 export function withNewWords(answer: string, before: readonly Op[]): Op[] {
-  const [asked, answered] = [wordsOf(before), answer].map((text) => withObjects(readAnswer(text), before)) as [Op[], Op[]];
+  const [asked, answered] = [markdownForModel(before), answer].map((text) => withObjects(readDocumentAnswer(text), before)) as [Op[], Op[]];
   const used = new Set(answered.flatMap(({ attributes = {} }) => Object.keys(attributes)));
   const known = asked.map(({ insert, attributes = {} }) => ({
     insert,

@@ -125,7 +125,7 @@ const TableIds = Extension.create({
 });
 
 /** All that a document component can hold. */
-export const extensions: Extensions = [
+export const documentExtensions: Extensions = [
   ...formatsWith({ hardBreak: {} }),
   ...additions.objects.map((name) => objectNode(name)),
   objectNode('embedframe', true),

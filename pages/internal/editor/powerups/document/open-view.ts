@@ -1,8 +1,8 @@
 import type { Offer } from '../writing/SlashMenu.ts';
 import type { Hears } from '../writing/Writable.ts';
+import { DocumentSelectionBar } from './DocumentSelectionBar.ts';
 import type { QZ_Document_ID } from './QZ_Document_ID.ts';
 import { RichView } from './RichView.ts';
-import { SelectionBar } from './SelectionBar.ts';
 import { selectionTools } from './writing-tools.ts';
 
 /** Opens the editor in which a document is written. */
@@ -15,7 +15,7 @@ export function openRichView(component: QZ_Document_ID, hears: Hears): RichView 
     () => component.inserting.link(),
   );
   const end = new AbortController();
-  const bar = new SelectionBar(
+  const bar = new DocumentSelectionBar(
     view,
     () => (component.surface === view && !component.isReadonly ? selectionTools(component, view) : undefined),
     (width) => view.changeSelected({ width }),

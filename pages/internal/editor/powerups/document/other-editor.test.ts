@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { Formats, Op } from '#contract/powerups/rich-text.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { opsOfTree, treeOf } from './additions.ts';
-import { extensions } from './nodes.ts';
+import { documentExtensions } from './nodes.ts';
 
 type Blot = new (...all: never[]) => object;
 const base = (path: string) => Quill.import(path) as Blot & { create(value?: unknown): HTMLElement };
@@ -43,7 +43,7 @@ function register(): void {
 test('an editor by others loads random documents and gives the same operations back', () => {
   register();
   const { next, pick } = randomNumbers(11);
-  const schema = getSchema(extensions);
+  const schema = getSchema(documentExtensions);
   const editor = new Quill(document.createElement('div'));
   let count = 0;
   const link = () => JSON.stringify({ href: 'https://example.com', target: '_blank', internal: 'false', design: 'false' });

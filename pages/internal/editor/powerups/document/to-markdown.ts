@@ -2,7 +2,7 @@ import type { JSONContent } from '@tiptap/core';
 import { mergeOps } from '#common/utils/merge-ops.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import type { Op } from '#contract/powerups/rich-text.ts';
-import { plainTextOf, treeOf } from './additions.ts';
+import { plainDocumentText, treeOf } from './additions.ts';
 
 const around: Readonly<Record<string, string>> = { bold: '**', italic: '*', strike: '~~', code: '`' };
 
@@ -99,7 +99,7 @@ function words({ type = '', text, attrs = {}, marks = [] }: JSONContent, objects
   if (text === undefined) {
     const value = type === 'image' ? undefined : (attrs.value ?? Object.values(Object(attrs.other))[0]);
     const index = objects.findIndex(({ insert }) => isRecord(insert) && isObject(insert, type, attrs, value));
-    const name = type === 'image' ? String(attrs.alt ?? '') : plainTextOf([{ insert: { [type]: value } }]).trim() || type;
+    const name = type === 'image' ? String(attrs.alt ?? '') : plainDocumentText([{ insert: { [type]: value } }]).trim() || type;
     return `![${name.replace(/[[\]\n]/g, ' ')}](${placeOf(index)})`;
   }
   const link = marks.find(({ type }) => type === 'link')?.attrs?.href;

@@ -6,9 +6,9 @@ import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { contentsButton } from './contents-button.ts';
+import { rewrites, rewritingTones } from './DocumentRewriting.ts';
 import { calloutTypes } from './looks.ts';
 import type { QZ_Document_ID } from './QZ_Document_ID.ts';
-import { rewrites, tones } from './Rewriting.ts';
 import type { RichView } from './RichView.ts';
 import { pickTableSize } from './table-size.ts';
 
@@ -106,7 +106,7 @@ function formatTools(component: QZ_Document_ID, view: RichView): unknown {
     return toggleButton(label, { value: editor.isActive(mark), write }, name);
   };
   const tone = component.document?.aitone ?? 'nostyle';
-  const toneItems = Object.entries(tones).map(([id, label]) => ({
+  const toneItems = Object.entries(rewritingTones).map(([id, label]) => ({
     label,
     checked: id === tone,
     run: () => void component.change('setaitone', { tone: id }),

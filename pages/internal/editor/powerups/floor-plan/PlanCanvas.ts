@@ -1,8 +1,8 @@
-import type { Rect } from '#contract/powerups/floor-plan.ts';
+import type { PlanRect } from '#contract/powerups/floor-plan.ts';
 import { U } from '#contract/powerups/floor-plan.ts';
 import { assignAttribute } from '#stage/morph.ts';
 import { LAYERS, type LayerName, type PlanDrawing } from './drawing/draw-plan.ts';
-import type { Theme } from './drawing/look.ts';
+import type { FloorPlanTheme } from './drawing/look.ts';
 
 interface Part {
   readonly markup: string;
@@ -29,7 +29,7 @@ export class PlanCanvas {
     }
   }
 
-  draw(drawing: PlanDrawing, frame: Readonly<Rect>, { bg, grid }: Theme, hasGrid: boolean): void {
+  draw(drawing: PlanDrawing, frame: Readonly<PlanRect>, { bg, grid }: FloorPlanTheme, hasGrid: boolean): void {
     const [x, y, width, height] = [frame.x * U, frame.y * U, frame.w * U, frame.h * U];
     assignAttribute(this.svg, 'viewBox', `${x} ${y} ${width} ${height}`);
     for (const [name, value] of Object.entries({ x, y, width, height, fill: bg })) assignAttribute(this.ground, name, String(value));
@@ -53,7 +53,7 @@ export class PlanCanvas {
   }
 }
 
-function gridIn({ x, y, w, h }: Readonly<Rect>): string {
+function gridIn({ x, y, w, h }: Readonly<PlanRect>): string {
   const lines = (from: number, length: number) =>
     Array.from({ length: Math.floor((from + length) / 2) - Math.ceil(from / 2) + 1 }, (_, index) => (Math.ceil(from / 2) + index) * 2 * U);
   const across = lines(y, h).map((at) => `M${x * U} ${at}h${w * U}`);

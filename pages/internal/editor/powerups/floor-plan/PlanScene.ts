@@ -2,18 +2,18 @@ import { nothing, svg } from 'lit';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import {
   belongings,
-  changes,
-  copyOf,
   type FloorPlan,
-  holds,
-  type Item,
+  floorPlanChanges,
   isOpening,
   itemBox,
   itemSize,
-  type Label,
-  labelBox,
-  type Rect,
+  type PlanItem,
+  type PlanLabel,
+  type PlanRect,
+  planCopiesOf,
+  planLabelBox,
   type Room,
+  rectHolds,
   roomType,
   stampOf,
   U,
@@ -25,18 +25,18 @@ import type { Press, Scene, Thing, Words } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import type { Side } from '#stage/sides.ts';
 import type { Plate } from './drawing/labels.ts';
-import { fontSizeOf, type Look, themeOf, wallWidth } from './drawing/look.ts';
+import { type FloorPlanLook, fontSizeOf, themeOf, wallWidth } from './drawing/look.ts';
 import { dragName, dragPlan, pullPlan } from './gestures.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 
 /** The component, which draws the plan. */
 export type PlanView = Pick<QZ_FloorPlan_ID, 'drawPlan' | 'canvas' | 'frame' | 'look'>;
 
-const inPixels = ({ x, y, w, h }: Readonly<Rect>): Box => ({ x: x * U, y: y * U, width: w * U, height: h * U });
+const inPixels = ({ x, y, w, h }: Readonly<PlanRect>): Box => ({ x: x * U, y: y * U, width: w * U, height: h * U });
 
 /** A plan as a stage sees it. Its places are pixels, `U` to a grid unit; all boxes are upright, also those of furniture that was turned. */
 export class PlanScene implements Scene<FloorPlan> {
-  readonly edits = changes;
+  readonly edits = floorPlanChanges;
   readonly clipTag = clipTags.QZ_FloorPlan_ID;
   readonly isUpright = true;
   readonly keepsSizes = true;
@@ -74,8 +74,8 @@ export class PlanScene implements Scene<FloorPlan> {
   }
 
   roomOf = (id: string): Room | undefined => this.plan?.rooms.find((room) => room.id === id);
-  itemOf = (id: string): Item | undefined => this.plan?.items.find((item) => item.id === id);
-  labelOf = (id: string): Label | undefined => this.plan?.labels.find((label) => label.id === id);
+  itemOf = (id: string): PlanItem | undefined => this.plan?.items.find((item) => item.id === id);
+  labelOf = (id: string): PlanLabel | undefined => this.plan?.labels.find((label) => label.id === id);
 
   childrenOf(id?: string): readonly Thing[] {
     const { rooms = [], items = [], labels = [] } = (id === undefined && this.plan) || {};
@@ -89,21 +89,21 @@ export class PlanScene implements Scene<FloorPlan> {
     const { plan, plates } = this;
     if (!plan) return [];
     const [at, slack] = [{ x: x / U, y: y / U }, tolerance / U];
-    const isHit = (box: Rect) => holds({ x: box.x - slack, y: box.y - slack, w: box.w + 2 * slack, h: box.h + 2 * slack }, at);
-    const isItemHit = (item: Item) => isHit(itemBox(plan, item)) || (isInWall(item) && isHit(this.gapOf(plan, item)));
+    const isHit = (box: PlanRect) => rectHolds({ x: box.x - slack, y: box.y - slack, w: box.w + 2 * slack, h: box.h + 2 * slack }, at);
+    const isItemHit = (item: PlanItem) => isHit(itemBox(plan, item)) || (isInWall(item) && isHit(this.gapOf(plan, item)));
     const hit =
-      plan.labels.findLast((label) => isHit(labelBox(label))) ??
+      plan.labels.findLast((label) => isHit(planLabelBox(label))) ??
       plates.findLast(({ x, y, w, h, isOutside }) => isOutside && isHit({ x: x - w / 2, y: y - h / 2, w, h })) ??
       plan.items.findLast((item) => !isInWall(item) && isItemHit(item)) ??
       plan.items.findLast((item) => isInWall(item) && isItemHit(item)) ??
-      plan.rooms.findLast((room) => holds(room, at)) ??
+      plan.rooms.findLast((room) => rectHolds(room, at)) ??
       plan.rooms.findLast(isHit);
     const thing = hit && this.find(hit.id);
     return thing ? [thing] : [];
   }
 
   /** A door is taken by the whole thickness of its wall, also on the side to which it does not open. */
-  private gapOf(plan: FloorPlan, item: Item): Rect {
+  private gapOf(plan: FloorPlan, item: PlanItem): PlanRect {
     const [{ w }, thick] = [itemSize(plan, item), wallWidth(this.view.look) / U];
     return item.r === 90 ? { x: item.x - thick / 2, y: item.y, w: thick, h: w } : { x: item.x, y: item.y - thick / 2, w, h: thick };
   }
@@ -183,14 +183,15 @@ export class PlanScene implements Scene<FloorPlan> {
   }
 
   copy(plan: FloorPlan, ids: readonly string[]): object {
-    return copyOf(plan, ids) ?? {};
+    return planCopiesOf(plan, ids) ?? {};
   }
 
   private thingOf(id: string): Thing | undefined {
     const { plan } = this;
     const [room, item, label] = [this.roomOf(id), this.itemOf(id), this.labelOf(id)];
     if (room) return { ...upright(room), id, label: roomType(room.type).label, name: room.label, icon: 'square' };
-    if (label) return { ...upright(labelBox(label)), id, label: 'Label', words: label.text, icon: 'letter-t', isNameless: true, sides: [] };
+    if (label)
+      return { ...upright(planLabelBox(label)), id, label: 'Label', words: label.text, icon: 'letter-t', isNameless: true, sides: [] };
     if (!plan || !item) return undefined;
     const thing = { ...upright(itemBox(plan, item)), id, label: stampOf(plan, item.asset)?.label ?? item.asset, isNameless: true };
     if (!isInWall(item)) return { ...thing, icon: 'armchair' };
@@ -202,8 +203,8 @@ export class PlanScene implements Scene<FloorPlan> {
   }
 }
 
-const isInWall = ({ asset }: Item) => isOpening(asset);
-const upright = (box: Readonly<Rect>) => ({ ...inPixels(box), angle: 0 });
+const isInWall = ({ asset }: PlanItem) => isOpening(asset);
+const upright = (box: Readonly<PlanRect>) => ({ ...inPixels(box), angle: 0 });
 
-const letteringOf = (look: Look) =>
+const letteringOf = (look: FloorPlanLook) =>
   `font-size: ${fontSizeOf(look)}px; line-height: 24px; color: ${themeOf(look.theme).label}; background: ${themeOf(look.theme).bg}`;

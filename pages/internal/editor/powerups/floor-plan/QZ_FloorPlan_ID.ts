@@ -9,15 +9,15 @@ import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { StampCatalogue } from '#contract/powerups/floor-plan/library.ts';
 import {
   blankFrame,
-  changes,
   type FloorPlan,
+  floorPlanChanges,
   floorPlanForm,
   isBlank,
   isSelfContained,
   MIN_FRAME_H,
   MIN_FRAME_W,
-  middleOf,
-  type Rect,
+  middleOfRect,
+  type PlanRect,
   readFloorPlan,
   type Stamp,
   settleFrame,
@@ -41,12 +41,12 @@ import { powerUpFont } from '../base/PowerUp.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { Drawing } from '../stage/Drawing.ts';
-import { contentOf, conversionPrompt, takeAnswer, wordsOfPlan } from './answers.ts';
-import { chooser, openPlanMenu } from './chooser.ts';
+import { planContent, planConversionPrompt, takePlanAnswer, wordsOfPlan } from './answers.ts';
+import { openPlanMenu, planChooser } from './chooser.ts';
 import { drawPlan } from './drawing/draw-plan.ts';
 import { followRooms, layoutLabels, type Plate } from './drawing/labels.ts';
-import { type Look, themeOf } from './drawing/look.ts';
-import { type Extent, extentOf } from './extent.ts';
+import { type FloorPlanLook, themeOf } from './drawing/look.ts';
+import { type Extent, planExtent } from './extent.ts';
 import { PlanCanvas } from './PlanCanvas.ts';
 import { RoomChip } from './RoomChip.ts';
 import { isRefused, tellRefusal } from './refusals.ts';
@@ -88,14 +88,14 @@ const rounded = (at: number) => Math.round(at * 1000) / 1000 + 0;
  * on the board. So `ecoordinates` is stored as the place of the plan's origin, which nothing but moving the component changes, whoever
  * extends the plan meanwhile; assigned, read and saved in files it is the corner of the component, as that of any other.
  */
-export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof changes>, floorPlan) {
+export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof floorPlanChanges>, floorPlan) {
   override readonly kindTitle = 'Floor plan';
   override readonly kindIcon = 'home';
   /** The theme says what its colours are, and its text is only a title. */
   override readonly hiddenControls = ['text', 'fillColors', 'fillType', 'fillAlpha', 'borderColors'];
   override readonly CANNOT_ROTATE = true;
   readonly mergedTexts = ['floorPlanData'] as const;
-  readonly changes = changes;
+  readonly changes = floorPlanChanges;
   protected override readonly form = floorPlanForm;
   readonly canvas = new PlanCanvas();
   private readonly chip = new RoomChip(this);
@@ -155,11 +155,11 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
     const { document: plan } = this;
     if (!plan) return undefined;
     const look = JSON.stringify(this.look);
-    if (this.known?.plan !== plan || this.known.look !== look) this.known = { plan, look, extent: extentOf(plan, this.look) };
+    if (this.known?.plan !== plan || this.known.look !== look) this.known = { plan, look, extent: planExtent(plan, this.look) };
     return this.known.extent;
   }
 
-  get look(): Look {
+  get look(): FloorPlanLook {
     const { floorTheme, showDims, units, fontScale, fontType } = this;
     return { theme: floorTheme, showDims: showDims === 'true', units, fontScale, isNarrow: fontType === floorPlan.fontType };
   }
@@ -176,8 +176,8 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
     return withoutEdges(value);
   }
 
-  protected override followChange(_name: keyof typeof changes, plan: FloorPlan, before: FloorPlan): void {
-    const [old, now] = [extentOf(before, this.look), extentOf(plan, this.look)];
+  protected override followChange(_name: keyof typeof floorPlanChanges, plan: FloorPlan, before: FloorPlan): void {
+    const [old, now] = [planExtent(before, this.look), planExtent(plan, this.look)];
     const frame = settleFrame(old.bounds && old.frame, now.bounds, old.bounds);
     if (frame) plan.frame = frame;
     else delete plan.frame;
@@ -194,7 +194,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
     if (this.presence.isInUse && !this.isReadonly && !this.stage) void this.openStage();
     if (this.stage) this.stage.show(plan);
     else this.drawPlan(plan);
-    const start = () => (this.isReadonly || this.isPicture ? html`<p class="plan-note">Nothing is drawn here yet.</p>` : chooser(this));
+    const start = () => (this.isReadonly || this.isPicture ? html`<p class="plan-note">Nothing is drawn here yet.</p>` : planChooser(this));
     // Who has undone the first step inside chooses again.
     const isDrawing = this.presence.isInUse && !(this.stage && !this.stage.mode);
     const note = isBlank(plan) && !isDrawing ? start() : nothing;
@@ -215,7 +215,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
   }
 
   /** What of the plane shows. While something is dragged it stays as it is. */
-  get frame(): Readonly<Rect> {
+  get frame(): Readonly<PlanRect> {
     return this.extent?.frame ?? blankFrame;
   }
 
@@ -274,7 +274,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
   // What goes into it
 
   /** What the user asked for in vain is told, whichever way it was asked. */
-  protected override hearAnswer(name: keyof typeof changes, answer: unknown, fields: readonly unknown[], before: FloorPlan): void {
+  protected override hearAnswer(name: keyof typeof floorPlanChanges, answer: unknown, fields: readonly unknown[], before: FloorPlan): void {
     if (isRefused(answer)) tellRefusal(before, name, fields);
     else if (name === 'additem') touchRecent((fields[0] as { stamp: Stamp }).stamp.key);
   }
@@ -304,7 +304,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
   }
 
   private get middle(): Point {
-    const { x, y } = middleOf(this.frame);
+    const { x, y } = middleOfRect(this.frame);
     return { x: x * U, y: y * U };
   }
 
@@ -370,7 +370,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
   async startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage> {
     const { style, model, prompt, roomId = 'plan', showLabels = false } = request;
     this.lastRenderOpts = { style, model, prompt, roomId, showLabels };
-    const told = { floorPlanDoc: contentOf(this), planType: this.planType };
+    const told = { floorPlanDoc: planContent(this), planType: this.planType };
     return this.onRenderReply(await askForRendering(request, 'genfloorplanrender', told, signal));
   }
 
@@ -393,7 +393,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
   readonly generating = { noun: 'floor plan', hint: 'For whom is it, and which rooms does it have?' };
 
   override get generatedContent(): unknown {
-    return contentOf(this);
+    return planContent(this);
   }
 
   override getSaidContent(): unknown {
@@ -405,16 +405,16 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
   }
 
   override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return conversionPrompt(this, prompt, toCompName);
+    return planConversionPrompt(this, prompt, toCompName);
   }
 
   getAIData(): string {
-    return JSON.stringify(contentOf(this) ?? '');
+    return JSON.stringify(planContent(this) ?? '');
   }
 
   override sendGenText({ data }: Answered): void {
     // Who works inside has its buttons among the tools of the drawing.
     if (!this.presence.isInUse) closeToolbarOf(this);
-    takeAnswer(this, data?.generatedfloorplan);
+    takePlanAnswer(this, data?.generatedfloorplan);
   }
 }

@@ -6,7 +6,7 @@ import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 import { putPlan } from './replacing.ts';
 
 /** What the AI reads of a plan; empty for a blank one. */
-export function contentOf({ document: plan, text: title, floorTheme: theme }: QZ_FloorPlan_ID): object | undefined {
+export function planContent({ document: plan, text: title, floorTheme: theme }: QZ_FloorPlan_ID): object | undefined {
   if (!plan || isBlank(plan)) return undefined;
   const { frame: _frame, assets: _assets, ...content } = storedFloorPlan(plan);
   return { title, theme, ...content };
@@ -24,11 +24,11 @@ export function wordsOfPlan({ document: plan, text: title, units }: QZ_FloorPlan
 
 const form = 'rooms with sizes in grid units of 0.5 m, furniture items and labels; ';
 
-export const conversionPrompt = (plan: QZ_FloorPlan_ID, prompt: string, toCompName: string): string =>
-  convertPrompt(prompt, toCompName, 'floor plan', JSON.stringify(contentOf(plan) ?? {}), form);
+export const planConversionPrompt = (plan: QZ_FloorPlan_ID, prompt: string, toCompName: string): string =>
+  convertPrompt(prompt, toCompName, 'floor plan', JSON.stringify(planContent(plan) ?? {}), form);
 
 /** Puts what the AI has made into the plan. What it has changed stays where it is, with the looks that the user gave it. */
-export function takeAnswer(component: QZ_FloorPlan_ID, answer: unknown): void {
+export function takePlanAnswer(component: QZ_FloorPlan_ID, answer: unknown): void {
   const { isChanged, ...value }: Record<string, unknown> = Object(readGenerated(answer, 'floor plan'));
   const given = readGivenPlan(value);
   const before = component.document;

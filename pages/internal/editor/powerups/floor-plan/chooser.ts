@@ -10,7 +10,7 @@ import { loadLibrary } from './stamp-library.ts';
 let library: StampCatalogue | undefined;
 
 /** Stands in a plan that is still empty: a furnished one to begin with, a sheet to draw on, or the AI. */
-export function chooser(plan: QZ_FloorPlan_ID): unknown {
+export function planChooser(plan: QZ_FloorPlan_ID): unknown {
   if (!library)
     void loadLibrary().then((loaded) => {
       if (loaded.assets.length === 0) return;

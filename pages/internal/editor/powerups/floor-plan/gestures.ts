@@ -1,15 +1,15 @@
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { fmtDims, unitOf } from '#contract/powerups/floor-plan/units.ts';
-import type { changes } from '#contract/powerups/floor-plan.ts';
+import type { floorPlanChanges } from '#contract/powerups/floor-plan.ts';
 import {
   type FloorPlan,
-  GRID,
   isOpening,
   MAGNET,
   MIN_ROOM,
   nearestWall,
-  type Place,
-  type Rect,
+  PLAN_GRID,
+  type PlanPoint,
+  type PlanRect,
   roomAt,
   snap,
   U,
@@ -43,7 +43,7 @@ export function dragPlan(stage: Stage<FloorPlan>, scene: PlanScene, from: Screen
   const start = view.toDrawing(from);
   const held = stage.hold(ids);
   const attraction = attractionOf(scene, ids);
-  const grid = (things.every(({ id }) => scene.labelOf(id)) ? labelGrid : GRID) * U;
+  const grid = (things.every(({ id }) => scene.labelOf(id)) ? labelGrid : PLAN_GRID) * U;
   return {
     cursor: 'move',
     move(event) {
@@ -80,7 +80,7 @@ function dragOpening(stage: Stage<FloorPlan>, scene: PlanScene, id: string, from
       const { x, y } = stage.view.toDrawing(event);
       const at = { x: (onWall.x + x - start.x) / U, y: (onWall.y + y - start.y) / U };
       stage.host = markOf(scene.plan && nearestWall(scene.plan, at));
-      held.show<typeof changes, 'putopening'>('putopening', () => [{ id, at }]);
+      held.show<typeof floorPlanChanges, 'putopening'>('putopening', () => [{ id, at }]);
       stage.redraw();
     },
     end: () => stage.letGo(true),
@@ -89,14 +89,14 @@ function dragOpening(stage: Stage<FloorPlan>, scene: PlanScene, id: string, from
 }
 
 /** The name of a room goes where it is put, also beside the room. */
-export function dragName(stage: Stage<FloorPlan>, { id, x, y }: Place & { readonly id: string }, from: Point): Gesture {
+export function dragName(stage: Stage<FloorPlan>, { id, x, y }: PlanPoint & { readonly id: string }, from: Point): Gesture {
   const held = stage.hold([id]);
   return {
     cursor: 'grabbing',
     move(event) {
       const to = stage.view.toDrawing(event);
       const at = { x: snap(x + (to.x - from.x) / U, labelGrid), y: snap(y + (to.y - from.y) / U, labelGrid) };
-      held.show<typeof changes, 'placelabel'>('placelabel', () => [{ id, at }]);
+      held.show<typeof floorPlanChanges, 'placelabel'>('placelabel', () => [{ id, at }]);
       stage.redraw();
     },
     end: () => stage.letGo(true),
@@ -119,7 +119,7 @@ export function pullPlan(stage: Stage<FloorPlan>, scene: PlanScene, from: Screen
   const { x, y, width, height } = thing;
   const box = { x, y, width, height, angle: 0 };
   const isRoom = scene.roomOf(thing.id) !== undefined;
-  const [grid, least] = [(isRoom ? GRID : sizeGrid) * U, (isRoom ? MIN_ROOM : leastSize) * U];
+  const [grid, least] = [(isRoom ? PLAN_GRID : sizeGrid) * U, (isRoom ? MIN_ROOM : leastSize) * U];
   const start = view.toDrawing(from);
   const held = stage.hold([thing.id]);
   const attraction = attractionOf(scene, [thing.id]);
@@ -153,9 +153,9 @@ const edges: readonly Part[] = [0, 1];
 function attractionOf(scene: PlanScene, ids: readonly string[]): (at: Point) => Snapping {
   const isRoom = ids.some((id) => scene.roomOf(id));
   const isLoose = ids.some((id) => scene.labelOf(id));
-  const [inset, reach] = isRoom ? [0, MAGNET] : [halfWall, GRID / 2];
+  const [inset, reach] = isRoom ? [0, MAGNET] : [halfWall, PLAN_GRID / 2];
   // Only corners: the middle of a room attracts nothing.
-  const cornersOf = ({ x, y, w, h }: Rect) =>
+  const cornersOf = ({ x, y, w, h }: PlanRect) =>
     [x + inset, x + w - inset].flatMap((left) =>
       [y + inset, y + h - inset].map((top) => ({ x: left * U, y: top * U, width: 0, height: 0 })),
     );

@@ -1,18 +1,18 @@
 import { html } from 'lit';
 import { icon } from '#common/icons.ts';
-import { dropDown, type Options, type Property, switchBox, toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { type ChoiceOptions, dropDown, type Property, switchBox, toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { choiceItems } from '#common/widgets/fields/choices.ts';
 import { UNITS, unitOf } from '#contract/powerups/floor-plan/units.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 import { AttachingToolbar } from '../base/AttachingToolbar.ts';
 import { menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
-import { FONT_SCALES, THEMES } from './drawing/look.ts';
+import { FLOOR_PLAN_THEMES, FONT_SCALES } from './drawing/look.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 
 type Panel = Settings<QZ_FloorPlan_ID>;
 
-const themes: Options<keyof typeof THEMES> = { soft: 'Soft', blueprint: 'Blueprint', marker: 'Marker' };
-const sizes: Options<string> = { s: 'Small text', m: 'Medium text', l: 'Large text', xl: 'Very large text' } satisfies Record<
+const themes: ChoiceOptions<keyof typeof FLOOR_PLAN_THEMES> = { soft: 'Soft', blueprint: 'Blueprint', marker: 'Marker' };
+const sizes: ChoiceOptions<string> = { s: 'Small text', m: 'Medium text', l: 'Large text', xl: 'Very large text' } satisfies Record<
   keyof typeof FONT_SCALES,
   string
 >;
@@ -27,7 +27,9 @@ const lookOf = (
   panel: Panel,
   property: <Name extends 'floorTheme' | 'showDims' | 'units' | 'fontScale'>(name: Name) => Property<string>,
 ) => ({
-  theme: shown(property('floorTheme'), (name) => (Object.hasOwn(THEMES, name) ? (name as keyof typeof THEMES) : 'soft')),
+  theme: shown(property('floorTheme'), (name) =>
+    Object.hasOwn(FLOOR_PLAN_THEMES, name) ? (name as keyof typeof FLOOR_PLAN_THEMES) : 'soft',
+  ),
   units: shown(property('units'), unitOf),
   size: shown(property('fontScale'), (name) => (Object.hasOwn(FONT_SCALES, name) ? name : 'm')),
   dims: {

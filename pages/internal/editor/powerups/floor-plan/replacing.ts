@@ -1,7 +1,7 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { bounds, type FloorPlan, type GivenPlan, GUTTER, isBlank, readGivenPlan, snap } from '#contract/powerups/floor-plan.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import { THEMES } from './drawing/look.ts';
+import { FLOOR_PLAN_THEMES } from './drawing/look.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 import { fetchTemplate } from './stamp-library.ts';
 
@@ -21,7 +21,7 @@ export function putPlan(component: QZ_FloorPlan_ID, { plan, title, planType, the
     if (isBlank(before)) component.ecoordinates = corner;
     if (planType) component.planType = planType;
     if (title) component.text = title;
-    if (Object.hasOwn(THEMES, theme)) component.floorTheme = theme;
+    if (Object.hasOwn(FLOOR_PLAN_THEMES, theme)) component.floorTheme = theme;
   });
 }
 

@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { clamp } from '#contract/clamp.ts';
-import { type Span, spanFields, spanOf, type Task } from '#contract/powerups/gantt.ts';
+import { type DaySpan, type Task, taskDatesOf, taskSpan } from '#contract/powerups/gantt.ts';
 import { placeInside } from '../base/places.ts';
-import { pull } from '../base/pulling.ts';
+import { followPull } from '../base/pulling.ts';
 import { showDay } from '../planning/days.ts';
 import type { ShownGroup } from './ChartView.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
@@ -66,8 +66,8 @@ export class Bars {
       ><span class=${isTitleInside ? 'qz-clip' : 'is-beside'}>${title}</span>${isReadonly ? nothing : grips}${isHeld ? days : nothing}</div>`;
   }
 
-  private shownSpan(task: Task): Span | undefined {
-    const span = spanOf(task);
+  private shownSpan(task: Task): DaySpan | undefined {
+    const span = taskSpan(task);
     return span && this.held?.id === task.id ? pulled(span, this.held) : span;
   }
 
@@ -93,7 +93,7 @@ export class Bars {
       scrolled += scroller.scrollLeft - before;
       follow();
     };
-    pull(gantt, press, () => {
+    followPull(gantt, press, () => {
       const scrolling = setInterval(scroll, 16);
       return {
         cursor: grip === 'whole' ? 'grabbing' : 'ew-resize',
@@ -106,7 +106,7 @@ export class Bars {
           const task = isKept && this.held?.days ? gantt.findItem(id)?.item : undefined;
           const span = task && this.shownSpan(task);
           this.held = undefined;
-          if (span) gantt.change('updatetask', { taskId: id, task: spanFields(span) });
+          if (span) gantt.change('updatetask', { taskId: id, task: taskDatesOf(span) });
           gantt.selectTask(id);
         },
       };
@@ -115,7 +115,7 @@ export class Bars {
 }
 
 /** An end stops at the other one. */
-function pulled({ start, end }: Span, { grip, days }: Held): Span {
+function pulled({ start, end }: DaySpan, { grip, days }: Held): DaySpan {
   if (grip === 'start') return { start: Math.min(start + days, end), end };
   if (grip === 'end') return { start, end: Math.max(start, end + days) };
   return { start: start + days, end: end + days };

@@ -1,12 +1,20 @@
 import { colorOr } from '#common/utils/colours.ts';
-import { type Chart, defaultGroupColor, type Group, listWidthOf, spanOf, type Task, type ViewMode } from '#contract/powerups/gantt.ts';
-import type { Size } from '../base/PowerUp.ts';
+import {
+  defaultGroupColor,
+  type GanttChart,
+  type GanttViewMode,
+  listWidthOf,
+  type Task,
+  type TaskGroup,
+  taskSpan,
+} from '#contract/powerups/gantt.ts';
+import type { ContentSize } from '../base/PowerUp.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
 import { Scale } from './Scale.ts';
 
 /** A group as it shows: the number of its own row, and the tasks in the rows below it. */
 export interface ShownGroup {
-  readonly group: Group;
+  readonly group: TaskGroup;
   readonly color: string;
   readonly isOpen: boolean;
   readonly row: number;
@@ -21,7 +29,7 @@ const reach = 600;
 export class ChartView {
   readonly foldedIds = new Set<string>();
   /** Who may not store a scale still chooses their own. */
-  ownMode: ViewMode | undefined;
+  ownMode: GanttViewMode | undefined;
   scale!: Scale;
   listWidth = 0;
   rowHeight = 0;
@@ -51,11 +59,11 @@ export class ChartView {
   }
 
   /** For the next drawing. An open group ends with a row for adding a task. */
-  layOut({ columns, settings }: Chart): ShownGroup[] {
+  layOut({ columns, settings }: GanttChart): ShownGroup[] {
     const { gantt } = this;
     this.listWidth = listWidthOf(settings);
     this.rowHeight = Math.max(28, Math.round((36 * gantt.fontSize) / 14));
-    const spans = columns.flatMap(({ cards }) => cards.flatMap((task) => spanOf(task) ?? []));
+    const spans = columns.flatMap(({ cards }) => cards.flatMap((task) => taskSpan(task) ?? []));
     this.takeScale(new Scale((gantt.isReadonly && this.ownMode) || settings.viewMode, spans));
     this.drawn = this.inSight;
     let next = 0;
@@ -85,12 +93,12 @@ export class ChartView {
   }
 
   /** In the component's own pixels. */
-  get room(): Required<Size> {
+  get room(): Required<ContentSize> {
     const { presence, width, height } = this.gantt;
     return presence.isFocused ? { width: innerWidth, height: innerHeight } : { width, height };
   }
 
-  measure({ columns }: Chart): Size {
+  measure({ columns }: GanttChart): ContentSize {
     const rows = columns.reduce((sum, { id, cards }) => sum + (this.foldedIds.has(id) ? 1 : cards.length + 2), 1);
     return {
       width: Math.max(900, this.listWidth + this.scale.totalWidth + 20),

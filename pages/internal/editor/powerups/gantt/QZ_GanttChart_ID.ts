@@ -3,26 +3,26 @@ import { confirm } from '#common/widgets/questions.ts';
 import { readDay } from '#contract/powerups/days.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import {
-  type Chart,
-  changes,
   defaultGroupColor,
-  type Group,
-  readChart,
+  type GanttChart,
+  type GanttViewMode,
+  ganttChanges,
+  readGanttChart,
   type Task,
   type TaskDate,
-  type ViewMode,
+  type TaskGroup,
 } from '#contract/powerups/gantt.ts';
 import { cardOrder, deletionQuestion } from '#contract/powerups/lists.ts';
 import { adjacent } from '#contract/powerups/planning.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { withProperties } from '../../components/base/kind.ts';
-import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { FieldWriting } from '../base/FieldWriting.ts';
+import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { hasMembers } from '../base/project.ts';
-import { Writing } from '../base/Writing.ts';
 import { formatTimeAgo, showDay } from '../planning/days.ts';
 import type { ItemDate, ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
 import { itemLists, Planning } from '../planning/Planning.ts';
-import { Search } from '../planning/Search.ts';
+import { PlanningSearch } from '../planning/PlanningSearch.ts';
 import { Bars } from './Bars.ts';
 import { ChartView } from './ChartView.ts';
 import { drawChart } from './draw-chart.ts';
@@ -31,7 +31,7 @@ import { generateCSV, generateJSON } from './exports.ts';
 export { QZ_GanttChart_IDQuickSettings, QZ_GanttChart_IDSettings } from './panels.ts';
 
 const firstGroups = Object.entries({ Planning: defaultGroupColor, Delivery: '#2e9e6b' });
-const firstChart: Chart = {
+const firstChart: GanttChart = {
   columns: firstGroups.map(([title, color], index) => ({ id: `group-${index + 1}`, title, color, cards: [] })),
   settings: {},
 };
@@ -39,16 +39,16 @@ const firstChart: Chart = {
 const gantt = { ganttData: encodeDocument(firstChart), autoSize: false, esize: { width: 1080, height: 480 } };
 
 /** Groups of tasks, each task a bar on a scale of days. */
-export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof changes, Task>, gantt, powerUpFont()) {
+export class QZ_GanttChart_ID extends withProperties(Planning<GanttChart, typeof ganttChanges, Task>, gantt, powerUpFont()) {
   override readonly kindTitle = 'Gantt chart';
   override readonly kindIcon = 'list-details';
   readonly mergedTexts = ['ganttData'] as const;
   override readonly mergedSets = [movable('cards'), ...itemLists];
-  readonly changes = changes;
+  readonly changes = ganttChanges;
   readonly generating = { noun: 'Gantt Chart', subject: 'gantt', aitype: 'gengantt', mainList: 'columns' };
   readonly exports = { CSV: () => this.exportGantt('csv'), JSON: () => this.exportGantt('json') };
-  readonly writing = new Writing(this);
-  readonly search = new Search(this, 'Search tasks');
+  readonly writing = new FieldWriting(this);
+  readonly search = new PlanningSearch(this, 'Search tasks');
   readonly view: ChartView = new ChartView(this);
   readonly bars: Bars = new Bars(this);
   selectedTaskId = '';
@@ -58,15 +58,15 @@ export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof chan
   redrawPicker = () => {};
   private taskDialog: ItemDialog<Task> | undefined;
 
-  protected read(value: unknown): Chart {
-    return readChart(value);
+  protected read(value: unknown): GanttChart {
+    return readGanttChart(value);
   }
 
-  protected content(chart: Chart): unknown {
+  protected content(chart: GanttChart): unknown {
     return drawChart(this, chart);
   }
 
-  protected itemsOf(chart: Chart) {
+  protected itemsOf(chart: GanttChart) {
     return cardOrder(chart).map(({ card, column }) => ({ item: card, place: column.title }));
   }
 
@@ -75,7 +75,7 @@ export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof chan
     return theme === 'dark' || Boolean(backgroundColor || fontColor);
   }
 
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     return this.document ? this.view.measure(this.document) : {};
   }
 
@@ -121,7 +121,7 @@ export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof chan
     this.deselect();
   }
 
-  get selectedGroup(): Group | undefined {
+  get selectedGroup(): TaskGroup | undefined {
     return this.document?.columns.find(({ id }) => id === this.selectedGroupId);
   }
 
@@ -139,7 +139,7 @@ export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof chan
     this.redraw();
   }
 
-  readonly setViewMode = (viewMode: ViewMode): void => {
+  readonly setViewMode = (viewMode: GanttViewMode): void => {
     this.view.ownMode = viewMode;
     this.change('setviewmode', { viewMode });
     this.redraw();

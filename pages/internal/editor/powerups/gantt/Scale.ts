@@ -2,7 +2,7 @@ import { startOfMonth, startOfWeek, startOfYear } from 'date-fns';
 import { html, type TemplateResult } from 'lit';
 import { weekStartsOn } from '#common/widgets/fields/calendar.ts';
 import { dayNumber, midnightOf } from '#contract/powerups/days.ts';
-import type { Span, ViewMode } from '#contract/powerups/gantt.ts';
+import type { DaySpan, GanttViewMode } from '#contract/powerups/gantt.ts';
 import { showDay } from '../planning/days.ts';
 
 /** A stretch of time that the header is divided by. */
@@ -31,21 +31,24 @@ const padding = 3;
 /** Of the names in the header, in pixels. */
 const [letterWidth, edges] = [7.5, 12];
 
-export const joinSpans = (one: Span, other: Span): Span => ({ start: Math.min(one.start, other.start), end: Math.max(one.end, other.end) });
+export const joinSpans = (one: DaySpan, other: DaySpan): DaySpan => ({
+  start: Math.min(one.start, other.start),
+  end: Math.max(one.end, other.end),
+});
 
 /** The days that a chart shows, and where. */
 export class Scale {
-  readonly viewMode: ViewMode;
+  readonly viewMode: GanttViewMode;
   readonly dayWidth: number;
   /** The first and the last day shown. */
   readonly startDate: number;
   readonly endDate: number;
   /** The days from the earliest task to the latest. */
-  readonly planned: Span;
+  readonly planned: DaySpan;
 
   constructor(
     viewMode: unknown,
-    spans: readonly Span[],
+    spans: readonly DaySpan[],
     readonly today = dayNumber(new Date()),
   ) {
     this.viewMode = viewMode === 'day' || viewMode === 'month' ? viewMode : 'week';
@@ -68,14 +71,14 @@ export class Scale {
   drawHeader(left: number, right: number): TemplateResult[] {
     return (['upper', 'lower'] as const).map((line) => {
       const [unit, pattern] = views[this.viewMode][line];
-      const cell = (span: Span) =>
+      const cell = (span: DaySpan) =>
         html`<span style=${this.place(span)} ?data-today=${span.start <= this.today && this.today <= span.end}><b>${this.nameOf(span, pattern)}</b></span>`;
       return html`<div class="gantt-${line}">${this.divide(unit, left, right).map(cell)}</div>`;
     });
   }
 
   /** The first one may have only its last days on the scale: what has no room for its whole name has a short one, or none. */
-  private nameOf({ start, end }: Span, pattern: string): string {
+  private nameOf({ start, end }: DaySpan, pattern: string): string {
     const room = (end - start + 1) * this.dayWidth;
     const names = pattern.includes('MMMM') ? [pattern, 'MMM yyyy', 'MMM'] : [pattern];
     return names.map((each) => showDay(start, each)).find((name) => name.length * letterWidth + edges <= room) ?? '';
@@ -83,19 +86,19 @@ export class Scale {
 
   /** The day view has a line for each day, and shades its weekends. */
   drawDays(left: number, right: number): TemplateResult[] {
-    const isWeekend = ({ start }: Span) => midnightOf(start).getDay() % 6 === 0;
+    const isWeekend = ({ start }: DaySpan) => midnightOf(start).getDay() % 6 === 0;
     const days = this.viewMode === 'day' ? this.divide(day, left, right) : [];
     return days.map((span) => html`<i class="gantt-day" style=${this.place(span)} ?data-weekend=${isWeekend(span)}></i>`);
   }
 
   /** The style of what covers these days. */
-  place({ start, end }: Span): string {
+  place({ start, end }: DaySpan): string {
     return `left: ${this.dateToX(start)}px; width: ${(end - start + 1) * this.dayWidth}px`;
   }
 
-  private divide({ first, longest }: Unit, left: number, right: number): Span[] {
+  private divide({ first, longest }: Unit, left: number, right: number): DaySpan[] {
     const dayAt = (x: number) => this.startDate + Math.floor(Math.max(0, x) / this.dayWidth);
-    const spans: Span[] = [];
+    const spans: DaySpan[] = [];
     for (let start = first(dayAt(left)); start <= dayAt(right); ) {
       const next = Math.max(start + 1, first(start + longest));
       spans.push({ start: Math.max(start, this.startDate), end: next - 1 });

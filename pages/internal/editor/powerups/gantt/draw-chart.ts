@@ -3,13 +3,13 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import { colorOr } from '#common/utils/colours.ts';
 import { choice } from '#common/widgets/fields/choices.ts';
-import type { Chart, ChartSettings } from '#contract/powerups/gantt.ts';
-import { pull } from '../base/pulling.ts';
+import type { GanttChart, GanttSettings } from '#contract/powerups/gantt.ts';
+import { followPull } from '../base/pulling.ts';
 import { drawGroup } from './draw-group.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
 
 /** A list of tasks beside a scale of days. They scroll as one, under a header that stays. */
-export function drawChart(gantt: QZ_GanttChart_ID, chart: Chart): TemplateResult {
+export function drawChart(gantt: QZ_GanttChart_ID, chart: GanttChart): TemplateResult {
   const { view, isReadonly } = gantt;
   const groups = view.layOut(chart);
   const { scale, listWidth, rowHeight } = view;
@@ -41,7 +41,7 @@ export function drawChart(gantt: QZ_GanttChart_ID, chart: Chart): TemplateResult
   </div>`;
 }
 
-function drawHead(gantt: QZ_GanttChart_ID, { boardTitle }: ChartSettings): TemplateResult {
+function drawHead(gantt: QZ_GanttChart_ID, { boardTitle }: GanttSettings): TemplateResult {
   const { view, writing, isReadonly, isPicture } = gantt;
   const shown = boardTitle || 'Gantt Chart';
   const write = (boardTitle: string) => gantt.change('setboardtitle', { boardTitle });
@@ -55,7 +55,7 @@ function drawHead(gantt: QZ_GanttChart_ID, { boardTitle }: ChartSettings): Templ
 }
 
 /** Older charts have colours of their own in place of a theme. */
-function colorsOf({ theme, backgroundColor, fontColor }: ChartSettings): string {
+function colorsOf({ theme, backgroundColor, fontColor }: GanttSettings): string {
   const [paper, ink] = [colorOr(!theme && backgroundColor, 'var(--qz-sheet)'), colorOr(!theme && fontColor, 'var(--qz-text)')];
   return `--paper: ${paper}; color: ${ink}`;
 }
@@ -68,7 +68,7 @@ function deselect(gantt: QZ_GanttChart_ID, pressed: Element): void {
 function pullEdge(gantt: QZ_GanttChart_ID, press: PointerEvent): void {
   const first = gantt.view.listWidth;
   let width = first;
-  pull(gantt, press, () => ({
+  followPull(gantt, press, () => ({
     cursor: 'col-resize',
     move: ({ x }) => {
       width = first + x;

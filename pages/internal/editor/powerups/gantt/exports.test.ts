@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import type { Chart } from '#contract/powerups/gantt.ts';
+import type { GanttChart } from '#contract/powerups/gantt.ts';
 import { generateCSV, generateJSON } from './exports.ts';
 
 const assignees = [{ name: 'Ada Byron', email: 'ada@example.com' }, { email: 'grace@example.com' }];
-const chart: Chart = {
+const chart: GanttChart = {
   columns: [
     {
       id: 'a',

@@ -1,11 +1,11 @@
 import { writeCSV } from '#common/utils/csv.ts';
 import { readDay } from '#contract/powerups/days.ts';
-import type { Chart, Group, Task } from '#contract/powerups/gantt.ts';
-import { cardOrder, type Placed } from '#contract/powerups/lists.ts';
+import type { GanttChart, Task, TaskGroup } from '#contract/powerups/gantt.ts';
+import { cardOrder, type PlacedCard } from '#contract/powerups/lists.ts';
 import { showDay } from '../planning/days.ts';
 
-export function generateCSV(chart: Chart): string {
-  return writeCSV<Placed<Group>>(
+export function generateCSV(chart: GanttChart): string {
+  return writeCSV<PlacedCard<TaskGroup>>(
     {
       Task: ({ card }) => card.title,
       Group: ({ column }) => column.title,
@@ -18,7 +18,7 @@ export function generateCSV(chart: Chart): string {
   );
 }
 
-export function generateJSON({ columns, settings }: Chart): string {
+export function generateJSON({ columns, settings }: GanttChart): string {
   const exported = (task: Task) => ({
     title: task.title ?? '',
     startDate: formatDateForExport(task.startDate),

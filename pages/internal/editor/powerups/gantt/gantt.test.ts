@@ -4,9 +4,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { dayNumber, storedDay } from '#contract/powerups/days.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { type Chart, type ChartSettings, type Group, spanFields, spanOf, type Task } from '#contract/powerups/gantt.ts';
+import { type GanttChart, type GanttSettings, type Task, type TaskGroup, taskDatesOf, taskSpan } from '#contract/powerups/gantt.ts';
 import { findCard } from '#contract/powerups/lists.ts';
-import { Stage } from '#editor/canvas/sheets/Stage.ts';
+import { SheetStage } from '#editor/canvas/sheets/SheetStage.ts';
 import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
@@ -19,9 +19,9 @@ const today = dayNumber(new Date());
 const task = (id: string, start = 0, end = 4): Task => ({
   id,
   title: `Task ${id}`,
-  ...spanFields({ start: today + start, end: today + end }),
+  ...taskDatesOf({ start: today + start, end: today + end }),
 });
-const sample = (settings: ChartSettings = {}): Chart => ({
+const sample = (settings: GanttSettings = {}): GanttChart => ({
   columns: [
     { id: 'plan', title: 'Plan', cards: [task('a'), task('b', 2, 9)] },
     { id: 'ship', title: 'Ship', cards: [task('c')] },
@@ -33,9 +33,9 @@ async function open(chart = sample(), role: 'Owner' | 'Reviewer' = 'Owner') {
   const stored = storedPowerUp('QZ_GanttChart_ID', 'ganttData', encodeDocument(chart), { w: 900, h: 440 });
   const { powerUp: gantt, all, ...opened } = await openPowerUp<QZ_GanttChart_ID>(stored, role);
   if (role === 'Owner') gantt.openEditor();
-  const find = (id: string) => findCard(gantt.document as Chart, id)?.card;
+  const find = (id: string) => findCard(gantt.document as GanttChart, id)?.card;
   /** Counted from today. */
-  const days = (id: string) => Object.values(spanOf(find(id) as Task) ?? {}).map((day) => day - today);
+  const days = (id: string) => Object.values(taskSpan(find(id) as Task) ?? {}).map((day) => day - today);
   const ids = (selector: string) => all(selector).map(({ dataset }) => dataset.id);
   const order = () => gantt.document?.columns.map(({ title, cards }) => [title, ...cards.map(({ id }) => id)].join(' '));
   /** Presses, moves to the right, and answers what lets go. */
@@ -280,12 +280,15 @@ test('a bar that is held at the edge scrolls the scale, and goes along', async (
 });
 
 test('a picture shows what the window does: the folded groups, and the days that the user has scrolled to', async () => {
-  const { editor, gantt, all } = await open({ ...sample(), columns: [{ ...sample().columns[0], cards: [task('a', 0, 200)] } as Group] });
+  const { editor, gantt, all } = await open({
+    ...sample(),
+    columns: [{ ...sample().columns[0], cards: [task('a', 0, 200)] } as TaskGroup],
+  });
   const scroller = all('.gantt-scroll')[0] as HTMLElement;
   scroller.scrollLeft = 900;
   gantt.view.toggle('plan');
   await expect.poll(() => all('.gantt-task').length).toBe(0);
-  const stage = new Stage(editor, await pageSheet(editor, editor.page as QZ_Page));
+  const stage = new SheetStage(editor, await pageSheet(editor, editor.page as QZ_Page));
   onTestFinished(() => stage.remove());
   await stage.show(document.body);
   expect(stage.element.querySelector('.gantt-task')).toBeNull();

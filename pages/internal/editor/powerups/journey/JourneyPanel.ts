@@ -11,26 +11,26 @@ import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { FieldsOf } from '#contract/powerups/document.ts';
 import {
-  type Cell,
-  changes,
-  contentOf,
+  cellMarkup,
   firstLook,
-  type Icon,
   type Journey,
+  type JourneyCell,
+  type JourneyIcon,
+  type JourneySection,
+  journeyChanges,
   levelOf,
   newSectionColor,
   newStageColor,
   readableColors,
-  type Section,
   type SectionKind,
 } from '#contract/powerups/journey.ts';
 import { firstGraph, firstLevels } from '#contract/powerups/journey-steps.ts';
 import { BesidePanel } from '../base/BesidePanel.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import type { CellText } from './CellText.ts';
-import { drawIcon } from './draw-journey.ts';
+import { drawJourneyIcon } from './draw-journey.ts';
 import { pictureAddressOf } from './pictures.ts';
-import type { Place } from './places.ts';
+import type { JourneyPlace } from './places.ts';
 import type { QZ_CustomerJourney_ID } from './QZ_CustomerJourney_ID.ts';
 
 const palette = [
@@ -51,11 +51,11 @@ const nameText = { ...labelText, toValue: (text: string) => text.trim() || undef
 /** The icons of a cell, or the levels of a section. */
 type Holder = { readonly sectionId: string; readonly stageId?: string };
 
-type Edit = <Name extends keyof typeof changes>(name: Name, ...fields: FieldsOf<(typeof changes)[Name]>) => void;
+type Edit = <Name extends keyof typeof journeyChanges>(name: Name, ...fields: FieldsOf<(typeof journeyChanges)[Name]>) => void;
 
 /** The fields of a stage, a section or a cell, or those of a section that is yet to be made. */
 export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
-  private at: Place = { kind: 'newsection' };
+  private at: JourneyPlace = { kind: 'newsection' };
   /** Holds the new section until it is made. */
   private draft: Journey | undefined;
   private text: CellText | undefined;
@@ -64,7 +64,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     return this.powerUp.elementAt(this.at);
   }
 
-  show(at: Place, draft = at.kind === 'newsection' ? newDraft() : undefined): void {
+  show(at: JourneyPlace, draft = at.kind === 'newsection' ? newDraft() : undefined): void {
     this.close();
     this.at = at;
     this.draft = draft;
@@ -79,7 +79,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     const { at, draft } = this;
     const section = this.section;
     const fields = draft
-      ? this.newSectionFields(draft.sections[0] as Section)
+      ? this.newSectionFields(draft.sections[0] as JourneySection)
       : at.kind === 'stage'
         ? this.stageFields(at.stageId)
         : at.kind === 'section'
@@ -94,12 +94,12 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     return this.draft ?? this.powerUp.document;
   }
 
-  private get section(): Section | undefined {
+  private get section(): JourneySection | undefined {
     const { at } = this;
     return 'sectionId' in at ? this.journey?.sections.find(({ id }) => id === at.sectionId) : undefined;
   }
 
-  private get cell(): { section: Section; stageId: string; item: Cell | undefined } | undefined {
+  private get cell(): { section: JourneySection; stageId: string; item: JourneyCell | undefined } | undefined {
     const { at, section, journey } = this;
     if (at.kind !== 'cell' || !section || !journey?.stages.some(({ id }) => id === at.stageId)) return undefined;
     return { section, stageId: at.stageId, item: section.items[at.stageId] };
@@ -109,7 +109,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
   private get edit(): Edit {
     const { draft, powerUp } = this;
     return (name, ...fields) => {
-      const change = changes[name] as (journey: Journey, ...fields: readonly unknown[]) => unknown;
+      const change = journeyChanges[name] as (journey: Journey, ...fields: readonly unknown[]) => unknown;
       if (draft) change(draft, ...fields);
       else powerUp.change(name, ...fields);
       this.renderNow();
@@ -193,14 +193,14 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     </div>`;
   }
 
-  private sectionFields(section: Section): TemplateResult {
+  private sectionFields(section: JourneySection): TemplateResult {
     const { sections = [] } = this.journey ?? {};
     const name = this.nameField(section.name ?? '', (name) => this.writeSection(section, { name }));
     return html`${name}${this.kindFields(section)}
       ${this.ordering(['Move up', 'arrow-up'], ['Move down', 'arrow-down'], sections.indexOf(section), sections.length)}`;
   }
 
-  private newSectionFields(section: Section): TemplateResult {
+  private newSectionFields(section: JourneySection): TemplateResult {
     const create = () => {
       const { id, items, ...made } = section;
       const name = this.element?.querySelector('input')?.value.trim();
@@ -209,7 +209,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
       const graph = type === 'graph' && { graphs, graphsize, graphline, graphtype, graphcolor };
       const labels = (type === 'icon' || type === 'image') && { subtype };
       this.close();
-      this.powerUp.change('addsection', { section: { name, type, color, ...labels, ...graph } as Section });
+      this.powerUp.change('addsection', { section: { name, type, color, ...labels, ...graph } as JourneySection });
       return undefined;
     };
     const press = (event: KeyboardEvent) => {
@@ -224,13 +224,13 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
       <button class="qz-btn is-main" @click=${create}>Create section</button>`;
   }
 
-  private writeSection({ id: sectionId }: Section, section: Partial<Section>): void {
+  private writeSection({ id: sectionId }: JourneySection, section: Partial<JourneySection>): void {
     this.edit('updatesection', { sectionId, section });
   }
 
-  private kindFields(section: Section): unknown {
+  private kindFields(section: JourneySection): unknown {
     const { id: sectionId, type, subtype = 'none', color = newSectionColor } = section;
-    const property = <Value>(name: keyof Section, value: Value): Property<Value> => ({
+    const property = <Value>(name: keyof JourneySection, value: Value): Property<Value> => ({
       value,
       write: (value) => this.writeSection(section, { [name]: value }),
     });
@@ -253,7 +253,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     if (!cell) return undefined;
     const { section, stageId, item } = cell;
     const sectionId = section.id;
-    const write = (fields: Partial<Cell>) => this.edit('setcell', { sectionId, stageId, cell: fields });
+    const write = (fields: Partial<JourneyCell>) => this.edit('setcell', { sectionId, stageId, cell: fields });
     if (section.type === 'text')
       return html`${this.text?.tools() ?? nothing}${this.text?.element ?? nothing}
         <button class="qz-btn is-main" @click=${() => this.close()}>Save</button>`;
@@ -265,7 +265,10 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
       ${this.colorField('Colour', color, (color) => write({ color }))}`;
   }
 
-  private pictureFields({ section, stageId, item }: NonNullable<typeof this.cell>, write: (fields: Partial<Cell>) => void): TemplateResult {
+  private pictureFields(
+    { section, stageId, item }: NonNullable<typeof this.cell>,
+    write: (fields: Partial<JourneyCell>) => void,
+  ): TemplateResult {
     const { imgurl = '', label = '', labelPlacement = section.subtype ?? 'none' } = item ?? {};
     const { powerUp, at } = this;
     const choose = async () => {
@@ -286,15 +289,15 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
   private levelFields({ section, item }: NonNullable<typeof this.cell>, choose: (num: number) => void): TemplateResult {
     const { graphs = [], id: sectionId } = section;
     const chosen = levelOf(section, item);
-    const level = (each: Icon, num: number) => html`<button class="qz-btn is-plain journey-level" aria-pressed=${num === chosen}
-      @click=${() => choose(num)}>${drawIcon(this.powerUp, each)}${each.label || `Level ${num + 1}`}</button>`;
+    const level = (each: JourneyIcon, num: number) => html`<button class="qz-btn is-plain journey-level" aria-pressed=${num === chosen}
+      @click=${() => choose(num)}>${drawJourneyIcon(this.powerUp, each)}${each.label || `Level ${num + 1}`}</button>`;
     return html`${repeat(graphs, ({ id }) => id, level)}${this.addButton('Add level', { sectionId })}`;
   }
 
   private addButton(label: string, holder: Holder): TemplateResult {
     // What is picked goes to the thing for which it was asked, whatever is open by then.
     const { edit } = this;
-    const take = (icon: Pick<Icon, 'iconurl' | 'icontype'>) => {
+    const take = (icon: Pick<JourneyIcon, 'iconurl' | 'icontype'>) => {
       edit('addicon', { ...holder, icon });
       this.element?.querySelector('.journey-icon-list > :last-child')?.scrollIntoView({ block: 'nearest' });
     };
@@ -302,21 +305,21 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     return html`<button class="qz-btn" @click=${add}>${icon('plus')}${label}</button>`;
   }
 
-  private iconList(label: string, holder: Holder, icons: readonly Icon[], hasLabels: boolean): TemplateResult {
+  private iconList(label: string, holder: Holder, icons: readonly JourneyIcon[], hasLabels: boolean): TemplateResult {
     const { edit } = this;
     const reorder = (from: number, to: number) => {
       const [moved, ...others] = [icons[from], ...icons.filter((_, index) => index !== from)];
       if (moved) edit('moveicon', { ...holder, iconId: moved.id, before: others[to]?.id });
     };
-    const one = (each: Icon) => {
+    const one = (each: JourneyIcon) => {
       const { id: iconId, label } = each;
-      const take = (icon: Partial<Icon>) => edit('updateicon', { ...holder, iconId, icon });
+      const take = (icon: Partial<JourneyIcon>) => edit('updateicon', { ...holder, iconId, icon });
       const replace = ({ currentTarget }: Event) => this.powerUp.pickIcon(currentTarget as HTMLElement, take, each.iconurl);
       const property = { value: label, write: (label: string) => take({ label }) };
       const field = html`<span class="qz-field qz-grow"><input aria-label="Label" placeholder="Label"
         .value=${settled(property, labelText)} @focus=${edits(property, labelText)} /></span>`;
       return html`<li class="qz-line">
-        <button class="qz-tool" aria-label="Replace icon" @click=${replace}>${drawIcon(this.powerUp, each)}</button>
+        <button class="qz-tool" aria-label="Replace icon" @click=${replace}>${drawJourneyIcon(this.powerUp, each)}</button>
         ${hasLabels ? field : html`<span class="qz-grow"></span>`}
         <button class="qz-tool is-small" aria-label="Remove icon" @click=${() => edit('deleteicon', { ...holder, iconId })}>${icon('x')}</button>
       </li>`;
@@ -334,7 +337,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     if (signal.aborted || !cell || !element) return;
     const { stageId } = cell;
     const sectionId = cell.section.id;
-    const text = new CellText(contentOf(cell.item), () => this.text === text && this.at === at && this.renderNow());
+    const text = new CellText(cellMarkup(cell.item), () => this.text === text && this.at === at && this.renderNow());
     this.text = text;
     let isKept = true;
     const press = ({ key }: KeyboardEvent) => {
@@ -342,7 +345,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     };
     element.addEventListener('keydown', press, { signal, capture: true });
     signal.addEventListener('abort', () => {
-      const present = contentOf(powerUp.document?.sections.find(({ id }) => id === sectionId)?.items[stageId]);
+      const present = cellMarkup(powerUp.document?.sections.find(({ id }) => id === sectionId)?.items[stageId]);
       const content = isKept ? text.over(present) : undefined;
       if (this.text === text) this.text = undefined;
       text.destroy();

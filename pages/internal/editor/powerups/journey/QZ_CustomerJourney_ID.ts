@@ -4,28 +4,28 @@ import './journey.css';
 import { confirm } from '#common/widgets/questions.ts';
 import { assetPath } from '#contract/artwork.ts';
 import {
-  asStored,
-  type Cell,
-  changes,
-  forMerging,
-  type Icon,
   type Journey,
+  type JourneyCell,
+  type JourneyIcon,
+  type JourneySection,
+  journeyChanges,
+  journeyForMerging,
   journeyForm,
+  journeyFromMerged,
   newJourney,
   readJourney,
-  type Section,
 } from '#contract/powerups/journey.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { border, corners, fill, shadow, withProperties } from '../../components/base/kind.ts';
 import { loadedSvg, loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
-import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
+import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { iconPath, picturesInStore } from '../base/pictures.ts';
 import { drawJourney } from './draw-journey.ts';
 import type { JourneyPanel } from './JourneyPanel.ts';
-import { filesIn } from './pictures.ts';
-import { isSamePlace, type Place, placeOf } from './places.ts';
-import { readAnswer } from './read-answer.ts';
-import type { TemplateName } from './template-names.ts';
+import type { TemplateName } from './journey-template-names.ts';
+import { journeyFiles } from './pictures.ts';
+import { isSamePlace, type JourneyPlace, journeyPlaceOf } from './places.ts';
+import { readJourneyAnswer } from './read-journey-answer.ts';
 
 export { QZ_CustomerJourney_IDQuickSettings, QZ_CustomerJourney_IDSettings } from './panels.ts';
 
@@ -43,12 +43,12 @@ const journey = {
 };
 
 /** A table of what happens in each stage of a journey, and how it feels. */
-export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeof changes>, journey, powerUpFont()) {
+export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeof journeyChanges>, journey, powerUpFont()) {
   override readonly kindTitle = 'Customer journey';
   override readonly kindIcon = 'route';
   readonly mergedTexts = ['cjmtext'] as const;
   readonly STORE_EXPORT_DATA_PROP = 'cjmtext';
-  readonly changes = changes;
+  readonly changes = journeyChanges;
   protected override readonly form = journeyForm;
   readonly generating = {
     noun: 'customer journey',
@@ -58,7 +58,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   /** The title of what the AI has made. */
   tempTitle = '';
   /** The stage or section that keys move and delete. */
-  selected: Place | undefined;
+  selected: JourneyPlace | undefined;
   /** The pack of the icon that was picked last. */
   lastIconPack = '';
   private panel: JourneyPanel | undefined;
@@ -70,11 +70,11 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   }
 
   override withIds(value: unknown): unknown {
-    return forMerging(value);
+    return journeyForMerging(value);
   }
 
   override withoutIds(value: unknown): unknown {
-    return asStored(value);
+    return journeyFromMerged(value);
   }
 
   protected content(journey: Journey): unknown {
@@ -96,7 +96,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   }
 
   /** Columns that follow the width of the component do not give it one. */
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     const { edges } = this;
     const table = this.ground.querySelector<HTMLElement>('.journey-table');
     const height = Math.max(lowest, (table?.offsetHeight ?? 0) + edges);
@@ -104,7 +104,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   }
 
   /** A file that has arrived; what has not is drawn later. */
-  iconFile({ iconurl }: Icon): SvgFile | undefined {
+  iconFile({ iconurl }: JourneyIcon): SvgFile | undefined {
     const path = iconPath(iconurl);
     const file = loadedSvg(path);
     if (!file && path && !this.icons.has(path)) this.wait(loadSvg(path).then(() => queueMicrotask(() => this.panel?.renderNow())));
@@ -115,18 +115,18 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   /** A double click begins to write in what lies there. */
   override openEditor(editor?: EditorController, event?: MouseEvent): void {
     super.openEditor(editor, event);
-    const place = event && placeOf(document.elementFromPoint(event.clientX, event.clientY));
+    const place = event && journeyPlaceOf(document.elementFromPoint(event.clientX, event.clientY));
     if (place) void this.edit(place);
   }
 
-  select(place: Place | undefined): void {
+  select(place: JourneyPlace | undefined): void {
     if (isSamePlace(place, this.selected)) return;
     this.selected = place;
     this.redraw();
   }
 
-  elementAt(place: Place): HTMLElement | undefined {
-    return [...this.ground.querySelectorAll<HTMLElement>('[data-kind]')].find((element) => isSamePlace(placeOf(element), place));
+  elementAt(place: JourneyPlace): HTMLElement | undefined {
+    return [...this.ground.querySelectorAll<HTMLElement>('[data-kind]')].find((element) => isSamePlace(journeyPlaceOf(element), place));
   }
 
   /** Who comes in is about to write. */
@@ -135,19 +135,19 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   }
 
   /** Shows the fields of a stage, a section or a cell beside it. */
-  async edit(place: Place): Promise<void> {
+  async edit(place: JourneyPlace): Promise<void> {
     if (this.isReadonly) return;
     const { JourneyPanel } = await import('./JourneyPanel.ts');
     this.panel ??= new JourneyPanel(this);
     this.panel.show(place);
   }
 
-  move(place: Place, by: -1 | 1): void {
+  move(place: JourneyPlace, by: -1 | 1): void {
     if (place.kind === 'stage') this.change('movestage', { stageId: place.stageId, by });
     else if (place.kind === 'section') this.change('movesection', { sectionId: place.sectionId, by });
   }
 
-  async remove(place: Place): Promise<void> {
+  async remove(place: JourneyPlace): Promise<void> {
     const { stages = [], sections = [] } = this.document ?? {};
     const stage = place.kind === 'stage' && stages.find(({ id }) => id === place.stageId);
     const section = place.kind === 'section' && sections.find(({ id }) => id === place.sectionId);
@@ -166,7 +166,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
 
   override pressKey(event: KeyboardEvent): void {
     const target = event.target as Element;
-    const place = placeOf(target) ?? this.selected;
+    const place = journeyPlaceOf(target) ?? this.selected;
     // A button does with its keys what it does with a click.
     if (!place || target.matches('button') || this.isReadonly || event.ctrlKey || event.metaKey) return;
     const step = event.altKey && { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 }[event.key];
@@ -190,7 +190,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
 
   /** The files of the project that the cells show. */
   getFileAssets(): string[] {
-    return filesIn(this.document);
+    return journeyFiles(this.document);
   }
 
   getStoreExportData(data: string, storeTemplateID: string): string | null {
@@ -206,7 +206,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   /** The table row by row: a section, and what it has in each stage. */
   override getSaidContent(): unknown {
     const { stageName = '', stages = [], sections = [] } = this.document ?? {};
-    const wordsIn = ({ graphs }: Section, cell?: Cell) => {
+    const wordsIn = ({ graphs }: JourneySection, cell?: JourneyCell) => {
       const text = plainWords(decoded(cell?.content ?? ''));
       return [text, cell?.label, ...(cell?.icons ?? []).map(({ label }) => label), graphs?.[cell?.num ?? -1]?.label]
         .filter(Boolean)
@@ -217,7 +217,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   }
 
   protected override takeGenerated(content: Readonly<Record<string, unknown>>): boolean {
-    const answer = readAnswer(content, this.document);
+    const answer = readJourneyAnswer(content, this.document);
     if (!answer) return false;
     this.tempTitle = answer.stageName ?? '';
     this.storeDocument({ ...(this.document ?? newJourney()), ...answer });
@@ -225,7 +225,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   }
 
   /** Offers the icons beside a button, at the pack of the present one. */
-  async pickIcon(anchor: HTMLElement, take: (icon: Pick<Icon, 'iconurl' | 'icontype'>) => void, present = ''): Promise<void> {
+  async pickIcon(anchor: HTMLElement, take: (icon: Pick<JourneyIcon, 'iconurl' | 'icontype'>) => void, present = ''): Promise<void> {
     const library = await this.editor.use('artworkController');
     const first = iconPath(present) || assetPath('icons', this.lastIconPack || 'default', '');
     const takePath = (path: string) => {

@@ -6,36 +6,36 @@ import { shownAddress } from '#common/media/picture-address.ts';
 import { markup } from '#common/templates.ts';
 import { colorOr, getContrastColor } from '#common/utils/colours.ts';
 import {
-  type Cell,
-  contentOf,
+  cellMarkup,
   getContrastYIQ,
-  type Icon,
   type Journey,
+  type JourneyCell,
+  type JourneyIcon,
+  type JourneySection,
+  type JourneyStage,
   levelOf,
   newSectionColor,
   newStageColor,
-  type Section,
-  type Stage,
 } from '#contract/powerups/journey.ts';
-import { border, corners, fill, look, shadow } from '../../components/base/kind.ts';
+import { border, corners, fill, inlineStyle, shadow } from '../../components/base/kind.ts';
 import { recolour } from '../../components/base/recolouring.ts';
 import { faceSize, graphEdge, graphPath, graphPoints, levelHeight } from './graph-line.ts';
-import { isSamePlace, type Place, placeOf } from './places.ts';
+import { templateList } from './journey-template-names.ts';
+import { isSamePlace, type JourneyPlace, journeyPlaceOf } from './places.ts';
 import type { QZ_CustomerJourney_ID } from './QZ_CustomerJourney_ID.ts';
-import { templateList } from './template-names.ts';
 
 /** The stages above, then a row for each section. */
 export function drawJourney(map: QZ_CustomerJourney_ID, journey: Journey): TemplateResult {
   const { stages, sections, stageName = '', stageColor = '' } = journey;
-  const style = look(fill.css(map), border.css(map), corners.css(map), shadow.css(map), { color: map.fontColor });
+  const style = inlineStyle(fill.css(map), border.css(map), corners.css(map), shadow.css(map), { color: map.fontColor });
   const width = map.columnWidth;
   const title = { id: '', stage: stageName, color: stageColor };
   const press = ({ target }: Event) => {
-    const place = (target as Element).closest('button') ? undefined : placeOf(target as Element);
+    const place = (target as Element).closest('button') ? undefined : journeyPlaceOf(target as Element);
     if (place?.kind === 'section' || (place?.kind === 'stage' && !map.isReadonly)) map.select(place);
   };
   const edit = ({ target }: Event) => {
-    const place = (target as Element).closest('button') ? undefined : placeOf(target as Element);
+    const place = (target as Element).closest('button') ? undefined : journeyPlaceOf(target as Element);
     if (place && map.presence.isInUse) void map.edit(place);
   };
   return html`<div class="journey qz-scroll" style=${style} ?data-fitted=${map.isFitted || map.isPicture}>
@@ -74,12 +74,12 @@ function drawStart(map: QZ_CustomerJourney_ID): TemplateResult {
   </div>`;
 }
 
-const editButton = (map: QZ_CustomerJourney_ID, place: Place, name: string) =>
+const editButton = (map: QZ_CustomerJourney_ID, place: JourneyPlace, name: string) =>
   map.isReadonly
     ? nothing
     : html`<button class="qz-tool is-small" aria-label="Edit ${name}" tabindex="-1" @click=${() => void map.edit(place)}>${icon('dots')}</button>`;
 
-function drawHead(map: QZ_CustomerJourney_ID, { id, stage = '', color }: Stage): TemplateResult {
+function drawHead(map: QZ_CustomerJourney_ID, { id, stage = '', color }: JourneyStage): TemplateResult {
   const place = { kind: 'stage', stageId: id } as const;
   const ground = colorOr(color, id ? newStageColor : 'transparent');
   const ink = ground === 'transparent' ? 'inherit' : getContrastYIQ(ground);
@@ -89,12 +89,12 @@ function drawHead(map: QZ_CustomerJourney_ID, { id, stage = '', color }: Stage):
   </div>`;
 }
 
-function drawSection(map: QZ_CustomerJourney_ID, section: Section, stages: readonly Stage[], width: number): TemplateResult {
+function drawSection(map: QZ_CustomerJourney_ID, section: JourneySection, stages: readonly JourneyStage[], width: number): TemplateResult {
   const { id: sectionId, name = '', type, graphs = [] } = section;
   const place = { kind: 'section', sectionId } as const;
   const color = colorOr(section.color, newSectionColor);
   const height = type === 'graph' ? `--edge: ${graphEdge}px; --face: ${faceSize(section)}px; --level: ${levelHeight(section)}px` : '';
-  const cell = (stage: Stage) => html`<div class="journey-cell is-${type}" role="cell" data-kind="cell" data-section-id=${sectionId}
+  const cell = (stage: JourneyStage) => html`<div class="journey-cell is-${type}" role="cell" data-kind="cell" data-section-id=${sectionId}
     data-stage-id=${stage.id} tabindex=${map.isReadonly ? nothing : 0} aria-label="${name}, ${stage.stage ?? ''}">
     ${drawCell(map, section, stage)}
   </div>`;
@@ -109,21 +109,21 @@ function drawSection(map: QZ_CustomerJourney_ID, section: Section, stages: reado
   </div>`;
 }
 
-function drawLine(section: Section, stages: readonly Stage[], width: number): TemplateResult {
+function drawLine(section: JourneySection, stages: readonly JourneyStage[], width: number): TemplateResult {
   const path = graphPath(graphPoints(section, stages, width), section.graphline);
   return html`<svg class="journey-line" data-line=${section.graphtype ?? 'solid'} style="stroke: ${colorOr(section.graphcolor, '#3F7CAC')}"
     aria-hidden="true">${path ? svg`<path d=${path} />` : nothing}</svg>`;
 }
 
-function drawCell(map: QZ_CustomerJourney_ID, section: Section, stage: Stage): unknown {
-  const cell: Partial<Cell> | undefined = section.items[stage.id];
+function drawCell(map: QZ_CustomerJourney_ID, section: JourneySection, stage: JourneyStage): unknown {
+  const cell: Partial<JourneyCell> | undefined = section.items[stage.id];
   if (section.type === 'graph') return drawFaces(map, section, stage);
   if (!cell) return nothing;
-  if (section.type === 'text') return html`<div class="journey-text">${markup(contentOf(cell))}</div>`;
+  if (section.type === 'text') return html`<div class="journey-text">${markup(cellMarkup(cell))}</div>`;
   if (section.type === 'image') return drawPicture(map, cell);
   const { icons = [], size = 'medium', labelPlacement = 'none', color } = cell;
-  const one = (each: Icon) => html`<figure data-label=${labelPlacement}>
-    ${drawIcon(map, each)}${labelPlacement !== 'none' && each.label ? html`<figcaption>${each.label}</figcaption>` : nothing}
+  const one = (each: JourneyIcon) => html`<figure data-label=${labelPlacement}>
+    ${drawJourneyIcon(map, each)}${labelPlacement !== 'none' && each.label ? html`<figcaption>${each.label}</figcaption>` : nothing}
   </figure>`;
   return html`<div class="journey-icons" style="--icon: ${iconWidth(size)}; color: ${colorOr(color, '#444444')}">
     ${repeat(icons, ({ id }) => id, one)}
@@ -136,7 +136,7 @@ const iconWidth = (size: string) =>
     ['large', '64px'],
   ]).get(size) ?? '42px';
 
-function drawPicture(map: QZ_CustomerJourney_ID, { imgurl = '', label = '', labelPlacement = 'none' }: Partial<Cell>): unknown {
+function drawPicture(map: QZ_CustomerJourney_ID, { imgurl = '', label = '', labelPlacement = 'none' }: Partial<JourneyCell>): unknown {
   const address = imgurl && shownAddress(imgurl);
   const caption = labelPlacement !== 'none' && label ? html`<figcaption>${label}</figcaption>` : nothing;
   if (!address && caption === nothing) return nothing;
@@ -148,19 +148,19 @@ function drawPicture(map: QZ_CustomerJourney_ID, { imgurl = '', label = '', labe
 }
 
 /** The levels of the graph, with the point on one of them. */
-function drawFaces(map: QZ_CustomerJourney_ID, section: Section, { id: stageId }: Stage): unknown {
+function drawFaces(map: QZ_CustomerJourney_ID, section: JourneySection, { id: stageId }: JourneyStage): unknown {
   const { graphs = [], id: sectionId } = section;
   const chosen = levelOf(section, section.items[stageId]);
-  const face = (level: Icon, num: number) => {
+  const face = (level: JourneyIcon, num: number) => {
     const choose = () => map.change('setcell', { sectionId, stageId, cell: { num } });
     return html`<button class="journey-face" aria-label=${level.label || `Level ${num + 1}`} aria-pressed=${num === chosen} ?disabled=${map.isReadonly}
-      @click=${choose}>${drawIcon(map, level)}</button>`;
+      @click=${choose}>${drawJourneyIcon(map, level)}</button>`;
   };
   return repeat(graphs, ({ id }) => id, face);
 }
 
 /** Draws an icon in the colour of the text around it. A picture with colours of its own keeps them. */
-export function drawIcon(map: QZ_CustomerJourney_ID, icon: Icon): TemplateResult {
+export function drawJourneyIcon(map: QZ_CustomerJourney_ID, icon: JourneyIcon): TemplateResult {
   const file = map.iconFile(icon);
   const draw = () => {
     const picture = file?.create();

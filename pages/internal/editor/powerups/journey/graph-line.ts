@@ -1,20 +1,20 @@
-import { levelOf, type Section, type Stage } from '#contract/powerups/journey.ts';
+import { type JourneySection, type JourneyStage, levelOf } from '#contract/powerups/journey.ts';
 
 /** The side of a face, the room of a level, and the room above the first one, in pixels. */
 const faces = { small: 20, medium: 28, large: 40 } as const;
 const between = 12;
 export const graphEdge = 10;
 
-export const faceSize = ({ graphsize }: Section): number => faces[graphsize ?? 'medium'] ?? faces.medium;
-export const levelHeight = (section: Section): number => faceSize(section) + between;
+export const faceSize = ({ graphsize }: JourneySection): number => faces[graphsize ?? 'medium'] ?? faces.medium;
+export const levelHeight = (section: JourneySection): number => faceSize(section) + between;
 
-export interface Point {
+export interface GraphPoint {
   readonly x: number;
   readonly y: number;
 }
 
 /** The middle of the chosen face of each stage, from the corner of the first cell. */
-export function graphPoints(section: Section, stages: readonly Stage[], width: number): Point[] {
+export function graphPoints(section: JourneySection, stages: readonly JourneyStage[], width: number): GraphPoint[] {
   if (!section.graphs?.length) return [];
   const height = levelHeight(section);
   return stages.map(({ id }, index) => ({
@@ -24,9 +24,9 @@ export function graphPoints(section: Section, stages: readonly Stage[], width: n
 }
 
 /** The path of a graph through all points from left to right. */
-export function graphPath(points: readonly Point[], line: Section['graphline']): string {
+export function graphPath(points: readonly GraphPoint[], line: JourneySection['graphline']): string {
   const segments = points.slice(1).map((end, index) => {
-    const start = points[index] as Point;
+    const start = points[index] as GraphPoint;
     return line === 'curve' ? drawCurve(start.x, start.y, end.x, end.y) : `M${start.x},${start.y} L${end.x},${end.y}`;
   });
   // One path, so that its dashes go on over the points.

@@ -2,19 +2,19 @@ import '#styles/index.css';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import {
-  type Cell,
-  changes,
-  contentOf,
+  cellMarkup,
   firstLook,
   getContrastYIQ,
   type Journey,
+  type JourneyCell,
+  type JourneySection,
+  journeyChanges,
   journeyForm,
   levelOf,
   newJourney,
-  type Section,
 } from '#contract/powerups/journey.ts';
 import { firstLevels } from '#contract/powerups/journey-steps.ts';
-import { Stage } from '#editor/canvas/sheets/Stage.ts';
+import { SheetStage } from '#editor/canvas/sheets/SheetStage.ts';
 import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
@@ -23,10 +23,11 @@ import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { drawCurve } from './graph-line.ts';
 import type { QZ_CustomerJourney_ID } from './QZ_CustomerJourney_ID.ts';
 
-function mapOf(count: number, ...sections: Partial<Section>[]): Journey {
+function mapOf(count: number, ...sections: Partial<JourneySection>[]): Journey {
   const map = newJourney();
-  for (let index = 0; index < count; index++) changes.addstage(map);
-  for (const section of sections) changes.addsection(map, { section: { type: 'text', name: section.type, ...section } as Section });
+  for (let index = 0; index < count; index++) journeyChanges.addstage(map);
+  for (const section of sections)
+    journeyChanges.addsection(map, { section: { type: 'text', name: section.type, ...section } as JourneySection });
   return map;
 }
 
@@ -142,12 +143,16 @@ test('on random maps, at 50 and 200 % and in the exported picture, each line lie
     journey.cellWidth = 130 + 41 * seed;
     const [section] = journey.sections;
     for (const [index, { id }] of journey.stages.entries())
-      changes.setcell(journey, { sectionId: section?.id ?? '', stageId: id, cell: { num: (index * 7 + seed) % (graphs.length + 1) } });
+      journeyChanges.setcell(journey, {
+        sectionId: section?.id ?? '',
+        stageId: id,
+        cell: { num: (index * 7 + seed) % (graphs.length + 1) },
+      });
     const { editor, all } = await open(journey);
     editor.zoomTo(zoom);
     const onAll = journey.stages.map(() => true);
     await expect.poll(() => isOnFaces(all)).toEqual(onAll);
-    const sheet = new Stage(editor, await pageSheet(editor, editor.page as QZ_Page));
+    const sheet = new SheetStage(editor, await pageSheet(editor, editor.page as QZ_Page));
     onTestFinished(() => sheet.remove());
     await sheet.show(document.body);
     expect(isOnFaces((selector) => [...sheet.element.querySelectorAll<HTMLElement>(selector)])).toEqual(onAll);
@@ -171,7 +176,7 @@ test('a map of a fixed size scrolls in the window, and has no scroll bars in a p
   const [journey] = map.ground.children as unknown as [HTMLElement];
   journey.scrollTo(300, 20);
   expect([map.width, journey.scrollLeft, journey.scrollTop]).toEqual([500, 300, 20]);
-  const sheet = new Stage(editor, await pageSheet(editor, editor.page as QZ_Page));
+  const sheet = new SheetStage(editor, await pageSheet(editor, editor.page as QZ_Page));
   onTestFinished(() => sheet.remove());
   await sheet.show(document.body);
   const drawn = sheet.element.querySelector('.journey') as Element;
@@ -212,7 +217,7 @@ test('a panel closes and says so when its stage is deleted elsewhere', async () 
   await expect.element(page.getByText('This cell is gone.')).toBeVisible();
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   // The words are there when the stage comes back.
-  expect(contentOf(shown().sections[0]?.items[stageId])).toBe('<p>Kept</p>');
+  expect(cellMarkup(shown().sections[0]?.items[stageId])).toBe('<p>Kept</p>');
 });
 
 test('a picture or an icon that arrives late lies in the cell that asked for it', async () => {
@@ -249,27 +254,29 @@ test('of two who begin a map, a cell or an icon at once, both keep what they hav
     return journeyForm.write(journey);
   };
   const write = (word: string) => (journey: Journey) => {
-    changes.setcell(journey, { sectionId: text, stageId, cell: { content: encodeURIComponent(`<p>${word}</p>`) } });
-    changes.addicon(journey, { sectionId: icons, stageId, icon: { iconurl: word, icontype: '' } });
+    journeyChanges.setcell(journey, { sectionId: text, stageId, cell: { content: encodeURIComponent(`<p>${word}</p>`) } });
+    journeyChanges.addicon(journey, { sectionId: icons, stageId, icon: { iconurl: word, icontype: '' } });
   };
   const both = map.readText(mergeProperty(map, 'cjmtext', base, after(write('Ä %')), after(write('Ö')))) as Journey;
-  expect(contentOf(both.sections[0]?.items[stageId])).toMatch(/Ä %.*Ö|Ö.*Ä %/);
+  expect(cellMarkup(both.sections[0]?.items[stageId])).toMatch(/Ä %.*Ö|Ö.*Ä %/);
   expect(both.sections[1]?.items[stageId]?.icons).toHaveLength(2);
-  const begun = map.readText(mergeProperty(map, 'cjmtext', '', after(changes.addstage, ''), after(changes.addstage, ''))) as Journey;
+  const begun = map.readText(
+    mergeProperty(map, 'cjmtext', '', after(journeyChanges.addstage, ''), after(journeyChanges.addstage, '')),
+  ) as Journey;
   expect(begun.stages).toHaveLength(2);
   // Who takes the first step back leaves the others the look of the map.
-  const first = after(changes.addstage, '');
-  const left = map.readText(mergeProperty(map, 'cjmtext', first, '', after(changes.addstage, first))) as Journey;
+  const first = after(journeyChanges.addstage, '');
+  const left = map.readText(mergeProperty(map, 'cjmtext', first, '', after(journeyChanges.addstage, first))) as Journey;
   expect(left).toMatchObject({ ...firstLook, stages: [{ stage: 'Stage 2' }] });
   // The cell of a stage that is deleted meanwhile stays, and comes back with it.
-  const gone = after((journey) => changes.deletestage(journey, { stageId }));
+  const gone = after((journey) => journeyChanges.deletestage(journey, { stageId }));
   const written = map.readText(mergeProperty(map, 'cjmtext', base, after(write('Late')), gone)) as Journey;
-  expect([written.stages.length, contentOf(written.sections[0]?.items[stageId])]).toEqual([1, '<p>Late</p>']);
+  expect([written.stages.length, cellMarkup(written.sections[0]?.items[stageId])]).toEqual([1, '<p>Late</p>']);
 });
 
 test('points keep their index when a level goes, and lie on the first one past the end', () => {
-  const section = { graphs: firstLevels().slice(0, 3) } as Section;
-  const levels = () => [0, 1, 2, -1, 1.5, undefined].map((num) => levelOf(section, { num } as Cell));
+  const section = { graphs: firstLevels().slice(0, 3) } as JourneySection;
+  const levels = () => [0, 1, 2, -1, 1.5, undefined].map((num) => levelOf(section, { num } as JourneyCell));
   expect(levels()).toEqual([0, 1, 2, 0, 0, 0]);
   section.graphs?.splice(1, 1);
   expect(levels()).toEqual([0, 1, 0, 0, 0, 0]);

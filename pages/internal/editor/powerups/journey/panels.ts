@@ -1,8 +1,8 @@
 import { pixelRow } from '../../components/base/kind.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 import { colorRows, colorTools, documentColor, documentProperty, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { templateList } from './journey-template-names.ts';
 import type { QZ_CustomerJourney_ID } from './QZ_CustomerJourney_ID.ts';
-import { templateList } from './template-names.ts';
 
 type Panel = Settings<QZ_CustomerJourney_ID>;
 

@@ -3,7 +3,7 @@ import type { Journey } from '#contract/powerups/journey.ts';
 import { libraryFiles } from '../base/pictures.ts';
 
 /** The files of the project's library among the pictures. */
-export function filesIn({ sections }: Pick<Journey, 'sections'> = { sections: [] }): string[] {
+export function journeyFiles({ sections }: Pick<Journey, 'sections'> = { sections: [] }): string[] {
   return libraryFiles(sections.flatMap(({ items }) => Object.values(items).map(({ imgurl = '' }) => imgurl)));
 }
 

@@ -1,9 +1,9 @@
 import type { Journey } from '#contract/powerups/journey.ts';
-import { journeyOf, type Step } from '#contract/powerups/journey-steps.ts';
-import type { TemplateName } from './template-names.ts';
+import { type JourneyStep, journeyOf } from '#contract/powerups/journey-steps.ts';
+import type { TemplateName } from './journey-template-names.ts';
 
 /** Icons with their labels. */
-type Written = Omit<Step, 'stage' | 'meets'> & { readonly meets: Readonly<Record<string, string>> };
+type Written = Omit<JourneyStep, 'stage' | 'meets'> & { readonly meets: Readonly<Record<string, string>> };
 
 /** By the names of their stages. */
 const templates: Readonly<Record<TemplateName, Readonly<Record<string, Written>>>> = {

@@ -2,33 +2,33 @@ import './kanban.css';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import {
-  type Board,
   boardWidth,
-  type Card,
-  type Column,
   cardOrder,
-  changes,
   firstFontColor,
+  type KanbanBoard,
+  type KanbanCard,
+  type KanbanColumn,
   type KanbanTheme,
-  readBoard,
+  kanbanChanges,
+  readKanban,
 } from '#contract/powerups/kanban.ts';
 import { deletionQuestion } from '#contract/powerups/lists.ts';
 import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { withProperties } from '../../components/base/kind.ts';
-import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { FieldWriting } from '../base/FieldWriting.ts';
+import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
-import { Writing } from '../base/Writing.ts';
 import type { ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
 import { itemLists, Planning } from '../planning/Planning.ts';
-import { Search } from '../planning/Search.ts';
-import { drawBoard } from './draw-board.ts';
-import { type ExportFormat, exportFormats } from './exports.ts';
+import { PlanningSearch } from '../planning/PlanningSearch.ts';
+import { drawKanban } from './draw-kanban.ts';
+import { type ExportFormat, kanbanExportFormats } from './exports.ts';
 
 export { QZ_Kanban_IDQuickSettings, QZ_Kanban_IDSettings } from './panels.ts';
 
 const firstLists = Object.entries({ 'To Do': '#607d8b', 'In Progress': '#2196f3', Done: '#4caf50' });
-const firstBoard: Board = {
+const firstBoard: KanbanBoard = {
   columns: firstLists.map(([title, color], index) => ({ id: `list-${index + 1}`, title, color, fontColor: firstFontColor, cards: [] })),
   settings: {},
 };
@@ -41,29 +41,29 @@ const kanban = {
 };
 
 /** Lists of cards. */
-export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes, Card>, kanban, powerUpFont()) {
+export class QZ_Kanban_ID extends withProperties(Planning<KanbanBoard, typeof kanbanChanges, KanbanCard>, kanban, powerUpFont()) {
   override readonly kindTitle = 'Kanban board';
   override readonly kindIcon = 'layout-kanban';
   readonly mergedTexts = ['kanbanData'] as const;
   override readonly mergedSets = [movable('cards'), ...itemLists];
-  readonly changes = changes;
+  readonly changes = kanbanChanges;
   readonly generating = { noun: 'Kanban Board', subject: 'kanban', aitype: 'genkanban', mainList: 'columns' };
-  readonly writing = new Writing(this);
-  readonly search = new Search(this, 'Search cards');
+  readonly writing = new FieldWriting(this);
+  readonly search = new PlanningSearch(this, 'Search cards');
   selectedColumnId = '';
   /** The card whose video cover plays. */
   playingId = '';
-  private cardDialog: ItemDialog<Card> | undefined;
+  private cardDialog: ItemDialog<KanbanCard> | undefined;
 
-  protected read(value: unknown): Board {
-    return readBoard(value);
+  protected read(value: unknown): KanbanBoard {
+    return readKanban(value);
   }
 
-  protected content(board: Board): unknown {
-    return drawBoard(this, board);
+  protected content(board: KanbanBoard): unknown {
+    return drawKanban(this, board);
   }
 
-  protected itemsOf(board: Board) {
+  protected itemsOf(board: KanbanBoard) {
     return cardOrder(board).map(({ card, column }) => ({ item: card, place: column.title }));
   }
 
@@ -72,7 +72,7 @@ export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes,
     return this.kanbanTheme === 'dark' || Object.values(chosen).some(Boolean);
   }
 
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     const highest = (selector: string) =>
       Math.max(0, ...Array.from(this.ground.querySelectorAll<HTMLElement>(selector), (each) => each.offsetHeight));
     const height = Math.max(200, highest('.kanban > header') + highest('.kanban-list') + 40);
@@ -80,7 +80,7 @@ export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes,
   }
 
   /** A board becomes as wide as its lists, whatever size the user has given it. */
-  protected override followChange(name: keyof typeof changes, { columns }: Board): void {
+  protected override followChange(name: keyof typeof kanbanChanges, { columns }: KanbanBoard): void {
     if (name === 'addcolumn' || name === 'deletecolumn') this.takeSize({ width: boardWidth(columns.length) });
   }
 
@@ -106,7 +106,7 @@ export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes,
     this.selectColumn('');
   }
 
-  get selectedColumn(): Column | undefined {
+  get selectedColumn(): KanbanColumn | undefined {
     return this.document?.columns.find(({ id }) => id === this.selectedColumnId);
   }
 
@@ -163,16 +163,16 @@ export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes,
   }
 
   get exports(): Record<string, () => void> {
-    const formats = Object.keys(exportFormats) as ExportFormat[];
-    return Object.fromEntries(formats.map((format) => [exportFormats[format].label, () => this.exportKanban(format)]));
+    const formats = Object.keys(kanbanExportFormats) as ExportFormat[];
+    return Object.fromEntries(formats.map((format) => [kanbanExportFormats[format].label, () => this.exportKanban(format)]));
   }
 
   exportKanban(format: ExportFormat): void {
     const board = this.document;
     if (!board) console.warn('Error parsing kanban data for export');
     else if (!board.columns.length) void alert('No data to export');
-    else if (Object.hasOwn(exportFormats, format))
-      downloadText(exportFormats[format].write(board), `kanban_export${exportFormats[format].ending}`);
+    else if (Object.hasOwn(kanbanExportFormats, format))
+      downloadText(kanbanExportFormats[format].write(board), `kanban_export${kanbanExportFormats[format].ending}`);
   }
 
   private showAdjacent(cardId: string, dir: number): void {
@@ -181,7 +181,7 @@ export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes,
     if (next) void this.showCard(next);
   }
 
-  private readonly cards: ItemSource<Card> = {
+  private readonly cards: ItemSource<KanbanCard> = {
     powerUp: this,
     noun: 'card',
     find: (id) => this.findItem(id),

@@ -1,22 +1,22 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import { type Card, findCard } from '#contract/powerups/kanban.ts';
+import { findCard, type KanbanCard } from '#contract/powerups/kanban.ts';
 import { dragItem } from '../base/dragging.ts';
 import { projectFolders } from '../base/project.ts';
 import { autoLinkUrls } from '../links.ts';
 import { itemFooter } from '../planning/item-footer.ts';
-import { cover, labelMark } from '../planning/item-parts.ts';
+import { drawCover, labelMark } from '../planning/item-parts.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 
 /** Draws a card, and again only when something of it has changed: a board may have hundreds. */
-export function drawCard(kanban: QZ_Kanban_ID, card: Card): unknown {
+export function drawCard(kanban: QZ_Kanban_ID, card: KanbanCard): unknown {
   const { id, title, description } = card;
   const state = { isPlaying: id === kanban.playingId, isHeld: id === kanban.heldId, isFound: kanban.search.isFound(title, description) };
   return guard([JSON.stringify(card), ...Object.values(state)], () => cardElement(kanban, card, state));
 }
 
-function cardElement(kanban: QZ_Kanban_ID, card: Card, { isPlaying, isHeld, isFound }: Record<string, boolean>): TemplateResult {
+function cardElement(kanban: QZ_Kanban_ID, card: KanbanCard, { isPlaying, isHeld, isFound }: Record<string, boolean>): TemplateResult {
   const { id, title } = card;
   const drag = (press: PointerEvent) => dragItem(kanban, press, { change: 'movecard', items: '.kanban-card', lists: '.kanban-cards' });
   const open = ({ target }: Event) => (target as Element).closest('a') || kanban.showCard(id);
@@ -24,9 +24,9 @@ function cardElement(kanban: QZ_Kanban_ID, card: Card, { isPlaying, isHeld, isFo
     @pointerdown=${drag} @click=${open} @keydown=${(event: KeyboardEvent) => press(kanban, event, id)}>${face(kanban, card, isPlaying)}</article>`;
 }
 
-function face(kanban: QZ_Kanban_ID, card: Card, isPlaying = false): TemplateResult {
+function face(kanban: QZ_Kanban_ID, card: KanbanCard, isPlaying = false): TemplateResult {
   const { id, title, description, labels = [] } = card;
-  return html`${cover(projectFolders(), card, { isPlaying, play: () => kanban.playVideoCover(id) })}
+  return html`${drawCover(projectFolders(), card, { isPlaying, play: () => kanban.playVideoCover(id) })}
     ${labels.length > 0 ? html`<div class="kanban-labels">${labels.map(labelMark)}</div>` : nothing}
     <h3>${title || 'Untitled'}</h3>
     ${description ? html`<p>${unsafeHTML(autoLinkUrls(description))}</p>` : nothing}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { Board } from '#contract/powerups/kanban.ts';
-import { exportFormats } from './exports.ts';
+import type { KanbanBoard } from '#contract/powerups/kanban.ts';
+import { kanbanExportFormats } from './exports.ts';
 import { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 
 const full = {
@@ -19,7 +19,7 @@ const full = {
   ],
   assignees: [{ name: 'Ada', email: 'ada@example.com' }, { email: 'bo@example.com' }],
 };
-const board: Board = {
+const board: KanbanBoard = {
   columns: [
     { id: 'one', title: 'Doing', cards: [full] },
     { id: 'two', cards: [{ id: 'b', coverType: 'image', coverFileID: 'lattico/store/s/images/b.png' }] },
@@ -43,7 +43,7 @@ test.each([
     ',,Untitled,medium,,,,',
   ],
 ] as const)('the %s table', (format, ...lines) => {
-  expect(exportFormats[format].write(board)).toBe(lines.join('\r\n'));
+  expect(kanbanExportFormats[format].write(board)).toBe(lines.join('\r\n'));
 });
 
 test('the Trello file', () => {
@@ -51,7 +51,7 @@ test('the Trello file', () => {
     { name: 'x', color: 'green' },
     { name: 'y', color: 'blue' },
   ];
-  expect(JSON.parse(exportFormats.trello.write(board))).toMatchObject({
+  expect(JSON.parse(kanbanExportFormats.trello.write(board))).toMatchObject({
     lists: [
       { id: 'one', name: 'Doing', pos: 65536 },
       { id: 'two', name: 'Untitled List', pos: 131072 },

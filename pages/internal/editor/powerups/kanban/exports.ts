@@ -1,20 +1,20 @@
 import { writeCSV } from '#common/utils/csv.ts';
-import { type Board, type Card, type Column, cardOrder } from '#contract/powerups/kanban.ts';
+import { cardOrder, type KanbanBoard, type KanbanCard, type KanbanColumn } from '#contract/powerups/kanban.ts';
 import { formatDay } from '../planning/days.ts';
 import { labelColors, labelName } from '../planning/item-pickers.ts';
 
 /** Each format with its label, the ending of its file's name, and its text. */
-export const exportFormats = {
+export const kanbanExportFormats = {
   trello: { label: 'Trello (JSON)', ending: '_trello.json', write: generateTrelloJSON },
   jira: { label: 'Jira (CSV)', ending: '_jira.csv', write: generateJiraCSV },
   asana: { label: 'Asana (CSV)', ending: '_asana.csv', write: generateAsanaCSV },
   csv: { label: 'CSV', ending: '.csv', write: generateCSV },
-  json: { label: 'JSON', ending: '.json', write: (board: Board) => JSON.stringify(board, null, 2) },
+  json: { label: 'JSON', ending: '.json', write: (board: KanbanBoard) => JSON.stringify(board, null, 2) },
 } as const;
 
-export type ExportFormat = keyof typeof exportFormats;
+export type ExportFormat = keyof typeof kanbanExportFormats;
 
-function generateTrelloJSON({ columns }: Board): string {
+function generateTrelloJSON({ columns }: KanbanBoard): string {
   const position = (index: number) => (index + 1) * 65536;
   const lists = columns.map(({ id, title }, index) => ({ id, name: title || 'Untitled List', pos: position(index) }));
   const cards = columns.flatMap((column) =>
@@ -34,9 +34,9 @@ function generateTrelloJSON({ columns }: Board): string {
 const mapColorToTrello = (hexColor?: string) =>
   Object.keys(labelColors).find((name) => labelColors[name] === hexColor?.toLowerCase()) ?? 'blue';
 
-type Row = { readonly card: Card; readonly column: Column };
+type Row = { readonly card: KanbanCard; readonly column: KanbanColumn };
 
-function generateJiraCSV(board: Board): string {
+function generateJiraCSV(board: KanbanBoard): string {
   return writeCSV<Row>(
     {
       Summary: ({ card }) => card.title,
@@ -51,7 +51,7 @@ function generateJiraCSV(board: Board): string {
   );
 }
 
-function generateAsanaCSV(board: Board): string {
+function generateAsanaCSV(board: KanbanBoard): string {
   return writeCSV<Row>(
     {
       Name: ({ card }) => card.title,
@@ -66,7 +66,7 @@ function generateAsanaCSV(board: Board): string {
   );
 }
 
-function generateCSV(board: Board): string {
+function generateCSV(board: KanbanBoard): string {
   return writeCSV<Row>(
     {
       'Card Title': ({ card }) => card.title,
@@ -82,10 +82,10 @@ function generateCSV(board: Board): string {
   );
 }
 
-const labelTexts = ({ labels = [] }: Card) => labels.map(labelName);
+const labelTexts = ({ labels = [] }: KanbanCard) => labels.map(labelName);
 
 /** The tools differ only in what they have above "High". */
-function priorityOf({ priority }: Card, highest: string): string {
+function priorityOf({ priority }: KanbanCard, highest: string): string {
   const words = new Map(Object.entries({ urgent: highest, critical: highest, high: 'High', low: 'Low' }));
   return words.get(priority?.toLowerCase() ?? '') ?? 'Medium';
 }

@@ -5,20 +5,20 @@ import { page, userEvent } from 'vitest/browser';
 import { addCustomFamily } from '#common/fonts/local-fonts.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { type Board, type Card, findCard } from '#contract/powerups/kanban.ts';
+import { findCard, type KanbanBoard, type KanbanCard } from '#contract/powerups/kanban.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 
-const sample = (): Board => ({
+const sample = (): KanbanBoard => ({
   columns: [
     { id: 'todo', title: 'To Do', cards: [card('a', { description: 'About the checkout' }), card('b')] },
     { id: 'done', title: 'Done', cards: [card('c')] },
   ],
   settings: {},
 });
-const card = (id: string, more?: Partial<Card>): Card => ({ id, title: `Card ${id}`, ...more });
+const card = (id: string, more?: Partial<KanbanCard>): KanbanCard => ({ id, title: `Card ${id}`, ...more });
 
 const stored = (data: string, eid = 'k', x = 20) => storedPowerUp('QZ_Kanban_ID', 'kanbanData', data, { eid, x });
 
@@ -28,15 +28,15 @@ async function open(components = stored(encodeDocument(sample())), role: 'Owner'
     all('.kanban-cards').map((list) => [...list.querySelectorAll('article:not([hidden]) h3')].map((each) => each.textContent));
   const titles = () => kanban.document?.columns.map(({ cards }) => cards.map(({ title }) => title));
   /** As a co-editor's change arrives: without an undo step. */
-  const fromPeer = (change: (board: Board) => unknown) => {
-    const board = kanban.readText(kanban.kanbanData) as Board;
+  const fromPeer = (change: (board: KanbanBoard) => unknown) => {
+    const board = kanban.readText(kanban.kanbanData) as KanbanBoard;
     change(board);
     kanban.kanbanData = encodeDocument(board);
   };
   return { editor, kanban, inside, all, shown, titles, fromPeer };
 }
 
-const retitle = (id: string, title: string) => (board: Board) => Object.assign(findCard(board, id)?.card ?? {}, { title });
+const retitle = (id: string, title: string) => (board: KanbanBoard) => Object.assign(findCard(board, id)?.card ?? {}, { title });
 
 test('a double click enters, each change inside is one undo step that Ctrl+Z there takes back, and a press beside it leaves', async () => {
   const { editor, kanban, inside, shown, titles } = await open();
@@ -220,7 +220,7 @@ async function pull(from?: HTMLElement, to?: HTMLElement, meanwhile = () => {}):
 
 test('the dialog writes only what was changed, shows what arrives, and steps to the next card', async () => {
   const { kanban, inside, fromPeer } = await open();
-  const first = () => findCard(kanban.document as Board, 'a')?.card;
+  const first = () => findCard(kanban.document as KanbanBoard, 'a')?.card;
   kanban.openEditor();
   await inside.getByRole('article', { name: 'Card a' }).click();
   const dialog = page.getByRole('dialog', { name: 'Card' });
@@ -255,7 +255,7 @@ test('the dialog writes only what was changed, shows what arrives, and steps to 
   await dialog.getByRole('button', { name: 'Delete card' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect.element(dialog).not.toBeInTheDocument();
-  expect(findCard(kanban.document as Board, 'b')).toBeUndefined();
+  expect(findCard(kanban.document as KanbanBoard, 'b')).toBeUndefined();
 });
 
 /** In the same moment, before anything is drawn. */
@@ -281,14 +281,14 @@ test('two who write in one name, title or description keep the words of both', a
   await title.fill('New: Card a');
   fromPeer((board) => Object.assign(findCard(board, 'a')?.card ?? {}, { title: 'Card a again' }));
   pressEnter();
-  const written = () => findCard(kanban.document as Board, 'a')?.card;
+  const written = () => findCard(kanban.document as KanbanBoard, 'a')?.card;
   await expect.poll(written).toMatchObject({ title: 'New: Card a again', description: 'All about the checkout and the cart' });
 });
 
 test('a cover of the wrong type is refused; a video plays in its card, which stays closed', async () => {
   const { kanban, inside, all } = await open();
   const offer = (id: string, type: string) => Object.assign(qz_main, { imageController: { pick: async () => ({ id, type }) } });
-  const covered = () => findCard(kanban.document as Board, 'a')?.card;
+  const covered = () => findCard(kanban.document as KanbanBoard, 'a')?.card;
   offer('v.mp4', 'video');
   const refused = kanban.openCoverMediaLibrary('image', 'a');
   await page.getByRole('alertdialog', { name: 'Please select a image file' }).getByRole('button').click();

@@ -1,5 +1,5 @@
 import { colorOr } from '#common/utils/colours.ts';
-import { defaultAccent, themeColors } from '#contract/powerups/kanban.ts';
+import { defaultKanbanAccent, themeColors } from '#contract/powerups/kanban.ts';
 import { choice, toggleButton } from '../../components/base/kind.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 import { type Colors, colorRows, colorTools, documentColor, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
@@ -19,7 +19,7 @@ function colorsOf(panel: Settings<QZ_Kanban_ID>): Colors {
     const { id: columnId, color, fontColor } = column;
     const accent = documentColor(
       panel,
-      () => colorOr(color, defaultAccent),
+      () => colorOr(color, defaultKanbanAccent),
       (kanban, color) => kanban.change('setcolumncolor', { columnId, color }),
     );
     const name = documentColor(

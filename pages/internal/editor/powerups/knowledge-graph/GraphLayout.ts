@@ -10,7 +10,7 @@ import { Ruler } from './Ruler.ts';
 /** Around the drawing, and the least that it takes. */
 const [margin, narrowest, lowest] = [28, 400, 250];
 
-export interface Placed {
+export interface PlacedGraph {
   readonly labels: ReadonlyMap<string, LabelLayout>;
   /** Counted from the middle of the drawing. */
   readonly places: ReadonlyMap<string, Point>;
@@ -23,11 +23,11 @@ export interface Placed {
 export class GraphLayout {
   private key = '';
   /** As the last drawing has it. */
-  placed: Placed | undefined;
+  placed: PlacedGraph | undefined;
 
   constructor(private readonly graph: QZ_KnowledgeGraph_ID) {}
 
-  of(document: KnowledgeGraph): Placed {
+  of(document: KnowledgeGraph): PlacedGraph {
     const family = fontFamilyOf(this.graph);
     const { nodes, edges } = document;
     const { fontSize } = this.graph;
@@ -40,12 +40,12 @@ export class GraphLayout {
     return this.placed;
   }
 
-  get size(): Placed['size'] {
+  get size(): PlacedGraph['size'] {
     const { document } = this.graph;
     return document ? this.of(document).size : { width: narrowest, height: lowest };
   }
 
-  private place({ nodes, edges }: KnowledgeGraph, ruler: Ruler, fontSize: number): Placed {
+  private place({ nodes, edges }: KnowledgeGraph, ruler: Ruler, fontSize: number): PlacedGraph {
     const labels = new Map(nodes.map((node) => [node.id, labelLayout(node, fontSize, ruler)]));
     const chipWidths = new Map(edges.filter(({ label }) => label).map((edge) => [edge.id, edgeLabelWidth(edge, ruler)]));
     const reach = (node: KnowledgeTopic) => reachOf(node, labels.get(node.id) as LabelLayout);
@@ -80,10 +80,10 @@ export class GraphLayout {
 }
 
 /** The middle of all topics that two drawings have in common, within the component: first and then. */
-export function middlesOf(first: Placed | undefined, then: Placed | undefined): [Point?, Point?] {
+export function middlesOf(first: PlacedGraph | undefined, then: PlacedGraph | undefined): [Point?, Point?] {
   if (!first || !then) return [];
   const common = [...first.places.keys()].filter((id) => then.places.has(id));
-  const middle = ({ places, size }: Placed): Point => {
+  const middle = ({ places, size }: PlacedGraph): Point => {
     const sum = (axis: 'x' | 'y') => common.reduce((sum, id) => sum + (places.get(id)?.[axis] ?? 0), 0) / common.length;
     return { x: size.width / 2 + sum('x'), y: size.height / 2 + sum('y') };
   };

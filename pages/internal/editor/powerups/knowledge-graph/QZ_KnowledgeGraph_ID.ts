@@ -4,24 +4,24 @@ import { defaultFont } from '#common/fonts/local-fonts.ts';
 import { keyName } from '#common/utils/key-name.ts';
 
 import {
-  changes,
   type GraphSeed,
   graphForMerging,
   graphForm,
   type KnowledgeGraph,
+  knowledgeGraphChanges,
   mergedGraph,
   readGraph,
 } from '#contract/powerups/knowledge-graph.ts';
 import { looseLinks } from '#contract/powerups/links.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { withProperties } from '../../components/base/kind.ts';
+import { FieldWriting } from '../base/FieldWriting.ts';
 import { holdStill } from '../base/hold-still.ts';
-import { PowerUp, type Size } from '../base/PowerUp.ts';
+import { type ContentSize, PowerUp } from '../base/PowerUp.ts';
 import { elementAt } from '../base/places.ts';
 import { StrayLinks } from '../base/StrayLinks.ts';
-import { Writing } from '../base/Writing.ts';
 import { relationshipKeys, topicKeys } from './commands.ts';
-import { drawGraph } from './draw-graph.ts';
+import { drawKnowledgeGraph } from './draw-knowledge-graph.ts';
 import { FocusView } from './FocusView.ts';
 import { GraphLayout, middlesOf } from './GraphLayout.ts';
 import { Springs } from './Springs.ts';
@@ -40,14 +40,14 @@ const graph = {
 };
 
 /** Topics of different weight, and what they have to do with each other. */
-export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph, typeof changes>, graph) {
+export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph, typeof knowledgeGraphChanges>, graph) {
   override readonly kindTitle = 'Knowledge graph';
   override readonly kindIcon = 'share';
   readonly mergedTexts = ['kbData'] as const;
   readonly STORE_EXPORT_DATA_PROP = 'kbData';
-  readonly changes = changes;
+  readonly changes = knowledgeGraphChanges;
   protected override readonly form = graphForm;
-  readonly writing = new Writing(this);
+  readonly writing = new FieldWriting(this);
   readonly layout = new GraphLayout(this);
   readonly springs = new Springs(() => this.redraw());
   readonly focusView = new FocusView(this);
@@ -91,7 +91,7 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
 
   protected content(graph: KnowledgeGraph): unknown {
     this.strays.note(looseLinks(graph.edges, graph.nodes));
-    return drawGraph(this, graph);
+    return drawKnowledgeGraph(this, graph);
   }
 
   /** Its topics, and what leads from one to another. */
@@ -106,7 +106,7 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     return !this.presence.isFocused;
   }
 
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     return this.layout.size;
   }
 

@@ -4,7 +4,7 @@ import type { QZ_KnowledgeGraph_ID } from './QZ_KnowledgeGraph_ID.ts';
 type Commands = Readonly<Record<string, Command<QZ_KnowledgeGraph_ID>>>;
 
 /** What can be done with the selected topic. */
-export const topicCommands = {
+export const graphTopicCommands = {
   addLinked: { label: 'Add a linked topic', icon: 'plus', keys: ['Tab'], run: (graph) => graph.addConnectedNode(graph.selectedNodeId) },
   link: { label: 'Link to another topic', icon: 'arrow-up-right', run: (graph) => graph.startLink(graph.selectedNodeId) },
   lighter: { label: 'Lighter', icon: 'minus', keys: ['-'], run: (graph) => graph.adjustWeight(-1) },
@@ -25,5 +25,5 @@ export const relationshipCommands = {
   delete: { label: 'Delete relationship', icon: 'trash', keys: ['Delete', 'Backspace'], run: (graph) => graph.deleteSelected() },
 } as const satisfies Commands;
 
-export const topicKeys = keyTable<QZ_KnowledgeGraph_ID>(Object.values(topicCommands));
+export const topicKeys = keyTable<QZ_KnowledgeGraph_ID>(Object.values(graphTopicCommands));
 export const relationshipKeys = keyTable<QZ_KnowledgeGraph_ID>(Object.values(relationshipCommands));

@@ -66,16 +66,16 @@ export function rectOverlap(one: Box, other: Box, gap: number): number {
 }
 
 /** What stands at a place: its box from there. */
-export interface Body {
+export interface GraphBody {
   readonly at: Point;
   readonly reach: Box;
 }
 
 /** The room that two linked topics keep, where their relationship has a label. */
-type Spokes = ReadonlyMap<Body, ReadonlyMap<Body, (angle: number) => number>>;
+type Spokes = ReadonlyMap<GraphBody, ReadonlyMap<GraphBody, (angle: number) => number>>;
 
 /** `rectOverlap` of what stands there, without making boxes: it is asked of all pairs, over and over. */
-function overlapOf({ at: a, reach: r }: Body, { at: b, reach: s }: Body): number {
+function overlapOf({ at: a, reach: r }: GraphBody, { at: b, reach: s }: GraphBody): number {
   const across = Math.min(a.x + r.x + r.width, b.x + s.x + s.width) - Math.max(a.x + r.x, b.x + s.x);
   if (across <= -NODE_GAP) return 0;
   const down = Math.min(a.y + r.y + r.height, b.y + s.y + s.height) - Math.max(a.y + r.y, b.y + s.y);
@@ -83,14 +83,14 @@ function overlapOf({ at: a, reach: r }: Body, { at: b, reach: s }: Body): number
 }
 
 /** Pushes apart what comes too close; linked ones keep the room of their spoke. Answers whether all of it had room in the end. */
-export function relaxPositions(bodies: readonly Body[], spokes?: Spokes): boolean {
+export function relaxPositions(bodies: readonly GraphBody[], spokes?: Spokes): boolean {
   for (let pass = 0; pass < 60; pass++) {
     let hasMoved = false;
     for (let i = 0; i < bodies.length; i++) {
-      const one = bodies[i] as Body;
+      const one = bodies[i] as GraphBody;
       const ofOne = spokes?.get(one);
       for (let j = i + 1; j < bodies.length; j++) {
-        const other = bodies[j] as Body;
+        const other = bodies[j] as GraphBody;
         const spoke = ofOne?.get(other);
         const close = overlapOf(one, other);
         if (close <= 0 && !spoke) continue;
@@ -109,7 +109,7 @@ export function relaxPositions(bodies: readonly Body[], spokes?: Spokes): boolea
   return false;
 }
 
-function shift({ at }: Body, x: number, y: number): void {
+function shift({ at }: GraphBody, x: number, y: number): void {
   at.x += x;
   at.y += y;
 }
@@ -152,7 +152,7 @@ export function placeGraph(
         const round = radius(body.node.weight) + radius(other?.node.weight ?? 0);
         return label && other ? [[other, (angle: number) => round + spokeGap(label, angle)] as const] : [];
       });
-      return [body, new Map<Body, (angle: number) => number>(ofBody)];
+      return [body, new Map<GraphBody, (angle: number) => number>(ofBody)];
     }),
   );
   // Where all is crowded, the whole drawing grows until each has its room.

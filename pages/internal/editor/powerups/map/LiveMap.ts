@@ -1,7 +1,7 @@
 import type { Point } from '#common/utils/geometry.ts';
 import type { LngLat, MapSource } from '#contract/maps.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
-import type { Size } from '../base/PowerUp.ts';
+import type { ContentSize } from '../base/PowerUp.ts';
 import type { MapPicture } from './Artist.ts';
 import type { Camera } from './anchored.ts';
 import { aim, createMap, dress, type MapLibre, type MapLook, placeOn } from './engine.ts';
@@ -11,7 +11,7 @@ import { mapSource } from './service.ts';
 interface Opening {
   readonly ground: HTMLElement;
   readonly look: MapLook;
-  readonly room: Required<Size>;
+  readonly room: Required<ContentSize>;
   readonly frame: MapFrame;
   /** Pixels of the screen for one of the component. */
   readonly sharpness: number;
@@ -131,7 +131,7 @@ export class LiveMap implements Camera {
     return this.source.attribution;
   }
 
-  show(look: MapLook, { width, height }: Required<Size>, sharpness: number): void {
+  show(look: MapLook, { width, height }: Required<ContentSize>, sharpness: number): void {
     const { style } = this.container;
     dress(this.map, look, this.source);
     if (this.map.getPixelRatio() !== sharpness) this.map.setPixelRatio(sharpness);

@@ -6,17 +6,17 @@ import { toolButton } from '#common/widgets/controls.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { LngLat } from '#contract/maps.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { type Changes, type DocumentForm, plainJSON } from '#contract/powerups/document.ts';
+import { type DocumentChanges, type DocumentForm, plainJSON } from '#contract/powerups/document.ts';
 import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
-import { PowerUp, type Size } from '../base/PowerUp.ts';
+import { FieldWriting } from '../base/FieldWriting.ts';
+import { type ContentSize, PowerUp } from '../base/PowerUp.ts';
 import { placeInside } from '../base/places.ts';
-import { Writing } from '../base/Writing.ts';
 import type { MapPicture, MapView } from './Artist.ts';
 import { type Camera, placeAnchors } from './anchored.ts';
 import type { MapLook } from './engine.ts';
 import type { MapFrame } from './frames.ts';
 import type { LiveMap } from './LiveMap.ts';
-import { isDark } from './styles.ts';
+import { isDarkMap } from './styles.ts';
 
 /** What every map stores of how it is shown. */
 export const mapDisplay = { mapStyle: 'white', mapType: 'flat', showLabels: true };
@@ -40,10 +40,10 @@ export const mapForm: DocumentForm = {
  * A map of the world with things on it. At rest it is a picture, which shows all of its content; a live map takes its place while
  * somebody is inside. What lies on it is HTML, over either of them.
  */
-export abstract class MapPowerUp<Document, Table extends Changes<never>> extends PowerUp<Document, Table> {
+export abstract class MapPowerUp<Document, Table extends DocumentChanges<never>> extends PowerUp<Document, Table> {
   protected override readonly form = mapForm;
   protected override readonly hasPictures = true;
-  readonly writing = new Writing(this);
+  readonly writing = new FieldWriting(this);
   /** The title of what the AI has made. */
   tempTitle = '';
   protected live: LiveMap | undefined;
@@ -100,7 +100,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   }
 
   /** Of the part that the map has, in pixels. */
-  get room(): Required<Size> {
+  get room(): Required<ContentSize> {
     const { ground, isLarge, display } = this;
     const [width, height] = isLarge && ground.clientWidth > 0 ? [ground.clientWidth, ground.clientHeight] : [this.width, this.height];
     const { showListing, listingRatio = 0, listingMaxWidth = 0 } = display;
@@ -132,7 +132,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
       // Another width would crop something.
       if (hasOtherRoom) live.aim(this.frameOf(document), 0);
     } else this.paint(document, look);
-    const theme = isDark(look.mapStyle) ? 'dark' : 'light';
+    const theme = isDarkMap(look.mapStyle) ? 'dark' : 'light';
     return html`<div class="map" data-theme=${theme} ?data-live=${Boolean(live)}>
       <div class="map-view" data-own-pinch style="width: ${room.width}px" @pointerdown=${this.press} @wheel=${(event: WheelEvent) => this.live?.passOn(event)}>
         ${live ? nothing : (this.picture?.canvas ?? nothing)}${live?.container ?? nothing}

@@ -15,7 +15,7 @@ import type { LngLat, MapSource, RegionFeature } from '#contract/maps.ts';
 import { defaultFill } from '#contract/powerups/region-colors.ts';
 import type { MapFrame } from './frames.ts';
 import { loadTile } from './service.ts';
-import { isDark } from './styles.ts';
+import { isDarkMap } from './styles.ts';
 
 // The one file that knows the library. It loads with the first map.
 
@@ -33,11 +33,11 @@ export interface MapLook {
   readonly regions?: readonly RegionFeature[];
   readonly colors?: Readonly<Record<string, string>>;
   readonly regionOpacity?: number;
-  readonly drawing?: Drawing | undefined;
+  readonly drawing?: MapDrawing | undefined;
 }
 
 /** What a kind draws on the map by layers of its own. They are compared as objects, and so is each of the sources. */
-export interface Drawing {
+export interface MapDrawing {
   readonly sources: Readonly<Record<string, GeoJSON.FeatureCollection>>;
   readonly layers: readonly LayerSpecification[];
   /** The layers whose features take a press, each known by its `_name`. */
@@ -105,7 +105,7 @@ function styleOf(look: MapLook, { maxzoom }: MapSource): StyleSpecification {
     return { ...layer, layout };
   }) as StyleSpecification['layers'];
   const firstName = base.findIndex(({ type }) => type === 'symbol');
-  const [color, opacity] = isDark(look.mapStyle) ? ['#ffffff', 0.7] : ['#5b6472', 0.85];
+  const [color, opacity] = isDarkMap(look.mapStyle) ? ['#ffffff', 0.7] : ['#5b6472', 0.85];
   base.splice(
     firstName < 0 ? base.length : firstName,
     0,

@@ -1,10 +1,10 @@
-import type { LngLat, Outline, RegionFeature } from '#contract/maps.ts';
+import type { LngLat, RegionFeature, RegionOutline } from '#contract/maps.ts';
 
-export type Bounds = readonly [west: number, south: number, east: number, north: number];
+export type MapBounds = readonly [west: number, south: number, east: number, north: number];
 
 /** What a map shows, whatever its size. */
 export interface MapFrame {
-  readonly bounds: Bounds;
+  readonly bounds: MapBounds;
   /** In pixels. */
   readonly padding: number;
   readonly maxZoom: number;
@@ -13,7 +13,7 @@ export interface MapFrame {
 /** The frame that shows all of the world but the poles. */
 export const world: MapFrame = { bounds: [-180, -58, 180, 76], padding: 12, maxZoom: 22 };
 
-export function boundsOf(points: Iterable<LngLat>): Bounds | undefined {
+export function boundsOfPoints(points: Iterable<LngLat>): MapBounds | undefined {
   let [west, south, east, north] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const [x, y] of points) {
     [west, south] = [Math.min(west, x), Math.min(south, y)];
@@ -24,7 +24,7 @@ export function boundsOf(points: Iterable<LngLat>): Bounds | undefined {
 
 /** A map of one marker shows its surroundings, and one of none the world. */
 export function frameOfMarkers(markers: readonly { readonly coordinates: LngLat }[], mapType: string): MapFrame {
-  const bounds = boundsOf(markers.map(({ coordinates }) => coordinates));
+  const bounds = boundsOfPoints(markers.map(({ coordinates }) => coordinates));
   if (!bounds) return { bounds: [-180, -85, 180, 85], padding: 48, maxZoom: 2.2 };
   const [west, south, east, north] = bounds;
   const around = markers.length === 1 ? 0.15 : 0;
@@ -34,7 +34,7 @@ export function frameOfMarkers(markers: readonly { readonly coordinates: LngLat 
 
 /** The frame around several regions, without the small pieces of a country that lie far from it. */
 export function frameOfRegions(features: readonly RegionFeature[], level: string): MapFrame {
-  const bounds = boundsOf(features.flatMap(({ geometry }) => largestRing(geometry)));
+  const bounds = boundsOfPoints(features.flatMap(({ geometry }) => largestRing(geometry)));
   if (!bounds) return world;
   const [west, south, east, north] = bounds;
   if (east - west > 270 || north - south > 140) return world;
@@ -43,13 +43,13 @@ export function frameOfRegions(features: readonly RegionFeature[], level: string
 
 /** The frame around all that belongs to a region. */
 export function frameOfRegion(features: readonly RegionFeature[], level: string): MapFrame | undefined {
-  const bounds = boundsOf(features.flatMap(({ geometry }) => polygonsOf(geometry).flat(2)));
+  const bounds = boundsOfPoints(features.flatMap(({ geometry }) => polygonsOf(geometry).flat(2)));
   return bounds && { bounds, padding: 60, maxZoom: level === 'state' ? 7 : 6 };
 }
 
-const polygonsOf = ({ type, coordinates }: Outline) => (type === 'Polygon' ? [coordinates] : coordinates);
+const polygonsOf = ({ type, coordinates }: RegionOutline) => (type === 'Polygon' ? [coordinates] : coordinates);
 
-export function largestRing(geometry: Outline): readonly LngLat[] {
+export function largestRing(geometry: RegionOutline): readonly LngLat[] {
   const rings = polygonsOf(geometry).map(([outer = []]) => outer);
   return rings.reduce((largest, ring) => (ring.length > largest.length ? ring : largest), []);
 }

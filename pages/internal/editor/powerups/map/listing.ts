@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { Search } from '../planning/Search.ts';
+import type { PlanningSearch } from '../planning/PlanningSearch.ts';
 
 interface Listed<Item> {
   readonly title: unknown;
-  readonly search: Search;
+  readonly search: PlanningSearch;
   readonly items: readonly Item[];
   nameOf(item: Item): string;
   readonly entry: (item: Item) => unknown;

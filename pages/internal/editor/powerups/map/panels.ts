@@ -1,4 +1,4 @@
-import { choiceItems, type Options } from '#common/widgets/fields/choices.ts';
+import { type ChoiceOptions, choiceItems } from '#common/widgets/fields/choices.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { choice, dropDown, numberBox, type Property, slider, switchBox, toggleButton } from '../../components/base/kind.ts';
 import type { Settings } from '../../components/base/Settings.ts';
@@ -43,7 +43,7 @@ export function displayRows(panel: Panel): unknown[] {
 export function displayTools(panel: Panel): unknown[] {
   const [first] = panel.components;
   const [style, type] = [property(panel, 'mapStyle'), property(panel, 'mapType')];
-  const items = (chosen: Property<string>, options: Options<string>) => choiceItems(chosen, options);
+  const items = (chosen: Property<string>, options: ChoiceOptions<string>) => choiceItems(chosen, options);
   return [
     menuTool('Map style', 'palette', items(style, mapStyles)),
     menuTool('Map type', type.value === 'globe' ? 'world' : 'map-pin', items(type, mapTypes)),

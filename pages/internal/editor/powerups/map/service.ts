@@ -46,7 +46,7 @@ export async function lookUpRegions(level: string, regions: readonly AskedRegion
 }
 
 /** The best known place of that name, and others; none when it is not known. */
-export async function findPlaces(query: string): Promise<FoundPlace[]> {
+export async function findMapPlaces(query: string): Promise<FoundPlace[]> {
   const signal = AbortSignal.timeout(15_000);
   const response = await withToken(`${placesPath}?q=${encodeURIComponent(query)}`, { signal, headers: { Accept: 'application/json' } });
   const { others = [], ...first } = (await response.json()) as Partial<FoundPlace> & { others?: FoundPlace[] };

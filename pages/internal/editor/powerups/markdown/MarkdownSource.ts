@@ -5,7 +5,7 @@ import { caretSigns, mergePlainWords } from '#common/utils/merge-words.ts';
 import { replaceSmallest } from '../writing/replace-smallest.ts';
 import { withoutSigns } from '../writing/SharedText.ts';
 import { blocksOf } from './to-html.ts';
-import { blockToMarkdown, styleOf } from './to-markdown.ts';
+import { blockToMarkdown, markdownStyleOf } from './to-markdown.ts';
 
 /** A block of the written view with its place in the source. */
 interface Known {
@@ -143,7 +143,7 @@ export class MarkdownSource {
 
   /** The smallest change to the text of a block that makes it say what the user has written. */
   private changedText({ node: old, text }: Known, node: Node): string {
-    const style = styleOf(text);
+    const style = markdownStyleOf(text);
     const [before, after] = [blockToMarkdown(old, style), blockToMarkdown(node, style)];
     if (before === after) return text;
     const changed = mergePlainWords(before, after, text);

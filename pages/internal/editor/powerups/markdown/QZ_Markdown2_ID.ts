@@ -4,10 +4,10 @@ import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { sanitisedNodes } from '#common/utils/sanitise.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { Answered } from '#contract/ai/answers.ts';
-import { type DocumentForm, plainText, type TextDocument } from '#contract/powerups/document.ts';
-import { changes, mediaLine, readMarkdown } from '#contract/powerups/markdown.ts';
+import { type DocumentForm, plainTextForm, type TextDocument } from '#contract/powerups/document.ts';
+import { markdownChanges, mediaLine, readMarkdown } from '#contract/powerups/markdown.ts';
 import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
-import { border, corners, fill, look, shadow, withProperties } from '../../components/base/kind.ts';
+import { border, corners, fill, inlineStyle, shadow, withProperties } from '../../components/base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { exportPDF } from '../writing/export-pdf.ts';
@@ -37,14 +37,14 @@ const markdown = {
 const drawnPicture = /(!\[[^\]]*\]\()([\w-]{36})(?=\))/g;
 
 /** A document that is written as it looks, or as its source. */
-export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeof changes>, markdown) {
+export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeof markdownChanges>, markdown) {
   override readonly kindTitle = 'Markdown document';
   override readonly kindIcon = 'markdown';
   readonly mergedTexts = ['markdowntext'] as const;
   override readonly writtenText = 'markdowntext';
   readonly STORE_EXPORT_DATA_PROP = 'markdowntext';
-  readonly changes = changes;
-  protected override readonly form: DocumentForm = plainText;
+  readonly changes = markdownChanges;
+  protected override readonly form: DocumentForm = plainTextForm;
   readonly generating = { noun: 'markdown' };
   protected override readonly shownFiles = ['image', 'video', 'audio'] as const;
   /** The view that this window shows while one writes. */
@@ -64,9 +64,9 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
   }
 
   protected content({ text }: TextDocument): unknown {
-    const style = look(fill.css(this), border.css(this), corners.css(this), shadow.css(this), { color: this.fontColor });
+    const style = inlineStyle(fill.css(this), border.css(this), corners.css(this), shadow.css(this), { color: this.fontColor });
     return html`<div class="written-sheet" style=${style} @click=${this.press}>
-      <div class="written-body" style=${look({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.atRest(text)}</div>
+      <div class="written-body" style=${inlineStyle({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.atRest(text)}</div>
     </div>`;
   }
 

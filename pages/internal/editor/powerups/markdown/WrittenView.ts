@@ -5,11 +5,11 @@ import type { EditorProps } from '@tiptap/pm/view';
 import { askText } from '#common/widgets/questions.ts';
 import type { PeerCaret } from '../writing/PeerCarets.ts';
 import type { Offer } from '../writing/SlashMenu.ts';
-import { TreeView } from '../writing/TreeView.ts';
+import { TreeSurface } from '../writing/TreeSurface.ts';
 import type { Hears } from '../writing/Writable.ts';
 import { keepStructure, sliceOf, sliceToMarkdown } from './clipboard.ts';
 import { MarkdownSource } from './MarkdownSource.ts';
-import { extensions } from './schema.ts';
+import { markdownExtensions } from './schema.ts';
 
 interface HearsMore extends Hears {
   /** The user asks for a file of the library. */
@@ -17,7 +17,7 @@ interface HearsMore extends Hears {
 }
 
 /** Markdown written as it looks. */
-export class WrittenView extends TreeView {
+export class WrittenView extends TreeSurface {
   private readonly source: MarkdownSource;
 
   constructor(text: string, { addMedia, ...hears }: HearsMore) {
@@ -26,7 +26,7 @@ export class WrittenView extends TreeView {
       clipboardTextParser: (text, _context, isPlain) => (isPlain ? (undefined as never) : sliceOf(this.source.parse(text))),
       handleDOMEvents: { mousedown: (_view, event) => this.toggleTask(event) },
     };
-    super({ extensions, props, offers: (editor) => offersOf(editor, addMedia) }, hears);
+    super({ extensions: markdownExtensions, props, offers: (editor) => offersOf(editor, addMedia) }, hears);
     this.source = new MarkdownSource(this.editor.schema);
     this.follow(text);
     keepStructure(this.editor.view, this.element);

@@ -80,7 +80,7 @@ const cell = {
 };
 
 /** All that a document can hold. */
-export const extensions: Extensions = [
+export const markdownExtensions: Extensions = [
   StarterKit.configure({
     underline: false,
     trailingNode: false,

@@ -58,7 +58,7 @@ const marked = new Marked({
   },
 });
 
-export interface Block {
+export interface MarkdownBlock {
   /** As it stands in the source, without the line breaks behind it. */
   readonly text: string;
   /** What stands before it: the space between it and the last one. */
@@ -67,10 +67,10 @@ export interface Block {
 }
 
 /** The blocks of a document, and what follows the last one. */
-export function blocksOf(text: string): { readonly blocks: readonly Block[]; readonly rest: string } {
+export function blocksOf(text: string): { readonly blocks: readonly MarkdownBlock[]; readonly rest: string } {
   const source = text.replace(/\r\n?/g, '\n');
   const tokens = tokensOf(source);
-  const blocks: Block[] = [];
+  const blocks: MarkdownBlock[] = [];
   let place = 0;
   let end = 0;
   for (const token of tokens) {

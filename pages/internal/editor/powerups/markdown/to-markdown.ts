@@ -4,7 +4,7 @@ import { gfmToMarkdown } from 'mdast-util-gfm';
 import { type Options, toMarkdown } from 'mdast-util-to-markdown';
 
 /** The marks that a source prefers where there are several for the same. */
-export function styleOf(source: string): Options {
+export function markdownStyleOf(source: string): Options {
   return {
     bullet: (/^\s*([*+-]) /m.exec(source)?.[1] ?? '-') as '-',
     bulletOrdered: /^\s*\d+\) /m.test(source) ? ')' : '.',

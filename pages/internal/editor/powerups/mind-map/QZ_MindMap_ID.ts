@@ -7,17 +7,17 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { keyTable } from '#common/widgets/command.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import {
-  asStored,
-  changes,
-  forMerging,
+  type BranchSide,
+  branchSides,
   looseArrows,
   type MindMap,
-  mapForm,
+  mindMapChanges,
+  mindMapForMerging,
+  mindMapForm,
+  mindMapFromMerged,
   readMap,
-  type Side,
   settleBranches,
-  sides,
-  sidesOf,
+  sidesOfBranches,
   type Topic,
 } from '#contract/powerups/mind-map.ts';
 import { type DropZone, findParentNode, nodesOf } from '#contract/powerups/tree.ts';
@@ -26,14 +26,14 @@ import { movable } from '#editor/model/sharing/moving-items.ts';
 import { middleOf } from '#stage/boxes.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { holdStill } from '../base/hold-still.ts';
-import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { libraryFiles, picturesInStore } from '../base/pictures.ts';
 import { boxInside, elementAt } from '../base/places.ts';
 import { StrayLinks } from '../base/StrayLinks.ts';
 import { Branching, type Landing } from '../tree/Branching.ts';
-import { topicCommands } from './commands.ts';
-import { arrangeMap, drawMap } from './draw-map.ts';
-import { type Direction, directionOf, type PlacedMap } from './place-map.ts';
+import { mindMapCommands } from './commands.ts';
+import { arrangeMap, drawMindMap } from './draw-mind-map.ts';
+import { type Direction, mapDirection, type PlacedMap } from './place-map.ts';
 
 export { QZ_MindMap_IDQuickSettings, QZ_MindMap_IDSettings } from './panels.ts';
 
@@ -47,17 +47,17 @@ interface Part {
   readonly id: string;
 }
 
-const topicKeys = keyTable(topicCommands);
+const topicKeys = keyTable(mindMapCommands);
 
 /** Topics that branch out from the one in the middle. */
-export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof changes, Topic>, map, powerUpFont(14)) {
+export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mindMapChanges, Topic>, map, powerUpFont(14)) {
   override readonly kindTitle = 'Mind map';
   override readonly kindIcon = 'hierarchy';
   readonly mergedTexts = ['mindmapData'] as const;
   override readonly mergedSets = [movable('children'), 'icons', 'tags'];
   readonly STORE_EXPORT_DATA_PROP = 'mindmapData';
-  readonly changes = changes;
-  protected override readonly form = mapForm;
+  readonly changes = mindMapChanges;
+  protected override readonly form = mindMapForm;
   /** The title of what the AI has made. */
   tempTitle = '';
   /** The pack of the icon that was picked last. */
@@ -89,11 +89,11 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
   }
 
   override withIds(value: unknown): unknown {
-    return forMerging(value);
+    return mindMapForMerging(value);
   }
 
   override withoutIds(value: unknown): unknown {
-    return asStored(value);
+    return mindMapFromMerged(value);
   }
 
   protected rootOf({ nodeData }: MindMap): Topic {
@@ -102,7 +102,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
 
   protected content(map: MindMap): unknown {
     this.strays.note([...looseArrows(map), ...(map.lostSummaries ?? [])]);
-    return drawMap(this, map);
+    return drawMindMap(this, map);
   }
 
   protected override unreadable(): string {
@@ -118,7 +118,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
     return !this.presence.isFocused;
   }
 
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     return arrangeMap(this);
   }
 
@@ -146,7 +146,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
   }
 
   get layout(): Direction {
-    return directionOf(this.direction);
+    return mapDirection(this.direction);
   }
 
   /** Each topic set in below its own. */
@@ -235,16 +235,16 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
   }
 
   /** A new main branch comes where there are fewer, whatever it stands beside. */
-  private get nextSide(): Side | undefined {
+  private get nextSide(): BranchSide | undefined {
     if (this.layout !== 'center' || !this.tree) return undefined;
-    const taken = [...sidesOf(this.tree).values()];
-    const on = (side: Side) => taken.filter((each) => each === side).length;
-    return on(sides.right) < on(sides.left) ? sides.right : sides.left;
+    const taken = [...sidesOfBranches(this.tree).values()];
+    const on = (side: BranchSide) => taken.filter((each) => each === side).length;
+    return on(branchSides.right) < on(branchSides.left) ? branchSides.right : branchSides.left;
   }
 
   /** Of a main branch, where they grow to both sides. */
-  private sideOf(id: string): Side | undefined {
-    return this.layout === 'center' && this.tree ? sidesOf(this.tree).get(id) : undefined;
+  private sideOf(id: string): BranchSide | undefined {
+    return this.layout === 'center' && this.tree ? sidesOfBranches(this.tree).get(id) : undefined;
   }
 
   protected remove(id: string): string | undefined {
@@ -252,7 +252,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
   }
 
   moveBranch(dragId: string, dropId: string, zone: DropZone, side?: number): void {
-    const direction = (side as Side | undefined) ?? (zone === 'child' ? undefined : this.sideOf(dropId));
+    const direction = (side as BranchSide | undefined) ?? (zone === 'child' ? undefined : this.sideOf(dropId));
     this.change('move', { dragId, dropId, zone, direction });
   }
 
@@ -364,7 +364,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
     const name = keyName(event);
     const { tree } = this;
     const isRoot = tree !== undefined && this.selectedId === tree.id;
-    const side = { ArrowLeft: sides.left, ArrowRight: sides.right }[name];
+    const side = { ArrowLeft: branchSides.left, ArrowRight: branchSides.right }[name];
     const first =
       isRoot && this.layout === 'center' && !this.folded.has(tree.id) && tree.children.find(({ id }) => this.sideOf(id) === side);
     if (name === 'Ctrl+a')
@@ -389,7 +389,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
     if (!tree || !placed || layout !== 'center') return undefined;
     const { x, y } = this.fromRoot(at);
     const over = [...placed.topics].find(([, box]) => x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height);
-    const side = x < 0 ? sides.left : sides.right;
+    const side = x < 0 ? branchSides.left : branchSides.right;
     const own = this.sideOf(dragId);
     if (over && (over[0] !== tree.id || own === side)) return undefined;
     if (own === undefined) return over ? { dropId: tree.id, zone: 'child', side } : undefined;
@@ -412,7 +412,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
   /** Lets the user take a picture for a topic from a library. The topic may be gone when they have chosen. */
   async addImageToNode(id: string, kind: 'image' | 'icon', anchor: HTMLElement): Promise<void> {
     if (this.isReadonly) return;
-    const { pickPicture } = await import('./pick-picture.ts');
+    const { pickTopicPicture: pickPicture } = await import('./pick-topic-picture.ts');
     await pickPicture(this, id, kind, anchor);
   }
 

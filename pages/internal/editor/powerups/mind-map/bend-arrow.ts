@@ -1,4 +1,4 @@
-import { pull } from '../base/pulling.ts';
+import { followPull } from '../base/pulling.ts';
 import type { QZ_MindMap_ID } from './QZ_MindMap_ID.ts';
 
 /** Bends an arrow by one of the two points that it is drawn towards, from the `pointerdown` on that point. */
@@ -19,5 +19,5 @@ export function bendArrow(map: QZ_MindMap_ID, press: PointerEvent, id: string, e
       else map.endPreview();
     },
   });
-  pull(map, press, start);
+  followPull(map, press, start);
 }

@@ -6,7 +6,7 @@ const isOne = ({ chosen }: QZ_MindMap_ID) => chosen.length === 1;
 const isRoot = ({ chosen, tree }: QZ_MindMap_ID) => chosen.length === 1 && chosen[0] === tree?.id;
 
 /** What else can be done with the selected topics. */
-export const topicCommands: readonly Command<QZ_MindMap_ID>[] = [
+export const mindMapCommands: readonly Command<QZ_MindMap_ID>[] = [
   { ...branchCommands.addBeside, keys: [], shownKey: 'Enter', isOffered: (map) => isOne(map) && !isRoot(map) },
   { label: 'Link to another topic', icon: 'arrow-up-right', isOffered: isOne, run: (map) => map.startLink(map.selectedId) },
   {

@@ -6,7 +6,7 @@ const properties =
 const loads = /url|image|src|var\(/i;
 
 /** The CSS of a stored style, which may come from anywhere. */
-export function lookOf(style: unknown): Record<string, string> {
+export function topicLook(style: unknown): Record<string, string> {
   const found: Record<string, string> = {};
   for (const [name, value] of Object.entries(Object(style))) {
     const text = typeof value === 'number' && /size|width$|radius|padding/i.test(name) ? `${value}px` : String(value);

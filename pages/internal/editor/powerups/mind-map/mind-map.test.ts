@@ -4,18 +4,18 @@ import '../map/map.css';
 import lateFont from '@fontsource/pacifico/files/pacifico-latin-400-normal.woff2?url';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { changes, mapForm, readMap, type TopicSeed } from '#contract/powerups/mind-map.ts';
+import { mindMapChanges, mindMapForm, readMap, type TopicSeed } from '#contract/powerups/mind-map.ts';
 import { findNodeById } from '#contract/powerups/tree.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
-import { getImageDimensions } from './pick-picture.ts';
+import { getImageDimensions } from './pick-topic-picture.ts';
 import type { QZ_MindMap_ID } from './QZ_MindMap_ID.ts';
 
 const topic = (id: string, ...children: TopicSeed[]): TopicSeed => ({ id, topic: id, children });
 const bees = topic('Bees', topic('Honey', topic('Jar'), topic('Comb'), topic('Wax')), topic('Hive'), topic('Queen'));
 
 async function open(root: object | null = bees, { role, more = {} }: { role?: 'Reviewer'; more?: object } = {}) {
-  const stored = root ? mapForm.write({ nodeData: root, ...more }) : '';
+  const stored = root ? mindMapForm.write({ nodeData: root, ...more }) : '';
   const opened = await openPowerUp<QZ_MindMap_ID>(storedPowerUp('QZ_MindMap_ID', 'mindmapData', stored, { x: 300 }), role);
   const map = opened.powerUp;
   map.openEditor();
@@ -148,16 +148,16 @@ test('a branch that another folds stays open while a topic in it is written', as
   const { map, written } = await open();
   map.selectNode('Jar');
   await userEvent.keyboard('{F2}Glass');
-  const folded = readMap(mapForm.read(map.mindmapData));
-  changes.setexpanded(folded, { id: 'Honey', expanded: false });
-  map.mindmapData = mapForm.write(folded);
+  const folded = readMap(mindMapForm.read(map.mindmapData));
+  mindMapChanges.setexpanded(folded, { id: 'Honey', expanded: false });
+  map.mindmapData = mindMapForm.write(folded);
   await userEvent.keyboard(' jar{Enter}');
   expect([written(), map.folded.has('Honey')]).toEqual(['Bees(Honey(Glass jar Comb Wax) Hive Queen)', true]);
 });
 
 test('a map that grows to the left stops at the edge of its frame', async () => {
   const frame = '<component type="QZ_DiagramFrame" eid="f" cid="f" x="280" y="20" w="900" h="500"><settings></settings></component>';
-  const stored = storedPowerUp('QZ_MindMap_ID', 'mindmapData', mapForm.write({ nodeData: bees }), { x: 300 });
+  const stored = storedPowerUp('QZ_MindMap_ID', 'mindmapData', mindMapForm.write({ nodeData: bees }), { x: 300 });
   const { powerUp: map } = await openPowerUp<QZ_MindMap_ID>(frame + stored);
   await expect.poll(() => map.width).toBeGreaterThan(300);
   map.openEditor();

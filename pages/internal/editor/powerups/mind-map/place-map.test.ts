@@ -1,6 +1,6 @@
 import { Box } from '@flatten-js/core';
 import { expect, test } from 'vitest';
-import { changes, readMap, sidesOf, type TopicSeed } from '#contract/powerups/mind-map.ts';
+import { mindMapChanges, readMap, sidesOfBranches, type TopicSeed } from '#contract/powerups/mind-map.ts';
 import { nodesOf } from '#contract/powerups/tree.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { type Direction, placeMap } from './place-map.ts';
@@ -17,7 +17,7 @@ test.each<Direction>(['right', 'left', 'top', 'center'])(
       const map = readMap({ nodeData: structuredClone(grow('r', 0)) });
       for (let count = next(6); count > 0; count--) {
         const { children } = pick(nodesOf(map.nodeData));
-        if (children.length > 0) changes.addsummary(map, { ids: children.slice(next(children.length)).map(({ id }) => id) });
+        if (children.length > 0) mindMapChanges.addsummary(map, { ids: children.slice(next(children.length)).map(({ id }) => id) });
       }
       const sizes = new Map<string, { width: number; height: number }>();
       const sizeOf = (id: string) => {
@@ -26,7 +26,14 @@ test.each<Direction>(['right', 'left', 'top', 'center'])(
         return size;
       };
       const folded = new Set(nodesOf(map.nodeData).flatMap(({ id }) => (next(9) === 0 ? [id] : [])));
-      const { topics, summaries } = placeMap({ root: map.nodeData, folded, direction, sides: sidesOf(map.nodeData), ...map, sizeOf });
+      const { topics, summaries } = placeMap({
+        root: map.nodeData,
+        folded,
+        direction,
+        sides: sidesOfBranches(map.nodeData),
+        ...map,
+        sizeOf,
+      });
       const labels = Array.from(summaries, ([id, { label }]) => [id, label] as const);
       const boxes = [...topics, ...labels].map(([id, { x, y, width, height }]) => ({ id, box: new Box(x, y, x + width, y + height) }));
       const covers = boxes.flatMap((one, index) =>
@@ -39,9 +46,9 @@ test.each<Direction>(['right', 'left', 'top', 'center'])(
 
 test('a summary of main branches leaves out those on the other side', () => {
   const map = readMap({ nodeData: structuredClone(topic('r', topic('a'), topic('b'), topic('c'), topic('d'))) });
-  for (const [id, side] of sidesOf(map.nodeData))
+  for (const [id, side] of sidesOfBranches(map.nodeData))
     Object.assign(map.nodeData.children.find((each) => each.id === id) ?? {}, { direction: side });
-  changes.addsummary(map, { ids: ['a', 'c'], hasSides: true });
+  mindMapChanges.addsummary(map, { ids: ['a', 'c'], hasSides: true });
   const { start = 0, end = 0 } = map.summaries[0] ?? {};
   expect(map.nodeData.children.slice(start, end + 1).map(({ id }) => id)).toEqual(['a', 'c']);
 });

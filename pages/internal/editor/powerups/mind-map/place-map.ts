@@ -1,16 +1,16 @@
 import { compactBox, type HierarchyNode } from '@antv/hierarchy';
 import type { Box, Point } from '#common/utils/geometry.ts';
-import { type Arrow, type Side, type Summary, sides } from '#contract/powerups/mind-map.ts';
+import { type BranchSide, branchSides, type TopicArrow, type TopicSummary } from '#contract/powerups/mind-map.ts';
 import { type Branch, nodesOf } from '#contract/powerups/tree.ts';
 import { boxAround } from '#stage/boxes.ts';
 
 /** Which way the main branches grow; "center" is to both sides. */
 export type Direction = 'right' | 'left' | 'top' | 'center';
 
-export const directionOf = (stored: unknown): Direction =>
+export const mapDirection = (stored: unknown): Direction =>
   stored === 'right' || stored === 'left' || stored === 'top' ? stored : 'center';
 
-export interface Size {
+export interface TopicSize {
   readonly width: number;
   readonly height: number;
 }
@@ -45,11 +45,11 @@ interface Drawing<Node> {
   readonly folded: ReadonlySet<string>;
   readonly direction: Direction;
   /** Of the main branches. */
-  readonly sides: ReadonlyMap<string, Side>;
-  readonly summaries: readonly Summary[];
-  readonly arrows: readonly Arrow[];
+  readonly sides: ReadonlyMap<string, BranchSide>;
+  readonly summaries: readonly TopicSummary[];
+  readonly arrows: readonly TopicArrow[];
   /** Of a topic, or of the label of a summary or an arrow. */
-  readonly sizeOf: (id: string) => Size;
+  readonly sizeOf: (id: string) => TopicSize;
 }
 
 /** Half the room between a topic and the next level, and between neighbours. */
@@ -72,7 +72,7 @@ export function placeMap<Node extends Branch<Node>>(drawing: Drawing<Node>): Pla
     getHeight: ({ id = '' }) => sizeOf(id).height,
     getHGap: () => (isTopDown ? siblingGap : levelGap),
     getVGap: () => (isTopDown ? levelGap : siblingGap),
-    getSide: ({ id }) => (sideOf.get(id) === sides.left ? 'left' : 'right'),
+    getSide: ({ id }) => (sideOf.get(id) === branchSides.left ? 'left' : 'right'),
   });
 
   const topics = new Map<string, Box>();
@@ -94,7 +94,7 @@ export function placeMap<Node extends Branch<Node>>(drawing: Drawing<Node>): Pla
   const taken = [...topics.values()];
   const placedSummaries = new Map<string, PlacedSummary>();
   const all = nodesOf(shown);
-  const levelOf = ({ parent }: Summary) => all.findIndex(({ id }) => id === parent);
+  const levelOf = ({ parent }: TopicSummary) => all.findIndex(({ id }) => id === parent);
   // Those further out come first, and the others beyond them.
   const inner = [...summaries].sort((one, other) => levelOf(other) - levelOf(one) || one.end - one.start - (other.end - other.start));
   for (const summary of inner) {
@@ -140,7 +140,7 @@ function lineDown(parent: Box, child: Box): string {
 }
 
 /** A bracket along the outer edge of what it covers, beyond all that stands in the way of it and its label. */
-function placeSummary(covered: Box, taken: readonly Box[], size: Size, isTopDown: boolean, way: number): PlacedSummary {
+function placeSummary(covered: Box, taken: readonly Box[], size: TopicSize, isTopDown: boolean, way: number): PlacedSummary {
   const [along, across, length, depth] = isTopDown ? (['x', 'y', 'width', 'height'] as const) : (['y', 'x', 'height', 'width'] as const);
   const start = Math.min(covered[along], covered[along] + covered[length] / 2 - size[length] / 2) - siblingGap;
   const end = Math.max(covered[along] + covered[length], covered[along] + covered[length] / 2 + size[length] / 2) + siblingGap;
@@ -158,7 +158,7 @@ function placeSummary(covered: Box, taken: readonly Box[], size: Size, isTopDown
 }
 
 /** From the edge of one topic to that of the other, drawn towards the two points that the arrow names. */
-function placeArrow({ delta1, delta2, bidirectional }: Arrow, from: Box, to: Box, size: Size): PlacedArrow {
+function placeArrow({ delta1, delta2, bidirectional }: TopicArrow, from: Box, to: Box, size: TopicSize): PlacedArrow {
   const [start, end] = [middleOf(from), middleOf(to)];
   const handles = [plus(start, delta1), plus(end, delta2)] as const;
   const ends = [edgeTowards(from, handles[0], end), edgeTowards(to, handles[1], start)] as const;

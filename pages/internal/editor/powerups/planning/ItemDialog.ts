@@ -12,19 +12,19 @@ import { openMenu } from '#common/widgets/menu.ts';
 import { closePopovers, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { CoverType, PlannedItem } from '#contract/powerups/planning.ts';
-import type { Drawn } from '#editor/model/render-queue.ts';
+import type { Redrawable } from '#editor/model/render-queue.ts';
 import { hasMembers, projectFolders, projectMembers } from '../base/project.ts';
 import { parseMarkdown } from '../markdown.ts';
 import { getCoverMediaUrl, hasCover } from './covers.ts';
 import { formatDay } from './days.ts';
 import { type CommentStyle, itemComments, type Talk } from './item-comments.ts';
-import { assigneeAvatar, cover, dueTag, priorityTag } from './item-parts.ts';
+import { assigneeAvatar, drawCover, dueTag, priorityTag } from './item-parts.ts';
 import { labelPicker, priorityItems } from './item-pickers.ts';
 import { LiveDialog } from './LiveDialog.ts';
 import { openMemberPicker } from './member-picker.ts';
 
 /** An item as it is stored now. */
-export interface Shown<Item> {
+export interface ShownItem<Item> {
   readonly item: Item;
   /** The name of what it lies in. */
   readonly place?: string;
@@ -32,7 +32,7 @@ export interface Shown<Item> {
   readonly hasNext: boolean;
 }
 
-export type Action = 'Priority' | 'Members' | 'Dates' | 'Labels' | 'Cover';
+export type ItemAction = 'Priority' | 'Members' | 'Dates' | 'Labels' | 'Cover';
 
 const coverMenu = {
   image: { label: 'Image', icon: 'photo' },
@@ -53,7 +53,7 @@ export interface ItemDate {
 
 /** What a power-up says of its items, each by its id. */
 export interface ItemSource<Item extends PlannedItem> {
-  readonly powerUp: Drawn & {
+  readonly powerUp: Redrawable & {
     readonly kindIcon: IconName;
     readonly isReadonly: boolean;
     viewCovers(itemId: string, url: string, name?: string): void;
@@ -61,7 +61,7 @@ export interface ItemSource<Item extends PlannedItem> {
   /** In lower case: "card". */
   readonly noun: string;
   /** Those of the side bar, where the items do not have all. */
-  readonly actions?: readonly Action[];
+  readonly actions?: readonly ItemAction[];
   /** What a cover can be; without it a picture or a video. */
   readonly covers?: readonly CoverType[];
   /** What stands in an empty title and description, and what one without a title is called. */
@@ -73,7 +73,7 @@ export interface ItemSource<Item extends PlannedItem> {
   /** Without it an item has its due date. */
   dates?(item: Item): ItemDate[];
   /** Nothing once it is gone, which ends the dialog. */
-  find(id: string): Shown<Item> | undefined;
+  find(id: string): ShownItem<Item> | undefined;
   /** With only the fields that the user has changed. */
   update(id: string, fields: Partial<PlannedItem>): void;
   /** Without it nobody deletes one here. */
@@ -185,7 +185,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
       this.isPlaying = true;
       this.renderNow();
     };
-    const picture = cover(folders, item, { isPlaying: this.isPlaying, play });
+    const picture = drawCover(folders, item, { isPlaying: this.isPlaying, play });
     if (item.coverType !== 'image' || !item.coverFileID) return picture;
     const url = getCoverMediaUrl(folders, item.coverFileID);
     return html`<button class="item-view" aria-label="View cover" @click=${() => this.source.powerUp.viewCovers(item.id, url, item.title)}>${picture}</button>`;
@@ -266,7 +266,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     const icons = { Priority: 'flag', Members: 'users', Labels: 'tag', Cover: 'photo' } as const;
     const entry = (label: string, name: IconName, value: unknown, open: (event: Event) => void) =>
       html`<button class="qz-btn" aria-label=${label} aria-haspopup="true" @click=${open}>${icon(name)}${label}<small class="qz-quiet">${value}</small></button>`;
-    const button = (action: Action) =>
+    const button = (action: ItemAction) =>
       action === 'Dates'
         ? this.dates(item).map((date) => entry(date.label, 'clock', formatDay(date.day, 'MMM dd, yy') || date.none, pickDate(date)))
         : entry(action, icons[action], (action === 'Labels' && item.labels?.length) || '', (event) => this.choose(action, event));
@@ -279,7 +279,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     </aside>`;
   }
 
-  private choose(action: Exclude<Action, 'Dates'>, { currentTarget }: Event): void {
+  private choose(action: Exclude<ItemAction, 'Dates'>, { currentTarget }: Event): void {
     const anchor = currentTarget as HTMLElement;
     const { item, source, update } = this;
     if (!item) return;

@@ -6,7 +6,7 @@ import { keyName } from '#common/utils/key-name.ts';
 import { type Dialog, type DialogOptions, openDialog } from '#common/widgets/dialog.ts';
 import { rest, restUntilPause } from '#common/widgets/lost-words.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import { type Drawn, type Follower, followers } from '#editor/model/render-queue.ts';
+import { type Follower, followers, type Redrawable } from '#editor/model/render-queue.ts';
 
 /** A dialog on one item of a power-up. It is drawn again whenever the document changes, and ends when the item is gone. */
 export abstract class LiveDialog implements Follower {
@@ -17,7 +17,7 @@ export abstract class LiveDialog implements Follower {
 
   /** `noun` is in lower case: "card". */
   constructor(
-    private readonly owner: Drawn & { readonly isReadonly: boolean },
+    private readonly owner: Redrawable & { readonly isReadonly: boolean },
     private readonly noun: string,
   ) {}
 
@@ -28,7 +28,7 @@ export abstract class LiveDialog implements Follower {
   /** Goes on to the item before or after this one. */
   protected abstract step(dir: -1 | 1): void;
 
-  get followed(): readonly Drawn[] {
+  get followed(): readonly Redrawable[] {
     const view = qz_main.editorController?.view;
     return view ? [this.owner, view] : [this.owner];
   }

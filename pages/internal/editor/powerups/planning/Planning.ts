@@ -2,14 +2,14 @@ import { tellProblem } from '#common/problems.ts';
 import { viewPictures } from '#common/utils/loading.ts';
 import { alert } from '#common/widgets/questions.ts';
 
-import { type Changes, encodeDocument } from '#contract/powerups/document.ts';
+import { type DocumentChanges, encodeDocument } from '#contract/powerups/document.ts';
 import { type CoverType, neighbours, type PlannedItem } from '#contract/powerups/planning.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { projectFolders } from '../base/project.ts';
 import { coverFiles, getCoverMediaUrl, getCoverThumbnailUrl, moveCoversToStore } from './covers.ts';
-import type { Shown } from './ItemDialog.ts';
+import type { ShownItem } from './ItemDialog.ts';
 
 /** What the AI needs to know of a kind. */
 export interface Generating {
@@ -28,7 +28,7 @@ export const itemLists = ['labels', 'assignees', 'comments'] as const;
 type Writers<Document> = Readonly<Record<string, (document: Document) => string | Promise<string>>>;
 
 /** A power-up whose document holds cards, tasks or events: these may have covers, and the AI can write it. */
-export abstract class Planning<Document, Table extends Changes<never>, Item extends PlannedItem = PlannedItem> extends PowerUp<
+export abstract class Planning<Document, Table extends DocumentChanges<never>, Item extends PlannedItem = PlannedItem> extends PowerUp<
   Document,
   Table
 > {
@@ -40,7 +40,7 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
   protected abstract itemsOf(document: Document): { readonly item: Item; readonly place?: string }[];
 
   /** As it is stored now, for a dialog; nothing once it is gone. */
-  findItem(id: string): Shown<Item> | undefined {
+  findItem(id: string): ShownItem<Item> | undefined {
     const items = this.isOnCanvas ? this.items : [];
     const index = items.findIndex(({ item }) => item.id === id);
     const found = items[index];

@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { readDay, storedDay } from '#contract/powerups/days.ts';
-import { type Chart, changes } from '#contract/powerups/gantt.ts';
+import { type GanttChart, ganttChanges } from '#contract/powerups/gantt.ts';
 import { formatDay, formatTimeAgo, showDay } from './days.ts';
 
 const liveIn = (timezoneId: string) => cdp().send('Emulation.setTimezoneOverride', { timezoneId });
@@ -37,8 +37,8 @@ test('a task’s day is stored as the local midnight, the due date follows the e
   await liveIn('Europe/Berlin');
   const withEnd = (day: string) => {
     const task = { id: 'a', startDate: '2027-03-05', endDate: '2027-03-09' };
-    const chart: Chart = { columns: [{ id: 'all', cards: [task] }], settings: {} };
-    changes.settaskday(chart, { taskId: 'a', name: 'endDate', day });
+    const chart: GanttChart = { columns: [{ id: 'all', cards: [task] }], settings: {} };
+    ganttChanges.settaskday(chart, { taskId: 'a', name: 'endDate', day });
     return task;
   };
   const [start, end, later] = ['2027-03-01T23:00:00.000Z', '2027-03-04T23:00:00.000Z', '2027-03-10T23:00:00.000Z'];

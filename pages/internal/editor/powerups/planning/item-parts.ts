@@ -5,7 +5,7 @@ import { keyed } from 'lit/directives/keyed.js';
 import { icon } from '#common/icons.ts';
 import { colorOr } from '#common/utils/colours.ts';
 import { peerColor } from '#common/widgets/avatar.ts';
-import type { Assignee, Covered, Folders, Label, Member } from '#contract/powerups/planning.ts';
+import type { Assignee, Covered, Folders, ItemLabel, ProjectMember } from '#contract/powerups/planning.ts';
 import { coverPictures, getCoverMediaUrl } from './covers.ts';
 import { formatDay } from './days.ts';
 
@@ -19,16 +19,16 @@ export function priorityTag(priority: string | null | undefined): unknown {
   return html`<span class="qz-tag item-priority" data-priority=${priority.toLowerCase()}>${icon('flag')}${priority.replace(/^./, (first) => first.toUpperCase())}</span>`;
 }
 
-export const labelMark = ({ color, text }: Label): TemplateResult =>
+export const labelMark = ({ color, text }: ItemLabel): TemplateResult =>
   html`<span class="item-label" style="--color: ${colorOr(color, '#0079bf')}">${text}</span>`;
 
 export const keyOf = ({ id, email }: Assignee): string => (id || email || '').toLowerCase();
 
-export const findMemberByEmail = (members: readonly Member[], key: string): Member | undefined =>
+export const findMemberByEmail = (members: readonly ProjectMember[], key: string): ProjectMember | undefined =>
   members.find(({ email }) => email.toLowerCase() === key);
 
 /** The picture of the member, over the initials. */
-export function assigneeAvatar(assignee: Assignee, members: readonly Member[]): TemplateResult {
+export function assigneeAvatar(assignee: Assignee, members: readonly ProjectMember[]): TemplateResult {
   const name = assignee.name?.trim() ?? '';
   const initials = name.split(/\s+/, 2).map(([first = '?']) => first.toUpperCase());
   const picture = findMemberByEmail(members, keyOf(assignee))?.profileImage;
@@ -70,7 +70,7 @@ function coverSound(folders: Folders, fileID: string): unknown {
 }
 
 /** A cover in its box: a picture, or a video or sound behind its play mark. */
-export function cover(folders: Folders, item: Covered, { isPlaying = false, play = () => {} } = {}): unknown {
+export function drawCover(folders: Folders, item: Covered, { isPlaying = false, play = () => {} } = {}): unknown {
   if (!item.coverType || !item.coverFileID) return nothing;
   const isVideo = item.coverType === 'video';
   const isSound = item.coverType === 'audio';

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
-import type { Label } from '#contract/powerups/planning.ts';
+import type { ItemLabel } from '#contract/powerups/planning.ts';
 
 /** The colours of labels, by the names that other boards know them by. */
 export const labelColors: Readonly<Record<string, string>> = {
@@ -18,7 +18,7 @@ export const labelColors: Readonly<Record<string, string>> = {
 };
 
 /** What a file says of a label: those of the dialog have a colour and no words. */
-export const labelName = ({ text, color }: Label): string =>
+export const labelName = ({ text, color }: ItemLabel): string =>
   text || (Object.entries(labelColors).find(([, each]) => each === color?.toLowerCase())?.[0] ?? color ?? '');
 
 const priorities = { urgent: 'Urgent', high: 'High', medium: 'Medium', low: 'Low', '': 'No priority' };
@@ -31,7 +31,7 @@ export const priorityItems = (present: string | null | undefined, write: (priori
   }));
 
 /** A press gives the item a label of that colour, or takes those away. */
-export function labelPicker(labels: readonly Label[], write: (labels: Label[]) => void): unknown {
+export function labelPicker(labels: readonly ItemLabel[], write: (labels: ItemLabel[]) => void): unknown {
   const swatch = ([name, color]: [string, string]) => {
     const others = labels.filter((label) => label.color?.toLowerCase() !== color);
     const isOn = others.length < labels.length;

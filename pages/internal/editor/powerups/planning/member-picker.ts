@@ -2,11 +2,11 @@ import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
 import { searchField } from '#common/widgets/fields/text-fields.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
-import type { Assignee, Member } from '#contract/powerups/planning.ts';
+import type { Assignee, ProjectMember } from '#contract/powerups/planning.ts';
 import { assigneeAvatar, keyOf } from './item-parts.ts';
 
 export interface Assigning {
-  readonly members: readonly Member[];
+  readonly members: readonly ProjectMember[];
   /** As they are now; nothing once their item is gone. */
   readonly assignees: () => readonly Assignee[] | undefined;
   readonly write: (assignees: Assignee[]) => void;

@@ -3,8 +3,8 @@ import { toolButton } from '#common/widgets/controls.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { font } from '../../components/base/properties.ts';
+import { FilePlayer, type PlayedFile } from './FilePlayer.ts';
 import type { ModelSettings, ModelView } from './ModelView.ts';
-import { type PlayedFile, Player } from './Player.ts';
 import { viewTypeOf } from './views.ts';
 
 export { QZ_3DModelViewer_IDQuickSettings, QZ_3DModelViewer_IDSettings } from './model-panels.ts';
@@ -24,7 +24,7 @@ const model = {
 };
 
 /** A model is drawn as soon as it is near the view. Whoever is inside turns it and comes closer, while the board stands still. */
-export class QZ_3DModelViewer_ID extends withProperties(Player, model) {
+export class QZ_3DModelViewer_ID extends withProperties(FilePlayer, model) {
   override readonly kindTitle = '3D model';
   readonly generating = { noun: '3D model', onlyCreates: true };
   readonly supportedModels = ['threeDmodeltype'] as const;

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit';
 import { crossOriginOf } from '#common/media/picture-address.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { font } from '../../components/base/properties.ts';
-import type { PlayedFile } from './Player.ts';
+import type { PlayedFile } from './FilePlayer.ts';
 import { playing, TimedPlayer } from './TimedPlayer.ts';
 
 export { QZ_AudioPlayer_IDQuickSettings, QZ_AudioPlayer_IDSettings } from './panels.ts';

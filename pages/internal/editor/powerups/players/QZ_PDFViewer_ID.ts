@@ -8,7 +8,7 @@ import { withProperties } from '../../components/base/kind.ts';
 import { font } from '../../components/base/properties.ts';
 import { isWebAddress } from '../../components/workshop/base/ask-address.ts';
 import { openWebPage } from '../../components/workshop/base/parts.ts';
-import { type PlayedFile, Player } from './Player.ts';
+import { FilePlayer, type PlayedFile } from './FilePlayer.ts';
 
 export { PlayerPanel as QZ_PDFViewer_IDSettings, PlayerToolbar as QZ_PDFViewer_IDQuickSettings } from './panels.ts';
 
@@ -25,7 +25,7 @@ const pdf = {
 };
 
 /** A PDF on the board. At rest it shows its first page, or the one where its reader has left it. */
-export class QZ_PDFViewer_ID extends withProperties(Player, pdf) {
+export class QZ_PDFViewer_ID extends withProperties(FilePlayer, pdf) {
   override readonly kindTitle = 'PDF';
   /** The AI writes none. */
   readonly generating = undefined;

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { FilePlayer } from './FilePlayer.ts';
 import { Playback, type PlaybackSettings } from './Playback.ts';
-import { Player } from './Player.ts';
 
 /** How each player of a video or a sound is stored to play. */
 export const playing = { autoplay: false, loop: false, muted: false, volume: 1, playbackRate: 1 };
@@ -11,7 +11,7 @@ export const playing = { autoplay: false, loop: false, muted: false, volume: 1, 
 const step = 5;
 
 /** Plays a video or a sound. Its controls load with the first play: before that it only shows what there is to play. */
-export abstract class TimedPlayer extends Player {
+export abstract class TimedPlayer extends FilePlayer {
   abstract autoplay: boolean;
   abstract loop: boolean;
   abstract muted: boolean;

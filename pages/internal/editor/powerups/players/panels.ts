@@ -11,14 +11,14 @@ import type { AnyPart } from '../../components/base/SettingsPart.ts';
 import { askAddress, isWebAddress } from '../../components/workshop/base/ask-address.ts';
 import { menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import { aspectRatios, detectAspectRatio, heightFor } from './aspect-ratio.ts';
-import type { Player } from './Player.ts';
+import type { FilePlayer } from './FilePlayer.ts';
 import type { QZ_AudioPlayer_ID } from './QZ_AudioPlayer_ID.ts';
 import type { QZ_VideoPlayer_ID } from './QZ_VideoPlayer_ID.ts';
 
-type Kind = Player & Generated;
+type Kind = FilePlayer & Generated;
 
 /** A font is of use to a player once it has a caption, which is short enough to be written by hand. */
-const isOfUse = ({ title }: AnyPart, { components }: { readonly components: readonly Player[] }) =>
+const isOfUse = ({ title }: AnyPart, { components }: { readonly components: readonly FilePlayer[] }) =>
   title !== 'Write with AI' && (title !== 'Font' || components.some(({ text }) => String(text).trim() !== ''));
 
 /** The file and the caption come first, then what the kind plays it by. */
@@ -48,9 +48,9 @@ export class PlayerPanel<C extends Kind> extends PowerUpPanel<C> {
   }
 }
 
-const captionTool = (player: Player) => toolButton('Caption', 'text-caption', () => player.writeCaption());
+const captionTool = (player: FilePlayer) => toolButton('Caption', 'text-caption', () => player.writeCaption());
 
-function chooseFile({ currentTarget }: Event, player: Player): void {
+function chooseFile({ currentTarget }: Event, player: FilePlayer): void {
   const anchor = currentTarget as HTMLElement;
   const { noun } = player.file;
   const items: MenuItem[] = [
@@ -60,7 +60,7 @@ function chooseFile({ currentTarget }: Event, player: Player): void {
   openMenu(anchor, items);
 }
 
-function askForLink(anchor: HTMLElement, player: Player): void {
+function askForLink(anchor: HTMLElement, player: FilePlayer): void {
   const { ending, question, noun } = player.file;
   const isLink = isWebAddress(String(player.fileID));
   const accepts = async (address: string) => {

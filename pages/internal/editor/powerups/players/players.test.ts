@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { detectAspectRatio } from './aspect-ratio.ts';
-import type { Player } from './Player.ts';
+import type { FilePlayer } from './FilePlayer.ts';
 import type { QZ_3DModelViewer_ID } from './QZ_3DModelViewer_ID.ts';
 import type { QZ_PDFViewer_ID } from './QZ_PDFViewer_ID.ts';
 import type { QZ_VideoPlayer_ID } from './QZ_VideoPlayer_ID.ts';
@@ -29,7 +29,7 @@ const links = [
 test.each(links)(
   '%s takes a link as one step, and asks about one that may lead elsewhere',
   async (type, noun, source, sure, unsure, question) => {
-    const { editor, powerUp: player } = await openPowerUp<Player>(storedPowerUp(type, 'fileID', 'stored.bin'));
+    const { editor, powerUp: player } = await openPowerUp<FilePlayer>(storedPowerUp(type, 'fileID', 'stored.bin'));
     editor.selectItems([player]);
     const field = page.getByRole('textbox', { name: `Address of the ${noun}` });
     const link = async (address: string) => {
@@ -62,7 +62,7 @@ test.each(links)(
 );
 
 test('what the AI has made is one step with its title, and an answer without a file changes nothing', async () => {
-  const { powerUp: player } = await openPowerUp<Player>(storedPowerUp('QZ_AudioPlayer_ID', 'text', 'Before'));
+  const { powerUp: player } = await openPowerUp<FilePlayer>(storedPowerUp('QZ_AudioPlayer_ID', 'text', 'Before'));
   player.sendGenText({ data: { generatedtitle: 'Nothing' } });
   expect([player.fileID, player.text]).toEqual(['', 'Before']);
   player.sendGenText({ data: { generatedaudioid: 'song', generatedtitle: '  A song ' } });

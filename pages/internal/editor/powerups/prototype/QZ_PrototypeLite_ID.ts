@@ -34,7 +34,7 @@ import { exportCode } from './export-code.ts';
 import { gatherFrames, listWireframeFrames } from './frames.ts';
 import { navigation } from './navigation.ts';
 import { type PrototypeOwner, PrototypeView } from './PrototypeView.ts';
-import { friendlyError } from './problems.ts';
+import { friendlyPrototypeError } from './problems.ts';
 
 export { QZ_PrototypeLite_IDQuickSettings, QZ_PrototypeLite_IDSettings } from './panels.ts';
 
@@ -321,7 +321,7 @@ export class QZ_PrototypeLite_ID
     try {
       return await super.whileGenerating(caption, work);
     } catch (given) {
-      const error = friendlyError(given as Error);
+      const error = friendlyPrototypeError(given as Error);
       if (error.name !== 'AbortError' && !this.isMade) this.problem = error.message;
       throw error;
     }

@@ -5,10 +5,10 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import type { PickedElement } from '#contract/powerups/prototype.ts';
 
 /** What shall change: the element that was picked, or all of its screen; or a new screen that it opens. */
-export type Scope = 'element' | 'screen' | 'add';
+export type EditScope = 'element' | 'screen' | 'add';
 
 export interface Wish {
-  readonly kind: Scope;
+  readonly kind: EditScope;
   readonly prompt: string;
   readonly enableImages: boolean;
 }
@@ -16,13 +16,13 @@ export interface Wish {
 /** Asks what the AI shall do with a picked element of the prototype with this id. Nothing when the user leaves it. */
 export function askForChange({ label, qzid }: PickedElement, cid: string, canIllustrate: boolean): Promise<Wish | undefined> {
   let [prompt, enableImages] = ['', false];
-  const end = (dialog: Dialog<Wish>, kind: Scope) => {
+  const end = (dialog: Dialog<Wish>, kind: EditScope) => {
     const words = prompt.trim();
     // For a new screen the element says enough.
     if (words || kind === 'add') dialog.close({ kind, prompt: words, enableImages });
     else document.querySelector<HTMLElement>('.prototype-wish textarea')?.focus();
   };
-  const button = (dialog: Dialog<Wish>, kind: Scope, text: string) =>
+  const button = (dialog: Dialog<Wish>, kind: EditScope, text: string) =>
     html`<button class="qz-btn ${kind === 'element' ? 'is-main' : ''} is-large" @click=${() => end(dialog, kind)}>${text}</button>`;
   return openDialog<Wish>({
     title: 'Edit with AI',

@@ -9,8 +9,8 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { alert, askText } from '#common/widgets/questions.ts';
 import { DEVICES, type DeviceType } from '#contract/powerups/prototype.ts';
-import type { Asked } from '../../components/base/GeneratingToolbar.ts';
-import { menuButton, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import type { GeneratingRequest } from '../../components/base/GeneratingToolbar.ts';
+import { menuTool, PowerUpPanel, PowerUpToolbar, wideMenuButton } from '../base/PowerUpToolbar.ts';
 import type { QZ_PrototypeLite_ID } from './QZ_PrototypeLite_ID.ts';
 
 function menuOf(prototype: QZ_PrototypeLite_ID): MenuItem[] {
@@ -95,7 +95,7 @@ export class QZ_PrototypeLite_IDSettings extends PowerUpPanel<QZ_PrototypeLite_I
     const prototype = only(this.components[0], this.components[1]);
     if (!prototype) return [];
     const link = html`<button class="qz-btn is-wide" @click=${() => share(prototype)}>${icon('share')}Share this prototype</button>`;
-    return [menuButton('Prototype menu', menuOf(prototype)), canShare(prototype) ? link : ''];
+    return [wideMenuButton('Prototype menu', menuOf(prototype)), canShare(prototype) ? link : ''];
   }
 }
 
@@ -136,7 +136,7 @@ export class QZ_PrototypeLite_IDQuickSettings extends PowerUpToolbar<QZ_Prototyp
     super.genTextExec();
   }
 
-  protected override async send(prototype: QZ_PrototypeLite_ID, ...request: Asked): Promise<unknown> {
+  protected override async send(prototype: QZ_PrototypeLite_ID, ...request: GeneratingRequest): Promise<unknown> {
     const [{ type }, prompt, signal] = request;
     if (type === 'convertai') return super.send(prototype, ...request);
     return prototype.request(prompt, type === 'modifyai', this.requestFields(prompt, false), signal);

@@ -7,4 +7,5 @@ const sentences = {
   busy: 'Someone else is modifying this prototype right now. Try again in a moment.',
 };
 
-export const friendlyError = (error: Error): Error => withSentence(error, sentences, 'Something went wrong generating the prototype.');
+export const friendlyPrototypeError = (error: Error): Error =>
+  withSentence(error, sentences, 'Something went wrong generating the prototype.');

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { withRuntime } from '#service/managers/prototypes/with-runtime.ts';
+import { withPrototypeRuntime } from '#service/managers/prototypes/with-prototype-runtime.ts';
 
 async function open(body: string) {
   const frame = document.createElement('iframe');
@@ -10,7 +10,7 @@ async function open(body: string) {
     frame.remove();
     removeEventListener('message', hear);
   });
-  frame.srcdoc = withRuntime(`<!doctype html><html><head></head><body>${body}</body></html>`, '');
+  frame.srcdoc = withPrototypeRuntime(`<!doctype html><html><head></head><body>${body}</body></html>`, '');
   document.body.append(frame);
   await expect.poll(() => said.map(({ cmd }) => cmd)).toContain('ready');
   const inside = frame.contentDocument as Document;

@@ -7,7 +7,7 @@ import { alert } from '#common/widgets/questions.ts';
 import { decoded } from '#contract/decoded.ts';
 import { isRecord, recordsIn } from '#contract/plain-data.ts';
 import type { Parameter } from '#contract/powerups/simulator/model.ts';
-import { changes, findPoints, readSimulation, type Simulation, simulationForm } from '#contract/powerups/simulator.ts';
+import { findPoints, readSimulation, type Simulation, simulationChanges, simulationForm } from '#contract/powerups/simulator.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { askingToolbar } from '../../components/base/converting.ts';
 import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
@@ -17,13 +17,13 @@ import { downloadText } from '../base/PowerUpToolbar.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { TitledPowerUp } from '../base/TitledPowerUp.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
-import { Board } from './Board.ts';
-import type { Theme } from './charts.ts';
+import type { ChartTheme } from './charts.ts';
 import type { Range, Turning } from './controls.ts';
 import { drawSimulator } from './draw-simulator.ts';
-import { Player } from './Player.ts';
+import { RunPlayer } from './RunPlayer.ts';
+import { SimulatorBoard } from './SimulatorBoard.ts';
 import { Trial } from './Trial.ts';
-import type { Shown } from './values.ts';
+import type { ShownSimulation } from './values.ts';
 
 export { QZ_DataSimulator_IDQuickSettings, QZ_DataSimulator_IDSettings } from './panels.ts';
 
@@ -31,13 +31,13 @@ const simulator = { text: '', simulatorData: '', esize: { width: 1080, height: 7
 
 /** A model that runs while its user turns its knobs. */
 export class QZ_DataSimulator_ID
-  extends withProperties(TitledPowerUp<Simulation, typeof changes>, simulator, powerUpFont())
+  extends withProperties(TitledPowerUp<Simulation, typeof simulationChanges>, simulator, powerUpFont())
   implements Turning
 {
   override readonly kindTitle = 'Data simulator';
   override readonly kindIcon = 'activity';
   readonly mergedTexts = ['simulatorData'] as const;
-  readonly changes = changes;
+  readonly changes = simulationChanges;
   protected override readonly form = simulationForm;
   protected override readonly hasPictures = true;
   readonly generating = {
@@ -46,8 +46,8 @@ export class QZ_DataSimulator_ID
     changeHint: 'Prompt to modify current simulation',
   };
   readonly trial = new Trial();
-  readonly board = new Board(this);
-  readonly player = new Player((step) => this.goToStep(step));
+  readonly board = new SimulatorBoard(this);
+  readonly player = new RunPlayer((step) => this.goToStep(step));
   /** What the AI is doing here. */
   busy = '';
 
@@ -64,7 +64,7 @@ export class QZ_DataSimulator_ID
     return this.text || (typeof title === 'string' && title) || this.kindTitle;
   }
 
-  get look(): { readonly theme: Theme; readonly scale: number; readonly family: string } {
+  get look(): { readonly theme: ChartTheme; readonly scale: number; readonly family: string } {
     const theme = this.document?.settings.theme === 'dark' ? 'dark' : 'light';
     return { theme, scale: this.fontSize / 14, family: fontFamilyOf(this) };
   }
@@ -227,7 +227,7 @@ export class QZ_DataSimulator_ID
     else await alert(nothingToExport);
   }
 
-  private async export(write: (files: typeof import('./exports.ts'), shown: Shown) => unknown): Promise<void> {
+  private async export(write: (files: typeof import('./exports.ts'), shown: ShownSimulation) => unknown): Promise<void> {
     if (!(await this.mayExport())) return;
     const { result, shown } = this.trial;
     if (!shown || result?.error) return alert(nothingToExport);
@@ -285,7 +285,7 @@ export class QZ_DataSimulator_ID
   async prepareAnswer(answer: Answered): Promise<(() => void) | undefined> {
     const spec = modelIn(answer);
     if (!spec) return undefined;
-    const { findPlaces } = await import('../map/service.ts');
+    const { findMapPlaces: findPlaces } = await import('../map/service.ts');
     await findPoints(spec, findPlaces);
     return () => {
       closeToolbarOf(this);

@@ -1,7 +1,7 @@
-import { type Model, modelKey, normalize, type Parameter } from '#contract/powerups/simulator/model.ts';
-import { type Compiled, compileSpec, numberOf, type Run, run } from '#contract/powerups/simulator/runs.ts';
+import { modelKey, normalize, type Parameter, type SimulationModel } from '#contract/powerups/simulator/model.ts';
+import { type Compiled, compileSpec, numberOf, run, type SimulationRun } from '#contract/powerups/simulator/runs.ts';
 import { type Range, range } from './controls.ts';
-import type { Shown } from './values.ts';
+import type { ShownSimulation } from './values.ts';
 
 type Stored = Record<string, unknown> | null | undefined;
 
@@ -14,12 +14,12 @@ interface Turned {
 
 export interface Pinned {
   readonly values: Readonly<Record<string, number>>;
-  readonly result: Run;
+  readonly result: SimulationRun;
 }
 
 /** A model at work in this window: its latest run, what the user turns, the scenario that is pinned and the step that shows. */
 export class Trial {
-  spec: Model | undefined;
+  spec: SimulationModel | undefined;
   compiled: Compiled | undefined;
   /** Why the model cannot run. */
   problem = '';
@@ -29,8 +29,8 @@ export class Trial {
   private key = '';
   private readonly turned = new Map<string, Turned>();
   private readonly ranges = new Map<string, Range>();
-  private latest: Run | undefined;
-  private good: Run | undefined;
+  private latest: SimulationRun | undefined;
+  private good: SimulationRun | undefined;
 
   /** Takes the stored model. Only another one starts afresh; answers whether it is. */
   follow(stored: Stored): boolean {
@@ -110,7 +110,7 @@ export class Trial {
   }
 
   /** With the values as they are now. It may have failed. */
-  get result(): Run | undefined {
+  get result(): SimulationRun | undefined {
     const { spec, compiled } = this;
     if (!spec || !compiled) return undefined;
     this.latest ??= run(spec, compiled, this.overrides);
@@ -119,7 +119,7 @@ export class Trial {
   }
 
   /** After a run that has failed the last one stays in sight. */
-  get shown(): Shown | undefined {
+  get shown(): ShownSimulation | undefined {
     const { spec, result, step, pinned } = this;
     const seen = result?.error ? this.good : result;
     return spec && seen ? { spec, result: seen, step: Math.min(step, spec.time.steps), baseline: pinned?.result } : undefined;

@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { dropDown, numberBox, type Options, textField } from '#common/widgets/controls.ts';
-import { type ControlName, type Model, normalize, type Parameter } from '#contract/powerups/simulator/model.ts';
+import { type ChoiceOptions, dropDown, numberBox, textField } from '#common/widgets/controls.ts';
+import { type ControlName, normalize, type Parameter, type SimulationModel } from '#contract/powerups/simulator/model.ts';
 import { numberOf } from '#contract/powerups/simulator/runs.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 import { documentProperty } from '../base/PowerUpToolbar.ts';
@@ -8,7 +8,7 @@ import { controlOf, optionsOf, range } from './controls.ts';
 import { columnsOf, controlsAt } from './layout.ts';
 import type { QZ_DataSimulator_ID } from './QZ_DataSimulator_ID.ts';
 
-const kinds: Options<ControlName> = {
+const kinds: ChoiceOptions<ControlName> = {
   slider: 'Slider',
   knob: 'Knob',
   number: 'Number box',
@@ -17,7 +17,7 @@ const kinds: Options<ControlName> = {
   select: 'Drop-down list',
   segmented: 'Buttons',
 };
-const sides: Options<ReturnType<typeof controlsAt>> = {
+const sides: ChoiceOptions<ReturnType<typeof controlsAt>> = {
   right: 'Controls on the right',
   left: 'Controls on the left',
   bottom: 'Controls below',
@@ -31,7 +31,7 @@ export function arrangement(panel: Panel): unknown[] {
   const spec = simulator?.document?.spec;
   if (!spec || other) return [];
   const model = normalize(spec).spec;
-  const layout = <Value>(read: (model: Model) => Value, name: 'controls' | 'columns') =>
+  const layout = <Value>(read: (model: SimulationModel) => Value, name: 'controls' | 'columns') =>
     documentProperty(
       panel,
       () => read(model),

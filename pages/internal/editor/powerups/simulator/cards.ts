@@ -1,11 +1,11 @@
 import { html, nothing, svg, type TemplateResult } from 'lit';
 import { clamp } from '#contract/clamp.ts';
-import type { View } from '#contract/powerups/simulator/model.ts';
-import { boundValue, formatOf, formatValue, labelOf, type Shown, valueAt } from './values.ts';
+import type { SimulationView } from '#contract/powerups/simulator/model.ts';
+import { boundValue, formatOf, formatValue, type ShownSimulation, seriesLabel, valueAt } from './values.ts';
 
 // The cards that are no chart and no map. Each draws one step of a run.
 
-type Card = (view: View, shown: Shown) => TemplateResult;
+type Card = (view: SimulationView, shown: ShownSimulation) => TemplateResult;
 
 const metric: Card = (view, { spec, result, step, baseline }) => {
   const format = formatOf(spec, view.value, view);
@@ -42,7 +42,7 @@ const table: Card = (view, { spec, result, step }) => {
   const columns = (view.columns ?? []).map((id) => ({ id, format: formatOf(spec, id, view) }));
   const rows = Array.from({ length: Math.min(step + 1, mostRows) }, (_, index) => step - index);
   return html`<div class="sim-table qz-scroll"><table>
-    <thead><tr><th>${spec.time.unit}</th>${columns.map(({ id }) => html`<th>${labelOf(spec, id)}</th>`)}</tr></thead>
+    <thead><tr><th>${spec.time.unit}</th>${columns.map(({ id }) => html`<th>${seriesLabel(spec, id)}</th>`)}</tr></thead>
     <tbody>${rows.map(
       (time) =>
         html`<tr class=${time === step ? 'sim-row-now' : ''}><td>${time}</td>${columns.map(({ id, format }) => html`<td>${formatValue(valueAt(result, id, time), format)}</td>`)}</tr>`,
@@ -53,7 +53,7 @@ const table: Card = (view, { spec, result, step }) => {
 const funnel: Card = (view, { spec, result, step }) => {
   const stages = (view.stages ?? []).map((stage) => {
     const { value: id, label } = typeof stage === 'string' ? { value: stage, label: undefined } : stage;
-    return { label: label || labelOf(spec, id), value: valueAt(result, id, step), format: formatOf(spec, id, view) };
+    return { label: label || seriesLabel(spec, id), value: valueAt(result, id, step), format: formatOf(spec, id, view) };
   });
   const top = Math.max(1e-9, ...stages.map(({ value }) => value));
   const first = stages[0]?.value ?? 0;
@@ -90,4 +90,4 @@ const progress: Card = (view, { spec, result, step }) => {
     <small>${Math.round(fraction * 100)}%</small>`;
 };
 
-export const cards: Readonly<Record<string, Card>> = { metric, gauge, table, funnel, sparkline, progress };
+export const cardKinds: Readonly<Record<string, Card>> = { metric, gauge, table, funnel, sparkline, progress };

@@ -22,10 +22,10 @@ import {
   Tooltip,
 } from 'chart.js';
 import { clamp } from '#contract/clamp.ts';
-import type { Model, View } from '#contract/powerups/simulator/model.ts';
+import type { SimulationModel, SimulationView } from '#contract/powerups/simulator/model.ts';
 import type { Sweep } from '#contract/powerups/simulator/runs.ts';
-import type { Card } from './Board.ts';
-import { formatOf, formatValue, type ListedSeries, labelOf, normalizeSeries, type Shown, valueAt } from './values.ts';
+import type { SimulatorCard } from './SimulatorBoard.ts';
+import { formatOf, formatValue, type ListedSeries, normalizeSeries, type ShownSimulation, seriesLabel, valueAt } from './values.ts';
 
 // The one file that knows the library. It loads with the first simulator that has a chart.
 
@@ -50,7 +50,7 @@ Chart.register(
 export const PALETTE = ['#1a7f64', '#3b82c4', '#d9822b', '#b4437f', '#7a5cc0', '#4c7a9c', '#8a9a1c', '#c2553d'] as const;
 const BASELINE_COLOR = '#8a9490';
 
-export type Theme = 'light' | 'dark';
+export type ChartTheme = 'light' | 'dark';
 
 const themes = {
   light: { legend: '#4a5450', tick: '#5a635f', grid: '#19211e1c' },
@@ -74,19 +74,19 @@ export interface Many {
 type Data = ChartDataset<ChartType, unknown[]>;
 
 /** A chart on its card. It is made once for a model, and then brought up to date. */
-export class ChartCard implements Card {
+export class ChartCard implements SimulatorCard {
   readonly element: HTMLElement = Object.assign(document.createElement('div'), { className: 'sim-chart' });
   readonly canvas: HTMLCanvasElement = document.createElement('canvas');
   private readonly chart: Chart;
   private readonly watched = new ResizeObserver(() => this.fit());
   private sharpness = 1;
-  private wasShown: Shown | undefined;
+  private wasShown: ShownSimulation | undefined;
   private wasMany: Many | undefined;
 
   constructor(
-    private readonly view: View,
-    spec: Model,
-    private readonly look: { readonly theme: Theme; readonly scale: number; readonly family: string },
+    private readonly view: SimulationView,
+    spec: SimulationModel,
+    private readonly look: { readonly theme: ChartTheme; readonly scale: number; readonly family: string },
   ) {
     this.chart = new Chart(this.canvas, this.configure(spec) as ChartConfiguration);
     this.canvas.setAttribute('role', 'img');
@@ -119,7 +119,7 @@ export class ChartCard implements Card {
     this.chart.destroy();
   }
 
-  show(shown: Shown, many?: Many): void {
+  show(shown: ShownSimulation, many?: Many): void {
     const { wasShown, chart, view } = this;
     const isSame = many === this.wasMany && wasShown?.result === shown.result && wasShown.step === shown.step;
     if (isSame && wasShown.baseline === shown.baseline) return;
@@ -135,7 +135,7 @@ export class ChartCard implements Card {
     chart.update('none');
   }
 
-  private configure(spec: Model): object {
+  private configure(spec: SimulationModel): object {
     const { view } = this;
     if (view.type === 'scatter') return this.scatter(spec);
     if (view.type === 'sensitivity') return this.sensitivity(spec);
@@ -204,7 +204,7 @@ export class ChartCard implements Card {
 
   // Series over time
 
-  private timeline(spec: Model): object {
+  private timeline(spec: SimulationModel): object {
     const { view } = this;
     const entries = normalizeSeries(view);
     const options = this.options(formatOf(spec, entries[0]?.id, view));
@@ -216,9 +216,9 @@ export class ChartCard implements Card {
     };
   }
 
-  private timelineData({ id, as }: ListedSeries, index: number, spec: Model): object {
+  private timelineData({ id, as }: ListedSeries, index: number, spec: SimulationModel): object {
     const color = colorAt(index);
-    const label = labelOf(spec, id);
+    const label = seriesLabel(spec, id);
     const kind = as ?? this.view.type;
     if (kind === 'bar') return { type: 'bar', label, data: [], borderWidth: 0, borderRadius: 3, order: 1 };
     return {
@@ -236,7 +236,7 @@ export class ChartCard implements Card {
   }
 
   /** What lies ahead of the shown step is there already, faintly: nothing jumps while time goes on. */
-  private showTimeline({ result, step }: Shown): void {
+  private showTimeline({ result, step }: ShownSimulation): void {
     const { data } = this.chart;
     const { labels } = result;
     const isWhole = step >= labels.length - 1;
@@ -257,12 +257,12 @@ export class ChartCard implements Card {
 
   // Several series at one step
 
-  private snapshot(spec: Model): object {
+  private snapshot(spec: SimulationModel): object {
     const { view } = this;
     const entries = normalizeSeries(view);
     const format = formatOf(spec, entries[0]?.id, view);
     const options = this.options(format);
-    const labels = entries.map(({ id }) => labelOf(spec, id));
+    const labels = entries.map(({ id }) => seriesLabel(spec, id));
     const colors = entries.map((_, index) => colorAt(index));
     const { tick, grid } = themes[this.look.theme];
     const label = view.title || 'Now';
@@ -317,7 +317,7 @@ export class ChartCard implements Card {
     return { type: 'bar', data: { labels, datasets: [data] }, options };
   }
 
-  private showSnapshot({ result, step, baseline }: Shown): void {
+  private showSnapshot({ result, step, baseline }: ShownSimulation): void {
     const { datasets } = this.chart.data;
     const entries = normalizeSeries(this.view);
     const at = (run: typeof result) => entries.map(({ id }) => valueAt(run, id, step));
@@ -338,14 +338,14 @@ export class ChartCard implements Card {
 
   // One series against another
 
-  private scatter(spec: Model): object {
+  private scatter(spec: SimulationModel): object {
     const { view } = this;
     const [xFormat, yFormat] = [formatOf(spec, view.x, view), formatOf(spec, view.y, view)];
     const options = this.options(yFormat);
     const { x, y } = options.scales as Record<'x' | 'y', { ticks: object }>;
-    Object.assign(x, { type: 'linear', title: this.titled(labelOf(spec, view.x)) });
+    Object.assign(x, { type: 'linear', title: this.titled(seriesLabel(spec, view.x)) });
     Object.assign(x.ticks, { callback: (value: unknown) => formatValue(Number(value), xFormat) });
-    Object.assign(y, { title: this.titled(labelOf(spec, view.y)) });
+    Object.assign(y, { title: this.titled(seriesLabel(spec, view.y)) });
     const label = ({ parsed }: { parsed: { x: number; y: number } }) =>
       ` ${formatValue(parsed.x, xFormat)} / ${formatValue(parsed.y, yFormat)}`;
     return {
@@ -359,7 +359,7 @@ export class ChartCard implements Card {
     };
   }
 
-  private showPath({ result, step, baseline }: Shown): void {
+  private showPath({ result, step, baseline }: ShownSimulation): void {
     const { datasets } = this.chart.data;
     const { x = '', y = '' } = this.view;
     const path = ({ series }: typeof result) => {
@@ -373,14 +373,14 @@ export class ChartCard implements Card {
 
   // Many runs
 
-  private sensitivity(spec: Model): object {
+  private sensitivity(spec: SimulationModel): object {
     const { view } = this;
     const options = this.options(formatOf(spec, view.metric, view));
     const parameter = spec.parameters.find(({ id }) => id === view.parameter);
     Object.assign(options.scales?.x as object, { title: this.titled(parameter?.label || (view.parameter ?? '')) });
     const [, color] = PALETTE;
     const data = {
-      label: labelOf(spec, view.metric),
+      label: seriesLabel(spec, view.metric),
       data: [],
       borderColor: color,
       backgroundColor: hexAlpha(color, 0.14),
@@ -393,7 +393,7 @@ export class ChartCard implements Card {
     };
   }
 
-  private showSweep({ spec }: Shown, { sweep }: Many): void {
+  private showSweep({ spec }: ShownSimulation, { sweep }: Many): void {
     if (!sweep || sweep.error) return;
     const { data } = this.chart;
     const format = spec.parameters.find(({ id }) => id === this.view.parameter)?.format || 'number';
@@ -421,7 +421,7 @@ export class ChartCard implements Card {
     };
   }
 
-  private showValues({ spec }: Shown, { values = [] }: Many): void {
+  private showValues({ spec }: ShownSimulation, { values = [] }: Many): void {
     if (values.length === 0) return;
     const { data } = this.chart;
     const bars = histogram(values, this.view.bins);
@@ -449,7 +449,7 @@ const fading =
     return gradient;
   };
 
-const isTimeline = ({ type }: View) => type === 'line' || type === 'area' || type === 'bar';
+const isTimeline = ({ type }: SimulationView) => type === 'line' || type === 'area' || type === 'bar';
 
 const pathData = (
   label: string,

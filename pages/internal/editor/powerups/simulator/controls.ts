@@ -1,10 +1,10 @@
 import { html, nothing, svg, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { icon } from '#common/icons.ts';
-import { keepKeys } from '#common/widgets/canvas-focus.ts';
+import { keepKeysFromCanvas } from '#common/widgets/canvas-focus.ts';
 import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import { clamp } from '#contract/clamp.ts';
-import { type ControlName, controls, type Option, type Parameter } from '#contract/powerups/simulator/model.ts';
+import { type ControlName, controls, type InputOption, type Parameter } from '#contract/powerups/simulator/model.ts';
 import { numberOf } from '#contract/powerups/simulator/runs.ts';
 import { formatValue } from './values.ts';
 
@@ -36,7 +36,7 @@ export function range(parameter: Parameter): Range {
 }
 
 /** The value one step up or down, on the grid that begins at `min`. */
-export function moved({ min, max, step }: Range, from: number, by: -1 | 1): number {
+export function steppedValue({ min, max, step }: Range, from: number, by: -1 | 1): number {
   const next = clamp(clamp(from, min, max) + by * step, min, max);
   // 0.1 + 0.2 is no number to show.
   return Number((min + step * Math.round((next - min) / step)).toPrecision(12));
@@ -56,7 +56,7 @@ export function drawControls(parameters: readonly Parameter[], turning: Turning)
 
 /** Keeps a key for the control, and from the component. Escape leaves both. */
 export const keepForControl = (event: KeyboardEvent): void => {
-  if (event.key !== 'Escape') keepKeys(event);
+  if (event.key !== 'Escape') keepKeysFromCanvas(event);
 };
 
 export const controlOf = ({ control }: Parameter): ControlName =>
@@ -155,7 +155,7 @@ function number({ parameter, label, value, set }: Drawn): TemplateResult {
 }
 
 export const optionsOf = ({ options }: Parameter): { value: string; label: string }[] =>
-  (Array.isArray(options) ? options : []).map((option: Option) => {
+  (Array.isArray(options) ? options : []).map((option: InputOption) => {
     const { value, label } = typeof option === 'object' && option !== null ? option : { value: option, label: undefined };
     return { value: String(value), label: String(label ?? value) };
   });
@@ -179,7 +179,7 @@ function segmented({ parameter, label, value, set }: Drawn): TemplateResult {
 
 function stepper({ parameter, label, value, shown, set, turning }: Drawn): TemplateResult {
   const button = (by: -1 | 1) =>
-    html`<button class="qz-tool" aria-label="${by < 0 ? 'Less' : 'More'}: ${label}" @click=${() => set(moved(turning.rangeOf(parameter), value, by))}>${icon(by < 0 ? 'minus' : 'plus')}</button>`;
+    html`<button class="qz-tool" aria-label="${by < 0 ? 'Less' : 'More'}: ${label}" @click=${() => set(steppedValue(turning.rangeOf(parameter), value, by))}>${icon(by < 0 ? 'minus' : 'plus')}</button>`;
   return html`<div class="sim-stepper">${button(-1)}<span>${shown}</span>${button(1)}</div>`;
 }
 

@@ -4,14 +4,14 @@ import { offersAI } from '#common/utils/ai.ts';
 import { toggleButton } from '#common/widgets/controls.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { viewSpan } from '#contract/powerups/simulator/cards.ts';
-import type { View } from '#contract/powerups/simulator/model.ts';
+import type { SimulationView } from '#contract/powerups/simulator/model.ts';
 import type { Simulation } from '#contract/powerups/simulator.ts';
-import { cards } from './cards.ts';
+import { cardKinds } from './cards.ts';
 import { drawControls } from './controls.ts';
-import { columnsOf, controlsAt, rowsOf } from './layout.ts';
+import { cardRows, columnsOf, controlsAt } from './layout.ts';
 import { offers } from './models/offers.ts';
 import type { QZ_DataSimulator_ID } from './QZ_DataSimulator_ID.ts';
-import type { Shown } from './values.ts';
+import type { ShownSimulation } from './values.ts';
 
 /** One of four: the offer of a first model, the wait for one, what is wrong with it, or the simulation. */
 export function drawSimulator(simulator: QZ_DataSimulator_ID, { spec, settings }: Simulation): TemplateResult {
@@ -39,7 +39,7 @@ function drawOffers(simulator: QZ_DataSimulator_ID): TemplateResult {
   </div>`;
 }
 
-function drawRunning(simulator: QZ_DataSimulator_ID, shown: Shown): TemplateResult {
+function drawRunning(simulator: QZ_DataSimulator_ID, shown: ShownSimulation): TemplateResult {
   const { spec, step } = shown;
   const { trial, player, isPicture } = simulator;
   const columns = columnsOf(spec);
@@ -52,7 +52,7 @@ function drawRunning(simulator: QZ_DataSimulator_ID, shown: Shown): TemplateResu
       </header>
       <div class="sim-scroll qz-scroll">
         ${spec.description ? html`<p class="sim-description">${spec.description}</p>` : nothing}
-        <div class="sim-grid" style="--columns: ${columns}; grid-template-rows: ${rowsOf(spec.views, columns)}">
+        <div class="sim-grid" style="--columns: ${columns}; grid-template-rows: ${cardRows(spec.views, columns)}">
           ${spec.views.map((view, index) => drawCard(simulator, view, index, shown, columns))}
         </div>
       </div>
@@ -61,8 +61,14 @@ function drawRunning(simulator: QZ_DataSimulator_ID, shown: Shown): TemplateResu
   </div>`;
 }
 
-function drawCard(simulator: QZ_DataSimulator_ID, view: View, index: number, shown: Shown, columns: number): TemplateResult {
-  const draw = Object.hasOwn(cards, view.type) ? cards[view.type] : undefined;
+function drawCard(
+  simulator: QZ_DataSimulator_ID,
+  view: SimulationView,
+  index: number,
+  shown: ShownSimulation,
+  columns: number,
+): TemplateResult {
+  const draw = Object.hasOwn(cardKinds, view.type) ? cardKinds[view.type] : undefined;
   return html`<article class="sim-card ${draw ? '' : 'is-drawing'}" style="grid-column: span ${viewSpan(view, columns)}">
     ${view.title ? html`<h3 class="qz-clip">${view.title}</h3>` : nothing}
     ${draw ? draw(view, shown) : simulator.board.draw(view, index, shown)}

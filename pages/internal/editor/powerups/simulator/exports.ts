@@ -1,25 +1,25 @@
 import './report.css';
 import { html, nothing, render } from 'lit';
 import { escapeCSV } from '#common/utils/csv.ts';
-import { type Model, seriesOf } from '#contract/powerups/simulator/model.ts';
-import type { Run } from '#contract/powerups/simulator/runs.ts';
+import { type SimulationModel, seriesOf } from '#contract/powerups/simulator/model.ts';
+import type { SimulationRun } from '#contract/powerups/simulator/runs.ts';
 import { exportPDF } from '../writing/export-pdf.ts';
 import { controlText } from './controls.ts';
 import type { QZ_DataSimulator_ID } from './QZ_DataSimulator_ID.ts';
-import { formatOf, formatValue, labelOf, type Shown, valueAt } from './values.ts';
+import { formatOf, formatValue, type ShownSimulation, seriesLabel, valueAt } from './values.ts';
 
 /** The ids of the series that a run has given, in the order of the model. */
-export const seriesIds = (spec: Model, { series }: Run): string[] =>
+export const seriesIds = (spec: SimulationModel, { series }: SimulationRun): string[] =>
   seriesOf(spec)
     .map(({ id }) => id)
     .filter((id) => Object.hasOwn(series, id));
 
 /** Writes a run as CSV. Numbers stand as they are, not as they are shown. */
-export function csv({ spec, result, baseline }: Pick<Shown, 'spec' | 'result' | 'baseline'>): string {
+export function csv({ spec, result, baseline }: Pick<ShownSimulation, 'spec' | 'result' | 'baseline'>): string {
   const ids = seriesIds(spec, result);
-  const labels = ids.map((id) => labelOf(spec, id));
+  const labels = ids.map((id) => seriesLabel(spec, id));
   const cell = (value: number) => (Number.isFinite(value) ? String(value) : '');
-  const valuesAt = (run: Run, step: number) => ids.map((id) => cell(valueAt(run, id, step)));
+  const valuesAt = (run: SimulationRun, step: number) => ids.map((id) => cell(valueAt(run, id, step)));
   const head = [spec.time.unit, ...labels, ...(baseline ? labels.map((label) => `${label} (pinned)`) : [])].map(escapeCSV);
   const rows = result.labels.map((label, step) => [
     escapeCSV(label),
@@ -48,7 +48,7 @@ export function canvasImage(source: HTMLCanvasElement | undefined, background: s
 const widestTable = 7;
 
 /** A report: what was assumed, the charts and maps as they stand, and all results. */
-export function report(simulator: QZ_DataSimulator_ID, { spec, result }: Shown): string {
+export function report(simulator: QZ_DataSimulator_ID, { spec, result }: ShownSimulation): string {
   const { trial, board, ground, sharpness } = simulator;
   const card = ground.querySelector('.sim-card');
   const background = card ? getComputedStyle(card).backgroundColor : '#ffffff';
@@ -73,7 +73,7 @@ export function report(simulator: QZ_DataSimulator_ID, { spec, result }: Shown):
     )}`;
   const table = (
     ids: readonly string[],
-  ) => html`<table class="simx"><thead><tr><th>${spec.time.unit}</th>${ids.map((id) => html`<th class="num">${labelOf(spec, id)}</th>`)}</tr></thead><tbody>
+  ) => html`<table class="simx"><thead><tr><th>${spec.time.unit}</th>${ids.map((id) => html`<th class="num">${seriesLabel(spec, id)}</th>`)}</tr></thead><tbody>
       ${result.labels.map((label, step) => html`<tr><td>${label}</td>${ids.map((id) => html`<td class="num">${formatValue(valueAt(result, id, step), formatOf(spec, id))}</td>`)}</tr>`)}
     </tbody></table>`;
   // As many as a page takes beside each other.
@@ -94,5 +94,5 @@ export function report(simulator: QZ_DataSimulator_ID, { spec, result }: Shown):
   return page.innerHTML;
 }
 
-export const printReport = (simulator: QZ_DataSimulator_ID, shown: Shown, file: string): Promise<void> =>
+export const printReport = (simulator: QZ_DataSimulator_ID, shown: ShownSimulation, file: string): Promise<void> =>
   exportPDF(report(simulator, shown), file, true);

@@ -1,7 +1,7 @@
 import { compileSpec, replicates, sweep } from '#contract/powerups/simulator/runs.ts';
-import type { Wanted } from './many-runs.ts';
+import type { WantedRuns } from './many-runs.ts';
 
-addEventListener('message', ({ data }: MessageEvent<Wanted & { readonly id: number }>) => {
+addEventListener('message', ({ data }: MessageEvent<WantedRuns & { readonly id: number }>) => {
   const { id, spec, view, overrides } = data;
   const compiled = compileSpec(spec);
   const metric = view.metric ?? '';

@@ -1,10 +1,10 @@
-import type { Model, View } from '#contract/powerups/simulator/model.ts';
+import type { SimulationModel, SimulationView } from '#contract/powerups/simulator/model.ts';
 import type { Overrides } from '#contract/powerups/simulator/runs.ts';
 import type { Many } from './charts.ts';
 
-export interface Wanted {
-  readonly spec: Model;
-  readonly view: View;
+export interface WantedRuns {
+  readonly spec: SimulationModel;
+  readonly view: SimulationView;
   readonly overrides: Overrides;
 }
 
@@ -13,7 +13,7 @@ let last = 0;
 const waiting = new Map<number, (many: Many) => void>();
 
 /** Makes hundreds of runs, which would hold up the board, in a worker. One does them for all simulators of the window. */
-export function runMany(wanted: Wanted): Promise<Many> {
+export function runMany(wanted: WantedRuns): Promise<Many> {
   worker ??= open();
   const id = ++last;
   worker.postMessage({ ...wanted, id });

@@ -4,18 +4,18 @@ import { toolButton } from '#common/widgets/controls.ts';
 import { clamp } from '#contract/clamp.ts';
 import { type LngLat, plainName, type RegionFeature } from '#contract/maps.ts';
 import { RAMPS, type Ramp, shadesOf } from '#contract/powerups/region-colors.ts';
-import type { View } from '#contract/powerups/simulator/model.ts';
-import type { Run } from '#contract/powerups/simulator/runs.ts';
+import type { SimulationView } from '#contract/powerups/simulator/model.ts';
+import type { SimulationRun } from '#contract/powerups/simulator/runs.ts';
 import { placeInside } from '../base/places.ts';
 import { drawMap, type MapPicture } from '../map/Artist.ts';
 import { anchored, type Camera, placeAnchors } from '../map/anchored.ts';
 import type { MapLook } from '../map/engine.ts';
-import { boundsOf, frameOfRegions, type MapFrame } from '../map/frames.ts';
+import { boundsOfPoints, frameOfRegions, type MapFrame } from '../map/frames.ts';
 import { LiveMap } from '../map/LiveMap.ts';
-import { loadOutlines, outlineOf } from '../map/regions/outlines.ts';
-import type { Card } from './Board.ts';
+import { loadOutlines, regionOutline } from '../map/regions/outlines.ts';
 import type { QZ_DataSimulator_ID } from './QZ_DataSimulator_ID.ts';
-import { boundValue, formatOf, formatValue, type Shown } from './values.ts';
+import type { SimulatorCard } from './SimulatorBoard.ts';
+import { boundValue, formatOf, formatValue, type ShownSimulation } from './values.ts';
 
 interface Thing {
   readonly name: string;
@@ -33,7 +33,7 @@ interface Drawn extends Thing {
 const regionOpacity = 0.78;
 
 /** Regions or places, coloured by the values of their series. */
-export class MapCard implements Card {
+export class MapCard implements SimulatorCard {
   readonly element: HTMLElement = Object.assign(document.createElement('div'), { className: 'sim-map' });
   private things: readonly Thing[] = [];
   private note = '';
@@ -41,8 +41,8 @@ export class MapCard implements Card {
   private live: LiveMap | undefined;
   private isOpening = false;
   private opened: { readonly name: string; readonly at: LngLat } | undefined;
-  private shown: Shown | undefined;
-  private scale: { readonly result: Run; readonly low: number; readonly high: number } | undefined;
+  private shown: ShownSimulation | undefined;
+  private scale: { readonly result: SimulationRun; readonly low: number; readonly high: number } | undefined;
   private painted = '';
   private drawing = new AbortController();
   private features: readonly RegionFeature[] = [];
@@ -51,7 +51,7 @@ export class MapCard implements Card {
   private readonly watched = new ResizeObserver(() => this.fit());
 
   constructor(
-    private readonly view: View,
+    private readonly view: SimulationView,
     private readonly simulator: QZ_DataSimulator_ID,
   ) {
     this.watched.observe(this.element);
@@ -73,7 +73,7 @@ export class MapCard implements Card {
       return this.tell('Region boundaries could not be loaded.');
     }
     const last = new Map(rows.map((row) => [plainName(row.name), row]));
-    this.things = Array.from(last.values(), (row) => ({ ...row, outline: outlineOf(row, level) ?? undefined })).flatMap(
+    this.things = Array.from(last.values(), (row) => ({ ...row, outline: regionOutline(row, level) ?? undefined })).flatMap(
       ({ outline, ...row }) => (outline ? [{ ...row, outline }] : []),
     );
     this.features = this.things.map(({ name, outline }) => ({ ...(outline as RegionFeature), properties: { _name: name } }));
@@ -96,7 +96,7 @@ export class MapCard implements Card {
 
   private get frame(): MapFrame {
     if (this.isOfRegions) return { ...frameOfRegions(this.features, this.view.level ?? 'country'), padding: 30, maxZoom: 6 };
-    const [west, south, east, north] = boundsOf(this.things.flatMap(({ at }) => (at ? [at] : []))) ?? [-180, -58, 180, 76];
+    const [west, south, east, north] = boundsOfPoints(this.things.flatMap(({ at }) => (at ? [at] : []))) ?? [-180, -58, 180, 76];
     const around = west === east && south === north ? 1 : 0;
     return { bounds: [west - around, south - around, east + around, north + around], padding: 60, maxZoom: 6 };
   }
@@ -154,13 +154,13 @@ export class MapCard implements Card {
     this.live?.close();
   }
 
-  show(shown: Shown): void {
+  show(shown: ShownSimulation): void {
     this.shown = shown;
     this.draw();
   }
 
   /** One scale for the whole run, so that colours move along it while time goes on. */
-  private runScale({ result }: Shown): { readonly low: number; readonly high: number } {
+  private runScale({ result }: ShownSimulation): { readonly low: number; readonly high: number } {
     if (this.scale?.result === result) return this.scale;
     const { regions = [], points = [] } = this.view;
     const all = [...regions, ...points].flatMap(({ value }) =>
@@ -173,7 +173,7 @@ export class MapCard implements Card {
     return this.scale;
   }
 
-  private drawnThings(shown: Shown): Drawn[] {
+  private drawnThings(shown: ShownSimulation): Drawn[] {
     const { spec, result, step } = shown;
     const { low, high } = this.runScale(shown);
     return this.things.map((thing) => {
@@ -225,7 +225,7 @@ export class MapCard implements Card {
   }
 
   /** What the lightest and the darkest colour stand for. */
-  private ends(shown: Shown): readonly [string, string] {
+  private ends(shown: ShownSimulation): readonly [string, string] {
     const { regions = [], points = [] } = this.view;
     const [first] = [...regions, ...points];
     const format = formatOf(shown.spec, typeof first?.value === 'string' ? first.value : '', this.view);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { answerOf, modelOf } from '#contract/ai/simulation.ts';
-import { controls, normalize, viewTypes } from '#contract/powerups/simulator/model.ts';
+import { controls, normalize, simulationViewTypes } from '#contract/powerups/simulator/model.ts';
 import { problemOf } from '#contract/powerups/simulator.ts';
 import { offers } from './models/offers.ts';
 
@@ -10,7 +10,7 @@ test('the models that one can begin with run, and together use every control and
   const models = specs.map((spec) => normalize(spec).spec);
   const used = models.flatMap(({ parameters }) => parameters.map(({ control = 'slider' }) => control));
   expect(new Set(used)).toEqual(new Set(controls));
-  expect(new Set(models.flatMap(({ views }) => views.map(({ type }) => type)))).toEqual(new Set(viewTypes));
+  expect(new Set(models.flatMap(({ views }) => views.map(({ type }) => type)))).toEqual(new Set(simulationViewTypes));
 });
 
 test('what the AI leaves as it was in such a model stays so, letter by letter', async () => {

@@ -3,7 +3,7 @@ import { readTextFile } from '#common/utils/read-text-file.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Owner } from '#editor/model/PropertyStore.ts';
-import type { Mode } from '../../components/base/GeneratingToolbar.ts';
+import type { GeneratingMode } from '../../components/base/GeneratingToolbar.ts';
 import { choice, numberBox, toggleButton } from '../../components/base/kind.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 import { documentProperty, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
@@ -91,7 +91,12 @@ export class QZ_DataSimulator_IDQuickSettings extends PowerUpToolbar<QZ_DataSimu
     return { ...super.requestFields(prompt, isConversion), ...(content && { content }) };
   }
 
-  protected override async send(simulator: QZ_DataSimulator_ID, mode: Mode, prompt: string, signal: AbortSignal): Promise<unknown> {
+  protected override async send(
+    simulator: QZ_DataSimulator_ID,
+    mode: GeneratingMode,
+    prompt: string,
+    signal: AbortSignal,
+  ): Promise<unknown> {
     if (mode.type === 'convertai') return super.send(simulator, mode, prompt, signal);
     simulator.setGenerating(true, mode.type === 'modifyai');
     try {

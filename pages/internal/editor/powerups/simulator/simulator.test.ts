@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { fillRows, viewSpan } from '#contract/powerups/simulator/cards.ts';
-import { normalize, type Parameter, viewTypes } from '#contract/powerups/simulator/model.ts';
+import { fillCardRows, viewSpan } from '#contract/powerups/simulator/cards.ts';
+import { normalize, type Parameter, simulationViewTypes } from '#contract/powerups/simulator/model.ts';
 import { compileSpec, run } from '#contract/powerups/simulator/runs.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { askingToolbar } from '../../components/base/converting.ts';
 import { histogram } from './charts.ts';
-import { moved, range } from './controls.ts';
+import { range, steppedValue } from './controls.ts';
 import { buildDataContext } from './data-context.ts';
 import { csv } from './exports.ts';
 import { columnsOf, controlsAt } from './layout.ts';
@@ -177,9 +177,9 @@ test.each<[object, object]>([
 test('a stepper stays on its grid', () => {
   const guests = range(shop.parameters[1] as Parameter);
   let value = 0;
-  for (let presses = 0; presses < 59; presses++) value = moved(guests, value, 1);
+  for (let presses = 0; presses < 59; presses++) value = steppedValue(guests, value, 1);
   expect(value).toBe(5.9);
-  expect([moved(guests, 6, 1), moved(guests, 0, -1)]).toEqual([6, 0]);
+  expect([steppedValue(guests, 6, 1), steppedValue(guests, 0, -1)]).toEqual([6, 0]);
 });
 
 test('a table for other programs has bare numbers, and the pinned ones beside them', () => {
@@ -197,7 +197,7 @@ test('cards take their columns', () => {
   const spans = [{ type: 'line', span: 10 }, { type: 'table', span: 0 }, { type: 'gauge' }, { type: 'metric', size: 'large' }];
   expect(spans.map((view) => viewSpan(view, 4))).toEqual([4, 2, 1, 4]);
   const cards = ['metric', 'metric', 'metric', 'line', 'pie', 'metric', 'table', 'metric'].map((type) => ({ type }));
-  expect(fillRows(cards, 4).map((view) => viewSpan(view, 4))).toEqual([2, 1, 1, 4, 3, 1, 3, 1]);
+  expect(fillCardRows(cards, 4).map((view) => viewSpan(view, 4))).toEqual([2, 1, 1, 4, 3, 1, 3, 1]);
 });
 
 test('values fall into bins', () => {
@@ -244,7 +244,7 @@ test('cards whose fields are nonsense leave the others alone', async () => {
   const nonsense = [null, 7, 'sales', ['sales', null, 7], { a: 1 }, [{ value: {}, label: {} }]];
   const fields = ['value', 'target', 'columns', 'stages', 'series', 'regions', 'points', 'format', 'x', 'metric', 'title', 'span', 'min'];
   const given = nonsense.map((each) => Object.fromEntries(fields.map((name) => [name, each])));
-  for (const type of [...viewTypes, 'other']) {
+  for (const type of [...simulationViewTypes, 'other']) {
     const views = [...given.map((each) => ({ ...each, type })), { type: 'metric', title: 'Now', value: 'sales' }];
     const { all } = await open({ ...shop, views });
     expect([type, all('.sim-card').length, all('.sim-card:last-child .sim-value')[0]?.textContent]).toEqual([type, views.length, '210']);

@@ -1,34 +1,35 @@
-import { type Model, seriesOf, type View } from '#contract/powerups/simulator/model.ts';
-import type { Run } from '#contract/powerups/simulator/runs.ts';
+import { type SimulationModel, type SimulationView, seriesOf } from '#contract/powerups/simulator/model.ts';
+import type { SimulationRun } from '#contract/powerups/simulator/runs.ts';
 
 /** What the cards show: a run of the model, as far as the shown step, beside the one that is pinned. */
-export interface Shown {
-  readonly spec: Model;
-  readonly result: Run;
+export interface ShownSimulation {
+  readonly spec: SimulationModel;
+  readonly result: SimulationRun;
   readonly step: number;
-  readonly baseline: Run | undefined;
+  readonly baseline: SimulationRun | undefined;
 }
 
-const known = new WeakMap<Model, ReadonlyMap<string, { readonly label?: string; readonly format?: string }>>();
+const known = new WeakMap<SimulationModel, ReadonlyMap<string, { readonly label?: string; readonly format?: string }>>();
 
-function findSeries(spec: Model, id: string) {
+function findSeries(spec: SimulationModel, id: string) {
   const all = known.get(spec) ?? new Map(seriesOf(spec).map((series) => [series.id, series]));
   known.set(spec, all);
   return all.get(id);
 }
 
-export const labelOf = (spec: Model, id = ''): string => findSeries(spec, id)?.label || id;
+export const seriesLabel = (spec: SimulationModel, id = ''): string => findSeries(spec, id)?.label || id;
 
-export const formatOf = (spec: Model, id = '', view?: View): string => view?.format || findSeries(spec, id)?.format || 'number';
+export const formatOf = (spec: SimulationModel, id = '', view?: SimulationView): string =>
+  view?.format || findSeries(spec, id)?.format || 'number';
 
 /** The value of a series at a step. Past its end a series stays at its last value; one that is missing is 0. */
-export function valueAt({ series }: Run, id: string | undefined, step: number): number {
+export function valueAt({ series }: SimulationRun, id: string | undefined, step: number): number {
   const values = id !== undefined && Object.hasOwn(series, id) ? series[id] : undefined;
   return values?.[Math.min(step, values.length - 1)] ?? 0;
 }
 
 /** A fixed number, or the series of that name. */
-export const boundValue = (result: Run, binding: unknown, step: number): number =>
+export const boundValue = (result: SimulationRun, binding: unknown, step: number): number =>
   typeof binding === 'number' ? binding : valueAt(result, String(binding), step);
 
 const numbers = new Map<string, Intl.NumberFormat>();
@@ -72,7 +73,7 @@ export interface ListedSeries {
 }
 
 /** The series of a chart, each by its name or with the form that it is drawn in. */
-export const normalizeSeries = ({ series, value }: View): ListedSeries[] =>
+export const normalizeSeries = ({ series, value }: SimulationView): ListedSeries[] =>
   (Array.isArray(series) ? series : [series ?? value ?? []].flat()).flatMap((entry: unknown) => {
     if (typeof entry === 'string') return entry ? [{ id: entry }] : [];
     const { id, value, as } = Object(entry);

@@ -12,37 +12,37 @@ import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 import { lineNames, type NamedSheet, nameLines, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
 import {
-  type Axis,
   type CellFormatting,
-  changes,
   emptySheet,
-  endOf,
+  endOfContent,
   fromSeed,
   getCellFormatting,
   isSheetSeed,
   readSheet,
-  type Sheet,
+  type SheetAxis,
   type SheetSeed,
   sheetForm,
+  spreadsheetChanges,
+  type Worksheet,
 } from '#contract/powerups/spreadsheet.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
-import { followClipboard } from '../base/clipboard-events.ts';
+import { listenToClipboard } from '../base/clipboard-events.ts';
 import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
-import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
+import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { revealInside } from '../tree/reveal.ts';
-import { CellField } from './CellField.ts';
-import { takeClipboard } from './clipboard.ts';
+import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
 import { buildCSV } from './files/csv.ts';
-import { pressKey } from './keys.ts';
+import { pressSheetKey } from './keys.ts';
 import { metAt } from './pointer.ts';
 import { loadFormulas, Results } from './Results.ts';
-import { Selection } from './Selection.ts';
+import { SheetCellField } from './SheetCellField.ts';
+import { SheetSelection } from './SheetSelection.ts';
 import { SheetView } from './SheetView.ts';
 import { columnWidth, headWidth, isDrawnWhole, sheetSize, sizeAround } from './sizes.ts';
 
@@ -65,35 +65,35 @@ interface Left extends LeftCell {
 }
 
 /** Rows and columns of cells. Several people can write in it at once, also while others insert rows. */
-export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof changes>, spreadsheet, powerUpFont(13)) {
+export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof spreadsheetChanges>, spreadsheet, powerUpFont(13)) {
   override readonly kindTitle = 'Spreadsheet';
   override readonly kindIcon = 'table';
   readonly mergedTexts = ['spreadsheetData'] as const;
-  readonly changes = changes;
+  readonly changes = spreadsheetChanges;
   protected override readonly form = sheetForm;
-  readonly selection = new Selection(this);
+  readonly selection = new SheetSelection(this);
   readonly view = new SheetView(this);
   readonly results = new Results();
   /** Where somebody writes. */
-  field: CellField | undefined;
+  field: SheetCellField | undefined;
 
   /** What the clipboard has just done, and the cells that it has taken. */
   feedback: { readonly text: string; readonly cells: ReadonlySet<string> } | undefined;
 
   constructor() {
     super();
-    followClipboard(this.ground, (event) => takeClipboard(this, event));
+    listenToClipboard(this.ground, (event) => takeSheetClipboard(this, event));
   }
 
   override get hasOwnColors(): boolean {
     return this.spreadsheetTheme !== 'light';
   }
 
-  protected read(value: unknown): Sheet {
+  protected read(value: unknown): Worksheet {
     return readSheet(value);
   }
 
-  protected content(sheet: Sheet): unknown {
+  protected content(sheet: Worksheet): unknown {
     if (this.results.takeIn(sheet, this.field)) this.wait(loadFormulas());
     return drawGrid(this, sheet);
   }
@@ -110,7 +110,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     return super.isFitted && this.document !== undefined && isDrawnWhole(this.document);
   }
 
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     const table = this.ground.querySelector<HTMLElement>('.sheet-table');
     return sizeAround(table?.offsetWidth ?? 0, table?.offsetHeight ?? 0);
   }
@@ -154,7 +154,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   }
 
   override pressKey(event: KeyboardEvent): void {
-    if (!this.field) pressKey(this, event);
+    if (!this.field) pressSheetKey(this, event);
   }
 
   override handOver(): Left | undefined {
@@ -198,7 +198,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     const cell = selection.selectedCell;
     if (!sheet || !cell || this.field || this.isReadonly) return;
     selection.selectCell(cell, selection.rowStart);
-    this.field = new CellField(this, sheet, cell);
+    this.field = new SheetCellField(this, sheet, cell);
     this.redraw();
     // The next letter belongs into the field already.
     this.redrawNow();
@@ -285,7 +285,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     const sheet = this.document;
     if (!sheet) return undefined;
     this.results.takeIn(sheet, this.field);
-    const end = endOf(sheet.data);
+    const end = endOfContent(sheet.data);
     const rows = Array.from({ length: end.row + 1 }, (_, row) => row);
     return rows.map((row) => Array.from({ length: end.col + 1 }, (_, col) => String(this.results.resultOf(getCellId(row, col)))));
   }
@@ -324,7 +324,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
 
   /** Nothing stands in it yet, so that a pasted table may. */
   get isEmptySheet(): boolean {
-    return !this.isReadonly && endOf(this.document?.data ?? {}).row < 0;
+    return !this.isReadonly && endOfContent(this.document?.data ?? {}).row < 0;
   }
 
   readonly parseDelimitedText = parseDelimitedText;
@@ -346,9 +346,9 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   }
 
   /** Does one of the changes to the selected cells. */
-  ofCells<Name extends OnCells>(name: Name, fields?: Omit<FieldsOf<(typeof changes)[Name]>[0], 'cells'>): void {
+  ofCells<Name extends OnCells>(name: Name, fields?: Omit<FieldsOf<(typeof spreadsheetChanges)[Name]>[0], 'cells'>): void {
     const { cells } = this.selection;
-    if (cells.length > 0) this.change(name, ...([{ ...fields, cells }] as unknown as FieldsOf<(typeof changes)[Name]>));
+    if (cells.length > 0) this.change(name, ...([{ ...fields, cells }] as unknown as FieldsOf<(typeof spreadsheetChanges)[Name]>));
   }
 
   /** Of the cell that the keys are about. */
@@ -359,7 +359,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   }
 
   /** Rows or columns, which are then selected. */
-  insertLines(axis: Axis, at: number, count: number): void {
+  insertLines(axis: SheetAxis, at: number, count: number): void {
     if (this.isReadonly) return;
     this.endWriting();
     this.change('insertlines', { axis, at, count });
@@ -378,7 +378,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   }
 
   /** Those in which something is selected. */
-  deleteLines(axis: Axis): void {
+  deleteLines(axis: SheetAxis): void {
     this.endWriting();
     const [from, to] = this.selection.linesOf(axis) ?? [];
     if (from !== undefined && to !== undefined) this.change('deletelines', { axis, at: from, count: to - from + 1 });
@@ -386,8 +386,10 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
 }
 
 type OnCells = {
-  [Name in keyof typeof changes]: FieldsOf<(typeof changes)[Name]>[0] extends { readonly cells: readonly string[] } ? Name : never;
-}[keyof typeof changes];
+  [Name in keyof typeof spreadsheetChanges]: FieldsOf<(typeof spreadsheetChanges)[Name]>[0] extends { readonly cells: readonly string[] }
+    ? Name
+    : never;
+}[keyof typeof spreadsheetChanges];
 
 /** The same texts are compared again and again. */
 const namedSheets = new WeakMap<object, NamedSheet>();

@@ -1,12 +1,12 @@
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
-import type { Sheet } from '#contract/powerups/spreadsheet.ts';
-import type { CellField } from './CellField.ts';
+import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { Calculation } from './formulas/Calculation.ts';
+import type { SheetCellField } from './SheetCellField.ts';
 
 /** Loaded with the first formula. */
 let formulas:
-  | Pick<typeof import('./formulas/Calculation.ts') & typeof import('./formulas/values.ts'), 'Calculation' | 'textOf'>
+  | Pick<typeof import('./formulas/Calculation.ts') & typeof import('./formulas/values.ts'), 'Calculation' | 'sheetValueText'>
   | undefined;
 
 let hasFailed = false;
@@ -15,8 +15,8 @@ let hasFailed = false;
 export async function loadFormulas(): Promise<void> {
   if (formulas) return;
   try {
-    const [{ Calculation }, { textOf }] = await Promise.all([import('./formulas/Calculation.ts'), import('./formulas/values.ts')]);
-    formulas = { Calculation, textOf };
+    const [{ Calculation }, { sheetValueText }] = await Promise.all([import('./formulas/Calculation.ts'), import('./formulas/values.ts')]);
+    formulas = { Calculation, sheetValueText };
   } catch (error) {
     hasFailed = true;
     reportError(error);
@@ -25,11 +25,11 @@ export async function loadFormulas(): Promise<void> {
 
 /** What the cells of a sheet come to. It is never stored: each window works it out for itself. */
 export class Results {
-  private data: Sheet['data'] = {};
+  private data: Worksheet['data'] = {};
   private calculation: Calculation | undefined;
 
   /** With what is being written. True when formulas wait for their code, and show their texts until then. */
-  takeIn(sheet: Sheet, field: CellField | undefined): boolean {
+  takeIn(sheet: Worksheet, field: SheetCellField | undefined): boolean {
     const { place, element } = field ?? {};
     this.data = place && element ? { ...sheet.data, [getCellId(place.row, place.col)]: element.value } : sheet.data;
     const hasFormulas = Object.values(this.data).some(isFormula);
@@ -38,7 +38,7 @@ export class Results {
   }
 
   /** Whether each letter that is written in this field may change other cells. */
-  dependOn({ element }: CellField): boolean {
+  dependOn({ element }: SheetCellField): boolean {
     return this.calculation !== undefined || isFormula(element.value);
   }
 
@@ -46,7 +46,7 @@ export class Results {
     const value = this.calculation?.resultOf(id) ?? this.data[id] ?? '';
     // Behind the last digits that a number can hold there is only noise.
     if (typeof value === 'number') return Number(value.toPrecision(15));
-    return typeof value === 'string' ? value : (formulas?.textOf(value) ?? '');
+    return typeof value === 'string' ? value : (formulas?.sheetValueText(value) ?? '');
   }
 
   /** Why a formula has no result. */

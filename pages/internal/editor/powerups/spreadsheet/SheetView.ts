@@ -1,6 +1,6 @@
-import type { Place } from '#contract/powerups/spreadsheet/cells.ts';
+import type { CellPlace } from '#contract/powerups/spreadsheet/cells.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
-import type { Axis, Sheet } from '#contract/powerups/spreadsheet.ts';
+import type { SheetAxis, Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import { columnWidth, headWidth, isDrawnWhole, rowHeight } from './sizes.ts';
 
@@ -8,7 +8,7 @@ import { columnWidth, headWidth, isDrawnWhole, rowHeight } from './sizes.ts';
 const reach = 400;
 
 /** A row or column that is drawn, or a gap in the place of several that are not. */
-export interface Shown {
+export interface ShownLine {
   readonly from: number;
   readonly to: number;
   readonly size: number;
@@ -22,7 +22,7 @@ export class SheetView {
   private drawnAt = { left: 0, top: 0 };
   /** How high the rows were when they were last drawn, by their lasting names: long texts need more. */
   private readonly heights = new Map<string, number>();
-  private starts: Readonly<Record<Axis, readonly number[]>> = { rows: [0], cols: [0] };
+  private starts: Readonly<Record<SheetAxis, readonly number[]>> = { rows: [0], cols: [0] };
 
   constructor(private readonly spreadsheet: QZ_Spreadsheet_ID) {}
 
@@ -36,7 +36,7 @@ export class SheetView {
   }
 
   /** For the next drawing. Where somebody writes is always drawn, however far they have scrolled. */
-  layOut(sheet: Sheet): Readonly<Record<Axis, readonly Shown[]>> {
+  layOut(sheet: Worksheet): Readonly<Record<SheetAxis, readonly ShownLine[]>> {
     const { rows } = lineNames(sheet);
     this.starts = {
       rows: startsOf(sheet.rows, (row) => Math.max(sheet.rowHeights[row] ?? rowHeight, this.heights.get(rows[row] ?? '') ?? 0)),
@@ -47,7 +47,7 @@ export class SheetView {
     const { width, height } = this.room;
     const cell = spreadsheet.field && spreadsheet.selection.selectedCell;
     const isWhole = spreadsheet.isFitted || (spreadsheet.isPicture && isDrawnWhole(sheet));
-    const shown = (axis: Axis, from: number, size: number, kept: number | undefined) =>
+    const shown = (axis: SheetAxis, from: number, size: number, kept: number | undefined) =>
       shownOf(this.starts[axis], isWhole ? [0, Number.POSITIVE_INFINITY] : [from - reach, from + size + reach], kept);
     return { rows: shown('rows', top, height, cell?.row), cols: shown('cols', left, width, cell?.col) };
   }
@@ -76,7 +76,7 @@ export class SheetView {
   };
 
   /** Scrolls no further than it takes to show a cell beside the heads. */
-  show({ row, col }: Place): void {
+  show({ row, col }: CellPlace): void {
     const { scroller, starts } = this;
     if (!scroller || this.spreadsheet.isFitted) return;
     const next = (now: number, room: number, [start = 0, end = 0]: readonly number[]) =>
@@ -104,8 +104,8 @@ function startsOf(count: number, sizeOf: (line: number) => number): number[] {
   return starts;
 }
 
-function shownOf(starts: readonly number[], [start, end]: readonly [number, number], kept = -1): Shown[] {
-  const all: Shown[] = [];
+function shownOf(starts: readonly number[], [start, end]: readonly [number, number], kept = -1): ShownLine[] {
+  const all: ShownLine[] = [];
   for (let line = 0; line < starts.length - 1; line++) {
     const [from = 0, to = 0] = [starts[line], starts[line + 1]];
     const isGap = line !== kept && (to < start || from > end);

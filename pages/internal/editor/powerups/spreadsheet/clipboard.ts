@@ -1,17 +1,17 @@
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
-import { getCellId, type Place } from '#contract/powerups/spreadsheet/cells.ts';
-import type { CopiedCell, Sheet } from '#contract/powerups/spreadsheet.ts';
+import { type CellPlace, getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import type { CopiedCell, Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { readBlock } from './delimited.ts';
 import { shownValue } from './draw-grid.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 /** What was copied here last. It is known by its text, which is all that other programs get. */
 let copied:
-  | { readonly text: string; readonly from: Place; readonly rows: readonly (readonly CopiedCell[])[]; readonly isCut: boolean }
+  | { readonly text: string; readonly from: CellPlace; readonly rows: readonly (readonly CopiedCell[])[]; readonly isCut: boolean }
   | undefined;
 
 /** Copies, cuts or pastes in the spreadsheet. True where cells are selected: only then is the event for this spreadsheet. */
-export function takeClipboard(spreadsheet: QZ_Spreadsheet_ID, { type, clipboardData }: ClipboardEvent): boolean {
+export function takeSheetClipboard(spreadsheet: QZ_Spreadsheet_ID, { type, clipboardData }: ClipboardEvent): boolean {
   if (spreadsheet.selection.isEmpty) return false;
   if (type === 'paste') paste(spreadsheet, clipboardData?.getData('text/plain') || copied?.text || '');
   else if (type === 'copy' || !spreadsheet.isReadonly) clipboardData?.setData('text/plain', take(spreadsheet, type === 'cut'));
@@ -26,7 +26,7 @@ export function copyCells(spreadsheet: QZ_Spreadsheet_ID, isCut = false): void {
   copyToClipBoard4(take(spreadsheet, isCut)).catch(() => {});
 }
 
-export async function pasteCells(spreadsheet: QZ_Spreadsheet_ID): Promise<void> {
+export async function pasteIntoSheet(spreadsheet: QZ_Spreadsheet_ID): Promise<void> {
   paste(spreadsheet, await navigator.clipboard.readText().catch(() => copied?.text ?? ''));
 }
 
@@ -64,7 +64,7 @@ function blockOf(selection: QZ_Spreadsheet_ID['selection']): string[][] {
   return lines(...rows).map((row) => lines(...cols).map((col) => (selection.includes({ row, col }) ? getCellId(row, col) : '')));
 }
 
-const copyOf = ({ data, formatting, cellFormats, cellFormatOptions }: Sheet, id: string): CopiedCell => ({
+const copyOf = ({ data, formatting, cellFormats, cellFormatOptions }: Worksheet, id: string): CopiedCell => ({
   data: data[id] ?? '',
   formatting: formatting[id],
   cellFormats: cellFormats[id],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isTabular, parseDelimitedText, parseTable, readBlock, rowsToSpreadsheetData } from './delimited.ts';
+import { isTabular, parseDelimitedText, parseSheetText, readBlock, rowsToSpreadsheetData } from './delimited.ts';
 
 test.each([
   [
@@ -78,7 +78,7 @@ test.each([
       ['Tea', '5.9'],
     ],
   ],
-])('a table with %s', (_, text, rows) => expect(parseTable(text).slice(-rows.length)).toEqual(rows));
+])('a table with %s', (_, text, rows) => expect(parseSheetText(text).slice(-rows.length)).toEqual(rows));
 
 test('a sheet of rows has room to go on, and names its formulas', () => {
   const sheet = rowsToSpreadsheetData([[' a ', ''], ['=A1'], Array.from({ length: 27 }, (_, index) => `${index}`)]);

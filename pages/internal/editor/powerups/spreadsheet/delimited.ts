@@ -21,7 +21,7 @@ const withComma = /^(?:[1-9]\d{0,2}(?:[.\s’']\d{3})+|\d+)(?:,\d+)?$/;
  * Reads rows of cells from a text, with points for the decimals. Programs part cells by semicolons where decimals have a comma. Only where
  * all numbers of the text read so, and one of them cannot be read otherwise, is that certain: else each cell stays as it is.
  */
-export function parseTable(text: string): string[][] {
+export function parseSheetText(text: string): string[][] {
   const rows = parseDelimitedText(text);
   if (delimiterOf(text) !== ';') return rows;
   const numbers = rows.flat().flatMap((cell) => number.exec(cell.trim())?.[1] ?? []);

@@ -2,21 +2,21 @@ import { colord } from 'colord';
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { getContrastColor } from '#common/utils/colours.ts';
-import { getCellId, getColumnName, type Place } from '#contract/powerups/spreadsheet/cells.ts';
+import { type CellPlace, getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
 import { displayValue } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
-import { type Axis, type CellStyle, isBold, isNumeric, isUnderlined, type Sheet } from '#contract/powerups/spreadsheet.ts';
-import { colorOf } from './formulas/references.ts';
+import { isBold, isNumeric, isUnderlined, type SheetAxis, type SheetCellStyle, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { referenceColorAt } from './formulas/references.ts';
 import { openGridMenu, pressGrid } from './pointer.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
-import type { Shown } from './SheetView.ts';
+import type { ShownLine } from './SheetView.ts';
 import { headWidth, rowHeight } from './sizes.ts';
 
 /** What a cell shows. */
-export const shownValue = (spreadsheet: QZ_Spreadsheet_ID, { cellFormats, cellFormatOptions }: Sheet, id: string): string =>
+export const shownValue = (spreadsheet: QZ_Spreadsheet_ID, { cellFormats, cellFormatOptions }: Worksheet, id: string): string =>
   displayValue(spreadsheet.results.resultOf(id), cellFormats[id] ?? 'text', cellFormatOptions[id] ?? {});
 
-export function drawGrid(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet): TemplateResult {
+export function drawGrid(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet): TemplateResult {
   const names = lineNames(sheet).rows;
   const { feedback, view } = spreadsheet;
   const { rows, cols } = view.layOut(sheet);
@@ -41,7 +41,7 @@ export function drawGrid(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet): Template
   </div>`;
 }
 
-function drawHead({ selection, isReadonly }: QZ_Spreadsheet_ID, axis: Axis, { from: line, isGap }: Shown): TemplateResult {
+function drawHead({ selection, isReadonly }: QZ_Spreadsheet_ID, axis: SheetAxis, { from: line, isGap }: ShownLine): TemplateResult {
   if (isGap) return html`<th></th>`;
   const { row, col } = selection.selectedCell ?? {};
   const edge = isReadonly ? nothing : html`<i class="sheet-edge"></i>`;
@@ -50,7 +50,7 @@ function drawHead({ selection, isReadonly }: QZ_Spreadsheet_ID, axis: Axis, { fr
     : html`<th scope="col" data-col=${line} class=${col === line ? 'is-chosen' : ''}>${getColumnName(line)}${edge}</th>`;
 }
 
-function drawRow(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: Shown, cols: readonly Shown[]): TemplateResult {
+function drawRow(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, row: ShownLine, cols: readonly ShownLine[]): TemplateResult {
   if (row.isGap) return html`<tr style="height: ${row.size}px"></tr>`;
   const cells = cols.map(({ from: col, isGap }, index) => {
     if (isGap) return html`<td></td>`;
@@ -62,7 +62,7 @@ function drawRow(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: Shown, cols:
 }
 
 /** The width of the empty cells until the next one that holds something, or has another fill, on which the text may not show. */
-function emptyBeside({ data, formatting }: Sheet, { row, col }: Place, cols: readonly Shown[]): number {
+function emptyBeside({ data, formatting }: Worksheet, { row, col }: CellPlace, cols: readonly ShownLine[]): number {
   const fillOf = (id: string) => formatting[id]?.backgroundColor ?? '';
   const fill = fillOf(getCellId(row, col));
   const end = cols.findIndex(({ from, isGap }) => {
@@ -73,7 +73,7 @@ function emptyBeside({ data, formatting }: Sheet, { row, col }: Place, cols: rea
 }
 
 /** A long text runs over the room that is free beside it. */
-function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, { row, col }: Place, findRoom: () => number): TemplateResult {
+function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, { row, col }: CellPlace, findRoom: () => number): TemplateResult {
   const id = getCellId(row, col);
   const { selection, field, feedback } = spreadsheet;
   const at = selection.selectedCell;
@@ -84,7 +84,7 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, { row, col }: Pl
   // A formula stays at the left while it is written, whatever it comes to by now.
   const [value, format = 'text'] = [isWritten ? field.element.value : spreadsheet.results.resultOf(id), cellFormats[id]];
   const style = formatting[id];
-  const named = field && colorOf(field.entry.references, { row, col });
+  const named = field && referenceColorAt(field.entry.references, { row, col });
   const isText = !isWritten && value !== '' && !style?.textWrap && !isNumeric(value, format);
   const room = isText ? findRoom() : 0;
   const look = `${style ? lookOf(style) : ''}${room > 0 ? `; --free: ${room}px` : ''}${named ? `; --reference: ${named.border}; --reference-fill: ${named.fill}` : ''}`;
@@ -94,7 +94,7 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, { row, col }: Pl
   return html`<td data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
 }
 
-function lookOf(style: CellStyle): string {
+function lookOf(style: SheetCellStyle): string {
   const { textAlign = '', fontStyle } = style;
   const [color, fill] = [style.color, style.backgroundColor].map((color) => (color && CSS.supports('color', color) ? color : ''));
   const look = [

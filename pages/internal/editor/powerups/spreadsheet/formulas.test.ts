@@ -1,7 +1,7 @@
 import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { changes } from '#contract/powerups/spreadsheet.ts';
+import { spreadsheetChanges } from '#contract/powerups/spreadsheet.ts';
 import { openSheet } from '#editor/testing/open-sheet.ts';
 
 test('a function is chosen by its first letters, a range is pointed at, and the sum follows each number', async () => {
@@ -57,10 +57,10 @@ test('a formula that is being written names the same cells when a co-editor inse
   await userEvent.click(cell('B3'));
   await userEvent.keyboard('=A2');
   await expect.poll(() => spreadsheet.document?.data.B3).toBe('=A2');
-  fromPeer((sheet) => changes.insertlines(sheet, { axis: 'rows', at: 0 }));
+  fromPeer((sheet) => spreadsheetChanges.insertlines(sheet, { axis: 'rows', at: 0 }));
   await expect.element(page.getByRole('textbox', { name: 'Cell' })).toHaveValue('=A3');
   // What a co-editor writes in the same cell is no part of it.
-  fromPeer((sheet) => changes.setcells(sheet, { values: { B4: '=A3+A' } }));
+  fromPeer((sheet) => spreadsheetChanges.setcells(sheet, { values: { B4: '=A3+A' } }));
   await userEvent.keyboard('+1{Enter}');
   await expect.poll(() => [spreadsheet.document?.data.B4, cell('B4').textContent]).toEqual(['=A3+1', '6']);
 });

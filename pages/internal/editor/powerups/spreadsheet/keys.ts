@@ -1,6 +1,6 @@
 import { keyName } from '#common/utils/key-name.ts';
 import { keyTable } from '#common/widgets/command.ts';
-import type { Axis } from '#contract/powerups/spreadsheet.ts';
+import type { SheetAxis } from '#contract/powerups/spreadsheet.ts';
 import { lookCommands } from './menu.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
@@ -80,7 +80,7 @@ const ofCells: Keys = {
 };
 
 /** Handles the keys of the selected cells. A letter begins a new text. */
-export function pressKey(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): void {
+export function pressSheetKey(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): void {
   const action = ofCells[keyName(event)];
   const isLetter = /^.$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey));
   if (spreadsheet.selection.isEmpty || event.isComposing) return;
@@ -91,7 +91,7 @@ export function pressKey(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): 
   } else if (isLetter) spreadsheet.enterEditMode(true);
 }
 
-export function pressKeyWhileWriting(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): void {
+export function pressSheetKeyWhileWriting(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): void {
   const action = whileWriting[keyName(event)];
   if (!action || event.isComposing) return;
   event.preventDefault();
@@ -108,7 +108,7 @@ function step(spreadsheet: QZ_Spreadsheet_ID, down: number, across: number): voi
 }
 
 /** The rows or columns of the selection change places with the next one. */
-function move(spreadsheet: QZ_Spreadsheet_ID, axis: Axis, by: number): void {
+function move(spreadsheet: QZ_Spreadsheet_ID, axis: SheetAxis, by: number): void {
   const [at, last] = spreadsheet.selection.linesOf(axis) ?? [0, 0];
   const to = at + by;
   const isPossible = to >= 0 && last + by < (spreadsheet.document?.[axis] ?? 0);

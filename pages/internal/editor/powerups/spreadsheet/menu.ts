@@ -1,7 +1,7 @@
-import { type Command, itemOf } from '#common/widgets/command.ts';
+import { type Command, commandItem } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
-import type { Axis } from '#contract/powerups/spreadsheet.ts';
-import { copyCells, pasteCells } from './clipboard.ts';
+import type { SheetAxis } from '#contract/powerups/spreadsheet.ts';
+import { copyCells, pasteIntoSheet } from './clipboard.ts';
 import { makeChart } from './make-chart.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
@@ -11,7 +11,7 @@ const isWritable = ({ isReadonly }: QZ_Spreadsheet_ID) => !isReadonly;
 export const cellCommands = {
   cut: { label: 'Cut', shownKey: 'Ctrl+x', isOffered: isWritable, run: (spreadsheet) => copyCells(spreadsheet, true) },
   copy: { label: 'Copy', shownKey: 'Ctrl+c', run: (spreadsheet) => copyCells(spreadsheet) },
-  paste: { label: 'Paste', shownKey: 'Ctrl+v', isOffered: isWritable, run: pasteCells },
+  paste: { label: 'Paste', shownKey: 'Ctrl+v', isOffered: isWritable, run: pasteIntoSheet },
   fit: {
     label: 'Fit columns to width',
     isOffered: (spreadsheet) => isWritable(spreadsheet) && !spreadsheet.isFitted,
@@ -43,9 +43,9 @@ export const lookCommands = [
 ];
 
 /** The menu of the selected cells, or with an axis that of rows or columns alone. */
-export function gridMenu(spreadsheet: QZ_Spreadsheet_ID, axis?: Axis): MenuItem[] {
-  const item = (name: keyof typeof cellCommands) => itemOf<QZ_Spreadsheet_ID>(cellCommands[name], spreadsheet);
-  const ofLines = (each: Axis): MenuItem[] =>
+export function gridMenu(spreadsheet: QZ_Spreadsheet_ID, axis?: SheetAxis): MenuItem[] {
+  const item = (name: keyof typeof cellCommands) => commandItem<QZ_Spreadsheet_ID>(cellCommands[name], spreadsheet);
+  const ofLines = (each: SheetAxis): MenuItem[] =>
     spreadsheet.isReadonly || (axis !== undefined && axis !== each) ? [] : ['line', ...lineItems(spreadsheet, each)];
   return [
     ...(['cut', 'copy', 'paste'] as const).map(item),
@@ -59,7 +59,7 @@ export function gridMenu(spreadsheet: QZ_Spreadsheet_ID, axis?: Axis): MenuItem[
 }
 
 /** What can be done to the rows or columns of the selection. */
-export function lineItems(spreadsheet: QZ_Spreadsheet_ID, axis: Axis): MenuItem[] {
+export function lineItems(spreadsheet: QZ_Spreadsheet_ID, axis: SheetAxis): MenuItem[] {
   const [name, before, behind] = axis === 'rows' ? ['row', 'above', 'below'] : ['column', 'left', 'right'];
   const [from, to] = spreadsheet.selection.linesOf(axis) ?? [0, 0];
   const count = to - from + 1;

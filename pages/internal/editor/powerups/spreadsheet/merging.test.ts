@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
-import { type Axis, changes, readSheet, type Sheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
+import { readSheet, type SheetAxis, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
@@ -15,7 +15,7 @@ test('what one writes while another inserts, deletes and moves lines is there af
     const [one, other] = [read(base), read(base)];
     const [row, col] = [next(one.rows), next(one.cols)];
     const [rowName, colName] = [lineNames(one).rows[row] ?? '', lineNames(one).cols[col] ?? ''];
-    changes.setcells(one, { values: { [getCellId(row, col)]: `Word ${time}` } });
+    spreadsheetChanges.setcells(one, { values: { [getCellId(row, col)]: `Word ${time}` } });
     for (let step = 0; step < 3; step++) changeLines(other, next, pick);
     const [written, moved] = [sheetForm.write(one), sheetForm.write(other)];
     const merged = [
@@ -35,16 +35,16 @@ test('what one writes while another inserts, deletes and moves lines is there af
 test('two people who write below the last row at once write in the same new rows', () => {
   const base = sheetForm.write(readSheet({ data: { A1: 'First' } }));
   const [one, other] = [readSheet(sheetForm.read(base)), readSheet(sheetForm.read(base))];
-  changes.setcells(one, { values: { A11: 'Ada' } });
-  changes.setcells(other, { values: { B11: 'Grace', C12: 'Lin' } });
+  spreadsheetChanges.setcells(one, { values: { A11: 'Ada' } });
+  spreadsheetChanges.setcells(other, { values: { B11: 'Grace', C12: 'Lin' } });
   const merged = mergeProperty(new QZ_Spreadsheet_ID(), 'spreadsheetData', base, sheetForm.write(one), sheetForm.write(other));
   expect(readSheet(sheetForm.read(merged))).toMatchObject({ rows: 12, data: { A1: 'First', A11: 'Ada', B11: 'Grace', C12: 'Lin' } });
 });
 
-function changeLines(sheet: Sheet, next: (below: number) => number, pick: <Item>(items: readonly Item[]) => Item): void {
-  const axis: Axis = pick(['rows', 'cols']);
+function changeLines(sheet: Worksheet, next: (below: number) => number, pick: <Item>(items: readonly Item[]) => Item): void {
+  const axis: SheetAxis = pick(['rows', 'cols']);
   const at = next(sheet[axis]);
-  if (sheet[axis] < 8) changes.insertlines(sheet, { axis, at });
-  else changes.deletelines(sheet, { axis, at, count: 1 + next(3) });
-  changes.movelines(sheet, { axis, at: next(sheet[axis]), to: next(sheet[axis]) });
+  if (sheet[axis] < 8) spreadsheetChanges.insertlines(sheet, { axis, at });
+  else spreadsheetChanges.deletelines(sheet, { axis, at, count: 1 + next(3) });
+  spreadsheetChanges.movelines(sheet, { axis, at: next(sheet[axis]), to: next(sheet[axis]) });
 }

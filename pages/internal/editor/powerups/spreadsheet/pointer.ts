@@ -1,8 +1,8 @@
 import { openMenu } from '#common/widgets/menu.ts';
-import type { Place } from '#contract/powerups/spreadsheet/cells.ts';
-import type { Axis } from '#contract/powerups/spreadsheet.ts';
+import type { CellPlace } from '#contract/powerups/spreadsheet/cells.ts';
+import type { SheetAxis } from '#contract/powerups/spreadsheet.ts';
 import { runGesture } from '#stage/run-gesture.ts';
-import { pull } from '../base/pulling.ts';
+import { followPull } from '../base/pulling.ts';
 import type { FormulaEntry } from './formulas/FormulaEntry.ts';
 import { gridMenu } from './menu.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
@@ -86,14 +86,14 @@ function alongside(from: Met, to: Met | undefined): Met | undefined {
 
 /** Pulls the end of a row or column; of several that are selected as a whole, all take its size. */
 function pullEdge(spreadsheet: QZ_Spreadsheet_ID, press: PointerEvent, { row, col }: Met): void {
-  const [axis, line]: [Axis, number] = row === undefined ? ['cols', col ?? 0] : ['rows', row];
+  const [axis, line]: [SheetAxis, number] = row === undefined ? ['cols', col ?? 0] : ['rows', row];
   const head = (press.target as Element).parentElement as HTMLElement;
   const first = axis === 'rows' ? head.offsetHeight : head.offsetWidth;
   const whole = spreadsheet.selection.wholeLines(axis);
   const [from, to] = whole && whole[0] <= line && line <= whole[1] ? whole : [line, line];
   const lines = Array.from({ length: to - from + 1 }, (_, index) => from + index);
   let size = first;
-  pull(spreadsheet, press, () => ({
+  followPull(spreadsheet, press, () => ({
     cursor: axis === 'rows' ? 'row-resize' : 'col-resize',
     move({ x, y }) {
       size = Math.max(leastSize[axis], first + (axis === 'rows' ? y : x));
@@ -114,7 +114,7 @@ export function openGridMenu(spreadsheet: QZ_Spreadsheet_ID, event: MouseEvent):
   event.preventDefault();
   event.stopPropagation();
   spreadsheet.endWriting();
-  const isIn = (axis: Axis, line: number | undefined) => {
+  const isIn = (axis: SheetAxis, line: number | undefined) => {
     const [from, to] = selection.wholeLines(axis) ?? [1, 0];
     return line !== undefined && from <= line && line <= to;
   };
@@ -124,7 +124,7 @@ export function openGridMenu(spreadsheet: QZ_Spreadsheet_ID, event: MouseEvent):
   openMenu(event, gridMenu(spreadsheet, met.row === undefined ? 'cols' : met.col === undefined ? 'rows' : undefined));
 }
 
-const cellOf = ({ row, col }: Met): Place | undefined => (row === undefined || col === undefined ? undefined : { row, col });
+const cellOf = ({ row, col }: Met): CellPlace | undefined => (row === undefined || col === undefined ? undefined : { row, col });
 
 export function metAt({ ground }: QZ_Spreadsheet_ID, { clientX, clientY }: { clientX: number; clientY: number }): Met | undefined {
   for (const element of document.elementsFromPoint(clientX, clientY)) {

@@ -4,7 +4,7 @@ import '#editor/canvas/sheets/stage.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { storeUnfinished } from '#common/unfinished.ts';
-import { changes, type Sheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
+import { sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
 import { openSheet } from '#editor/testing/open-sheet.ts';
@@ -13,7 +13,7 @@ test('a small budget is typed with Tab and Enter, and a co-editor’s new row mo
   const { spreadsheet, editor, cell, fromPeer } = await openSheet();
   await userEvent.dblClick(spreadsheet.element, { position: { x: 100, y: 60 } });
   await userEvent.keyboard('Rent{Tab}1200{Enter}Food{Tab}300');
-  fromPeer((sheet) => changes.insertlines(sheet, { axis: 'rows', at: 1 }));
+  fromPeer((sheet) => spreadsheetChanges.insertlines(sheet, { axis: 'rows', at: 1 }));
   await userEvent.keyboard('5{Enter}');
   await expect.poll(() => spreadsheet.document?.data).toEqual({ A1: 'Rent', B1: '1200', A3: 'Food', B3: '3005' });
   expect(editor.page?.undo).toHaveLength(4);
@@ -46,12 +46,12 @@ test.each([
   const { spreadsheet, fromPeer } = await openSheet({ data: { A1: first } });
   spreadsheet.openEditor();
   await userEvent.keyboard(`{Enter}${typed}`);
-  fromPeer((sheet) => changes.setcells(sheet, { values: { A1: theirs } }));
+  fromPeer((sheet) => spreadsheetChanges.setcells(sheet, { values: { A1: theirs } }));
   await (key ? userEvent.keyboard(key) : storeUnfinished());
   expect(spreadsheet.document?.data.A1).toBe(last);
 });
 
-const filled = (all: Sheet['data'] = {}) => Object.fromEntries(Object.entries(all).filter(([, value]) => value !== ''));
+const filled = (all: Worksheet['data'] = {}) => Object.fromEntries(Object.entries(all).filter(([, value]) => value !== ''));
 
 test('what the toolbar does goes to all selected cells, and shows as the selected one has it', async () => {
   const { spreadsheet, editor, cell } = await openSheet({

@@ -1,6 +1,6 @@
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
-import type { Changes } from '#contract/powerups/document.ts';
+import type { DocumentChanges } from '#contract/powerups/document.ts';
 import type { LeftWriting } from '#editor/model/QZ_Component.ts';
 import { boxAround } from '#stage/boxes.ts';
 import type { Stage } from '#stage/Stage.ts';
@@ -11,7 +11,7 @@ import { pointIn, visibleMiddle, visiblePart } from './placing.ts';
 /** A power-up whose things are moved about on a stage while the user works inside. The stage shows its document, or one with `Shown` besides. */
 export abstract class Drawing<
   Document,
-  Table extends Changes<never> = Changes<never>,
+  Table extends DocumentChanges<never> = DocumentChanges<never>,
   Shown extends Document = Document,
 > extends TitledPowerUp<Document, Table> {
   abstract readonly canvas: { readonly svg: SVGSVGElement };

@@ -5,7 +5,7 @@ import { searchField } from '#common/widgets/controls.ts';
 import { Tree } from '#common/widgets/lists/tree.ts';
 import type { TreeItem } from '#common/widgets/lists/tree-model.ts';
 import { isMenuKey, openMenu } from '#common/widgets/menu.ts';
-import { type Flag, nameOf, type Thing } from '#stage/Scene.ts';
+import { type Flag, type Thing, thingName } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { layerItems, layerKeys } from './menus.ts';
 
@@ -104,7 +104,13 @@ export class LayersPanel {
   private rowsOf(parent?: string): Row[] {
     return this.stage.scene
       .childrenOf(parent)
-      .map((thing) => ({ id: thing.id, label: nameOf(thing), ...(thing.icon && { icon: thing.icon }), thing, ...this.childrenOf(thing) }))
+      .map((thing) => ({
+        id: thing.id,
+        label: thingName(thing),
+        ...(thing.icon && { icon: thing.icon }),
+        thing,
+        ...this.childrenOf(thing),
+      }))
       .reverse();
   }
 

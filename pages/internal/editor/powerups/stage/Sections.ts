@@ -1,7 +1,7 @@
 import { panelSection, toolButton } from '#common/widgets/controls.ts';
 
 /** The id, the title and the controls of one section. */
-export type Section<Id extends string = string> = readonly [id: Id, title: string, controls: unknown];
+export type TitledSection<Id extends string = string> = readonly [id: Id, title: string, controls: unknown];
 
 /** Which sections of the properties are folded, whatever is selected. With `ids` all of these are folded together, else those that show. */
 export class Sections<Id extends string = string> {
@@ -14,7 +14,7 @@ export class Sections<Id extends string = string> {
 
   redraw: () => void = () => {};
 
-  draw(sections: readonly Section<Id>[]): unknown {
+  draw(sections: readonly TitledSection<Id>[]): unknown {
     this.shown = sections.map(([id]) => id);
     return sections.map(([id, title, controls]) =>
       panelSection(title, { value: !this.closed.has(id), write: (isOpen) => this.turn(id, isOpen) }, controls),

@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 
-export interface Described {
+export interface DescribedSelection {
   /** What is selected, and more about it. */
   readonly title: readonly [title: string, more?: string];
   readonly tools?: unknown;
@@ -25,7 +25,7 @@ export class SideProperties {
   }
 
   /** Without anything to describe, the component's own panel shows. */
-  draw(described: Described | undefined): void {
+  draw(described: DescribedSelection | undefined): void {
     if (described) {
       const { title, tools = nothing, content, close } = described;
       const [name, more] = title;

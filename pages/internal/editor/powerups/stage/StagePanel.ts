@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit';
 import { isTextField } from '#common/utils/focus.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { toolButton } from '#common/widgets/controls.ts';
-import { clampSpot, margin } from './placing.ts';
+import { canvasMargin, clampSpot } from './placing.ts';
 
 /** In pixels; what is longer scrolls. */
 const mostHeight = 480;
@@ -52,7 +52,7 @@ export class StagePanel {
   follow(): void {
     const { element, movedTo, options } = this;
     const band = options.band();
-    element.style.maxHeight = `${Math.min(mostHeight, band.height - 2 * margin)}px`;
+    element.style.maxHeight = `${Math.min(mostHeight, band.height - 2 * canvasMargin)}px`;
     const { x, y } = movedTo ? clampSpot(movedTo, this.box, band) : options.place(this.box);
     Object.assign(element.style, { left: `${x}px`, top: `${y}px` });
   }

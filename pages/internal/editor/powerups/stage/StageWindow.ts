@@ -11,7 +11,7 @@ import { alignRow } from '#stage/align-row.ts';
 import { checkSelection } from '#stage/boxes.ts';
 import { groupNotifier } from '#stage/group-notifier.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
-import { nameOf } from '#stage/Scene.ts';
+import { thingName } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { DockedBar } from './DockedBar.ts';
 import { LayersPanel } from './LayersPanel.ts';
@@ -19,7 +19,7 @@ import { alignItems, orderItems, stageButton, stageItems } from './menus.ts';
 import { placeSection } from './place-section.ts';
 import { placeOfStrip, popupBand, spotForLayers, spotForProperties, wayAbove } from './placing.ts';
 import { SelectionBar } from './SelectionBar.ts';
-import { type Described, SideProperties } from './SideProperties.ts';
+import { type DescribedSelection, SideProperties } from './SideProperties.ts';
 import { StagePanel } from './StagePanel.ts';
 import { StyleBar } from './StyleBar.ts';
 
@@ -266,13 +266,13 @@ export class StageWindow {
   }
 
   /** What stands at the right: nothing while that is the component's own panel. */
-  private sideContent(asked: OwnPanel | undefined): Described | undefined {
+  private sideContent(asked: OwnPanel | undefined): DescribedSelection | undefined {
     const { stage, filling } = this;
     const { things } = stage.selection;
     if (asked && !asked.place) return { title: [asked.label], content: asked.content, close: asked.close };
     if (this.showsFrame || (things.length === 0 && !filling.properties?.())) return undefined;
     const [only, other] = things;
-    const name = other ? `${things.length} elements` : only ? nameOf(only) : 'Properties';
+    const name = other ? `${things.length} elements` : only ? thingName(only) : 'Properties';
     return { title: filling.propertiesTitle?.() ?? [name], tools: filling.propertiesTools?.(), content: this.properties() };
   }
 

@@ -1,5 +1,5 @@
 import type { Point } from '#common/utils/geometry.ts';
-import { commandButton, itemOf, keyTable } from '#common/widgets/command.ts';
+import { commandButton, commandItem, keyTable } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { alignOrder } from '#stage/align-commands.ts';
 import type { Stage } from '#stage/Stage.ts';
@@ -28,7 +28,7 @@ export function layerItems(stage: Stage, { rename, showProperties }: LayerAction
 }
 
 const items = (stage: Stage, names: readonly (keyof typeof stageCommands | 'line')[]): MenuItem[] =>
-  names.map((name) => (name === 'line' ? name : itemOf<Stage>(stageCommands[name], stage)));
+  names.map((name) => (name === 'line' ? name : commandItem<Stage>(stageCommands[name], stage)));
 
 /** A button for a command of the stage, over a selection. */
 export const stageButton = <Document>(stage: Stage<Document>, name: keyof typeof stageCommands): unknown =>
@@ -41,7 +41,7 @@ export const orderItems = (stage: Stage): MenuItem[] => items(stage, ['forward',
 /** What a right click on the drawing offers: for the selection, or for all of it. What is pasted comes to lie there. */
 export function stageItems(stage: Stage, own: readonly MenuItem[], at?: Point): MenuItem[] {
   const { selection, clipboard } = stage;
-  const paste = itemOf(
+  const paste = commandItem(
     { label: 'Paste', icon: 'clipboard', shownKey: 'Ctrl+v', isIdle: () => !clipboard.hasCopies, run: () => clipboard.pasteLast(at) },
     stage,
   );

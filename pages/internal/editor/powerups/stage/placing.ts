@@ -5,7 +5,7 @@ import { clamp } from '#contract/clamp.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 
 /** The margin that is kept free at the edges of the canvas, in pixels. */
-export const margin = 8;
+export const canvasMargin = 8;
 /** Between a panel and what it belongs to. */
 const gap = 12;
 /** Between a strip and the toolbar. */
@@ -30,21 +30,21 @@ export function placeOfStrip(band: Readonly<Box>): { left: number; bottom: numbe
 
 /** How far a component has to move up until all of it lies above the foot of the band, or its beginning at the top of it. */
 export const wayAbove = ({ y, height }: Readonly<Box>, band: Readonly<Box>): number =>
-  Math.round(Math.max(0, Math.min(y + height - (band.y + band.height - margin), y - band.y - margin)));
+  Math.round(Math.max(0, Math.min(y + height - (band.y + band.height - canvasMargin), y - band.y - canvasMargin)));
 
 /** The nearest place at which all of it lies in the band; where it is too large, its beginning does. */
 export function clampSpot({ x, y }: Point, { width, height }: Readonly<Box>, band: Readonly<Box>): Point {
   const within = (at: number, length: number, from: number, room: number) =>
-    Math.round(clamp(at, from + margin, from + room - length - margin));
+    Math.round(clamp(at, from + canvasMargin, from + room - length - canvasMargin));
   return { x: within(x, width, band.x, band.width), y: within(y, height, band.y, band.height) };
 }
 
 /** The place of the layers panel: to the left of the component, else to its right, else over it near its left edge. */
 export function spotForLayers(component: Readonly<Box>, panel: Readonly<Box>, band: Readonly<Box>): Point {
   const [left, right] = [component.x - gap - panel.width, component.x + component.width + gap];
-  const fitsLeft = left >= band.x + margin;
-  const fitsRight = right + panel.width <= band.x + band.width - margin;
-  const x = fitsLeft ? left : fitsRight ? right : component.x + margin;
+  const fitsLeft = left >= band.x + canvasMargin;
+  const fitsRight = right + panel.width <= band.x + band.width - canvasMargin;
+  const x = fitsLeft ? left : fitsRight ? right : component.x + canvasMargin;
   return clampSpot({ x, y: component.y }, panel, band);
 }
 
@@ -68,7 +68,7 @@ export function spotForProperties(component: Readonly<Box>, panel: Readonly<Box>
 /** The place of a panel to the right of a box, else to its left, level with its upper edge. */
 export function spotBeside(box: Readonly<Box>, panel: Readonly<Box>, band: Readonly<Box>): Point {
   const right = box.x + box.width + gap;
-  const fits = right + panel.width <= band.x + band.width - margin;
+  const fits = right + panel.width <= band.x + band.width - canvasMargin;
   return clampSpot({ x: fits ? right : box.x - gap - panel.width, y: box.y }, panel, band);
 }
 

@@ -4,9 +4,9 @@ import { shownAddress } from '#common/media/picture-address.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { neighbours, type PlannedItem } from '#contract/powerups/planning.ts';
-import { type Entry, type EntryList, entriesOf, entryNouns } from '#contract/powerups/storyboard.ts';
+import { type EntryList, entryNouns, type StoryboardEntry, storyboardEntries } from '#contract/powerups/storyboard.ts';
 import { renderSoon } from '#editor/model/render-queue.ts';
-import { ItemDialog, type ItemSource, type Shown } from '../planning/ItemDialog.ts';
+import { ItemDialog, type ItemSource, type ShownItem } from '../planning/ItemDialog.ts';
 import { talkOf } from './frame-source.ts';
 import type { OpenedDialogs } from './OpenedDialogs.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
@@ -29,7 +29,7 @@ export class EntrySource implements ItemSource<EntryItem> {
   readonly actions = [];
   readonly prompts: { readonly title: string; readonly description: string; readonly untitled: string };
   /** A new one, which the storyboard holds only from the moment that it has a name. */
-  private draft: Entry | undefined;
+  private draft: StoryboardEntry | undefined;
   /** The settings keep no entry without a name. */
   private needsName = false;
   isUnnamed = false;
@@ -58,7 +58,7 @@ export class EntrySource implements ItemSource<EntryItem> {
     return { ...(this.needsName && { title }), ...(this.draft && { footer: () => this.footer() }) };
   }
 
-  find(id: string): Shown<EntryItem> | undefined {
+  find(id: string): ShownItem<EntryItem> | undefined {
     const { draft, powerUp, entries } = this;
     if (draft) return powerUp.isOnCanvas && !powerUp.isReadonly ? { item: itemOf(draft), hasPrev: false, hasNext: false } : undefined;
     const index = entries.findIndex((entry) => entry.id === id);
@@ -128,12 +128,12 @@ export class EntrySource implements ItemSource<EntryItem> {
     return this.list === 'characters' ? 'Character' : 'Scene';
   }
 
-  private get entries(): readonly Entry[] {
+  private get entries(): readonly StoryboardEntry[] {
     const { document } = this.powerUp;
-    return document ? entriesOf(document, this.list) : [];
+    return document ? storyboardEntries(document, this.list) : [];
   }
 
-  private write(id: string, entry: Partial<Entry>): void {
+  private write(id: string, entry: Partial<StoryboardEntry>): void {
     if (!this.draft) return void this.powerUp.change('updateentry', { list: this.list, id, entry });
     Object.assign(this.draft, entry);
     renderSoon(this.powerUp);
@@ -157,7 +157,7 @@ export class EntrySource implements ItemSource<EntryItem> {
   }
 }
 
-const itemOf = ({ id, name = '', description, comments, image }: Entry): EntryItem => ({
+const itemOf = ({ id, name = '', description, comments, image }: StoryboardEntry): EntryItem => ({
   id,
   title: name,
   ...(description !== undefined && { description }),

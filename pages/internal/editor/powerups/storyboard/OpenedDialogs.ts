@@ -4,22 +4,22 @@ import { icon } from '#common/icons.ts';
 import { lastingAddress } from '#common/media/picture-address.ts';
 import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
 import type { StoryboardPicture } from '#contract/powerups/storyboard/looks.ts';
-import { type EntryList, type Frame, frameOrder } from '#contract/powerups/storyboard.ts';
+import { type EntryList, frameOrder, type StoryboardFrame } from '#contract/powerups/storyboard.ts';
 import { ItemDialog } from '../planning/ItemDialog.ts';
-import { Drawing } from './Drawing.ts';
-import type { FileKind } from './draw-fields.ts';
+import type { FieldFileKind } from './draw-fields.ts';
 import { type EntryOpening, EntrySource } from './EntrySource.ts';
 import { frameSource } from './frame-source.ts';
+import { PictureRequests } from './PictureRequests.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 
 /** The dialogs on frames, characters and scenes. Each gives way to the library, and comes back. */
 export class OpenedDialogs {
-  readonly drawing: Drawing;
-  private readonly frames: ItemDialog<Frame>;
+  readonly drawing: PictureRequests;
+  private readonly frames: ItemDialog<StoryboardFrame>;
   private readonly entries: Readonly<Record<EntryList, EntrySource>>;
 
   constructor(private readonly storyboard: QZ_StoryBoard_ID) {
-    this.drawing = new Drawing(storyboard);
+    this.drawing = new PictureRequests(storyboard);
     this.frames = new ItemDialog(frameSource(storyboard, this));
     this.entries = {
       characters: new EntrySource(storyboard, 'characters', this),
@@ -57,7 +57,7 @@ export class OpenedDialogs {
   }
 
   /** For one of the user's own fields. */
-  async pickFile(frameId: string, fieldId: string, kind: FileKind): Promise<void> {
+  async pickFile(frameId: string, fieldId: string, kind: FieldFileKind): Promise<void> {
     this.frames.close();
     const file = await (await this.storyboard.editor.use('imageController'))?.pick('Choose a file', kind);
     if (file) this.storyboard.change('setframefield', { frameId, fieldId, value: lastingAddress(file.id) });

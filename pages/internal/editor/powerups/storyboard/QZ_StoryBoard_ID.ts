@@ -5,34 +5,34 @@ import { alert, confirm } from '#common/widgets/questions.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { mergedStoryboard, storyboardForMerging } from '#contract/powerups/storyboard/merging.ts';
 import {
-  type BoardSettings,
-  changes,
-  type Entry,
   type EntryList,
-  entriesOf,
   entryNouns,
-  type Frame,
   findFrame,
   frameOrder,
+  framesWithNewIds,
   readStoryboard,
   type Storyboard,
-  withNewIds,
+  type StoryboardEntry,
+  type StoryboardFrame,
+  type StoryboardSettings,
+  storyboardChanges,
+  storyboardEntries,
 } from '#contract/powerups/storyboard.ts';
 import { mayExport } from '#editor/model/may-export.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { convertPrompt } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
-import { powerUpFont, type Size } from '../base/PowerUp.ts';
-import { Writing } from '../base/Writing.ts';
+import { FieldWriting } from '../base/FieldWriting.ts';
+import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { itemLists, Planning } from '../planning/Planning.ts';
-import { Search } from '../planning/Search.ts';
-import { Dialogs, type ImportedBoard } from './dialogs.ts';
-import { drawBoard } from './draw-board.ts';
+import { PlanningSearch } from '../planning/PlanningSearch.ts';
+import { type ImportedBoard, StoryboardDialogs } from './dialogs.ts';
+import { drawStoryboard } from './draw-storyboard.ts';
 import { quickFormats } from './exports/formats.ts';
-import { filesOf, inStore, withCoverUrls } from './files.ts';
+import { inStore, storyboardFiles, withCoverUrls } from './files.ts';
 import type { SettingsScreen } from './SettingsScreen.ts';
-import type { Section } from './sections.ts';
+import type { StoryboardSection } from './sections.ts';
 import { takeStory } from './story.ts';
 
 export { QZ_StoryBoard_IDQuickSettings, QZ_StoryBoard_IDSettings } from './panels.ts';
@@ -47,22 +47,26 @@ const storyboard = {
 export type ViewMode = 'frames' | EntryList;
 
 /** Frames in the order of a story, with its characters and scenes. */
-export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof changes, Frame>, storyboard, powerUpFont()) {
+export class QZ_StoryBoard_ID extends withProperties(
+  Planning<Storyboard, typeof storyboardChanges, StoryboardFrame>,
+  storyboard,
+  powerUpFont(),
+) {
   override readonly kindTitle = 'Storyboard';
   override readonly kindIcon = 'presentation';
   readonly mergedTexts = ['storyboardData'] as const;
   override readonly mergedSets = [movable('frames'), ...itemLists];
-  readonly changes = changes;
+  readonly changes = storyboardChanges;
   readonly generating = { noun: 'Storyboard', subject: 'storyboard', aitype: 'genstoryboard', mainList: 'scenes' };
-  readonly writing = new Writing(this);
-  readonly search = new Search(this, 'Search storyboard');
-  readonly dialogs = new Dialogs(this);
+  readonly writing = new FieldWriting(this);
+  readonly search = new PlanningSearch(this, 'Search storyboard');
+  readonly dialogs = new StoryboardDialogs(this);
   /** Of the frames; the last one that was pressed comes last. */
   selectedIds: readonly string[] = [];
   /** The frame whose cover plays. */
   playingId = '';
   /** That of the settings which the user has gone to; nothing while the board shows. */
-  section: Section | undefined;
+  section: StoryboardSection | undefined;
   private loadedSettings: SettingsScreen | undefined;
   private chosenView: ViewMode = 'frames';
   /** Dialogs count from the moment they are asked for: a key that comes too early is not for the board. */
@@ -81,7 +85,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   }
 
   protected content(board: Storyboard): unknown {
-    return drawBoard(this, board);
+    return drawStoryboard(this, board);
   }
 
   protected itemsOf(board: Storyboard) {
@@ -97,7 +101,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   }
 
   /** It fits all frames, whatever else this window shows. */
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     if (this.viewMode !== 'frames' || this.settingsScreen || this.search.isOn) return {};
     const heightOf = (selector: string) => this.ground.querySelector<HTMLElement>(selector)?.offsetHeight ?? 0;
     return { height: Math.max(300, heightOf('.powerup-head') + heightOf('.storyboard-cards') + 24) };
@@ -131,7 +135,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     return this.section && !this.isReadonly ? this.loadedSettings : undefined;
   }
 
-  async openSettings(section: Section = 'fields'): Promise<void> {
+  async openSettings(section: StoryboardSection = 'fields'): Promise<void> {
     if (this.isReadonly) return;
     const { SettingsScreen } = await import('./SettingsScreen.ts');
     this.loadedSettings ??= new SettingsScreen(this);
@@ -145,7 +149,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     this.redraw();
   }
 
-  goToSection(section: Section): void {
+  goToSection(section: StoryboardSection): void {
     this.section = section;
     this.redraw();
     this.redrawNow();
@@ -168,12 +172,12 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     return { frames: true, characters: enableCharacters === true, customScenes: enableScenes === true }[mode];
   }
 
-  get settings(): BoardSettings | undefined {
+  get settings(): StoryboardSettings | undefined {
     return this.document?.settings;
   }
 
   /** Only those that show: a dialog may have led into another scene, or to what the search hides. */
-  get selectedFrames(): Frame[] {
+  get selectedFrames(): StoryboardFrame[] {
     const { document, selectedIds } = this;
     const shown = selectedIds.filter((id) => this.elementOf(id)?.hidden === false);
     return document ? shown.flatMap((id) => findFrame(document, id)?.frame ?? []) : [];
@@ -229,7 +233,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
 
   /** Its frames come behind those that are there, or in place of the whole board. */
   private importScript({ storyboardData, replace }: ImportedBoard): void {
-    const scenes = storyboardData.scenes.map((scene) => ({ ...scene, frames: withNewIds(scene.frames) }));
+    const scenes = storyboardData.scenes.map((scene) => ({ ...scene, frames: framesWithNewIds(scene.frames) }));
     const frames = scenes.flatMap(({ frames }) => frames);
     if (replace) this.change('replaceboard', { data: { ...storyboardData, scenes } });
     else this.change('addframes', { frames });
@@ -275,7 +279,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   override getSaidContent(): unknown {
     const { scenes = [], settings } = this.document ?? {};
     const { characters, customScenes } = settings?.storyboardSettings ?? {};
-    const nameIn = (list: readonly Entry[] = [], id?: string) => list.find((entry) => entry.id === id)?.name;
+    const nameIn = (list: readonly StoryboardEntry[] = [], id?: string) => list.find((entry) => entry.id === id)?.name;
     const told = scenes.map(({ title: scene, frames }) => ({
       ...(scenes.length > 1 && { scene }),
       frames: frames.map(({ title, description, metadata, characterId, customSceneId }) => ({
@@ -290,20 +294,20 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   }
 
   override getFileAssets(): string[] {
-    return this.document ? filesOf(this.document) : [];
+    return this.document ? storyboardFiles(this.document) : [];
   }
 
   override getStoreExportData(encodedData: string, storeTemplateID: string): string | null {
     return inStore(this.editor, this.readText(encodedData), storeTemplateID);
   }
 
-  protected override coverCaption({ sequence }: Frame, place = ''): string {
+  protected override coverCaption({ sequence }: StoryboardFrame, place = ''): string {
     return [place, `Frame ${sequence}`].filter(Boolean).join(' · ');
   }
 
   /** Shows the pictures of all characters or scenes, from that of this one on. */
   viewEntries(list: EntryList, id: string): void {
-    const entries = this.document ? entriesOf(this.document, list).filter(({ image }) => image) : [];
+    const entries = this.document ? storyboardEntries(this.document, list).filter(({ image }) => image) : [];
     const pictures = entries.map(({ image = '', name = '' }) => ({ src: shownAddress(image), href: shownAddress(image), name, sub: '' }));
     void viewPictures(
       pictures,

@@ -9,18 +9,25 @@ import { choice, colorBox, dropDown, switchBox, textArea, textField, toolButton 
 import { alert } from '#common/widgets/questions.ts';
 import {
   artStyles,
-  type Field,
-  type FieldType,
-  fieldTypes,
+  type FrameField,
+  type FrameFieldType,
+  frameFieldTypes,
   getFieldTypeLabel,
   presetFields,
 } from '#contract/powerups/storyboard/fields.ts';
 import { formatFrameNumber, numberFormats } from '#contract/powerups/storyboard/numbers.ts';
-import { type BrandGuide, type Entry, type EntryList, entriesOf, entryNouns, type Storyboard } from '#contract/powerups/storyboard.ts';
+import {
+  type BrandGuide,
+  type EntryList,
+  entryNouns,
+  type Storyboard,
+  type StoryboardEntry,
+  storyboardEntries,
+} from '#contract/powerups/storyboard.ts';
 import { dragItem } from '../base/dragging.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
-import { type Section, sections } from './sections.ts';
+import { type StoryboardSection, sections } from './sections.ts';
 
 const brandColors = { primaryColor: 'Primary', secondaryColor: 'Secondary', accentColor: 'Accent', bgColor: 'Background' } as const;
 
@@ -30,18 +37,21 @@ const palette = [
   ...['#CDDC39', '#FFEB3B', '#FF9800', '#795548', '#607D8B'],
 ];
 
-const typeLabels = Object.fromEntries(Object.entries(fieldTypes).map(([type, { label }]) => [type, label])) as Record<FieldType, string>;
+const typeLabels = Object.fromEntries(Object.entries(frameFieldTypes).map(([type, { label }]) => [type, label])) as Record<
+  FrameFieldType,
+  string
+>;
 
 /** Stands in place of the board while the user sets up its fields, numbers and lists. */
 export class SettingsScreen {
   /** Of the field that the user is about to add. */
-  private newType: FieldType = 'text';
+  private newType: FrameFieldType = 'text';
 
   constructor(private readonly storyboard: QZ_StoryBoard_ID) {}
 
   draw(board: Storyboard): TemplateResult {
     const { storyboard } = this;
-    const contents: Record<Section, unknown> = {
+    const contents: Record<StoryboardSection, unknown> = {
       fields: this.fields(board.settings.storyboardSettings.customFields),
       numbers: this.numbers(board),
       brand: this.brandGuide(board.settings.storyboardSettings.brandGuide),
@@ -49,8 +59,8 @@ export class SettingsScreen {
       characters: this.entries(board, 'characters'),
       scenes: this.entries(board, 'customScenes'),
     };
-    const names = Object.keys(sections) as Section[];
-    const item = (name: Section) =>
+    const names = Object.keys(sections) as StoryboardSection[];
+    const item = (name: StoryboardSection) =>
       html`<button aria-current=${name === storyboard.section ? 'true' : nothing} @click=${() => storyboard.goToSection(name)}>${sections[name]}</button>`;
     return html`<nav class="storyboard-nav" aria-label="Settings">${names.map(item)}</nav>
       <div class="storyboard-scroll storyboard-settings qz-scroll">
@@ -58,7 +68,7 @@ export class SettingsScreen {
       </div>`;
   }
 
-  private fields(fields: readonly Field[]): TemplateResult {
+  private fields(fields: readonly FrameField[]): TemplateResult {
     const { storyboard, newType } = this;
     const preset = (key: string) => {
       const { name, icon: sign } = presetFields[key] as { name: string; icon: IconName };
@@ -68,7 +78,7 @@ export class SettingsScreen {
     };
     const text = (name: string, label: string, placeholder: string) =>
       html`<label class="qz-label">${label}<span class="qz-field"><input name=${name} placeholder=${placeholder} /></span></label>`;
-    const type = { value: newType, write: (type: FieldType) => this.chooseType(type) };
+    const type = { value: newType, write: (type: FrameFieldType) => this.chooseType(type) };
     return html`<ul class="storyboard-fields" data-id="fields">
         ${repeat(
           fields,
@@ -86,7 +96,7 @@ export class SettingsScreen {
       </form>`;
   }
 
-  private field({ id, name = '', type = 'text', icon: sign, options = [] }: Field): TemplateResult {
+  private field({ id, name = '', type = 'text', icon: sign, options = [] }: FrameField): TemplateResult {
     const { storyboard } = this;
     const drag = (press: PointerEvent) => dragItem(storyboard, press, { change: 'movefield', items: 'li', lists: '.storyboard-fields' });
     const rename = { label: 'Field name', text: name, write: (name: string) => storyboard.change('renamefield', { fieldId: id, name }) };
@@ -98,7 +108,7 @@ export class SettingsScreen {
     </li>`;
   }
 
-  private chooseType(type: FieldType): void {
+  private chooseType(type: FrameFieldType): void {
     this.newType = type;
     this.storyboard.redraw();
   }
@@ -170,7 +180,7 @@ export class SettingsScreen {
     const noun = entryNouns[list];
     return html`<ul class="storyboard-entries" data-id=${list}>
         ${repeat(
-          entriesOf(board, list),
+          storyboardEntries(board, list),
           ({ id }) => id,
           (entry) => this.entry(list, entry),
         )}
@@ -178,7 +188,7 @@ export class SettingsScreen {
       <button class="qz-btn" @click=${() => this.storyboard.dialogs.nameEntry(list)}>${icon('plus')}Add ${noun}</button>`;
   }
 
-  private entry(list: EntryList, { id, name = '', image }: Entry): TemplateResult {
+  private entry(list: EntryList, { id, name = '', image }: StoryboardEntry): TemplateResult {
     const { storyboard } = this;
     const drag = (press: PointerEvent) =>
       dragItem(storyboard, press, { change: 'moveentry', items: 'li', lists: `.storyboard-entries[data-id=${list}]` });
@@ -194,6 +204,6 @@ export class SettingsScreen {
 }
 
 const signOf = (stored: string | undefined, type: string): IconName =>
-  (Object.values({ ...presetFields, ...fieldTypes }).find((each) => each.icon === stored)?.icon ??
-    Object(fieldTypes)[type]?.icon ??
+  (Object.values({ ...presetFields, ...frameFieldTypes }).find((each) => each.icon === stored)?.icon ??
+    Object(frameFieldTypes)[type]?.icon ??
     'letter-t') as IconName;

@@ -2,7 +2,7 @@ import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { BoardSettings } from '#contract/powerups/storyboard.ts';
+import type { StoryboardSettings } from '#contract/powerups/storyboard.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { getFileNameFromUrl } from './draw-fields.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
@@ -30,7 +30,7 @@ async function open(role: 'Owner' | 'Reviewer' = 'Owner') {
   const document = { scenes: [{ id: 's', title: 'Main Story', frames }], settings: { storyboardSettings } };
   const stored = storedPowerUp('QZ_StoryBoard_ID', 'storyboardData', encodeDocument(document), { w: 1040 });
   const { powerUp: storyboard, ...opened } = await openPowerUp<QZ_StoryBoard_ID>(stored, role);
-  const settings = () => (storyboard.settings as BoardSettings).storyboardSettings;
+  const settings = () => (storyboard.settings as StoryboardSettings).storyboardSettings;
   const frame = (id: string) => storyboard.findItem(id)?.item;
   return { ...opened, storyboard, settings, frame };
 }

@@ -13,7 +13,7 @@ export interface ImportedBoard {
 }
 
 /** What opens over a storyboard. It loads when it is first needed. */
-export class Dialogs {
+export class StoryboardDialogs {
   private loaded: OpenedDialogs | undefined;
 
   constructor(private readonly storyboard: QZ_StoryBoard_ID) {}
@@ -51,7 +51,7 @@ export class Dialogs {
   }
 
   async exportBoard(): Promise<void> {
-    const { ExportDialog } = await import('./exports/ExportDialog.ts');
+    const { StoryboardExportDialog: ExportDialog } = await import('./exports/StoryboardExportDialog.ts');
     await new ExportDialog(() => this.storyboard.document).open();
   }
 

@@ -3,7 +3,7 @@ import { repeat } from 'lit/directives/repeat.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { icon } from '#common/icons.ts';
 import { shownAddress } from '#common/media/picture-address.ts';
-import { type Entry, type EntryList, entriesOf, entryNouns, type Storyboard } from '#contract/powerups/storyboard.ts';
+import { type EntryList, entryNouns, type Storyboard, type StoryboardEntry, storyboardEntries } from '#contract/powerups/storyboard.ts';
 import { dragItem } from '../base/dragging.ts';
 import { parseMarkdown } from '../markdown.ts';
 import { itemFooter } from '../planning/item-footer.ts';
@@ -15,7 +15,7 @@ export function drawEntries(storyboard: QZ_StoryBoard_ID, board: Storyboard, lis
   const add = html`<button class="storyboard-add" @click=${() => storyboard.addEntry(list)}>${icon('plus', 'large')}Add ${entryNouns[list]}</button>`;
   return html`<div class="storyboard-cards" data-id=${list}>
     ${repeat(
-      entriesOf(board, list),
+      storyboardEntries(board, list),
       ({ id }) => id,
       (entry) => drawEntry(storyboard, list, entry),
     )}
@@ -23,7 +23,7 @@ export function drawEntries(storyboard: QZ_StoryBoard_ID, board: Storyboard, lis
   </div>`;
 }
 
-function drawEntry(storyboard: QZ_StoryBoard_ID, list: EntryList, entry: Entry): TemplateResult {
+function drawEntry(storyboard: QZ_StoryBoard_ID, list: EntryList, entry: StoryboardEntry): TemplateResult {
   const { id, name, description, image, comments } = entry;
   const { isReadonly, dialogs } = storyboard;
   const open = () => void dialogs.showEntry(list, id);

@@ -5,37 +5,37 @@ import { addressNow } from '#common/media/picture-address.ts';
 import { checkBox, dropDown, textArea, textField, toolButton } from '#common/widgets/controls.ts';
 import { dateField } from '#common/widgets/fields/date-picker.ts';
 import type { Property } from '#common/widgets/fields/property.ts';
-import { type Field, getFieldTypeLabel } from '#contract/powerups/storyboard/fields.ts';
-import { type Frame, findFrame } from '#contract/powerups/storyboard.ts';
+import { type FrameField, getFieldTypeLabel } from '#contract/powerups/storyboard/fields.ts';
+import { findFrame, type StoryboardFrame } from '#contract/powerups/storyboard.ts';
 import { fieldMark, fieldTags } from './field-tags.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 
 const fileKinds = { audio: 'music', video: 'video', pdf: 'file-type-pdf' } as const satisfies Readonly<Record<string, IconName>>;
-export type FileKind = keyof typeof fileKinds;
-const isFileKind = (type = ''): type is FileKind => Object.hasOwn(fileKinds, type);
+export type FieldFileKind = keyof typeof fileKinds;
+const isFileKind = (type = ''): type is FieldFileKind => Object.hasOwn(fileKinds, type);
 
 /** Lets the user choose a file for a field. The dialog gives way to the library, and comes back. */
-type PickFile = (fieldId: string, kind: FileKind) => void;
+type PickFile = (fieldId: string, kind: FieldFileKind) => void;
 
 /** The user's own fields of a frame. Whoever may only look sees those that hold something. */
-export function drawFields(storyboard: QZ_StoryBoard_ID, frame: Frame, pick: PickFile): unknown {
+export function drawFields(storyboard: QZ_StoryBoard_ID, frame: StoryboardFrame, pick: PickFile): unknown {
   const fields = storyboard.settings?.storyboardSettings.customFields ?? [];
   if (fields.length === 0) return nothing;
   if (!storyboard.isReadonly)
     return html`<div class="frame-fields">${fields.map((field) => fieldInput(storyboard, frame.id, field, pick))}</div>`;
-  const isFile = ({ type, id }: Field) => isFileKind(type) && frame.metadata[id];
+  const isFile = ({ type, id }: FrameField) => isFileKind(type) && frame.metadata[id];
   const texts = fieldTags(
     fields.filter((field) => !isFileKind(field.type)),
     frame,
   );
-  const file = (field: Field) =>
-    html`<div class="qz-label">${nameOf(field)}${player(field.type as FileKind, frame.metadata[field.id] ?? '')}</div>`;
+  const file = (field: FrameField) =>
+    html`<div class="qz-label">${nameOf(field)}${player(field.type as FieldFileKind, frame.metadata[field.id] ?? '')}</div>`;
   return html`${texts.length > 0 ? html`<div class="qz-line">${texts.map(fieldMark)}</div>` : nothing}${fields.filter(isFile).map(file)}`;
 }
 
-const nameOf = ({ name, type = 'text' }: Field) => name || getFieldTypeLabel(type);
+const nameOf = ({ name, type = 'text' }: FrameField) => name || getFieldTypeLabel(type);
 
-function fieldInput(storyboard: QZ_StoryBoard_ID, frameId: string, field: Field, pick: PickFile): unknown {
+function fieldInput(storyboard: QZ_StoryBoard_ID, frameId: string, field: FrameField, pick: PickFile): unknown {
   const { id: fieldId, type, placeholder = '', options = [] } = field;
   const held = () => (storyboard.document && findFrame(storyboard.document, frameId)?.frame.metadata[fieldId]) ?? '';
   const write = (value: string) => void storyboard.change('setframefield', { frameId, fieldId, value });
@@ -57,7 +57,7 @@ function choices(name: string, { value = '', write }: Property<string>, options:
   return dropDown<string>(name, { value: `=${value}`, write: (option) => write(option.slice(1)) }, marked);
 }
 
-function fileInput(name: string, kind: FileKind, { value = '', write }: Property<string>, pick: () => void): TemplateResult {
+function fileInput(name: string, kind: FieldFileKind, { value = '', write }: Property<string>, pick: () => void): TemplateResult {
   const select = `Select ${kind.replace(/^./, (first) => first.toUpperCase())}`;
   const choose = html`<button class="qz-btn" aria-label="${select}: ${name}" @click=${pick}>${icon('folder-open')}${select}</button>`;
   const chosen = () =>
@@ -66,7 +66,7 @@ function fileInput(name: string, kind: FileKind, { value = '', write }: Property
   return html`<div class="qz-label is-wide" role="group" aria-label=${name}>${name}${value ? chosen() : choose}</div>`;
 }
 
-function player(kind: FileKind, stored: string): TemplateResult {
+function player(kind: FieldFileKind, stored: string): TemplateResult {
   const address = addressNow(stored);
   if (kind === 'audio') return html`<audio src=${address} controls preload="none"></audio>`;
   if (kind === 'video') return html`<video src=${address} controls preload="metadata"></video>`;

@@ -9,7 +9,7 @@ import { projectFolders } from '../base/project.ts';
 import { parseMarkdown } from '../markdown.ts';
 import { hasCover } from '../planning/covers.ts';
 import { itemFooter } from '../planning/item-footer.ts';
-import { cover, labelMark } from '../planning/item-parts.ts';
+import { drawCover, labelMark } from '../planning/item-parts.ts';
 import { pressCard } from './card-keys.ts';
 import { type FieldTag, fieldMark, fieldTags } from './field-tags.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
@@ -73,7 +73,7 @@ function frameElement(storyboard: QZ_StoryBoard_ID, { frame, number }: PlacedFra
       open: () => storyboard.openFrame(id),
       move: (before) => storyboard.change('moveframe', { id, before }),
     });
-  const picture = cover(projectFolders(), frame, { isPlaying, play: () => storyboard.playCover(id) });
+  const picture = drawCover(projectFolders(), frame, { isPlaying, play: () => storyboard.playCover(id) });
   const mark = (name: IconName, text: string | undefined) => (text ? html`<span class="qz-tag">${icon(name)}${text}</span>` : nothing);
   return html`<article class="storyboard-card" data-id=${id} tabindex="0" aria-label="${number}: ${title || 'Untitled Frame'}"
     ?data-held=${isHeld} ?data-selected=${isSelected} ?hidden=${!isFound} @pointerdown=${drag} @click=${open} @keydown=${press}>

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
-import { type Field, getFieldTypeLabel } from '#contract/powerups/storyboard/fields.ts';
-import type { Frame } from '#contract/powerups/storyboard.ts';
+import { type FrameField, getFieldTypeLabel } from '#contract/powerups/storyboard/fields.ts';
+import type { StoryboardFrame } from '#contract/powerups/storyboard.ts';
 import { formatDay } from '../planning/days.ts';
 
 /** A field of the user's own as it reads on a frame. */
@@ -11,7 +11,7 @@ export interface FieldTag {
 }
 
 /** What the fields of a frame hold, without those that are empty. */
-export const fieldTags = (fields: readonly Field[], { metadata }: Frame): FieldTag[] =>
+export const fieldTags = (fields: readonly FrameField[], { metadata }: StoryboardFrame): FieldTag[] =>
   fields.flatMap((field) => {
     const name = field.name || getFieldTypeLabel(field.type ?? 'text');
     const text = textOf(field.type, name, metadata[field.id] ?? '');

@@ -1,5 +1,5 @@
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { type EntryList, entriesOf, entryNouns, frameOrder, type Storyboard } from '#contract/powerups/storyboard.ts';
+import { type EntryList, entryNouns, frameOrder, type Storyboard, storyboardEntries } from '#contract/powerups/storyboard.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { picturesInStore } from '../base/pictures.ts';
 import { projectFolders } from '../base/project.ts';
@@ -9,10 +9,10 @@ const fileTypes = new Set(['audio', 'video', 'pdf']);
 const lists = Object.keys(entryNouns) as EntryList[];
 
 /** The files of the project that a storyboard uses. Characters and fields name theirs by whole addresses. */
-export function filesOf(board: Storyboard): string[] {
+export function storyboardFiles(board: Storyboard): string[] {
   const covers = board.scenes.flatMap((scene) => coverFiles([scene, ...scene.frames]));
   const fields = board.settings.storyboardSettings.customFields.filter(({ type = '' }) => fileTypes.has(type));
-  const pictures = lists.flatMap((list) => entriesOf(board, list).map(({ image }) => image ?? ''));
+  const pictures = lists.flatMap((list) => storyboardEntries(board, list).map(({ image }) => image ?? ''));
   const held = frameOrder(board).flatMap(({ frame }) => fields.map(({ id }) => frame.metadata[id] ?? ''));
   return [...covers, ...[...pictures, ...held].map((address) => address.slice(address.lastIndexOf('/') + 1)).filter(Boolean)];
 }

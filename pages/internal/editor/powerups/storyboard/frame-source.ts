@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { openMenu } from '#common/widgets/menu.ts';
-import { type EntryList, entriesOf, type Frame, findEntry, findFrame } from '#contract/powerups/storyboard.ts';
+import { type EntryList, findEntry, findFrame, type StoryboardFrame, storyboardEntries } from '#contract/powerups/storyboard.ts';
 import { signedInMember } from '../base/project.ts';
 import type { ItemSource } from '../planning/ItemDialog.ts';
 import type { Talk } from '../planning/item-comments.ts';
@@ -10,7 +10,7 @@ import type { OpenedDialogs } from './OpenedDialogs.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 
 /** What the dialog on a frame shows and does. */
-export const frameSource = (storyboard: QZ_StoryBoard_ID, dialogs: OpenedDialogs): ItemSource<Frame> => ({
+export const frameSource = (storyboard: QZ_StoryBoard_ID, dialogs: OpenedDialogs): ItemSource<StoryboardFrame> => ({
   powerUp: storyboard,
   noun: 'frame',
   actions: ['Members', 'Dates', 'Labels', 'Cover'],
@@ -42,7 +42,7 @@ const entryLooks = {
 } as const;
 
 /** The number, and what the side bar would say to whoever may change it. */
-function marks(storyboard: QZ_StoryBoard_ID, { id, aiGenerated, characterId, customSceneId }: Frame): unknown {
+function marks(storyboard: QZ_StoryBoard_ID, { id, aiGenerated, characterId, customSceneId }: StoryboardFrame): unknown {
   const { document: board } = storyboard;
   const number = board && findFrame(board, id)?.number;
   const named = { characters: characterId, customScenes: customSceneId };
@@ -56,7 +56,7 @@ function marks(storyboard: QZ_StoryBoard_ID, { id, aiGenerated, characterId, cus
 }
 
 /** Says who or what the frame shows. */
-function chooser(storyboard: QZ_StoryBoard_ID, frame: Frame, list: EntryList, dialogs: OpenedDialogs): unknown {
+function chooser(storyboard: QZ_StoryBoard_ID, frame: StoryboardFrame, list: EntryList, dialogs: OpenedDialogs): unknown {
   const { document: board } = storyboard;
   const { noun, field, feature, ...looks } = entryLooks[list];
   if (!board?.settings.storyboardSettings.features[feature]) return nothing;
@@ -65,7 +65,7 @@ function chooser(storyboard: QZ_StoryBoard_ID, frame: Frame, list: EntryList, di
   const open = ({ currentTarget }: Event) =>
     openMenu(currentTarget as HTMLElement, [
       { label: `No ${noun}`, icon: looks.none, checked: !chosen, run: choose('') },
-      ...entriesOf(board, list).map(({ id, name }) => ({
+      ...storyboardEntries(board, list).map(({ id, name }) => ({
         label: name || `Unnamed ${noun}`,
         icon: looks.icon,
         checked: id === chosen,

@@ -1,12 +1,12 @@
 import { html } from 'lit';
 import { icon } from '#common/icons.ts';
 import { switchBox } from '#common/widgets/controls.ts';
-import { styleOf, wholeCast } from '#contract/powerups/storyboard/looks.ts';
-import type { BoardSettings } from '#contract/powerups/storyboard.ts';
+import { brandGuideInWords, wholeCast } from '#contract/powerups/storyboard/looks.ts';
+import type { StoryboardSettings } from '#contract/powerups/storyboard.ts';
 import { choice, dropDown, toggleButton, toolButton } from '../../components/base/kind.ts';
 import { documentProperty, IllustratedToolbar, menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
-import { type Section, sections } from './sections.ts';
+import { type StoryboardSection, sections } from './sections.ts';
 
 const cardSizes = { small: 'Small cards', medium: 'Medium cards', large: 'Large cards' };
 
@@ -23,7 +23,7 @@ export class QZ_StoryBoard_IDSettings extends PowerUpPanel<QZ_StoryBoard_ID> {
   }
 
   /** How all frames show: it is a part of the document. */
-  private cards<Name extends 'frameSize' | 'showMetadata'>(name: Name, usual: NonNullable<BoardSettings[Name]>) {
+  private cards<Name extends 'frameSize' | 'showMetadata'>(name: Name, usual: NonNullable<StoryboardSettings[Name]>) {
     return documentProperty(
       this,
       ({ document }: QZ_StoryBoard_ID) => document?.settings[name] ?? usual,
@@ -47,7 +47,7 @@ export class QZ_StoryBoard_IDQuickSettings extends IllustratedToolbar<QZ_StoryBo
 
   protected override requestFields(userPrompt: string, isConversion: boolean): object {
     const board = isConversion ? undefined : this.components[0]?.document;
-    const known = board && { cast: wholeCast(board), ...(this.hasGuide && { pictureStyle: styleOf(board) }) };
+    const known = board && { cast: wholeCast(board), ...(this.hasGuide && { pictureStyle: brandGuideInWords(board) }) };
     return { ...super.requestFields(userPrompt, isConversion), ...known };
   }
 
@@ -55,7 +55,7 @@ export class QZ_StoryBoard_IDQuickSettings extends IllustratedToolbar<QZ_StoryBo
     const { value, write } = this.property('storyboardTheme');
     const theme = { value: value === 'dark', write: (isDark: boolean) => write(isDark ? 'dark' : 'light') };
     const [storyboard, other] = this.components;
-    const names = Object.keys(sections) as Section[];
+    const names = Object.keys(sections) as StoryboardSection[];
     const items = names.map((section) => ({ label: sections[section], run: () => storyboard?.openSettings(section) }));
     return [
       toggleButton('Dark theme', theme, 'moon'),

@@ -8,4 +8,4 @@ export const sections = {
   scenes: 'Scenes',
 } as const;
 
-export type Section = keyof typeof sections;
+export type StoryboardSection = keyof typeof sections;

@@ -2,7 +2,14 @@ import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { decodeDocument, encodeDocument } from '#contract/powerups/document.ts';
-import { changes, entriesOf, frameOrder, getDefaultScene, readStoryboard, type Storyboard } from '#contract/powerups/storyboard.ts';
+import {
+  frameOrder,
+  getDefaultScene,
+  readStoryboard,
+  type Storyboard,
+  storyboardChanges,
+  storyboardEntries,
+} from '#contract/powerups/storyboard.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
@@ -174,7 +181,7 @@ test('a sound and another picture that are chosen for one frame at once do not m
   const { storyboard } = await open({});
   const withCover = (coverType: 'image' | 'audio', coverFileID: string) => {
     const board = readStoryboard(sample('a'));
-    changes.setframecover(board, { frameId: 'a', coverType, coverFileID });
+    storyboardChanges.setframecover(board, { frameId: 'a', coverType, coverFileID });
     return encodeDocument(board);
   };
   const [base, sound, picture] = [withCover('image', 'old.png'), withCover('audio', 'sea.mp3'), withCover('image', 'new.png')];
@@ -190,13 +197,13 @@ test('what somebody adds while another replaces the whole board is there afterwa
     return encodeDocument(board);
   };
   const replace = (id: string) => (board: Storyboard) =>
-    changes.replaceboard(board, { data: { scenes: [{ id, isDefault: true, frames: [{ id: `${id}1`, title: id }] }] } });
+    storyboardChanges.replaceboard(board, { data: { scenes: [{ id, isDefault: true, frames: [{ id: `${id}1`, title: id }] }] } });
   const merge = (...texts: [base: string, changed: string, current: string]) => mergeProperty(storyboard, 'storyboardData', ...texts);
   const titles = (text: string) => getDefaultScene(decodeDocument(text) as Storyboard).frames.map(({ title }) => title);
 
   const base = encodeDocument(readStoryboard(sample('ab')));
   const [script, other] = [edit(base, replace('script')), edit(base, replace('other'))];
-  const added = edit(base, (board) => changes.addframe(board, { frame: { title: 'new' } }));
+  const added = edit(base, (board) => storyboardChanges.addframe(board, { frame: { title: 'new' } }));
   expect([merge(base, script, added), merge(base, added, script)].map(titles)).toEqual([
     ['script', 'new'],
     ['script', 'new'],
@@ -216,16 +223,21 @@ test.each([1, 2, 3, 4])('of what two people make at once, again and again, only 
     const board = readStoryboard(text ? decodeDocument(text) : {});
     for (let edits = 0; edits < 3; edits++) {
       const frames = frameOrder(board).map(({ frame }) => frame.id);
-      const characters = entriesOf(board, 'characters').map(({ id }) => id);
+      const characters = storyboardEntries(board, 'characters').map(({ id }) => id);
       const [id = '', character = ''] = [pick(frames), pick(characters)];
       pick([
-        () => make(changes.addframe(board)),
-        () => make(changes.addentry(board, { list: 'characters' })),
-        () => id && make(changes.addcomment(board, { list: 'frames', id, comment: { text: 'Closer' } }), id),
-        () => changes.moveframe(board, { id, before: frames.slice(next(frames.length + 1)) }),
-        () => changes.moveentry(board, { id: character, listId: 'characters', before: characters.slice(next(characters.length + 1)) }),
-        () => next(3) === 0 && gone.add(id) && changes.deleteframe(board, { frameId: id }),
-        () => changes.setfeatures(board, { enableCharacters: true }),
+        () => make(storyboardChanges.addframe(board)),
+        () => make(storyboardChanges.addentry(board, { list: 'characters' })),
+        () => id && make(storyboardChanges.addcomment(board, { list: 'frames', id, comment: { text: 'Closer' } }), id),
+        () => storyboardChanges.moveframe(board, { id, before: frames.slice(next(frames.length + 1)) }),
+        () =>
+          storyboardChanges.moveentry(board, {
+            id: character,
+            listId: 'characters',
+            before: characters.slice(next(characters.length + 1)),
+          }),
+        () => next(3) === 0 && gone.add(id) && storyboardChanges.deleteframe(board, { frameId: id }),
+        () => storyboardChanges.setfeatures(board, { enableCharacters: true }),
       ])();
     }
     return encodeDocument(board);

@@ -3,7 +3,6 @@ import { keyName } from '#common/utils/key-name.ts';
 import { keyTable } from '#common/widgets/command.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import {
-  changes,
   heightsIn,
   type Lane,
   type Lanes,
@@ -12,11 +11,12 @@ import {
   newLane,
   readLanes,
   setHeights,
+  swimlaneChanges,
   totalHeight,
 } from '#contract/powerups/swimlane.ts';
 import { withProperties } from '../../components/base/kind.ts';
+import { FieldWriting } from '../base/FieldWriting.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
-import { Writing } from '../base/Writing.ts';
 import { Planning } from '../planning/Planning.ts';
 import { drawLanes } from './draw-lanes.ts';
 import { deleteLane } from './panels.ts';
@@ -28,14 +28,14 @@ const firstLanes: Lanes = { rows: [1, 2, 3].map((number) => ({ id: `row_${number
 const swimlane = { swimlaneData: encodeDocument(firstLanes), esize: { width: 880, height: totalHeight(firstLanes.rows) } };
 
 /** Lanes to lay a process out on. */
-export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof changes>, swimlane, powerUpFont()) {
+export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof swimlaneChanges>, swimlane, powerUpFont()) {
   override readonly kindTitle = 'Swimlane';
   override readonly kindIcon = 'layout-rows';
   readonly mergedTexts = ['swimlaneData'] as const;
   override readonly isUnderlay = true;
-  readonly changes = changes;
+  readonly changes = swimlaneChanges;
   readonly generating = { noun: 'Swimlane', subject: 'swimlane', aitype: 'genswimlane', mainList: 'rows', onlyCreates: true };
-  readonly writing = new Writing(this);
+  readonly writing = new FieldWriting(this);
   selectedRowId = '';
 
   protected read(value: unknown): Lanes {
@@ -51,12 +51,12 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof change
   }
 
   /** The heights are what the user sees, whatever size the component has been given since. */
-  protected override bringUpToDate(name: keyof typeof changes, { rows }: Lanes): void {
+  protected override bringUpToDate(name: keyof typeof swimlaneChanges, { rows }: Lanes): void {
     if (/^(add|delete|resize)row$/.test(name)) setHeights(rows, heightsIn(rows, this.height));
   }
 
   /** The other lanes keep their height, and lie under their shapes again after undo. */
-  protected override followChange(name: keyof typeof changes, { rows }: Lanes): void {
+  protected override followChange(name: keyof typeof swimlaneChanges, { rows }: Lanes): void {
     const [first, other] = rows;
     const isFirst = name === 'addrow' && !other;
     if (name === 'addrow' || name === 'deleterow')

@@ -4,7 +4,7 @@ import { colorOr } from '#common/utils/colours.ts';
 import { toolButton } from '#common/widgets/fields/choices.ts';
 import { heightsIn, type Lane, type Lanes, laneSettings, newLane } from '#contract/powerups/swimlane.ts';
 import { dragItem } from '../base/dragging.ts';
-import { pull } from '../base/pulling.ts';
+import { followPull } from '../base/pulling.ts';
 import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';
 
 /** Lanes that share the height of the component. */
@@ -50,7 +50,7 @@ function drawLane(
 function pullEdge(swimlane: QZ_Swimlane_ID, press: PointerEvent, rowId: string): void {
   const { height, ground } = swimlane;
   let by = 0;
-  pull(swimlane, press, () => ({
+  followPull(swimlane, press, () => ({
     cursor: 'row-resize',
     move: ({ y }) => {
       // In focus mode the lanes are drawn higher.

@@ -2,36 +2,36 @@ import './timeline.css';
 import { alert } from '#common/widgets/questions.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
-import { changes, readTimeline, type Timeline, type TimelineEvent, type TimelineSettings } from '#contract/powerups/timeline.ts';
+import { readTimeline, type Timeline, type TimelineEvent, type TimelineSettings, timelineChanges } from '#contract/powerups/timeline.ts';
 import { holdLetters } from '../../components/base/hold-letters.ts';
 import { withProperties } from '../../components/base/kind.ts';
-import { powerUpFont, type Size } from '../base/PowerUp.ts';
-import { Writing } from '../base/Writing.ts';
+import { FieldWriting } from '../base/FieldWriting.ts';
+import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { coverFiles } from '../planning/covers.ts';
 import { Planning } from '../planning/Planning.ts';
-import { Search } from '../planning/Search.ts';
+import { PlanningSearch } from '../planning/PlanningSearch.ts';
 import { drawTimeline } from './draw-timeline.ts';
-import type { EventDialog } from './EventDialog.ts';
 import { coverCaption, sortByDate } from './event-dates.ts';
 import { generateCSV, generateJSON } from './exports.ts';
+import type { TimelineEventDialog } from './TimelineEventDialog.ts';
 
 export { QZ_Timeline_IDQuickSettings, QZ_Timeline_IDSettings } from './panels.ts';
 
 const timeline = { timelineData: encodeDocument({ events: [], settings: {} }), autoSize: true, esize: { width: 900, height: 400 } };
 
 /** Events along a line, each with a date or a label. */
-export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof changes, TimelineEvent>, timeline, powerUpFont()) {
+export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof timelineChanges, TimelineEvent>, timeline, powerUpFont()) {
   override readonly kindTitle = 'Timeline';
   override readonly kindIcon = 'timeline-event';
   readonly mergedTexts = ['timelineData'] as const;
-  readonly changes = changes;
+  readonly changes = timelineChanges;
   readonly generating = { noun: 'Timeline', subject: 'timeline', aitype: 'gentimeline', mainList: 'events' };
   readonly exports = { CSV: () => this.exportTimeline('csv'), JSON: () => this.exportTimeline('json') };
-  readonly writing = new Writing(this);
-  readonly search = new Search(this, 'Search events');
+  readonly writing = new FieldWriting(this);
+  readonly search = new PlanningSearch(this, 'Search events');
   /** A picture that has come changes the height of its card. */
   readonly fitToPicture = { capture: true, handleEvent: () => this.redraw() };
-  private eventDialog: EventDialog | undefined;
+  private eventDialog: TimelineEventDialog | undefined;
 
   protected read(value: unknown): Timeline {
     return readTimeline(value);
@@ -50,7 +50,7 @@ export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof cha
   }
 
   /** Across, the line lies at half the height, so each half holds the tallest card. */
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     const tallest = (selector: string) =>
       Math.max(0, ...Array.from(this.ground.querySelectorAll<HTMLElement>(selector), (each) => each.offsetHeight));
     const isVertical = this.settings.layout === 'vertical';
@@ -112,15 +112,15 @@ export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof cha
   }
 
   async playVideo(url: string, title: string): Promise<void> {
-    (await import('./EventDialog.ts')).playVideo(url, title);
+    (await import('./TimelineEventDialog.ts')).playVideo(url, title);
   }
 
   exportTimeline(format: string): Promise<void> {
     return this.exportAs(format, { csv: generateCSV, json: generateJSON });
   }
 
-  private async loadDialog(): Promise<EventDialog> {
-    const { EventDialog } = await import('./EventDialog.ts');
+  private async loadDialog(): Promise<TimelineEventDialog> {
+    const { TimelineEventDialog: EventDialog } = await import('./TimelineEventDialog.ts');
     this.eventDialog ??= new EventDialog(this);
     return this.eventDialog;
   }

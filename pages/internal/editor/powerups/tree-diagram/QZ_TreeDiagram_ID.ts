@@ -5,7 +5,6 @@ import { decoded } from '#contract/decoded.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type DropZone, nodesOf } from '#contract/powerups/tree.ts';
 import {
-  changes,
   firstTree,
   normalizeNode,
   readTree,
@@ -14,6 +13,7 @@ import {
   starterDoc,
   type TreeDocument,
   type TreeNode,
+  treeDiagramChanges,
   treeForm,
 } from '#contract/powerups/tree-diagram.ts';
 import { defaultFlavour, type Flavour, flavourOf, flavours, isFlavour } from '#contract/powerups/tree-flavours.ts';
@@ -21,14 +21,14 @@ import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { fill, withProperties } from '../../components/base/kind.ts';
-import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { placeInside } from '../base/places.ts';
 import { Branching } from '../tree/Branching.ts';
 import type { Listed } from '../tree/place-tree.ts';
 import { revealFrame } from '../tree/reveal.ts';
-import { arrangeNodes, drawTree, titleHeight } from './draw-tree.ts';
+import { arrangeNodes, drawTreeDiagram, titleHeight } from './draw-tree-diagram.ts';
 import { nodeLink, siteOrigin } from './links.ts';
-import type { NodePanel } from './NodePanel.ts';
+import type { TreeNodePanel } from './TreeNodePanel.ts';
 
 export { QZ_TreeDiagram_IDQuickSettings, QZ_TreeDiagram_IDSettings } from './panels.ts';
 
@@ -51,12 +51,16 @@ const diagram = {
 const largeTree = 60;
 
 /** Organisations, work plans and site maps. */
-export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, typeof changes, TreeNode>, diagram, powerUpFont(13)) {
+export class QZ_TreeDiagram_ID extends withProperties(
+  Branching<TreeDocument, typeof treeDiagramChanges, TreeNode>,
+  diagram,
+  powerUpFont(13),
+) {
   override readonly kindTitle = 'Tree diagram';
   override readonly kindIcon = 'hierarchy';
   readonly mergedTexts = ['treeData'] as const;
   override readonly mergedSets = [movable('children')];
-  readonly changes = changes;
+  readonly changes = treeDiagramChanges;
   protected override readonly form = treeForm;
   /** The title of what the AI has made. */
   tempTitle = '';
@@ -65,7 +69,7 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
   /** What the last drawing shows. */
   listed: readonly Listed<TreeNode>[] = [];
   revealOnResize = false;
-  private panel: NodePanel | undefined;
+  private panel: TreeNodePanel | undefined;
   private foldedFor = { key: '', isLarge: false };
 
   /** It is as large as its tree. */
@@ -94,14 +98,14 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
   }
 
   protected content({ nodeData }: TreeDocument): unknown {
-    return drawTree(this, nodeData);
+    return drawTreeDiagram(this, nodeData);
   }
 
   override get isFitted(): boolean {
     return !this.presence.isFocused;
   }
 
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     return arrangeNodes(this);
   }
 
@@ -206,7 +210,7 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
 
   /** Shows the fields of a node beside it. */
   async editNode(id: string): Promise<void> {
-    const { NodePanel } = await import('./NodePanel.ts');
+    const { TreeNodePanel: NodePanel } = await import('./TreeNodePanel.ts');
     this.panel ??= new NodePanel(this);
     this.selectNode(id);
     this.panel.show(id);
@@ -215,7 +219,7 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
   /** The panel stays open beneath the icons. It gives way to the dialog of the images, and comes back. */
   async openLibraryPicker(id: string, kind: 'icon' | 'image', anchor = this.nodeElement(id)): Promise<void> {
     if (this.isReadonly || !anchor) return;
-    const { pickPicture } = await import('./NodePanel.ts');
+    const { pickNodePicture: pickPicture } = await import('./TreeNodePanel.ts');
     await pickPicture(this, id, kind, anchor);
     if (kind === 'image') await this.editNode(id);
   }

@@ -5,13 +5,13 @@ import { parseDelimited } from '#common/utils/csv.ts';
 import { normalizeNode, type Seed, serializeNode } from '#contract/powerups/tree-diagram.ts';
 import { flavours } from '#contract/powerups/tree-flavours.ts';
 import { buildExport } from './export/formats.ts';
-import { type ImportProblem, pruneTree } from './import/imported.ts';
-import { readSource } from './import/read-source.ts';
+import { pruneTree, type TreeImportProblem } from './import/imported.ts';
+import { readTreeSource } from './import/read-tree-source.ts';
 import { findWbsColumn } from './import/tables.ts';
 
 const shape = ({ name = '', children = [] }: Seed): string => name + (children.length > 0 ? `(${children.map(shape).join(', ')})` : '');
 const read = (text: string, file?: string) => {
-  const { root, flavor } = readSource(text, file);
+  const { root, flavor } = readTreeSource(text, file);
   return `${flavor ?? 'any'}: ${shape(root)}`;
 };
 
@@ -59,16 +59,16 @@ test.each([
   ['Name,Role', 'This table needs at least two rows to build a hierarchy.'],
   ['<html></html>', 'This is no site map that can be read.'],
 ])('says why it cannot read %s', (text, message) => {
-  expect(() => readSource(text, text.startsWith('<') ? 'a.xml' : 'a.csv')).toThrow(message);
+  expect(() => readTreeSource(text, text.startsWith('<') ? 'a.xml' : 'a.csv')).toThrow(message);
 });
 
 test('a site map that lists others offers them as links', () => {
   const index = '<sitemapindex><sitemap><loc>https://a.org/1.xml</loc></sitemap></sitemapindex>';
-  let problem: ImportProblem | undefined;
+  let problem: TreeImportProblem | undefined;
   try {
-    readSource(index);
+    readTreeSource(index);
   } catch (error) {
-    problem = error as ImportProblem;
+    problem = error as TreeImportProblem;
   }
   expect(problem?.addresses).toEqual(['https://a.org/1.xml']);
 });
@@ -112,7 +112,7 @@ test.each(['table', 'markdown', 'text'] as const)('random trees come back from a
       fastCheck.property(trees, (seed) => {
         const root = normalizeNode({ ...seed, children: [...(seed.children ?? []), { name: 'last' }] }, flavour);
         const { content, filename } = buildExport(format, root, flavour);
-        expect(shape(readSource(content, filename).root)).toBe(shape(root));
+        expect(shape(readTreeSource(content, filename).root)).toBe(shape(root));
       }),
     );
 });
@@ -123,7 +123,7 @@ test('a site map that was exported has every page in its place', () => {
       const root = normalizeNode(seed, flavours.sitemap);
       const { content } = buildExport('sitemap', root, flavours.sitemap);
       const structure = ({ children = [] }: Seed): unknown[] => children.map(structure);
-      expect(structure(readSource(content).root)).toEqual(structure(root));
+      expect(structure(readTreeSource(content).root)).toEqual(structure(root));
     }),
   );
 });

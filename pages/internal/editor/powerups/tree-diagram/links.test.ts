@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { normalizeNode } from '#contract/powerups/tree-diagram.ts';
 import { flavours } from '#contract/powerups/tree-flavours.ts';
-import { placeBeside } from '../base/BesidePanel.ts';
+import { placePanelBeside } from '../base/BesidePanel.ts';
 import { dropZone } from '../tree/drag-branch.ts';
 import { nodeLink, siteOrigin } from './links.ts';
 
@@ -32,5 +32,5 @@ test.each([
   [900, 50, { left: 588, top: 50 }],
   [100, 700, { left: 212, top: 392 }],
 ])('the panel of a node at %i, %i', (x, y, place) => {
-  expect(placeBeside(new DOMRect(x, y, 100, 40), { width: 300, height: 400 }, { width: 1200, height: 800 })).toEqual(place);
+  expect(placePanelBeside(new DOMRect(x, y, 100, 40), { width: 300, height: 400 }, { width: 1200, height: 800 })).toEqual(place);
 });

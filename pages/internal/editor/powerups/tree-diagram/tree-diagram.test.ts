@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { nodesOf } from '#contract/powerups/tree.ts';
 import { type Seed, treeForm } from '#contract/powerups/tree-diagram.ts';
 import { ArtworkController } from '#editor/features/artwork/ArtworkController.ts';
-import { windowOperations } from '#editor/main/window.ts';
+import { editorWindowOperations } from '#editor/main/window.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_TreeDiagram_ID } from './QZ_TreeDiagram_ID.ts';
@@ -133,7 +133,7 @@ test('in focus mode the tree scrolls to a node until all of it shows above the s
 
 test('a page opens from its node, once the user has seen the address', async () => {
   const { diagram, inside } = await open('Home(Shop)', { type: 'sitemap' });
-  Object.assign(qz_main, { openURL: windowOperations.openURL });
+  Object.assign(qz_main, { openURL: editorWindowOperations.openURL });
   diagram.change('updateNode', { id: 'Home', node: { url: 'HTTPS://example.com' } });
   diagram.change('updateNode', { id: 'Shop', node: { url: '/shop' } });
   await inside.getByRole('button', { name: 'Open HTTPS://example.com/shop' }).click();

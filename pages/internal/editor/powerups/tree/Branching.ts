@@ -2,11 +2,11 @@ import './tree.css';
 import type { Point } from '#common/utils/geometry.ts';
 import { isLetter, keyName } from '#common/utils/key-name.ts';
 import { keyTable } from '#common/widgets/command.ts';
-import type { Changes } from '#contract/powerups/document.ts';
+import type { DocumentChanges } from '#contract/powerups/document.ts';
 import { type Branch, type DropZone, findNodeById, findParentNode, neighbourOf } from '#contract/powerups/tree.ts';
 import type { LeftWriting } from '../../model/QZ_Component.ts';
+import { FieldWriting } from '../base/FieldWriting.ts';
 import { PowerUp } from '../base/PowerUp.ts';
-import { Writing } from '../base/Writing.ts';
 import { branchCommands } from './branch-commands.ts';
 import { revealInside } from './reveal.ts';
 
@@ -25,8 +25,11 @@ export interface Landing {
 }
 
 /** A power-up whose document is a tree: its nodes are selected, written, moved and folded with the pointer and the keys. */
-export abstract class Branching<Document, Table extends Changes<never>, Node extends Branch<Node>> extends PowerUp<Document, Table> {
-  readonly writing = new Writing(this);
+export abstract class Branching<Document, Table extends DocumentChanges<never>, Node extends Branch<Node>> extends PowerUp<
+  Document,
+  Table
+> {
+  readonly writing = new FieldWriting(this);
   selectedId = '';
   landing: Landing | undefined;
   /** What the user has folded or opened; others see their own. */

@@ -1,7 +1,7 @@
 import { type Branch, type DropZone, isBesideDropAcceptable, isDropAcceptable } from '#contract/powerups/tree.ts';
 import { isSame } from '#editor/model/values.ts';
 import { runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
-import { carry, scrollAtEdges } from '../base/dragging.ts';
+import { carryCopy, scrollAtEdges } from '../base/dragging.ts';
 import { boxInside, placeInside } from '../base/places.ts';
 import type { Branching, Landing } from './Branching.ts';
 
@@ -18,7 +18,7 @@ export function dragBranch<Node extends Branch<Node>>(tree: Branching<unknown, n
   const id = element?.dataset.id ?? '';
   if (!element || press.button !== 0 || tree.isReadonly || id === tree.tree?.id || pressed.closest('button, input, textarea, a')) return;
   const start = (from: ScreenPoint) => {
-    const carried = carry(tree, element, from);
+    const carried = carryCopy(tree, element, from);
     let last = from;
     tree.heldId = id;
     const land = (landing?: Landing) => {

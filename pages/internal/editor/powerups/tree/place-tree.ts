@@ -30,12 +30,12 @@ export const nodeWidth = 188;
 const [siblingSeparation, levelGap, stackIndent, stackGap] = [20, 40, 22, 10];
 
 /** Where a node stands. A stacked one hangs in a column with others, and its neighbours lie above and below it. */
-export interface Place extends Box {
+export interface NodePlace extends Box {
   readonly isStacked: boolean;
 }
 
-export interface Placed {
-  readonly places: ReadonlyMap<string, Place>;
+export interface PlacedTree {
+  readonly places: ReadonlyMap<string, NodePlace>;
   readonly width: number;
   readonly height: number;
   /** The lines from each node to its children, as an SVG path. */
@@ -51,7 +51,7 @@ export function placeTree<Node extends Branch<Node>>(
   listed: readonly Listed<Node>[],
   heightOf: (id: string) => number,
   stackLeaves: number,
-): Placed {
+): PlacedTree {
   const byId = new Map(listed.map((each) => [each.node.id, each]));
   const isLeaf = ({ id }: Node) => byId.get(id)?.isLeaf !== false;
   const isListed = listed.some((each) => !each.isLeaf && each.node.children.filter(isLeaf).length >= stackLeaves);
@@ -68,7 +68,7 @@ export function placeTree<Node extends Branch<Node>>(
   for (const { node, depth } of listed) highest[depth] = Math.max(highest[depth] ?? 0, heightOf(node.id));
   const tops = highest.map((_, depth) => highest.slice(0, depth).reduce((top, height) => top + height + levelGap, 0));
 
-  const places = new Map<string, Place>();
+  const places = new Map<string, NodePlace>();
   const lines: string[] = [];
   const place = (node: Node, left: number, depth: number) => {
     const width = widths.get(node.id) ?? nodeWidth;

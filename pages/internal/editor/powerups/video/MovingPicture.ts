@@ -6,8 +6,8 @@ import { fontLoads } from '../design/drawing/text/measure.ts';
 import { worldReady } from '../design/drawing/world.ts';
 import { Needs } from '../design/Needs.ts';
 import { captionText } from './motion/captions.ts';
-import { drawOver, drawShown, type Frame, frameAt, type ShownScene, sizeOf } from './motion/frame.ts';
-import type { Look, Moving } from './motion/parts.ts';
+import { drawOver, drawShown, frameAt, type ShownScene, type VideoMoment, videoSize } from './motion/frame.ts';
+import type { Moving, MovingLook } from './motion/parts.ts';
 import type { EventTrack } from './motion/recordings.ts';
 import type { SceneOptions } from './motion/scene.ts';
 import { fetchTrack } from './recordings/tracks.ts';
@@ -41,12 +41,12 @@ export class MovingPicture {
     this.svg.classList.add('design-page');
   }
 
-  show(document: DesignDocument, time: number): Frame {
+  show(document: DesignDocument, time: number): VideoMoment {
     if (document !== this.source[0]) this.fetch(document);
     const source = [document, fontLoads(), iconsReady(), worldReady(), this.tracks.size];
     const isNew = source.some((each, index) => each !== this.source[index]);
     this.source = source;
-    const { w, h } = sizeOf(document);
+    const { w, h } = videoSize(document);
     assignAttribute(this.svg, 'viewBox', `0 0 ${w} ${h}`);
     const frame = frameAt(document, time);
     const shown = [...frame.scenes, ...comingSoon(document, frame)];
@@ -88,7 +88,7 @@ export class MovingPicture {
     }
   }
 
-  private draw(key: number | 'over', isNew: boolean, draw: () => Moving<Frame>): void {
+  private draw(key: number | 'over', isNew: boolean, draw: () => Moving<VideoMoment>): void {
     const known = this.layers.get(key);
     if (known && !isNew) return;
     const layer = known ?? new Layer(this.live);
@@ -103,7 +103,7 @@ export class MovingPicture {
 }
 
 /** The scene that comes next, just before it does: drawing it takes longer than a frame. */
-function comingSoon({ pages }: DesignDocument, { scenes }: Frame): ShownScene[] {
+function comingSoon({ pages }: DesignDocument, { scenes }: VideoMoment): ShownScene[] {
   const last = scenes.at(-1);
   const next = last && pages[last.i + 1];
   if (!last || !next || last.moment.dur - last.moment.lt > ahead) return [];
@@ -113,12 +113,17 @@ function comingSoon({ pages }: DesignDocument, { scenes }: Frame): ShownScene[] 
 /** Something drawn, and what moves in it. */
 class Layer {
   readonly group: SVGGElement = svgElement('g');
-  private parts: { readonly node: Element; readonly look: (frame: Frame) => Look; set: Record<string, string> }[] = [];
-  private writings: { readonly node: Element; readonly key: (frame: Frame) => string; write(frame: Frame): string; written: string }[] = [];
+  private parts: { readonly node: Element; readonly look: (frame: VideoMoment) => MovingLook; set: Record<string, string> }[] = [];
+  private writings: {
+    readonly node: Element;
+    readonly key: (frame: VideoMoment) => string;
+    write(frame: VideoMoment): string;
+    written: string;
+  }[] = [];
 
   constructor(private readonly live: MovingPicture['live']) {}
 
-  draw({ markup, parts, writings }: Moving<Frame>): void {
+  draw({ markup, parts, writings }: Moving<VideoMoment>): void {
     morphInto(this.group, markup);
     const nodes = new Map(Array.from(this.group.querySelectorAll('[id]'), (node) => [node.id, node]));
     const nodeOf = (id: string) => nodes.get(id) as Element;
@@ -133,7 +138,7 @@ class Layer {
     for (const { node } of this.writings) this.live.written.add(node);
   }
 
-  show(frame: Frame): void {
+  show(frame: VideoMoment): void {
     for (const part of this.parts) {
       const look = part.look(frame);
       for (const name in look) {

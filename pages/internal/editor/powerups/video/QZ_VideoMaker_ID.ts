@@ -9,7 +9,7 @@ import type { MenuAction } from '#common/widgets/menu.ts';
 import type { DesignDocument, DesignElement, DesignPage } from '#contract/powerups/design.ts';
 import { saveForm, VIDEO_PRESETS } from '#contract/powerups/design.ts';
 import type { AnswerOf, FieldsOf } from '#contract/powerups/document.ts';
-import { changes, type Recorded, readVideo, shapeFor, videoTemplate } from '#contract/powerups/video.ts';
+import { type Recorded, readVideo, shapeFor, videoChanges, videoTemplate } from '#contract/powerups/video.ts';
 import type { TemplateMedia } from '#editor/canvas/project/frame-templates/FrameTemplates.ts';
 import type { Looks } from '#editor/generating/looks.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -21,19 +21,19 @@ import { withProperties } from '../../components/base/kind.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { Design } from '../design/Design.ts';
-import type { Piece } from '../design/library/builders.ts';
-import type { Section } from '../stage/Sections.ts';
+import type { LibraryPiece } from '../design/library/builders.ts';
+import type { TitledSection } from '../stage/Sections.ts';
 import { aiForm } from './answers/ai-form.ts';
 import type { MadeVideo, VideoReply } from './answers/take-video.ts';
-import { badge, fitBadge, showTime } from './badge.ts';
+import { fitBadge, showTime, videoBadge } from './badge.ts';
 import { videoOf } from './motion/draw-recording.ts';
 import { scenes } from './motion/scenes.ts';
-import { Preview } from './Preview.ts';
 import { Recordings } from './recordings/Recordings.ts';
 import { sceneInWords } from './scene-in-words.ts';
 import { Orders } from './studio/Orders.ts';
 import { Studio } from './studio/Studio.ts';
-import type { Timeline } from './timeline/Timeline.ts';
+import type { VideoTimeline } from './timeline/VideoTimeline.ts';
+import { VideoPreview } from './VideoPreview.ts';
 
 export { QZ_VideoMaker_IDQuickSettings, QZ_VideoMaker_IDSettings } from './panels.ts';
 
@@ -42,7 +42,7 @@ const video = { videoData: '', esize: { width: 640, height: 360 + TITLEBAR } };
 /** The width of the timeline under a video of this width, in pixels of the board. */
 export const stripWidth = (width: number): number => Math.max(width, 420);
 
-type Table = typeof changes;
+type Table = typeof videoChanges;
 
 /** A video: a design whose pages are its scenes. Where it stands and whether it plays is each window's own, and never stored. */
 export class QZ_VideoMaker_ID extends withProperties(Design, video) {
@@ -51,15 +51,15 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   /** Its text is only a title. */
   override readonly hiddenControls = ['text'];
   readonly mergedTexts = ['videoData'] as const;
-  override readonly changes = changes;
+  override readonly changes = videoChanges;
   override readonly presets = VIDEO_PRESETS;
   override readonly pageTitle = 'Scene';
   protected override readonly libraryProvider = 'videomaker';
   /** Sections of the properties, as soon as the user works inside. */
-  sections: ((selected: readonly DesignElement[]) => readonly Section[]) | undefined;
+  sections: ((selected: readonly DesignElement[]) => readonly TitledSection[]) | undefined;
   /** The one above the toolbar, or the one that a viewer has opened under the video. */
-  timeline: Timeline | undefined;
-  readonly player = new Preview({
+  timeline: VideoTimeline | undefined;
+  readonly player = new VideoPreview({
     changed: () => this.followPlayer(),
     moved: (t) => {
       this.timeline?.moveTo(t);
@@ -84,7 +84,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     this.ground.addEventListener('pointerdown', (event) => this.stopFor(event), { capture: true });
   }
 
-  protected override async findPiece(key: string): Promise<Piece | undefined> {
+  protected override async findPiece(key: string): Promise<LibraryPiece | undefined> {
     const { motionPiece } = await import('./library/packs.ts');
     return motionPiece(key) ?? super.findPiece(key);
   }
@@ -109,7 +109,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
 
   protected override drawing(): unknown {
     const { player, canvas } = this;
-    return [canvas.svg, player.isOn ? player.svg : this.orders.places(), badge(this), this.stripBelow()];
+    return [canvas.svg, player.isOn ? player.svg : this.orders.places(), videoBadge(this), this.stripBelow()];
   }
 
   /** While somebody works on it, its recordings show as they are at the playhead. */
@@ -142,7 +142,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   async toggleStrip(): Promise<void> {
     if (this.timeline) this.timeline = undefined;
     else {
-      const { Timeline } = await import('./timeline/Timeline.ts');
+      const { VideoTimeline: Timeline } = await import('./timeline/VideoTimeline.ts');
       if (!this.isReadonly || !this.isOnCanvas) return;
       this.timeline = new Timeline(this);
     }
@@ -263,7 +263,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return () => openVideo(this);
   }
 
-  override moreSections(selected: readonly DesignElement[]): readonly Section[] {
+  override moreSections(selected: readonly DesignElement[]): readonly TitledSection[] {
     return this.sections?.(selected) ?? [];
   }
 
@@ -334,13 +334,13 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
 
   /** The callback hears of the picture and the preview that it has as a template. */
   async getTemplateMedia(progress: (share: number) => void, done: (media: TemplateMedia) => void): Promise<void> {
-    const { mediaOf } = await import('./files/of-video.ts');
+    const { templateMediaOf: mediaOf } = await import('./files/of-video.ts');
     done(await mediaOf(this.document, progress).catch((error) => ({ error: problemText(error) })));
   }
 
   /** Its scenes in pictures, for an agent that has made or changed them. */
   async agentPreview(): Promise<Looks | undefined> {
-    return (await import('./files/of-video.ts')).looksOf(this.document);
+    return (await import('./files/of-video.ts')).videoLooks(this.document);
   }
 
   protected override get unnamed(): string {
@@ -385,7 +385,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
 
   /** `changed` are the texts that the AI was to change. */
   async prepareAnswer({ data }: { readonly data?: VideoReply }, changed?: ReadonlyMap<string, string>): Promise<() => void> {
-    const { readAnswer } = await import('./answers/take-video.ts');
+    const { readVideoAnswer: readAnswer } = await import('./answers/take-video.ts');
     const asked = changed?.get('videoData');
     const present = data?.modify === true ? this.document : undefined;
     const made = await readAnswer(data ?? {}, this.page, asked === undefined ? present : this.clean(this.form.read(asked)));

@@ -1,4 +1,4 @@
-import type { ANIM, Camera } from '#contract/powerups/design.ts';
+import type { ANIM, CameraMove } from '#contract/powerups/design.ts';
 
 // What users call the effects.
 
@@ -75,4 +75,4 @@ export const MOVES = {
   'push-out': 'Moves away',
   'pan-left': 'Pans to the left',
   'pan-right': 'Pans to the right',
-} as const satisfies { none: string } & Record<Camera['fx'], string>;
+} as const satisfies { none: string } & Record<CameraMove['fx'], string>;

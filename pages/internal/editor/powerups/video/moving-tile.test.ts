@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { cleanEl, type DesignElement } from '#contract/powerups/design.ts';
 import { localItem } from '../design/library/builders.ts';
-import { frameOf, movingTile } from './moving-tile.ts';
+import { movingTile, tileFrame } from './moving-tile.ts';
 
 const boxWith = (key: string, anim: object) => localItem(key, key, () => [{ type: 'shape', x: 0, y: 0, w: 400, h: 100, anim } as never]);
 
@@ -18,5 +18,5 @@ test('what only fades in has no moving tile', () => {
 
 test('a tile has its piece in the middle, in its own proportions', () => {
   const box = cleanEl({ type: 'shape', x: 100, y: 200, w: 400, h: 100 }) as DesignElement;
-  expect(frameOf([box])).toEqual([24, 43, 552, 414]);
+  expect(tileFrame([box])).toEqual([24, 43, 552, 414]);
 });

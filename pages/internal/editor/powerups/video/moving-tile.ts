@@ -2,8 +2,8 @@ import { clamp } from '#contract/clamp.ts';
 import type { DesignElement, DesignPage } from '#contract/powerups/design.ts';
 import { render } from '../design/drawing/page.ts';
 import { textWidth } from '../design/drawing/text/layout.ts';
-import type { Piece } from '../design/library/builders.ts';
-import { elementsOf } from '../design/library/placing.ts';
+import type { LibraryPiece } from '../design/library/builders.ts';
+import { pieceElements } from '../design/library/placing.ts';
 import { canDraw } from '../design/Needs.ts';
 import { animatedSvg } from './motion/animated.ts';
 
@@ -13,15 +13,15 @@ const scene: DesignPage = { id: 'm', w: 1920, h: 1080, bg: 'none', els: [] };
 
 const middle = { x: scene.w / 2, y: scene.h / 2 };
 
-type Draw = (piece: Piece, els: DesignElement[]) => string;
+type Draw = (piece: LibraryPiece, els: DesignElement[]) => string;
 
 /** Each piece is drawn once, as soon as there are icons and maps. */
-function tiles(draw: Draw): (piece: Piece) => string {
+function tiles(draw: Draw): (piece: LibraryPiece) => string {
   const drawn = new Map<string, string>();
   return (piece) => {
     const known = drawn.get(piece.key);
     if (known !== undefined) return known;
-    const els = elementsOf(piece, scene, middle);
+    const els = pieceElements(piece, scene, middle);
     const svg = draw(piece, els);
     if (canDraw(els)) drawn.set(piece.key, svg);
     return svg;
@@ -39,7 +39,7 @@ export const movingTile = tiles((piece, els) => (els.some(isMoving) ? played(pie
 /** All things fade in, which says nothing of them. */
 const isMoving = ({ anim }: DesignElement) => anim?.emph !== undefined || (anim?.in !== undefined && anim.in.fx !== 'fade');
 
-function played(piece: Piece, els: readonly DesignElement[]): string {
+function played(piece: LibraryPiece, els: readonly DesignElement[]): string {
   const end = Math.max(0, ...els.map(({ anim }) => (anim?.in ? anim.in.at + anim.in.dur : 0)));
   const staying = els.map((element) => {
     const { out: _, ...anim } = element.anim ?? {};
@@ -49,13 +49,13 @@ function played(piece: Piece, els: readonly DesignElement[]): string {
   return framed(animatedSvg({ pages: [page] }, { loop: false, prefix: `vm${idOf(piece)}` }), els);
 }
 
-const idOf = ({ key }: Piece) => key.replaceAll(/[^a-z\d]/gi, '');
+const idOf = ({ key }: LibraryPiece) => key.replaceAll(/[^a-z\d]/gi, '');
 
 const framed = (svg: string, els: readonly DesignElement[]): string =>
-  svg.replace(/ width="\d+" height="\d+" viewBox="[^"]*"/, ` width="${width}" height="${height}" viewBox="${frameOf(els).join(' ')}"`);
+  svg.replace(/ width="\d+" height="\d+" viewBox="[^"]*"/, ` width="${width}" height="${height}" viewBox="${tileFrame(els).join(' ')}"`);
 
 /** The frame of a tile around all that shows, with some air, in the proportions of a tile. */
-export function frameOf(els: readonly DesignElement[]): [left: number, top: number, w: number, h: number] {
+export function tileFrame(els: readonly DesignElement[]): [left: number, top: number, w: number, h: number] {
   const boxes = els.map((element) => {
     const { x, y, w, h } = element;
     if (element.type !== 'text') return { x, y, w, h };

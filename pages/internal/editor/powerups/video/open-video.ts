@@ -4,7 +4,7 @@ import type { Stage } from '#stage/Stage.ts';
 import { openDesign } from '../design/open-design.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { videoSections } from './sections.ts';
-import { Timeline } from './timeline/Timeline.ts';
+import { VideoTimeline } from './timeline/VideoTimeline.ts';
 import { VideoTools } from './tools.ts';
 
 /** Those that a stage has for what is selected. */
@@ -12,7 +12,7 @@ const editingKeys = /^(?:Ctrl\+)?(?:Alt\+)?(?:Shift\+)?(?:Arrow\w+|Enter|Delete|
 
 /** Lets the user work inside a video: on a scene as on a design, with the timeline above the toolbar. */
 export function openVideo(video: QZ_VideoMaker_ID): Stage<DesignDocument> {
-  const timeline = new Timeline(video);
+  const timeline = new VideoTimeline(video);
   video.timeline = timeline;
   video.sections = (selected) => videoSections(video, selected);
   const stage = openDesign(video, new VideoTools(video));

@@ -1,18 +1,18 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { readVideo } from '#contract/powerups/video.ts';
 import { CURSOR_PATH } from './motion/recordings.ts';
-import { Preview } from './Preview.ts';
+import { VideoPreview } from './VideoPreview.ts';
 
 const scene = (id: string, dur: number, more = {}) => ({ id, w: 400, h: 200, dur, ...more });
 const three = readVideo({ pages: [scene('a', 1), scene('b', 0.5), scene('c', 1)] });
 
 globalThis.qz_main = {};
-let player: Preview;
+let player: VideoPreview;
 afterEach(() => player.end());
 
 function open(document = three) {
   const owner = { changed: vi.fn(), moved: vi.fn(), turnTo: vi.fn() };
-  player = new Preview(owner);
+  player = new VideoPreview(owner);
   player.show(document);
   return owner;
 }

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { colorBox, dropDown, numberBox, type Options, type Property, slider } from '#common/widgets/controls.ts';
-import { type Anim, type Camera, type DesignElement, type DesignPage, docColors, type Transition } from '#contract/powerups/design.ts';
+import { type ChoiceOptions, colorBox, dropDown, numberBox, type Property, slider } from '#common/widgets/controls.ts';
+import { type Anim, type CameraMove, type DesignElement, type DesignPage, docColors, type Transition } from '#contract/powerups/design.ts';
 import { hasRecording, sceneDur } from '#contract/powerups/video.ts';
-import { Part } from '../design/properties/Part.ts';
-import { labelled, wideButton } from '../design/properties/shapes.ts';
-import type { Section } from '../stage/Sections.ts';
+import { SelectionPart } from '../design/properties/SelectionPart.ts';
+import { labelledControl, wideButton } from '../design/properties/shapes.ts';
+import type { TitledSection } from '../stage/Sections.ts';
 import { EASES, EMPHASES, ENTRANCES, EXITS, MOVES, TEXT_ENTRANCES, TRANSITIONS } from './effects.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { recordingSections } from './recordings/recording-sections.ts';
@@ -16,12 +16,12 @@ const seconds = { unit: 's', step: 0.1 } as const;
 const least = 0.1;
 
 /** What a video has in the properties above what designs have: of what is selected, or else of the scene and its sound. */
-export function videoSections(video: QZ_VideoMaker_ID, selected: readonly DesignElement[]): Section[] {
+export function videoSections(video: QZ_VideoMaker_ID, selected: readonly DesignElement[]): TitledSection[] {
   const { page: scene, stage } = video;
   const [only, other] = selected;
   if (!scene || !stage) return [];
   if (!only) return [['scene', 'Scene', sceneControls(video, scene)], ...voiceSection(video, scene), ...soundSection(video)];
-  const part = new Part(stage, selected);
+  const part = new SelectionPart(stage, selected);
   return [
     ...(only.type === 'clip' && !other ? recordingSections(video, part as never) : []),
     ['motion', 'Animation', motionControls(video, scene, part)],
@@ -47,7 +47,9 @@ function sceneControls(video: QZ_VideoMaker_ID, scene: DesignPage): unknown[] {
   const { trans = { fx: 'none', dur: 0.5 }, cam } = scene;
   const transition = <Key extends keyof Transition>(key: Key, initial: NonNullable<Transition[Key]>) =>
     fieldOf(video, trans[key] ?? initial, (value) => ({ trans: { ...trans, [key]: value } }));
-  const camera = fieldOf<Camera['fx'] | 'none'>(video, cam?.fx ?? 'none', (fx) => ({ cam: fx === 'none' ? undefined : { ...cam, fx } }));
+  const camera = fieldOf<CameraMove['fx'] | 'none'>(video, cam?.fx ?? 'none', (fx) => ({
+    cam: fx === 'none' ? undefined : { ...cam, fx },
+  }));
   return [
     numberBox(
       'Length',
@@ -56,7 +58,10 @@ function sceneControls(video: QZ_VideoMaker_ID, scene: DesignPage): unknown[] {
     ),
     isFirst
       ? nothing
-      : labelled('Transition', dropDown('Transition', transition('fx', 'none') as Property<keyof typeof TRANSITIONS>, TRANSITIONS, wide)),
+      : labelledControl(
+          'Transition',
+          dropDown('Transition', transition('fx', 'none') as Property<keyof typeof TRANSITIONS>, TRANSITIONS, wide),
+        ),
     isFirst || trans.fx === 'none'
       ? nothing
       : numberBox('Length of the transition', transition('dur', 0.5), { ...seconds, min: least, max: 2, icon: 'transition-right' }),
@@ -67,7 +72,7 @@ function sceneControls(video: QZ_VideoMaker_ID, scene: DesignPage): unknown[] {
     hasRecording(scene)
       ? nothing
       : [
-          labelled('Camera', dropDown('Camera', camera, MOVES, wide)),
+          labelledControl('Camera', dropDown('Camera', camera, MOVES, wide)),
           cam
             ? slider(
                 'Strength',
@@ -87,12 +92,12 @@ function sceneControls(video: QZ_VideoMaker_ID, scene: DesignPage): unknown[] {
 }
 
 /** Lists are kept: one that is another object is filled anew. */
-const allEntrances: Options<string> = { ...ENTRANCES, ...TEXT_ENTRANCES };
+const allEntrances: ChoiceOptions<string> = { ...ENTRANCES, ...TEXT_ENTRANCES };
 
 type Phase = keyof Anim;
 
 /** How things come in, move while they are there, and leave. */
-function motionControls(video: QZ_VideoMaker_ID, scene: DesignPage, part: Part): unknown[] {
+function motionControls(video: QZ_VideoMaker_ID, scene: DesignPage, part: SelectionPart): unknown[] {
   const { elements, ids } = part;
   const areTexts = elements.every(({ type }) => type === 'text');
   const isLast = video.document?.pages.at(-1)?.id === scene.id;
@@ -111,10 +116,10 @@ function motionControls(video: QZ_VideoMaker_ID, scene: DesignPage, part: Part):
   const length = (phase: Phase, label: string) =>
     numberBox(label, inner(phase, 'dur', 0.6), { ...seconds, min: least, max: 10, icon: 'clock' });
   const ease = (phase: Phase, label: string) => dropDown(label, inner<keyof typeof EASES>(phase, 'ease', 'smooth'), EASES, wide);
-  const entrances: Options<string> =
+  const entrances: ChoiceOptions<string> =
     areTexts || elements.some(({ anim }) => anim?.in && anim.in.fx in TEXT_ENTRANCES) ? allEntrances : ENTRANCES;
   return [
-    labelled('Entrance', dropDown('Entrance', effect('in'), entrances, wide)),
+    labelledControl('Entrance', dropDown('Entrance', effect('in'), entrances, wide)),
     has('in')
       ? [
           numberBox('Start', inner('in', 'at', 0), { ...seconds, max: 120, icon: 'player-play' }),
@@ -122,13 +127,16 @@ function motionControls(video: QZ_VideoMaker_ID, scene: DesignPage, part: Part):
           ease('in', 'Pace of the entrance'),
           has('in', 'count') ? numberBox('Counts from', inner('in', 'from', 0), { min: -1e9, max: 1e9, icon: null, ...wide }) : nothing,
           has('in', 'bar')
-            ? labelled('Colour of the bar', colorBox('Colour of the bar', inner('in', 'color', '#1c7ce2'), { palette: docColors(scene) }))
+            ? labelledControl(
+                'Colour of the bar',
+                colorBox('Colour of the bar', inner('in', 'color', '#1c7ce2'), { palette: docColors(scene) }),
+              )
             : nothing,
         ]
       : nothing,
-    labelled('While it is there', dropDown('While it is there', effect('emph'), EMPHASES, wide)),
+    labelledControl('While it is there', dropDown('While it is there', effect('emph'), EMPHASES, wide)),
     has('emph') ? length('emph', 'Length of one round') : nothing,
-    labelled('Exit', dropDown('Exit', effect('out'), EXITS, wide)),
+    labelledControl('Exit', dropDown('Exit', effect('out'), EXITS, wide)),
     has('out') ? [length('out', 'Length of the exit'), ease('out', 'Pace of the exit')] : nothing,
     has('out') && !isLast && next?.trans
       ? html`<p class="qz-quiet is-wide video-note">The next scene comes in by a transition, which takes it along.</p>`

@@ -2,11 +2,11 @@ import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { designForm, pageOf } from '#contract/powerups/design.ts';
-import { changes, readVideo } from '#contract/powerups/video.ts';
+import { readVideo, videoChanges } from '#contract/powerups/video.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
-import { middleOf, plus, pull, thingAt } from '#editor/testing/stage-pointer.ts';
+import { middleOfElement, plus, pull, thingAt } from '#editor/testing/stage-pointer.ts';
 import { badgeScale } from './badge.ts';
 import { type QZ_VideoMaker_ID, stripWidth } from './QZ_VideoMaker_ID.ts';
 
@@ -46,7 +46,7 @@ test('who adds a scene while others add one before it stays in their own, and ta
   const mine = powerUp.page?.id;
   const theirs = readVideo(designForm.read(before));
   theirs.page = 0;
-  const other = changes.addPage(theirs);
+  const other = videoChanges.addPage(theirs);
   const text = designForm.write(theirs);
   const change = { type: 'propSingle', eid: '', cid: '', propName: 'videoData', propValue: text } as const;
   powerUp.videoData = String(valueAfter(powerUp, withPatch(change, before, powerUp), powerUp.videoData));
@@ -98,7 +98,7 @@ test('Space writes a space in a text, and presses a button that was reached by k
 test('the end of a scene is dragged in one step, and Escape gives it back', async () => {
   const { powerUp, editor } = await openInside();
   const pullEdge = async (end?: 'Escape') => {
-    const edge = middleOf(document.querySelector('.video-edge'));
+    const edge = middleOfElement(document.querySelector('.video-edge'));
     const { width = 0 } = document.querySelector('.video-card')?.getBoundingClientRect() ?? {};
     await pull(edge, plus(edge, width / 2, 0), {}, end);
   };
@@ -117,7 +117,7 @@ test('what moves in a scene is dragged along it, and takes no longer than the us
   const lane = (index: number) => document.querySelectorAll('.video-lane')[index] as HTMLElement;
   const perSecond = (lane(1).querySelector('div')?.getBoundingClientRect().width ?? 0) / 2;
   const drag = async (index: number, bar: string, seconds: number) => {
-    const from = middleOf(lane(index).querySelector(bar));
+    const from = middleOfElement(lane(index).querySelector(bar));
     await pull(from, plus(from, seconds * perSecond, 0));
   };
   (lane(1).querySelector('button') as HTMLElement).click();
@@ -133,7 +133,7 @@ test('what moves in a scene is dragged along it, and takes no longer than the us
 
 test('a scene is carried to another place, and a click on it shows it', async () => {
   const { powerUp } = await openInside();
-  const card = (index: number) => middleOf(document.querySelectorAll('.video-scene')[index]);
+  const card = (index: number) => middleOfElement(document.querySelectorAll('.video-scene')[index]);
   await pull(card(0), card(2));
   expect([order(powerUp), powerUp.page?.id]).toEqual(['b c a', 'a']);
   await timeline()

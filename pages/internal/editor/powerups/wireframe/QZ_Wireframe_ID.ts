@@ -9,7 +9,7 @@ import type { Box, Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import { encodedJSON } from '#contract/powerups/document.ts';
-import { type LookSpec, type Mode, readWireframe, type Wireframe, type WireframePage } from '#contract/powerups/wireframe.ts';
+import { type ColorMode, type LookSpec, readWireframe, type Wireframe, type WireframePage } from '#contract/powerups/wireframe.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component, Resizes } from '#editor/model/QZ_Component.ts';
 import { askingToolbar } from '../../components/base/converting.ts';
@@ -25,26 +25,33 @@ import {
   renderMessage,
 } from '../../components/base/rendering.ts';
 import { pictureItems } from '../base/ai-pictures.ts';
-import type { Size } from '../base/PowerUp.ts';
+import type { ContentSize } from '../base/PowerUp.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { Drawing } from '../stage/Drawing.ts';
-import { fillPictures, renderCopy } from './answers/pictures.ts';
-import { aiData, conversionPrompt, modifyPrompt, pageIn, screenSize, sizeConstraint } from './answers/prompts.ts';
+import { fillWireframePictures, renderCopy } from './answers/pictures.ts';
+import {
+  pageIn,
+  screenSize,
+  sizeConstraint,
+  wireframeAIData,
+  wireframeConversionPrompt,
+  wireframeModifyPrompt,
+} from './answers/prompts.ts';
 import { convertToPrototype, type PrototypeOptions, type PrototypeSource, prototypeSource } from './answers/prototype.ts';
-import { takeAnswer } from './answers/take-answer.ts';
+import { takeWireframeAnswer } from './answers/take-wireframe-answer.ts';
 import { emptyPictures, toldScreen } from './answers/told-screen.ts';
-import { naturalSize, paletteSize } from './arriving.ts';
-import { chooser } from './chooser.ts';
+import { droppedPictureSize, paletteSize } from './arriving.ts';
+import { screenChooser } from './chooser.ts';
 import { getSizeModeAfterSwitch } from './devices.ts';
 import type { Added } from './document/adding.ts';
-import { changes } from './document/changes.ts';
+import { wireframeChanges } from './document/changes.ts';
 import { withDefaultProps } from './document/merging.ts';
-import { groundOf, type Screen } from './document/screen.ts';
+import { screenGround, type WireframeScreen } from './document/screen.ts';
 import { deviceKey, device as deviceNamed, deviceOr, inset, type SizeMode, sizeMode } from './drawing/devices.ts';
 import { storedForm } from './drawing/stored.ts';
 import { readPageForm } from './import/page-form.ts';
-import { arrange, arranged } from './layout/arrange.ts';
+import { arrangedScreen, arrangeScreen } from './layout/arrange.ts';
 import { chooserSize, grownBy, keepFrame, needsLayout, type Setting } from './layout/frame-size.ts';
 import { relayout } from './layout/relayout.ts';
 import { type LookRiders, lookChanges } from './look.ts';
@@ -55,7 +62,7 @@ export { QZ_Wireframe_IDQuickSettings, QZ_Wireframe_IDSettings } from './panels.
 const wireframe = {
   wireframeData: '',
   wireTheme: 'outline',
-  wireMode: 'light' as Mode,
+  wireMode: 'light' as ColorMode,
   /** Empty for the theme's own. */
   wireAccent: '',
   device: 'phone',
@@ -76,13 +83,16 @@ const wireframe = {
 };
 
 /** One screen of an application, in its device. */
-export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof changes, Screen>, wireframe) implements Renderable {
+export class QZ_Wireframe_ID
+  extends withProperties(Drawing<Wireframe, typeof wireframeChanges, WireframeScreen>, wireframe)
+  implements Renderable
+{
   override readonly kindTitle = 'Wireframe';
   override readonly kindIcon = 'layout';
   /** The theme says what its colours and letters are, and its text is only a title. */
   override readonly hiddenControls = ['text', 'fillColors', 'fillType', 'fillAlpha', 'borderColors', 'fontType'];
   readonly mergedTexts = ['wireframeData'] as const;
-  readonly changes = changes;
+  readonly changes = wireframeChanges;
   protected override readonly form = { ...encodedJSON, write: (document: unknown) => encodedJSON.write(storedForm(document as Wireframe)) };
   readonly canvas = new ScreenCanvas(
     (until) => this.wait(until),
@@ -113,12 +123,12 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
 
   protected content(document: Wireframe): unknown {
     if (this.presence.isInUse) queueMicrotask(() => this.followScreen());
-    const inside = needsLayout(document) ? chooser(this) : this.drawing(document);
+    const inside = needsLayout(document) ? screenChooser(this) : this.drawing(document);
     return html`${this.titleBar.draw(viewerTools(this, this.isBlank, () => this.openExport()))}<div class="powerup-drawing">${inside}</div>`;
   }
 
   private drawing(document: Wireframe): unknown {
-    if (this.stage) this.stage.show(document as Screen);
+    if (this.stage) this.stage.show(document as WireframeScreen);
     else this.drawScreen(this.arranged(document));
     const { w, h } = this.canvas.size;
     // In focus mode one screen of it fits the window, and the rest scrolls.
@@ -126,17 +136,17 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     return html`<div class="wireframe-room" style=${sizes}>${this.canvas.svg}${this.stage?.tools ?? nothing}</div>`;
   }
 
-  drawScreen(screen: Screen, moving?: ReadonlySet<string>): void {
+  drawScreen(screen: WireframeScreen, moving?: ReadonlySet<string>): void {
     this.canvas.draw(screen, { blocks: this.textStyle === 'blocks', edit: this.stage !== undefined, ...(moving && { moving }) });
   }
 
   /** As it shows: with all that follows from the document and from what the component keeps beside it. */
-  arranged(document: Wireframe): Screen {
-    return arranged(document, this.setting, this.wireLook);
+  arranged(document: Wireframe): WireframeScreen {
+    return arrangedScreen(document, this.setting, this.wireLook);
   }
 
   protected override bringUpToDate(_name: string, document: Wireframe): void {
-    const { size } = arrange(document, this.setting, this.wireLook);
+    const { size } = arrangeScreen(document, this.setting, this.wireLook);
     if (document.frame && this.getSizeMode() === 'free') document.frame = size;
   }
 
@@ -184,7 +194,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     return !this.presence.isFocused;
   }
 
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     const { document, width, height } = this;
     if (!document) return { width, height };
     const { w, h } = this.arranged(document).size;
@@ -192,7 +202,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
   }
 
   /** It follows from the document alone. */
-  override get neededSize(): Size | undefined {
+  override get neededSize(): ContentSize | undefined {
     return this.isFitted ? this.measure() : undefined;
   }
 
@@ -285,7 +295,9 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
   override takePicture(picture: QZ_Image, at: Readonly<Point>): boolean {
     if (this.isReadonly || !['', 'image', 'svg'].includes(picture.type)) return false;
     const place = this.toScreen(at);
-    void naturalSize(picture).then((natural) => this.add({ key: 'image', props: { src: lastingAddress(picture.id) }, natural }, place));
+    void droppedPictureSize(picture).then((natural) =>
+      this.add({ key: 'image', props: { src: lastingAddress(picture.id) }, natural }, place),
+    );
     return true;
   }
 
@@ -294,7 +306,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     const library = await this.editor.use('imageController');
     for (const stored of library?.addFiles(files, ['image']) ?? []) {
       const { image } = (await stored) ?? {};
-      if (image) this.add({ key: 'image', props: { src: lastingAddress(image.id) }, natural: await naturalSize(image) }, at);
+      if (image) this.add({ key: 'image', props: { src: lastingAddress(image.id) }, natural: await droppedPictureSize(image) }, at);
     }
   }
 
@@ -320,7 +332,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
 
   /** A point of the board, as widgets see it. A frame without a screen is upright. */
   private toScreen({ x, y }: Readonly<Point>): Point {
-    const ground = groundOf({ device: this.device, size: { w: 0, h: 0 } });
+    const ground = screenGround({ device: this.device, size: { w: 0, h: 0 } });
     return this.toDrawing({ x, y }) ?? { x: x - this.x + ground.x, y: y - this.y - TITLEBAR + ground.y };
   }
 
@@ -409,7 +421,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
 
   /** For programs that take all of it. */
   getAIData(): string {
-    return aiData(this);
+    return wireframeAIData(this);
   }
 
   /** @public */
@@ -423,11 +435,11 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
   }
 
   override getModifyPrompt(prompt: string): string {
-    return modifyPrompt(this, prompt);
+    return wireframeModifyPrompt(this, prompt);
   }
 
   override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return conversionPrompt(this, prompt, toCompName);
+    return wireframeConversionPrompt(this, prompt, toCompName);
   }
 
   /** @public */
@@ -439,7 +451,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
 
   override sendGenText({ data }: Answered): void {
     const { isInUse } = this.presence;
-    takeAnswer(this, data?.generatedwireframe);
+    takeWireframeAnswer(this, data?.generatedwireframe);
     if (!isInUse) closeToolbarOf(this);
   }
 
@@ -452,7 +464,7 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
 
   /** Has pictures drawn for the places that have none. Answers whether there is something to draw. */
   fillImages(prompt?: string): boolean {
-    return fillPictures(this, prompt);
+    return fillWireframePictures(this, prompt);
   }
 
   lastRenderOpts: RenderOptions | undefined;

@@ -1,9 +1,9 @@
 import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
-import type { Size } from '#contract/powerups/wireframe.ts';
+import type { WireframeSize } from '#contract/powerups/wireframe.ts';
 import { assignAttribute, morph } from '#stage/morph.ts';
 import type { Rect } from './document/blocks.ts';
-import { groundOf, type Screen } from './document/screen.ts';
+import { screenGround, type WireframeScreen } from './document/screen.ts';
 import { chrome } from './drawing/chrome.ts';
 import { isFontName } from './drawing/looks/style.ts';
 import { look, themeFor } from './drawing/looks/themes.ts';
@@ -33,7 +33,7 @@ export class ScreenCanvas {
   private widgets = new Map<string, Drawn>();
 
   /** Of the whole frame, as it was drawn last. */
-  size: Size = { w: 1, h: 1 };
+  size: WireframeSize = { w: 1, h: 1 };
   private families: readonly string[] = [];
   private addresses = '';
   /** Addresses where no picture came from: the sign of a picture stands in its place. */
@@ -66,10 +66,10 @@ export class ScreenCanvas {
     onMetrics((family) => this.families.includes(family) && this.redraw(), signal);
   }
 
-  draw(screen: Screen, options: Pick<ScreenOptions, 'moving' | 'blocks' | 'edit'> = {}): void {
+  draw(screen: WireframeScreen, options: Pick<ScreenOptions, 'moving' | 'blocks' | 'edit'> = {}): void {
     const { svg, parts, id } = this;
     const { device, size, nodes } = screen;
-    const { x, y, w, h } = groundOf(screen);
+    const { x, y, w, h } = screenGround(screen);
     const plain = look(screen.look);
     this.size = size;
     assignAttribute(svg, 'viewBox', `${x} ${y} ${w} ${h}`);

@@ -5,10 +5,10 @@ import { snappingBeside } from '#stage/moving.ts';
 import type { Gesture } from '#stage/run-gesture.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { TileDrawer } from '../stage/TileDrawer.ts';
-import { changes } from './document/changes.ts';
-import { type Screen, screenOf } from './document/screen.ts';
+import { wireframeChanges } from './document/changes.ts';
+import { screenOf, type WireframeScreen } from './document/screen.ts';
 import { tile } from './drawing/tile.ts';
-import { commonItems, findItems, iconItems, type Widget, type WidgetItem, widgetPacks, widgetTile } from './offers.ts';
+import { commonItems, findItems, iconWidgets, type OfferedWidget, type WidgetItem, widgetPacks, widgetTile } from './offers.ts';
 
 /** What a drawer needs of the wireframe that it belongs to. */
 interface Owner {
@@ -18,12 +18,12 @@ interface Owner {
 
 /** All widgets by their categories. A click puts one on the screen, and each can be dragged to its place. */
 export class WidgetDrawer {
-  private readonly drawer: TileDrawer<WidgetItem, Screen>;
+  private readonly drawer: TileDrawer<WidgetItem, WireframeScreen>;
 
   constructor(
     owner: Owner,
-    private readonly stage: Stage<Screen>,
-    private readonly screen: Screen,
+    private readonly stage: Stage<WireframeScreen>,
+    private readonly screen: WireframeScreen,
   ) {
     this.drawer = new TileDrawer(stage, owner.editor.canvas.holder, {
       label: 'Widgets',
@@ -47,7 +47,7 @@ export class WidgetDrawer {
     const all: TileGroup<WidgetItem>[] = [
       ...(search.trim() ? [] : [{ title: 'Common', size, items: commonItems(screenOf(this.screen)) }]),
       ...widgetPacks().map(({ name, items }) => ({ title: name, size, items })),
-      { title: 'Icons', size: [36, 36], items: iconItems() },
+      { title: 'Icons', size: [36, 36], items: iconWidgets() },
     ];
     return all.flatMap((group) => {
       const items = findItems(group.items, search);
@@ -56,11 +56,11 @@ export class WidgetDrawer {
   }
 
   /** The widget hangs at the pointer until it is let go over the screen. */
-  private carry({ key, props }: Widget): Gesture {
+  private carry({ key, props }: OfferedWidget): Gesture {
     const { stage } = this;
     const { view, scene } = stage;
-    const draft: Screen = { ...this.screen, nodes: [] };
-    const id = changes.addwidget(draft, { key, x: 0, y: 0, props });
+    const draft: WireframeScreen = { ...this.screen, nodes: [] };
+    const id = wireframeChanges.addwidget(draft, { key, x: 0, y: 0, props });
     const { w = 0, h = 0 } = draft.nodes.find((node) => node.id === id) ?? {};
     const scale = 1 / view.px(1);
     const ghost = Object.assign(document.createElement('div'), { className: 'wireframe-carried' });
@@ -72,7 +72,7 @@ export class WidgetDrawer {
       ghost.remove();
       stage.letGo(false);
       if (!isKept || !at) return;
-      const added = stage.change<typeof changes, 'addwidget'>('addwidget', { key, ...at, props });
+      const added = stage.change<typeof wireframeChanges, 'addwidget'>('addwidget', { key, ...at, props });
       if (added) stage.selection.select([added]);
     };
     return {

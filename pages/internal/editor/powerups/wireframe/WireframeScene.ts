@@ -6,29 +6,29 @@ import { clipTags } from '#stage/clip-tags.ts';
 import type { Host, Scene, Thing, Turn, Words } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { blockOf, type Rect } from './document/blocks.ts';
-import { changes } from './document/changes.ts';
-import { heldWhole, isContainer, isGroup, isStack } from './document/containers.ts';
-import { groundOf, type Screen, screenOf } from './document/screen.ts';
+import { wireframeChanges } from './document/changes.ts';
+import { heldWhole, isContainer, isGroupNode, isStack } from './document/containers.ts';
+import { screenGround, screenOf, type WireframeScreen } from './document/screen.ts';
 import { gridOf } from './document/tables.ts';
 import { inkSize } from './drawing/ink.ts';
-import type { Look } from './drawing/looks/themes.ts';
-import { isWords } from './drawing/props.ts';
+import type { WireframeLook } from './drawing/looks/themes.ts';
+import { isWordsProp } from './drawing/props.ts';
 import { drawnProps, picProp, textProp, WIDGETS } from './drawing/registry.ts';
-import { clipChain, containersOf, hiddenIds, lockedIds, type Nodes, nodeMap, visibleBox } from './drawing/tree.ts';
-import { listOf, textOf } from './drawing/values.ts';
+import { clipChain, containersOf, hiddenIds, lockedIds, type NodeMap, nodeMap, visibleBox } from './drawing/tree.ts';
+import { listOf, storedPropText } from './drawing/values.ts';
 import { richPlain } from './drawing/words/rich-text.ts';
 import { hostAt } from './layout/slots.ts';
 import { stackOf } from './layout/stacks.ts';
 import { stackCommands } from './stack-actions.ts';
-import { isSamePath, nearestTo, pathAfter, type Text, textsOf, wordsIn } from './texts.ts';
+import { isSamePath, nearestTo, pathAfter, type WidgetText, widgetTexts, wordsToWrite } from './texts.ts';
 import { toolKeys } from './WidgetTool.ts';
 
 /** What works out and draws a screen. */
 export interface ScreenDrawing {
   /** The screen as it shows; a drawn document may lack what follows from it. */
-  arranged(document: Wireframe): Screen;
+  arranged(document: Wireframe): WireframeScreen;
   /** Those on their way are not cut by a container that they leave. */
-  draw(screen: Screen, moving?: ReadonlySet<string>): void;
+  draw(screen: WireframeScreen, moving?: ReadonlySet<string>): void;
   elementOf(id: string): SVGElement | null;
   /** Bars stand in the place of all words. */
   hasBlocks?(): boolean;
@@ -37,22 +37,22 @@ export interface ScreenDrawing {
 }
 
 /** The screen of a wireframe as a stage sees it. */
-export class WireframeScene implements Scene<Screen> {
-  readonly edits = changes;
+export class WireframeScene implements Scene<WireframeScreen> {
+  readonly edits = wireframeChanges;
   readonly clipTag = clipTags.QZ_Wireframe_ID;
   readonly isUpright = true;
   readonly isWhole = true;
   readonly pastesAtPointer = true;
   readonly entersGroups = true;
-  readonly keys = { ...keyTable<Stage<Screen>>(stackCommands), ...toolKeys };
+  readonly keys = { ...keyTable<Stage<WireframeScreen>>(stackCommands), ...toolKeys };
   written: string | undefined;
   pasteOther?: (data: DataTransfer | null) => boolean;
   /** Which text of a widget is written, or was last. */
-  private text: { readonly id: string; readonly part: Text } | undefined;
+  private text: { readonly id: string; readonly part: WidgetText } | undefined;
   /** The widget whose next text comes now. */
   private turned: string | undefined;
-  private screen: Screen | undefined;
-  private byId: Nodes = new Map();
+  private screen: WireframeScreen | undefined;
+  private byId: NodeMap = new Map();
   private hidden: ReadonlySet<string> = new Set();
   private locked: ReadonlySet<string> = new Set();
   private moving: ReadonlySet<string> | undefined;
@@ -61,7 +61,7 @@ export class WireframeScene implements Scene<Screen> {
   constructor(private readonly drawing: ScreenDrawing) {}
 
   get ground(): Box {
-    const { x, y, w, h } = groundOf(this.screen ?? { device: '', size: { w: 1, h: 1 } });
+    const { x, y, w, h } = screenGround(this.screen ?? { device: '', size: { w: 1, h: 1 } });
     return { x, y, width: w, height: h };
   }
 
@@ -104,7 +104,7 @@ export class WireframeScene implements Scene<Screen> {
    */
   pick(point: Point, tolerance: number, group?: string): readonly Thing[] {
     const isHit = (node: WireframeNode, slack: number) => {
-      if (this.hidden.has(node.id) || isGroup(node) || this.locked.has(node.id)) return false;
+      if (this.hidden.has(node.id) || isGroupNode(node) || this.locked.has(node.id)) return false;
       if (group !== undefined && !containersOf(node, this.byId).some(({ id }) => id === group)) return false;
       const box = visibleBox(node, this.byId);
       if (!box) return false;
@@ -113,7 +113,7 @@ export class WireframeScene implements Scene<Screen> {
     };
     const hit = this.nodes.findLast((node) => isHit(node, 0)) ?? this.nodes.findLast((node) => isHit(node, tolerance));
     if (!hit) return [];
-    const groups = containersOf(hit, this.byId).filter(isGroup).reverse();
+    const groups = containersOf(hit, this.byId).filter(isGroupNode).reverse();
     const inside = groups.findIndex(({ id }) => id === group) + 1;
     const row = groups.findIndex(({ id }, index) => index >= inside && this.find(id)?.isPlaced);
     if (row > inside) groups.splice(inside, row - inside);
@@ -131,7 +131,7 @@ export class WireframeScene implements Scene<Screen> {
   /** What moves along attracts nothing, nor does a group that it belongs to. The screen comes last. */
   attractorsFor(ids: readonly string[]): readonly Box[] {
     const moving = new Set(blockOf(this.nodes, ids));
-    const around = new Set([...moving].flatMap((node) => containersOf(node, this.byId).filter(isGroup)));
+    const around = new Set([...moving].flatMap((node) => containersOf(node, this.byId).filter(isGroupNode)));
     const still = this.nodes.filter((node) => !this.hidden.has(node.id) && !moving.has(node) && !around.has(node));
     return [...still.flatMap(({ id }) => this.drawnBox(id) ?? []), this.alignedTo];
   }
@@ -151,24 +151,24 @@ export class WireframeScene implements Scene<Screen> {
   }
 
   /** In a stack the arrows along it lead to the next place, and the others nowhere. Several at once stay where they are. */
-  step(ids: readonly string[], x: number, y: number, stage: Stage<Screen>): boolean {
+  step(ids: readonly string[], x: number, y: number, stage: Stage<WireframeScreen>): boolean {
     const [id = '', other] = ids;
     if (other !== undefined) return ids.every((each) => this.find(each)?.isPlaced);
     const stack = this.byId.get(this.byId.get(id)?.parent ?? '');
     if (!stack || !isStack(stack)) return false;
     const way = stackOf(stack).layout === 'vertical' ? y : x;
-    if (way !== 0) stage.change<typeof changes, 'step'>('step', { id, by: way > 0 ? 1 : -1 });
+    if (way !== 0) stage.change<typeof wireframeChanges, 'step'>('step', { id, by: way > 0 ? 1 : -1 });
     return true;
   }
 
   hasWords(id: string): boolean {
     const node = this.byId.get(id);
-    return node !== undefined && !this.locked.has(id) && !isGroup(node) && textsOf(node, this.look).length > 0;
+    return node !== undefined && !this.locked.has(id) && !isGroupNode(node) && widgetTexts(node, this.look).length > 0;
   }
 
   wordsOf(id: string, at?: Point): Words | undefined {
     const node = this.byId.get(id);
-    const texts = node && !this.locked.has(id) ? textsOf(node, this.look) : [];
+    const texts = node && !this.locked.has(id) ? widgetTexts(node, this.look) : [];
     if (!node) return undefined;
     const isOpen = this.written === id || this.turned === id;
     this.turned = undefined;
@@ -176,7 +176,7 @@ export class WireframeScene implements Scene<Screen> {
       const part = at && texts.length > 0 ? nearestTo(texts, { x: at.x - node.x, y: at.y - node.y }) : texts[0];
       this.text = part && { id, part };
     }
-    return this.text && texts.length > 0 ? wordsIn(node, this.text.part, texts) : undefined;
+    return this.text && texts.length > 0 ? wordsToWrite(node, this.text.part, texts) : undefined;
   }
 
   takeWords({ text, byId }: WireframeScene): void {
@@ -187,11 +187,11 @@ export class WireframeScene implements Scene<Screen> {
   }
 
   /** In a table a row is added for who goes on behind its last cell. */
-  turnWords(id: string, turn: Turn, stage: Stage<Screen>): boolean {
+  turnWords(id: string, turn: Turn, stage: Stage<WireframeScreen>): boolean {
     const node = this.byId.get(id);
     const present = this.text?.part.path;
     if (!node || !present) return false;
-    let texts = textsOf(node, this.look);
+    let texts = widgetTexts(node, this.look);
     const at = texts.findIndex(({ path }) => isSamePath(path, present));
     const columns = (gridOf(node)?.cols.length ?? 1) - 1;
     const step = { next: 1, previous: -1, below: columns, above: -columns }[turn];
@@ -200,8 +200,8 @@ export class WireframeScene implements Scene<Screen> {
     else if (next < 0) next = turn === 'above' ? at : columns - 1;
     else if (next >= texts.length && turn === 'below') return false;
     else if (next >= texts.length) {
-      stage.writing.join(() => stage.change<typeof changes, 'insertrow'>('insertrow', { id }));
-      texts = textsOf(this.byId.get(id) ?? node, this.look);
+      stage.writing.join(() => stage.change<typeof wireframeChanges, 'insertrow'>('insertrow', { id }));
+      texts = widgetTexts(this.byId.get(id) ?? node, this.look);
     }
     const part = texts[next];
     this.text = part && { id, part };
@@ -209,15 +209,15 @@ export class WireframeScene implements Scene<Screen> {
     return part !== undefined;
   }
 
-  pasteCells(id: string, text: string, stage: Stage<Screen>): void {
+  pasteCells(id: string, text: string, stage: Stage<WireframeScreen>): void {
     const { i = 0, j } = this.text?.part.path ?? {};
     const place = j === undefined ? { row: -1, column: i } : { row: i, column: j };
-    stage.writing.join(() => stage.change<typeof changes, 'pastecells'>('pastecells', { id, text, ...place }));
+    stage.writing.join(() => stage.change<typeof wireframeChanges, 'pastecells'>('pastecells', { id, text, ...place }));
     this.turned = id;
   }
 
   /** What has no words has its properties. */
-  open(_id: string, stage: Stage<Screen>): undefined {
+  open(_id: string, stage: Stage<WireframeScreen>): undefined {
     stage.showProperties();
   }
 
@@ -226,25 +226,25 @@ export class WireframeScene implements Scene<Screen> {
   }
 
   /** All of it: a gesture may change what holds a widget, and its place among the others. */
-  recordOf(document: Screen): object {
+  recordOf(document: WireframeScreen): object {
     return document;
   }
 
-  copy(_document: Screen, ids: readonly string[]): object {
+  copy(_document: WireframeScreen, ids: readonly string[]): object {
     return { nodes: blockOf(this.nodes, ids) };
   }
 
   /** Others may have put a row above the cell that somebody writes in. */
-  private followText(before: Nodes): void {
+  private followText(before: NodeMap): void {
     const { id = '', part } = this.text ?? {};
     const [old, now] = [before.get(id), this.byId.get(id)];
     if (this.written === undefined || !part || !old || !now) return;
     const path = pathAfter(part.path, old, now);
-    const place = path && textsOf(now, this.look).find((each) => isSamePath(each.path, path));
+    const place = path && widgetTexts(now, this.look).find((each) => isSamePath(each.path, path));
     this.text = path && { id, part: place ?? { ...part, path } };
   }
 
-  get look(): Look {
+  get look(): WireframeLook {
     return this.screen?.look ?? {};
   }
 
@@ -270,7 +270,7 @@ export class WireframeScene implements Scene<Screen> {
       isHidden: this.hidden.has(id),
       isLocked: this.locked.has(id),
       holds: isContainer(node),
-      isGroup: isGroup(node),
+      isGroup: isGroupNode(node),
       ...(name && { name }),
       ...(words && { words }),
       ...(parent !== undefined && { parent }),
@@ -284,16 +284,16 @@ const longestWords = 60;
 /** Its main words, without their marks. */
 function mainWords({ type, props }: WireframeNode): string {
   const values = drawnProps(type, props);
-  const lists = Object.entries(WIDGETS.get(type)?.props ?? {}).filter(([key, each]) => isWords(key, each));
+  const lists = Object.entries(WIDGETS.get(type)?.props ?? {}).filter(([key, each]) => isWordsProp(key, each));
   const value = values[textProp(type) ?? lists[0]?.[0] ?? ''];
-  return richPlain(Array.isArray(value) ? listOf(value).join(' ').replaceAll('|', ' ') : textOf(value))
+  return richPlain(Array.isArray(value) ? listOf(value).join(' ').replaceAll('|', ' ') : storedPropText(value))
     .replace(/\s+/g, ' ')
     .trim()
     .slice(0, longestWords);
 }
 
 function iconOf(node: WireframeNode): IconName {
-  if (isGroup(node)) return 'folder';
+  if (isGroupNode(node)) return 'folder';
   if (isStack(node)) return stackIcons[stackOf(node).layout];
   if (isContainer(node)) return 'box';
   if (picProp(node.type)) return 'photo';

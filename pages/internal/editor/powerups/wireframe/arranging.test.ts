@@ -3,9 +3,9 @@ import { assert, asyncProperty, constantFrom, integer, record } from 'fast-check
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { screenAtHand } from '#editor/testing/stage-at-hand.ts';
-import { handle, type Place, plus, pull, thingAt } from '#editor/testing/stage-pointer.ts';
-import { Cropping } from './Cropping.ts';
-import type { changes } from './document/changes.ts';
+import { handle, plus, pull, thingAt, type WindowPlace } from '#editor/testing/stage-pointer.ts';
+import type { wireframeChanges } from './document/changes.ts';
+import { WireframeCropping } from './WireframeCropping.ts';
 import type { WireframeScene } from './WireframeScene.ts';
 
 const node = (id: string, x: number, y: number, rest: object = {}) => ({ id, type: 'button', x, y, w: 80, h: 30, ...rest });
@@ -30,7 +30,7 @@ test('a widget lies where the pointer has left it, and everything else where it 
   document.body.style.height = '3000px';
   onTestFinished(() => document.body.removeAttribute('style'));
   const widgets = Array.from({ length: 6 }, (_, index) => node(`w${index}`, 20 + (index % 3) * 120, 20 + Math.floor(index / 3) * 90));
-  const place = (id: string): Place => {
+  const place = (id: string): WindowPlace => {
     const { x, y } = elementOf(id).getBoundingClientRect();
     return [x + scrollX, y + scrollY];
   };
@@ -48,7 +48,7 @@ test('a widget lies where the pointer has left it, and everything else where it 
       const before = widgets.map((widget) => place(widget.id));
       await pull(from, plus(from, x, y), { altKey: true }, 'pointerup', scroll);
       for (const [index, widget] of widgets.entries()) {
-        const [left, top] = before[index] as Place;
+        const [left, top] = before[index] as WindowPlace;
         const [nowLeft, nowTop] = place(widget.id);
         const way = index === thing ? [x, y + scroll] : [0, 0];
         const off = Math.max(Math.abs(nowLeft - left - (way[0] ?? 0)), Math.abs(nowTop - top - (way[1] ?? 0)));
@@ -65,7 +65,7 @@ test('what is dragged out of a card is not cut by that any more, and belongs to 
   const isCut = () => elementOf('a').parentElement?.parentElement?.tagName !== 'svg';
   expect(isCut()).toBe(true);
   const from = thingAt('a');
-  const send = (type: string, [clientX, clientY]: Place) =>
+  const send = (type: string, [clientX, clientY]: WindowPlace) =>
     document.elementFromPoint(clientX, clientY)?.dispatchEvent(new PointerEvent(type, { clientX, clientY, bubbles: true, altKey: true }));
   send('pointerdown', from);
   send('pointermove', plus(from, 180, 150));
@@ -98,7 +98,7 @@ test('a side of a picture crops it, what is left is slid, and reset shows it who
   const { stage, state, node: at } = screenAtHand([node('p', 100, 100, picture)]);
   const crop = async () => {
     stage.selection.select(['p']);
-    stage.begin(new Cropping(stage, stage.scene as WireframeScene, 'p'));
+    stage.begin(new WireframeCropping(stage, stage.scene as WireframeScene, 'p'));
     await nextFrame();
   };
   await crop();
@@ -106,7 +106,7 @@ test('a side of a picture crops it, what is left is slid, and reset shows it who
   expect(at('p')).toMatchObject({ x: 100, w: 50, h: 80, props: { crop: [0, 0, 0.5, 0] } });
   expect(document.querySelector('.wireframe-cut-off')?.getAttribute('width')).toBe('100');
   // The whole picture is there, as far as its element goes.
-  const shown: Place = [80 + 110, 60 + 140];
+  const shown: WindowPlace = [80 + 110, 60 + 140];
   await pull(shown, plus(shown, -20, 9));
   expect(at('p')).toMatchObject({ x: 100, w: 50, props: { crop: [0.2, 0, 0.3, 0] } });
   await pull(shown, plus(shown, -200, 0));
@@ -115,7 +115,7 @@ test('a side of a picture crops it, what is left is slid, and reset shows it who
   expect(at('p')).toMatchObject({ x: 50, w: 100 });
   await pull(handle('WW'), plus(handle('WW'), 400, 0));
   expect(at('p')).toMatchObject({ x: 134, w: 16 });
-  stage.change<typeof changes, 'uncrop'>('uncrop', { id: 'p' });
+  stage.change<typeof wireframeChanges, 'uncrop'>('uncrop', { id: 'p' });
   expect(at('p')).toMatchObject({ x: 50, y: 100, w: 100, h: 80 });
   expect([at('p')?.props?.crop, state.undo.length]).toEqual([undefined, 6]);
 });
@@ -145,7 +145,7 @@ test('Enter leaves a widget where the pointer is or the user looks, and ends a c
   const press = (key: string, code = key) => holder.dispatchEvent(new KeyboardEvent('keydown', { key, code, bubbles: true }));
   const crop = () => {
     stage.selection.select(['p']);
-    stage.begin(new Cropping(stage, stage.scene as WireframeScene, 'p'));
+    stage.begin(new WireframeCropping(stage, stage.scene as WireframeScene, 'p'));
   };
   holder.focus();
   press('b', 'KeyB');
@@ -214,7 +214,7 @@ test('over a stack a line shows the place, and nothing else attracts; several of
   const rows = ['a', 'b', 'c'].map((id, index) => node(id, 20, 20 + index * 40, { parent: 'list' }));
   const { stage, state, nodes } = screenAtHand([node('list', 20, 20, list), ...rows, node('free', 200, 20)]);
   const from = thingAt('free');
-  const send = (type: string, [clientX, clientY]: Place) =>
+  const send = (type: string, [clientX, clientY]: WindowPlace) =>
     document.elementFromPoint(clientX, clientY)?.dispatchEvent(new PointerEvent(type, { clientX, clientY, bubbles: true }));
   send('pointerdown', from);
   send('pointermove', plus(from, 30, 43));
@@ -232,7 +232,7 @@ test('over a stack a line shows the place, and nothing else attracts; several of
 test('a co-editor may move other widgets and delete the one that is held', async () => {
   const { stage, store, state, node: at, nodes } = screenAtHand([node('a', 20, 20), node('b', 200, 20)]);
   const from = thingAt('a');
-  const send = (type: string, [clientX, clientY]: Place) =>
+  const send = (type: string, [clientX, clientY]: WindowPlace) =>
     (type === 'pointerdown' ? document.elementFromPoint(clientX, clientY) : window)?.dispatchEvent(
       new PointerEvent(type, { clientX, clientY, bubbles: true, altKey: true }),
     );

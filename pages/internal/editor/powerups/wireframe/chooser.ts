@@ -11,7 +11,7 @@ import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 const PICKER_DEVICES = ['phone', 'tablet', 'desktop', 'none'];
 
 /** Stands in a frame that has no screen yet. */
-export function chooser(wireframe: QZ_Wireframe_ID): unknown {
+export function screenChooser(wireframe: QZ_Wireframe_ID): unknown {
   if (wireframe.isReadonly) return html`<p class="powerup-problem">This wireframe is empty.</p>`;
   const choose = (key: string) => {
     wireframe.switchDevice(key);

@@ -1,29 +1,36 @@
 import { html, nothing } from 'lit';
 import { dropDown, type Property, switchBox } from '#common/widgets/controls.ts';
-import type { Pin, WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { NodePin, WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Stage } from '#stage/Stage.ts';
-import type { changes, Following } from './document/changes.ts';
-import { isGroup, isStack } from './document/containers.ts';
+import type { FollowingFields, wireframeChanges } from './document/changes.ts';
+import { isGroupNode, isStack } from './document/containers.ts';
 import { pinOf } from './document/pins.ts';
-import type { Screen } from './document/screen.ts';
+import type { WireframeScreen } from './document/screen.ts';
 import { WIDGETS } from './drawing/registry.ts';
 import { stackOf } from './layout/stacks.ts';
 
 /** How the selected widgets follow the one container that holds them all: by pins, or as rows of a stack. A group only follows its members. */
-export function followingControls(stage: Stage<Screen>, nodes: readonly WireframeNode[], chosen: readonly WireframeNode[]): unknown {
+export function followingControls(
+  stage: Stage<WireframeScreen>,
+  nodes: readonly WireframeNode[],
+  chosen: readonly WireframeNode[],
+): unknown {
   const [first] = chosen;
   const holder = nodes.find(({ id }) => id === first?.parent);
-  if (!first || !holder || isGroup(holder) || chosen.some(({ parent }) => parent !== holder.id)) return nothing;
-  const property = <Key extends keyof Following>(key: Key): Property<Following[Key]> => ({
+  if (!first || !holder || isGroupNode(holder) || chosen.some(({ parent }) => parent !== holder.id)) return nothing;
+  const property = <Key extends keyof FollowingFields>(key: Key): Property<FollowingFields[Key]> => ({
     value: chosen.every((node) => node[key] === first[key]) ? first[key] : undefined,
     write: (value) =>
-      void stage.change<typeof changes, 'setfollowing'>('setfollowing', { ids: chosen.map(({ id }) => id), how: { [key]: value } }),
+      void stage.change<typeof wireframeChanges, 'setfollowing'>('setfollowing', {
+        ids: chosen.map(({ id }) => id),
+        how: { [key]: value },
+      }),
   });
   const rows = isStack(holder) ? rowControls(holder, chosen, property) : pinControls(holder, chosen, property);
   return rows.length > 0 ? rows : nothing;
 }
 
-type PropertyOf = <Key extends keyof Following>(key: Key) => Property<Following[Key]>;
+type PropertyOf = <Key extends keyof FollowingFields>(key: Key) => Property<FollowingFields[Key]>;
 
 /** Only what has an effect in this stack. */
 function rowControls(holder: WireframeNode, chosen: readonly WireframeNode[], property: PropertyOf): unknown[] {
@@ -63,14 +70,14 @@ function pinControls(holder: WireframeNode, chosen: readonly WireframeNode[], pr
 }
 
 const automatic = 'automatic';
-const names: Readonly<Record<'x' | 'y', Readonly<Record<Pin, string>>>> = {
+const names: Readonly<Record<'x' | 'y', Readonly<Record<NodePin, string>>>> = {
   x: { start: 'Keeps to the left', end: 'Keeps to the right', center: 'Keeps to the centre', stretch: 'Stretches', scale: 'Scales' },
   y: { start: 'Keeps to the top', end: 'Keeps to the foot', center: 'Keeps to the middle', stretch: 'Stretches', scale: 'Scales' },
 };
 const made = new Map<string, Readonly<Record<string, string>>>();
 
 /** A list is filled anew for each other object. */
-function optionsFor(axis: 'x' | 'y', usual: Pin | undefined): Readonly<Record<string, string>> {
+function optionsFor(axis: 'x' | 'y', usual: NodePin | undefined): Readonly<Record<string, string>> {
   const key = `${axis} ${usual}`;
   const options = made.get(key) ?? {
     [automatic]: usual ? `By its place: ${names[axis][usual].toLowerCase()}` : 'By its place',

@@ -1,12 +1,12 @@
 import type { LibraryProvider } from '../../components/library/LibraryProvider.ts';
 import { screenOf } from './document/screen.ts';
-import { commonItems, findItems, iconItems, type Widget, widgetPacks, widgetTile } from './offers.ts';
+import { commonItems, findItems, iconWidgets, type OfferedWidget, widgetPacks, widgetTile } from './offers.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 
 const [width, height] = widgetTile;
 
 /** The widgets of a screen, by their categories, and its icons. */
-export const library: LibraryProvider<QZ_Wireframe_ID, Widget> = {
+export const library: LibraryProvider<QZ_Wireframe_ID, OfferedWidget> = {
   config: () => ({
     tabs: [
       {
@@ -30,8 +30,8 @@ export const library: LibraryProvider<QZ_Wireframe_ID, Widget> = {
   commonItems: ({ device, setting }) => commonItems(screenOf({ device, size: setting.hand })),
   list(_comp, { pack, query, allPacks }) {
     const packs = widgetPacks();
-    if (allPacks) return { items: findItems([...packs.flatMap(({ items }) => items), ...iconItems()], query) };
-    if (pack === 'icons') return { items: iconItems() };
+    if (allPacks) return { items: findItems([...packs.flatMap(({ items }) => items), ...iconWidgets()], query) };
+    if (pack === 'icons') return { items: iconWidgets() };
     return { items: packs.find(({ id }) => id === pack)?.items ?? [] };
   },
   place: (comp, { key, props }, at) => comp.addWidgetFromPalette(key, at?.x, at?.y, props),

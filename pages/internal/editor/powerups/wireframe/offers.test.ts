@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findItems, iconItems, widgetPacks } from './offers.ts';
+import { findItems, iconWidgets, widgetPacks } from './offers.ts';
 
 test.each([
   ['picture', 'image'],
@@ -15,7 +15,7 @@ test.each([
 });
 
 test('icons are found by the other names that they have', () => {
-  const found = (words: string) => findItems(iconItems(), words).map(({ payload }) => payload.props?.name);
+  const found = (words: string) => findItems(iconWidgets(), words).map(({ payload }) => payload.props?.name);
   expect(
     [found('delete'), found('close'), found('email')].map((names) => names.some((name) => /^(trash|x|mail)$/.test(String(name)))),
   ).toEqual([true, true, true]);

@@ -1,18 +1,18 @@
 import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
 import { sought } from '../../components/library/sought.ts';
-import { catalog, commonWidgets, type Item } from './drawing/catalogue.ts';
+import { type CatalogueItem, catalog, commonWidgets } from './drawing/catalogue.ts';
 import { namesOfIcon, namesOfWidget } from './drawing/further-names.ts';
 import { iconNames, iconSvg } from './drawing/icons.ts';
 import { WIDGETS } from './drawing/registry.ts';
 import { tile } from './drawing/tile.ts';
 
 /** A widget, and what it starts with. */
-export interface Widget {
+export interface OfferedWidget {
   readonly key: string;
   readonly props?: Readonly<Record<string, unknown>>;
 }
 
-export type WidgetItem = LibraryItem<Widget>;
+export type WidgetItem = LibraryItem<OfferedWidget>;
 
 /** The size of a widget's tile in pixels, without the words beneath it. */
 export const widgetTile = [120, 76] as const;
@@ -24,7 +24,7 @@ export const widgetPacks = (): { id: string; name: string; items: readonly Widge
 /** The widgets that a screen of this size needs most. */
 export const commonItems = (size: Parameters<typeof commonWidgets>[0]): WidgetItem[] => commonWidgets(size).map((key) => widgetItem(key));
 
-export const iconItems = (): WidgetItem[] =>
+export const iconWidgets = (): WidgetItem[] =>
   iconNames.map((name) => ({
     label: name.replaceAll('-', ' '),
     group: 'Icons',
@@ -42,10 +42,10 @@ export function findItems(items: readonly WidgetItem[], search: string): readonl
     : items;
 }
 
-const furtherNames = ({ key, props }: Widget) => (typeof props?.name === 'string' ? namesOfIcon(props.name) : namesOfWidget(key));
+const furtherNames = ({ key, props }: OfferedWidget) => (typeof props?.name === 'string' ? namesOfIcon(props.name) : namesOfWidget(key));
 
 /** It is drawn when it comes into view. */
-function widgetItem(key: string, group = '', { label, preset, w = 0, h = 0, props = {} }: Partial<Item> = {}): WidgetItem {
+function widgetItem(key: string, group = '', { label, preset, w = 0, h = 0, props = {} }: Partial<CatalogueItem> = {}): WidgetItem {
   const thumb = preset ? { w, h, props } : undefined;
   return {
     label: label ?? WIDGETS.get(key)?.label ?? key,

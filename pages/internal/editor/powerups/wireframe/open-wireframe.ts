@@ -3,10 +3,10 @@ import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { openStage } from '../stage/open-stage.ts';
-import type { Screen } from './document/screen.ts';
-import { cropSection, pictureTools } from './pictures.ts';
+import type { WireframeScreen } from './document/screen.ts';
+import { cropSection, widgetPictureTools } from './pictures.ts';
 import { DataSheet } from './properties/DataSheet.ts';
-import { stateOf } from './properties/Selected.ts';
+import { panelStateOf } from './properties/SelectedWidgets.ts';
 import { widgetProperties } from './properties.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 import { severalTools } from './several-tools.ts';
@@ -16,7 +16,7 @@ import { widgetTools } from './WidgetTool.ts';
 import { WireframeScene } from './WireframeScene.ts';
 
 /** Lets the user work inside a wireframe. */
-export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
+export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<WireframeScreen> {
   const { canvas } = wireframe;
   const scene = new WireframeScene({
     arranged: (document) => wireframe.arranged(document),
@@ -30,7 +30,7 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
   };
   const hasSelection = () => stage.selection.ids.length > 0;
   let sheet: DataSheet | undefined;
-  const stage: Stage<Screen> = openStage<Screen>(wireframe as never, scene, {
+  const stage: Stage<WireframeScreen> = openStage<WireframeScreen>(wireframe as never, scene, {
     label: 'Wireframe tools',
     tools: () => [
       // They are asked for before there is a stage.
@@ -41,13 +41,13 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
       wireframe.document && hasSelection()
         ? [cropSection(stage, scene), widgetProperties(stage, wireframe.arranged(wireframe.document), (id) => sheet?.open(id))]
         : undefined,
-    propertiesTools: () => (hasSelection() ? stateOf(stage).sections.tool() : undefined),
+    propertiesTools: () => (hasSelection() ? panelStateOf(stage).sections.tool() : undefined),
     panel: () => sheet?.panel(),
     selectionTools: () => [
       stage.selection.ids.some((id) => scene.hasWords(id))
         ? toolButton('Edit text', 'cursor-text', () => stage.open(stage.selection.ids[0] ?? ''))
         : nothing,
-      pictureTools(wireframe, stage, scene),
+      widgetPictureTools(wireframe, stage, scene),
       stackTools(stage),
     ],
     bar: () => (stage.selection.things.length > 1 ? severalTools(stage) : undefined),

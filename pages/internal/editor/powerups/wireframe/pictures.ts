@@ -5,16 +5,16 @@ import { numberBox, toolButton } from '#common/widgets/controls.ts';
 import type { Thing } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import type { Side } from '#stage/sides.ts';
-import { Cropping, uncrop } from './Cropping.ts';
-import type { changes } from './document/changes.ts';
+import type { wireframeChanges } from './document/changes.ts';
 import { croppedIn } from './document/cropping.ts';
-import type { Screen } from './document/screen.ts';
+import type { WireframeScreen } from './document/screen.ts';
 import { picProp } from './drawing/registry.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
+import { uncrop, WireframeCropping } from './WireframeCropping.ts';
 import type { WireframeScene } from './WireframeScene.ts';
 
 /** The picture tools over the selection, when all of it can show a picture. */
-export function pictureTools(wireframe: QZ_Wireframe_ID, stage: Stage<Screen>, scene: WireframeScene): unknown {
+export function widgetPictureTools(wireframe: QZ_Wireframe_ID, stage: Stage<WireframeScreen>, scene: WireframeScene): unknown {
   const { things, ids } = stage.selection;
   if (things.length === 0 || !things.every(({ kind = '' }) => picProp(kind))) return nothing;
   const shown = things.filter((thing) => hasPicture(scene, thing));
@@ -23,13 +23,13 @@ export function pictureTools(wireframe: QZ_Wireframe_ID, stage: Stage<Screen>, s
   return [
     toolButton('Picture', 'photo', () => choose(wireframe, stage)),
     shown.length > 0 ? toolButton('Remove the picture', 'photo-off', () => show(stage, ids, undefined)) : nothing,
-    id !== undefined ? toolButton('Crop', 'crop', () => stage.begin(new Cropping(stage, scene, id))) : nothing,
+    id !== undefined ? toolButton('Crop', 'crop', () => stage.begin(new WireframeCropping(stage, scene, id))) : nothing,
     isCropped ? toolButton('Show all of it', 'maximize', () => uncrop(stage, id)) : nothing,
   ];
 }
 
 /** How much of a picture is cut off at each side, in the properties. */
-export function cropSection(stage: Stage<Screen>, scene: WireframeScene): unknown {
+export function cropSection(stage: Stage<WireframeScreen>, scene: WireframeScene): unknown {
   const id = croppableIn(stage, scene);
   if (id === undefined) return nothing;
   const shares = cutOff(scene, id);
@@ -38,7 +38,7 @@ export function cropSection(stage: Stage<Screen>, scene: WireframeScene): unknow
       const node = scene.nodeOf(id);
       const { frame } = (node && croppedIn(node, scene.look)) ?? {};
       const way = (percent / 100 - (shares[index] ?? 0)) * (index > 1 ? -1 : 1);
-      if (frame) stage.change<typeof changes, 'crop'>('crop', { id, side, x: way * frame.w, y: way * frame.h });
+      if (frame) stage.change<typeof wireframeChanges, 'crop'>('crop', { id, side, x: way * frame.w, y: way * frame.h });
     };
     return numberBox(label, { value: Math.round((shares[index] ?? 0) * 1000) / 10, write }, { max: 98, unit: '%', decimals: 1 });
   };
@@ -49,7 +49,7 @@ export function cropSection(stage: Stage<Screen>, scene: WireframeScene): unknow
 }
 
 /** The one selected picture that can be cropped now. */
-function croppableIn({ selection }: Stage<Screen>, scene: WireframeScene): string | undefined {
+function croppableIn({ selection }: Stage<WireframeScreen>, scene: WireframeScene): string | undefined {
   const [only, other] = selection.things;
   const node = only && scene.nodeOf(only.id);
   return node && !other && !only.isLocked && croppedIn(node, scene.look) ? only.id : undefined;
@@ -66,7 +66,7 @@ function cutOff(scene: WireframeScene, id: string): number[] {
 }
 
 /** The library also has files that are no pictures. */
-async function choose({ editor }: QZ_Wireframe_ID, stage: Stage<Screen>): Promise<void> {
+async function choose({ editor }: QZ_Wireframe_ID, stage: Stage<WireframeScreen>): Promise<void> {
   const { ids } = stage.selection;
   const image = await (await editor.use('imageController'))?.pick('Choose a picture', 'image');
   if (!image) return;
@@ -78,5 +78,5 @@ async function choose({ editor }: QZ_Wireframe_ID, stage: Stage<Screen>): Promis
 }
 
 /** Whole, whatever was cut off from the one before. */
-const show = (stage: Stage<Screen>, ids: readonly string[], src: string | undefined) =>
-  void stage.change<typeof changes, 'setprops'>('setprops', { ids, props: { src, crop: undefined } });
+const show = (stage: Stage<WireframeScreen>, ids: readonly string[], src: string | undefined) =>
+  void stage.change<typeof wireframeChanges, 'setprops'>('setprops', { ids, props: { src, crop: undefined } });

@@ -3,36 +3,40 @@ import { choice, colorBox, dropDown, numberBox, type Property, switchBox, textAr
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
-import { isLocked } from './document/blocks.ts';
-import type { Screen } from './document/screen.ts';
+import { isWidgetLocked } from './document/blocks.ts';
+import type { WireframeScreen } from './document/screen.ts';
 import { gridOf } from './document/tables.ts';
 import { solidOf } from './drawing/looks/colors.ts';
 import { STYLE } from './drawing/looks/style.ts';
 import { colorUses, styleNatural, usualUses } from './drawing/looks/style-uses.ts';
 import { look, styleable } from './drawing/looks/themes.ts';
 import { parts } from './drawing/parts.ts';
-import { crop, type Prop, picture, propKind } from './drawing/props.ts';
+import { crop, type Prop, pictureKey, propKind } from './drawing/props.ts';
 import { WIDGETS } from './drawing/registry.ts';
 import { listOf, numsOf } from './drawing/values.ts';
 import { STACK_PROPS } from './drawing/widgets/layout.ts';
 import { followingControls } from './following.ts';
 import { human } from './properties/human.ts';
-import { iconField } from './properties/icon-field.ts';
-import { type SectionId, Selected, sectionTitles, stateOf } from './properties/Selected.ts';
+import { iconPropertyField } from './properties/icon-property-field.ts';
+import { panelStateOf, type SectionId, SelectedWidgets, sectionTitles } from './properties/SelectedWidgets.ts';
 import { styledArea } from './properties/styled-area.ts';
 import { listProps, tableControls } from './properties/tables.ts';
 import { typeControls, typeTargets } from './typography.ts';
 
 /** What the selected widgets have in common, made of what their kind says about its props: a new widget needs no line here. */
-export function widgetProperties(stage: Stage<Screen>, { nodes, look: spec }: Screen, openSheet?: (id: string) => void): unknown {
+export function widgetProperties(
+  stage: Stage<WireframeScreen>,
+  { nodes, look: spec }: WireframeScreen,
+  openSheet?: (id: string) => void,
+): unknown {
   const chosen = nodes.filter(({ id }) => stage.selection.ids.includes(id));
   const [first] = chosen;
   if (!first) return nothing;
-  const { sections } = stateOf(stage);
+  const { sections } = panelStateOf(stage);
   const targets = typeTargets(nodes, chosen);
   const following = followingControls(stage, nodes, chosen);
   const isAlike = chosen.every(({ type }) => type === first.type);
-  const selected = new Selected(stage, chosen);
+  const selected = new SelectedWidgets(stage, chosen);
   const all: (readonly [SectionId, unknown])[] = [
     ['following', following],
     ['table', isAlike && gridOf(first) && !chosen[1] ? tableControls(selected, first, openSheet) : nothing],
@@ -42,7 +46,7 @@ export function widgetProperties(stage: Stage<Screen>, { nodes, look: spec }: Sc
   ];
   const filled = all.filter(([, controls]) => controls !== nothing && !(Array.isArray(controls) && controls.length === 0));
   const drawn = sections.draw(filled.map(([id, controls]) => [id, sectionTitles[id], controls]));
-  if (!chosen.every((node) => isLocked(nodes, node))) return drawn;
+  if (!chosen.every((node) => isWidgetLocked(nodes, node))) return drawn;
   return html`<p class="qz-quiet stage-panel-note">Unlock it to change it.</p><div inert>${drawn}</div>`;
 }
 
@@ -50,12 +54,12 @@ export function widgetProperties(stage: Stage<Screen>, { nodes, look: spec }: Sc
 const isIdle = (key: string, { layout, sizing }: Readonly<Record<string, unknown>>) =>
   key !== 'layout' && (layout === 'none' || (key === 'minH' && sizing === 'hug'));
 
-function contentControls(selected: Selected, first: WireframeNode, spec: Screen['look']): unknown[] {
+function contentControls(selected: SelectedWidgets, first: WireframeNode, spec: WireframeScreen['look']): unknown[] {
   const grid = gridOf(first);
   const lists = listProps(selected);
   const rich = new Set(parts(first, spec).flatMap(({ path, rich }) => (rich && path.i === undefined ? path.k : [])));
   return Object.entries(WIDGETS.get(first.type)?.props ?? {}).flatMap(([key, each]) => {
-    const isElsewhere = each.hidden || key === picture || key === crop || key === grid?.body || key === grid?.header;
+    const isElsewhere = each.hidden || key === pictureKey || key === crop || key === grid?.body || key === grid?.header;
     if (isElsewhere || (key in STACK_PROPS && selected.values.every((props) => isIdle(key, props)))) return [];
     return lists.has(key) ? (lists.get(key) ?? []) : control(selected, key, each, rich.has(key));
   });
@@ -69,7 +73,7 @@ const named = (label: string, field: unknown) => html`<div class="qz-label is-wi
 /** Few and short ones stand side by side. */
 const isShort = (labels: readonly string[]) => labels.length <= 4 && labels.join('').length <= 22;
 
-function control(selected: Selected, key: string, each: Prop, isRich: boolean): unknown {
+function control(selected: SelectedWidgets, key: string, each: Prop, isRich: boolean): unknown {
   const property = selected.property(key);
   const { enum: values, min, max, para, pre, of, series } = each;
   const label = each.label ?? (series ? 'Data' : human(key));
@@ -83,7 +87,7 @@ function control(selected: Selected, key: string, each: Prop, isRich: boolean): 
   if (kind === 'boolean') return switchBox(label, property as Property<boolean>, wide);
   if (kind === 'number')
     return numberBox(label, property as Property<number>, { min: min ?? 0, ...(max !== undefined && { max }), ...wide });
-  if (kind === 'icon') return named(label, iconField(label, property as Property<string>));
+  if (kind === 'icon') return named(label, iconPropertyField(label, property as Property<string>));
   if (kind === 'number[]') return textField(label, asNumbers(property), wide);
   if (kind !== 'string') return nothing;
   const text = property as Property<string>;
@@ -103,7 +107,7 @@ const asNumbers = ({ value, write, preview }: Property<unknown>): Property<strin
 });
 
 /** Its own colours and lines over the theme, as far as the widget paints with them. */
-function colorControls(selected: Selected, first: WireframeNode, spec: Screen['look']): unknown[] {
+function colorControls(selected: SelectedWidgets, first: WireframeNode, spec: WireframeScreen['look']): unknown[] {
   const { theme } = spec;
   const colors = styleable(theme) ? [...colorUses(first.type)] : [];
   const numbers = (['radius', 'lineW'] as const).filter((key) => styleable(theme) && usualUses(first.type).has(key));

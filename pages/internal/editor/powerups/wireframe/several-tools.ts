@@ -1,15 +1,15 @@
 import { html } from 'lit';
 import { icon } from '#common/icons.ts';
-import { itemOf } from '#common/widgets/command.ts';
+import { commandItem } from '#common/widgets/command.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { stageCommands } from '#stage/stage-commands.ts';
 import { stageButton } from '../stage/menus.ts';
-import type { Screen } from './document/screen.ts';
+import type { WireframeScreen } from './document/screen.ts';
 import { stackTools } from './stack-actions.ts';
 
 /** The tools over several selected widgets. */
-export function severalTools(stage: Stage<Screen>): unknown {
+export function severalTools(stage: Stage<WireframeScreen>): unknown {
   const align = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, alignItems(stage));
   return [
     html`<span class="wireframe-count">${stage.selection.things.length} selected</span><i class="qz-split"></i>
@@ -39,5 +39,5 @@ const aligning = [
   ['distributeDown', 'Distribute vertically'],
 ] as const;
 
-const alignItems = (stage: Stage<Screen>): MenuItem[] =>
-  aligning.map((entry) => (entry === 'line' ? entry : itemOf<Stage>({ ...stageCommands[entry[0]], label: entry[1] }, stage as never)));
+const alignItems = (stage: Stage<WireframeScreen>): MenuItem[] =>
+  aligning.map((entry) => (entry === 'line' ? entry : commandItem<Stage>({ ...stageCommands[entry[0]], label: entry[1] }, stage as never)));

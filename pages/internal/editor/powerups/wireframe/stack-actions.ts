@@ -1,19 +1,19 @@
-import { type Command, commandButton, itemOf } from '#common/widgets/command.ts';
+import { type Command, commandButton, commandItem } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
-import { nameOf } from '#stage/Scene.ts';
+import { thingName } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
-import type { changes } from './document/changes.ts';
+import type { wireframeChanges } from './document/changes.ts';
 import { isContainer, isStack } from './document/containers.ts';
-import type { Screen } from './document/screen.ts';
+import type { WireframeScreen } from './document/screen.ts';
 import { ladenBox } from './document/stacking.ts';
 
-type ScreenStage = Stage<Screen>;
+type ScreenStage = Stage<WireframeScreen>;
 
 /** Turns the selected widgets into a stack, and selects that. */
 export function stackThem(stage: ScreenStage): void {
   if (!canStack(stage)) return;
-  const id = stage.change<typeof changes, 'stack'>('stack', { ids: stage.selection.ids });
+  const id = stage.change<typeof wireframeChanges, 'stack'>('stack', { ids: stage.selection.ids });
   if (id) stage.selection.select([id]);
 }
 
@@ -23,16 +23,16 @@ export function stackThem(stage: ScreenStage): void {
  */
 export function freeThem(stage: ScreenStage): void {
   if (!chosenOf(stage).some(isStack)) return;
-  const left = stage.change<typeof changes, 'free'>('free', { ids: stage.selection.ids });
+  const left = stage.change<typeof wireframeChanges, 'free'>('free', { ids: stage.selection.ids });
   if (left) stage.selection.select(left);
 }
 
 function putInside(stage: ScreenStage): void {
-  const put = stage.change<typeof changes, 'putinside'>('putinside', { ids: stage.selection.ids });
+  const put = stage.change<typeof wireframeChanges, 'putinside'>('putinside', { ids: stage.selection.ids });
   const box = put && stage.scene.find(put.id);
   if (!put || !box) return;
   stage.selection.select([put.id]);
-  if (put.left > 0) notice(`${put.left} ${put.left === 1 ? 'widget is' : 'widgets are'} not on the ${nameOf(box)}, left out`);
+  if (put.left > 0) notice(`${put.left} ${put.left === 1 ? 'widget is' : 'widgets are'} not on the ${thingName(box)}, left out`);
 }
 
 export const stackCommands = [
@@ -58,14 +58,14 @@ export function stackItems(stage: ScreenStage): MenuItem[] {
       nodes.some(isStack) && {
         label: 'Free all layouts',
         icon: 'layout-grid',
-        run: () => void stage.change<typeof changes, 'freeall'>('freeall'),
+        run: () => void stage.change<typeof wireframeChanges, 'freeall'>('freeall'),
       },
     ];
   const laden = ladenBox(nodes, ids);
   const box = laden && stage.scene.find(laden.box.id);
   return [
-    ...stackCommands.map((command) => itemOf<ScreenStage>(command, stage)),
-    box && { label: `Put inside the ${nameOf(box)}`, icon: 'arrows-minimize', run: () => putInside(stage) },
+    ...stackCommands.map((command) => commandItem<ScreenStage>(command, stage)),
+    box && { label: `Put inside the ${thingName(box)}`, icon: 'arrows-minimize', run: () => putInside(stage) },
   ];
 }
 

@@ -3,17 +3,17 @@ import type { Point } from '#common/utils/geometry.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Words } from '#stage/Scene.ts';
 import { gridOf } from './document/tables.ts';
-import type { Look } from './drawing/looks/themes.ts';
-import { type Part, parts, partValue } from './drawing/parts.ts';
+import type { WireframeLook } from './drawing/looks/themes.ts';
+import { parts, partValue, type TextPart } from './drawing/parts.ts';
 import type { PartPath } from './drawing/pen/notes.ts';
 import { drawnProps, textProp, WIDGETS, withDefaults } from './drawing/registry.ts';
 import { listOf, rowsOf } from './drawing/values.ts';
-import type { Grid } from './drawing/widget.ts';
+import type { WidgetGrid } from './drawing/widget.ts';
 import { richFill, richHas, richRead, richToggle } from './drawing/words/rich-field.ts';
 import { richMarkup, richRuns } from './drawing/words/rich-text.ts';
 
 /** A text that can be written where it stands. */
-export interface Text extends Part {
+export interface WidgetText extends TextPart {
   /** In a cell: how far the words stand from its edge. */
   readonly inset?: number;
 }
@@ -21,7 +21,7 @@ export interface Text extends Part {
 export const isSamePath = (one: PartPath, other: PartPath): boolean => one.k === other.k && one.i === other.i && one.j === other.j;
 
 /** The texts of a widget. One that draws none now has its main words all the same, and a table all of its cells. */
-export function textsOf(node: WireframeNode, look: Look): Text[] {
+export function widgetTexts(node: WireframeNode, look: WireframeLook): WidgetText[] {
   const drawn = parts(node, look);
   const grid = gridOf(node);
   if (grid) return cellsOf(grid, drawn);
@@ -33,7 +33,7 @@ export function textsOf(node: WireframeNode, look: Look): Text[] {
 const plain = { anchor: 'start', italic: false, underline: false, upper: false, color: 'inherit', spacing: 0, font: 'inherit' } as const;
 
 /** An empty cell is written like the others of its column. */
-function cellsOf({ rows, cols }: Grid, drawn: readonly Part[]): Text[] {
+function cellsOf({ rows, cols }: WidgetGrid, drawn: readonly TextPart[]): WidgetText[] {
   const keyOf = ({ k, i, j }: PartPath) => `${k}/${i}/${j}`;
   const byPath = new Map(drawn.map((part) => [keyOf(part.path), part]));
   return rows.flatMap(({ y, h, k, i }) =>
@@ -53,9 +53,11 @@ function cellsOf({ rows, cols }: Grid, drawn: readonly Part[]): Text[] {
  * The text nearest to a point, and of two that are equally near the one that is drawn first. A point on the edge of a cell is in the next
  * one.
  */
-export function nearestTo(texts: readonly Text[], { x, y }: Point): Text {
-  const away = ({ x: left, y: top, w, h }: Text) => Math.hypot(Math.max(left - x, 0, x - left - w), Math.max(top - y, 0, y - top - h));
-  const isBefore = (text: Text, best: Text) => away(text) < away(best) || (text.inset !== undefined && away(text) === away(best));
+export function nearestTo(texts: readonly WidgetText[], { x, y }: Point): WidgetText {
+  const away = ({ x: left, y: top, w, h }: WidgetText) =>
+    Math.hypot(Math.max(left - x, 0, x - left - w), Math.max(top - y, 0, y - top - h));
+  const isBefore = (text: WidgetText, best: WidgetText) =>
+    away(text) < away(best) || (text.inset !== undefined && away(text) === away(best));
   return texts.reduce((best, text) => (isBefore(text, best) ? text : best));
 }
 
@@ -75,7 +77,7 @@ type Values = Readonly<Record<string, unknown>>;
 const isTable = (value: unknown) => Array.isArray(value) && Array.isArray(value[0]);
 
 /** The words of a text as the stage writes them. `others` are all texts of the widget. */
-export function wordsIn(node: WireframeNode, text: Text, others: readonly Text[]): Words {
+export function wordsToWrite(node: WireframeNode, text: WidgetText, others: readonly WidgetText[]): Words {
   const each = text.path.i === undefined ? WIDGETS.get(node.type)?.props[text.path.k] : undefined;
   const isCode = each?.pre === true;
   const isRich = text.rich || each?.para === true;
@@ -93,7 +95,7 @@ export function wordsIn(node: WireframeNode, text: Text, others: readonly Text[]
 }
 
 /** Has the room that the widget leaves below its words, unless another text stands there. */
-function paragraph(node: WireframeNode, text: Text, others: readonly Text[]): Text {
+function paragraph(node: WireframeNode, text: WidgetText, others: readonly WidgetText[]): WidgetText {
   const { path, y, h, multi } = text;
   const isFree = !others.some((other) => !isSamePath(other.path, path) && other.y >= y + h - 1);
   return { ...text, ...(!multi && { x: 0, w: node.w }), h: isFree ? Math.max(h, node.h - 2 * y) : h };
@@ -101,7 +103,7 @@ function paragraph(node: WireframeNode, text: Text, others: readonly Text[]): Te
 
 const aligned = { start: 'left', middle: 'center', end: 'right' } as const;
 
-function styleOf(text: Text): string {
+function styleOf(text: WidgetText): string {
   const { x, y, w, h, anchor, inset, multi } = text;
   if (multi) return linesStyle(text);
   if (inset !== undefined)
@@ -113,14 +115,14 @@ function styleOf(text: Text): string {
 }
 
 /** What is too long for the box scrolls, as the drawing cuts it. */
-const linesStyle = (text: Text) =>
+const linesStyle = (text: WidgetText) =>
   `${typeOf(text)}; left: ${text.x}px; top: ${text.y}px; width: ${text.w}px; height: ${text.h}px; overflow: hidden auto; scrollbar-width: none`;
 
 /** Code grows both ways. */
-const codeStyle = (text: Text, font: string) =>
+const codeStyle = (text: WidgetText, font: string) =>
   `${typeOf({ ...text, font })}; left: ${text.x}px; top: ${text.y}px; min-width: ${text.w}px; width: max-content; min-height: ${text.h}px; white-space: pre`;
 
-function typeOf({ h, size, weight, italic, underline, anchor, upper, color, spacing, font, lineH = h }: Text): string {
+function typeOf({ h, size, weight, italic, underline, anchor, upper, color, spacing, font, lineH = h }: WidgetText): string {
   return [
     `position: relative; font: ${italic ? 'italic' : 'normal'} ${weight} ${size}px / ${lineH}px ${font}; letter-spacing: ${spacing}px`,
     `text-align: ${aligned[anchor]}; color: ${color.startsWith('#') ? color : 'inherit'}`,

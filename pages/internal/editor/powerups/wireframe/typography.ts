@@ -3,28 +3,33 @@ import { fontField } from '#common/fonts/font-field.ts';
 import { colorBox, dropDown, numberBox, type Property, switchBox } from '#common/widgets/controls.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
-import { blockOf, type Nodes } from './document/blocks.ts';
-import type { changes } from './document/changes.ts';
-import { isGroup } from './document/containers.ts';
-import type { Screen } from './document/screen.ts';
+import { blockOf, type WireframeNodes } from './document/blocks.ts';
+import type { wireframeChanges } from './document/changes.ts';
+import { isGroupNode } from './document/containers.ts';
+import type { WireframeScreen } from './document/screen.ts';
 import { solidOf } from './drawing/looks/colors.ts';
 import { isFontName, STYLE } from './drawing/looks/style.ts';
 import { hasTypography, styleNatural } from './drawing/looks/style-uses.ts';
 import { look, styleable } from './drawing/looks/themes.ts';
 import { loadFont } from './drawing/words/fonts.ts';
 import { usualLeading } from './drawing/words/measure.ts';
-import { Selected } from './properties/Selected.ts';
+import { SelectedWidgets } from './properties/SelectedWidgets.ts';
 
 /** The widgets with words among these. In the place of a group stand those in it, however deep. */
-export function typeTargets(nodes: Nodes, chosen: Nodes): Nodes {
-  const all = chosen.flatMap((node) => (isGroup(node) ? blockOf(nodes, [node.id]) : node));
-  return all.filter((node) => !isGroup(node) && hasTypography(node.type));
+export function typeTargets(nodes: WireframeNodes, chosen: WireframeNodes): WireframeNodes {
+  const all = chosen.flatMap((node) => (isGroupNode(node) ? blockOf(nodes, [node.id]) : node));
+  return all.filter((node) => !isGroupNode(node) && hasTypography(node.type));
 }
 
 /** How the words of all these widgets look. The fonts that the screen has already are offered first. */
-export function typeControls(stage: Stage<Screen>, targets: Nodes, spec: Screen['look'], all: Nodes): unknown[] {
+export function typeControls(
+  stage: Stage<WireframeScreen>,
+  targets: WireframeNodes,
+  spec: WireframeScreen['look'],
+  all: WireframeNodes,
+): unknown[] {
   if (targets.length === 0) return [];
-  const selected = new Selected(stage, targets);
+  const selected = new SelectedWidgets(stage, targets);
   const color = selected.style('text', (value) => (value === undefined ? '' : solidOf(String(value)))) as Property<string>;
   const sizes = new Set(targets.map((node) => Number(node.style?.size ?? styleNatural(node, spec, 'size') ?? 14)));
   const size = { ...selected.style('size', Number), value: sizes.size === 1 ? [...sizes][0] : undefined } as Property<number>;
@@ -67,11 +72,11 @@ export function typeControls(stage: Stage<Screen>, targets: Nodes, spec: Screen[
 }
 
 /** It shows at once. It is stored when its letters are known, as the heights of the words go by them. */
-async function setFont(stage: Stage<Screen>, ids: readonly string[], family: string): Promise<void> {
+async function setFont(stage: Stage<WireframeScreen>, ids: readonly string[], family: string): Promise<void> {
   const fields = { ids, style: { font: family || undefined } };
   stage.work.preview?.('setstyle', fields);
   await Promise.race([loadFont(family), new Promise((resolve) => setTimeout(resolve, longestWait))]);
-  stage.change<typeof changes, 'setstyle'>('setstyle', fields);
+  stage.change<typeof wireframeChanges, 'setstyle'>('setstyle', fields);
 }
 
 /** In milliseconds. */

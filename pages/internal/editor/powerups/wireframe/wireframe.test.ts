@@ -11,7 +11,7 @@ import { snappingBeside } from '#stage/moving.ts';
 import { across } from '#stage/Snapping.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { deviceItems } from './devices.ts';
-import { changes } from './document/changes.ts';
+import { wireframeChanges } from './document/changes.ts';
 import { storedForm } from './drawing/stored.ts';
 import { widgetProperties } from './properties.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
@@ -220,8 +220,8 @@ test('who writes from cell to cell stays in their row when a co-editor puts one 
   powerUp.stage?.open('t', { x: 10, y: 100 });
   await userEvent.keyboard('B{Tab}1');
   const theirs = powerUp.arranged(powerUp.document as Wireframe);
-  changes.insertrow(theirs, { id: 't', at: 0 });
-  changes.write(theirs, { id: 't', text: 'A', path: { k: 'rows', i: 1, j: 0 } });
+  wireframeChanges.insertrow(theirs, { id: 't', at: 0 });
+  wireframeChanges.write(theirs, { id: 't', text: 'A', path: { k: 'rows', i: 1, j: 0 } });
   receive(powerUp, theirs);
   await userEvent.keyboard('2{Tab}3{Tab}{Tab}new');
   const copied = new DataTransfer();
@@ -291,7 +291,7 @@ test('a table gets columns in the panel and cells in its sheet; all of one visit
   // A co-editor puts a row above the one that is written in.
   const before = powerUp.wireframeData;
   const theirs = powerUp.arranged(powerUp.document as Wireframe);
-  changes.insertrow(theirs, { id: 't', at: 0 });
+  wireframeChanges.insertrow(theirs, { id: 't', at: 0 });
   await userEvent.keyboard('!');
   receive(powerUp, theirs, before);
   await expect.element(screen.getByRole('gridcell', { name: 'Row 2, column 1' })).toHaveFocus();
@@ -321,13 +321,13 @@ test('who types in the sheet of a table stays in their cell when others move its
     work(theirs);
     receive(powerUp, theirs);
   };
-  others((theirs) => changes.ordercolumns(theirs, { id: 't', order: [1, 0] }));
+  others((theirs) => wireframeChanges.ordercolumns(theirs, { id: 't', order: [1, 0] }));
   await expect.element(screen.getByRole('gridcell', { name: 'Row 2, column 2' })).toHaveFocus();
   await userEvent.keyboard('y{ArrowUp}');
   const rows = () => powerUp.document?.nodes[0]?.props?.rows;
   expect(rows()).toEqual([['2', '1'], ['4', '3xy']]); // biome-ignore format: a small table
   await userEvent.keyboard('{End}z');
-  others((theirs) => changes.deleterow(theirs, { id: 't', at: 0 }));
+  others((theirs) => wireframeChanges.deleterow(theirs, { id: 't', at: 0 }));
   await expect.element(screen.getByText('This row was deleted.')).toBeVisible();
   await userEvent.keyboard('w{Escape}');
   expect(rows()).toEqual([['4', '3xy']]);
@@ -342,7 +342,7 @@ test('who writes an item of a menu in the panel goes on with it when others move
   const items = () => powerUp.document?.nodes[0]?.props?.items;
   const others = (items: string[]) => {
     const theirs = powerUp.arranged(powerUp.document as Wireframe);
-    changes.setprops(theirs, { ids: ['t'], props: { items } });
+    wireframeChanges.setprops(theirs, { ids: ['t'], props: { items } });
     receive(powerUp, theirs);
   };
   await screen.getByRole('textbox', { name: 'Items 3' }).click();
@@ -411,8 +411,8 @@ test('who works in widgets that somebody stacks loses nothing, also when the sta
   const [before, nodes] = [powerUp.wireframeData, () => powerUp.document?.nodes.filter(({ type }) => type === 'button')];
   const theirs = powerUp.arranged(powerUp.document as Wireframe);
   powerUp.change('stack', { ids: ['a', 'b'] });
-  changes.write(theirs, { id: 'b', text: 'Pay' });
-  changes.delete(theirs, { ids: ['c'] });
+  wireframeChanges.write(theirs, { id: 'b', text: 'Pay' });
+  wireframeChanges.delete(theirs, { ids: ['c'] });
   receive(powerUp, theirs, before);
   const [stack] = powerUp.document?.nodes ?? [];
   expect(nodes()).toMatchObject([{ parent: stack?.id }, { parent: stack?.id, props: { text: 'Pay' } }]);

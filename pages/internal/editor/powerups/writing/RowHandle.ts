@@ -3,10 +3,10 @@ import { html, render } from 'lit';
 import { icon } from '#common/icons.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { blockTypesOf } from './block-types.ts';
-import { type Rows, readSelectedRows, turnRowsInto } from './rows.ts';
+import { type RowRange, readSelectedRows, turnRowsInto } from './rows.ts';
 
 /** Asks what the rows shall become: those that are given, or else what is selected. */
-export function openBlockTypeMenu(anchor: HTMLElement, editor: Editor, rows: Rows = editor.state.selection): void {
+export function openBlockTypeMenu(anchor: HTMLElement, editor: Editor, rows: RowRange = editor.state.selection): void {
   openMenu(
     anchor,
     blockTypesOf(editor.schema).map(({ type, label, icon, typed }) => ({
@@ -21,7 +21,7 @@ export function openBlockTypeMenu(anchor: HTMLElement, editor: Editor, rows: Row
 /** Stands before the row that the pointer is over. Its menu is for that row, or for all that are selected when it is one of them. */
 export class RowHandle {
   private readonly button = document.createElement('button');
-  private row: Rows | undefined;
+  private row: RowRange | undefined;
 
   constructor(
     private readonly editor: Editor,

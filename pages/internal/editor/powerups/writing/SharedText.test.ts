@@ -5,10 +5,10 @@ import { valueAfterCrossing } from '#editor/model/sharing/merge.ts';
 import { canvasAtHand } from '#editor/testing/canvas-at-hand.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import type { QZ_Markdown2_ID } from '../markdown/QZ_Markdown2_ID.ts';
-import { SharedText, type Surface, withoutSigns } from './SharedText.ts';
+import { SharedText, type WritingSurface, withoutSigns } from './SharedText.ts';
 
 /** The plainest of all editors. */
-class Paper implements Surface {
+class Paper implements WritingSurface {
   readonly isComposing = false;
   private caret = 0;
 

@@ -9,7 +9,7 @@ import { QZ_PropUndo } from '#editor/model/undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
 
 /** Where somebody writes. */
-export interface Surface {
+export interface WritingSurface {
   /** With `caretSigns` the text has one of these signs at each end of the selection. */
   read(hasSigns?: boolean): string;
   /** Shows another text with the smallest change, which is no step of the user's to take back. Signs in it say what is selected. */
@@ -22,13 +22,13 @@ const signs = new RegExp(`[${caretSigns}]`, 'g');
 export const withoutSigns = (text: string): string => text.replace(signs, '');
 
 /** What was last stored, and what stands in the editor now, with the signs of the caret. */
-export interface Writing {
+export interface WrittenState {
   readonly stored: string;
   readonly written: string;
 }
 
 /** A component that holds one text. */
-export interface Written extends QZ_Component {
+export interface WrittenComponent extends QZ_Component {
   readonly mergedTexts: readonly [string, ...string[]];
   readonly isReadonly: boolean;
   /** What one writes; the stored property may hold more. */
@@ -54,8 +54,8 @@ export class SharedText {
   private readonly storeSoon = storingWhileWritten(() => this.store(), this.end.signal);
 
   constructor(
-    private readonly component: Written,
-    private readonly surface: Surface,
+    private readonly component: WrittenComponent,
+    private readonly surface: WritingSurface,
   ) {
     this.stored = component.source;
     this.before = this.known = this.property;
@@ -84,13 +84,13 @@ export class SharedText {
   }
 
   /** Stores what is written, and hands it over to the editor that comes after this one. */
-  handOver(): Writing {
+  handOver(): WrittenState {
     this.store(true);
     return { stored: this.stored, written: this.surface.read(true) };
   }
 
   /** Goes on where the user wrote in another editor. */
-  take(writing: Writing): void {
+  take(writing: WrittenState): void {
     this.surface.follow(this.join(writing));
   }
 
@@ -100,7 +100,7 @@ export class SharedText {
   }
 
   /** What the user has written, and what the component has by now. */
-  private join({ stored, written }: Writing): string {
+  private join({ stored, written }: WrittenState): string {
     const { component } = this;
     return component.mergeSource?.(stored, written, component.source) ?? mergePlainWords(stored, written, component.source);
   }

@@ -14,9 +14,9 @@ import { caretSigns } from '#common/utils/merge-words.ts';
 import { changesBetween } from './changes-between.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { withoutSigns } from './SharedText.ts';
-import { barHeight, filesIn, type Hears, type OpenSurface } from './Writable.ts';
+import { barHeight, filesOnly, type Hears, type OpenSurface } from './Writable.ts';
 
-export interface Look {
+export interface SourceEditorLook {
   readonly language?: LanguageSupport | undefined;
   readonly hasLineNumbers?: boolean;
   readonly wraps?: boolean;
@@ -63,7 +63,7 @@ export class SourceEditor implements OpenSurface {
   readonly view: EditorView;
   private readonly look = new Compartment();
 
-  constructor(text: string, label: string, look: Look, { noteWritten, noteSelection, takeFiles }: Hears) {
+  constructor(text: string, label: string, look: SourceEditorLook, { noteWritten, noteSelection, takeFiles }: Hears) {
     const written = EditorView.updateListener.of(({ docChanged, selectionSet, transactions }) => {
       if (docChanged && !transactions.every((each) => each.annotation(fromOutside))) noteWritten();
       if (docChanged || selectionSet) noteSelection();
@@ -78,7 +78,7 @@ export class SourceEditor implements OpenSurface {
         syntaxHighlighting(classHighlighter),
         keymap.of([{ key: 'End', run: toRowEnd(false), shift: toRowEnd(true) }, indentWithTab, ...defaultKeymap, ...historyKeymap]),
         EditorView.contentAttributes.of({ 'aria-label': label, spellcheck: 'false' }),
-        EditorView.domEventHandlers({ paste: (event) => takeFiles(filesIn(event.clipboardData) ?? []) }),
+        EditorView.domEventHandlers({ paste: (event) => takeFiles(filesOnly(event.clipboardData) ?? []) }),
         EditorView.scrollMargins.of(() => ({ top: barHeight, bottom: barHeight })),
         written,
         peerCarets,
@@ -100,7 +100,7 @@ export class SourceEditor implements OpenSurface {
     return hasSigns ? text.slice(0, from) + start + text.slice(from, to) + end + text.slice(to) : text;
   }
 
-  show(look: Look): void {
+  show(look: SourceEditorLook): void {
     this.view.dispatch({ effects: this.look.reconfigure(extensionsOf(look)) });
   }
 
@@ -152,7 +152,7 @@ export class SourceEditor implements OpenSurface {
   }
 }
 
-const extensionsOf = ({ language, hasLineNumbers, wraps }: Look): Extension => [
+const extensionsOf = ({ language, hasLineNumbers, wraps }: SourceEditorLook): Extension => [
   language ?? [],
   hasLineNumbers ? lineNumbers() : [],
   wraps ? EditorView.lineWrapping : [],

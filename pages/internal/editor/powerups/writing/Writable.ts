@@ -5,17 +5,17 @@ import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { canViewPictures, viewPictures } from '#common/utils/loading.ts';
 import { caretSigns } from '#common/utils/merge-words.ts';
-import { type Changes, encodedJSON } from '#contract/powerups/document.ts';
+import { type DocumentChanges, encodedJSON } from '#contract/powerups/document.ts';
 import { leaveKeysToText } from '../../components/base/leave-keys.ts';
 import { openAddress } from '../../components/base/open-address.ts';
 import { fitSoon } from '../base/fitting.ts';
-import { PowerUp, type Size } from '../base/PowerUp.ts';
+import { type ContentSize, PowerUp } from '../base/PowerUp.ts';
 import { picturesInStore } from '../base/pictures.ts';
 import { type PeerCaret, PeerCarets } from './PeerCarets.ts';
-import { SharedText, type Surface, type Writing, type Written, withoutSigns } from './SharedText.ts';
+import { SharedText, type WritingSurface, type WrittenComponent, type WrittenState, withoutSigns } from './SharedText.ts';
 
 /** An editor that is open in the component. */
-export interface OpenSurface extends Surface {
+export interface OpenSurface extends WritingSurface {
   readonly element: HTMLElement;
   /** Takes the keys, with the caret at a point of the window or else at the end. */
   focus(at?: { readonly x: number; readonly y: number }): void;
@@ -42,13 +42,13 @@ export interface Hears {
 }
 
 /** What is pasted or dropped, where that is no text at all. */
-export const filesIn = (data: DataTransfer | null): File[] | undefined =>
+export const filesOnly = (data: DataTransfer | null): File[] | undefined =>
   data?.types.every((type) => type === 'Files') ? [...data.files] : undefined;
 
 /** What the user was writing, and what they had typed before there was an editor for it. */
 interface HandedOver extends LeftWriting {
   readonly typed: string;
-  readonly writing: Writing | undefined;
+  readonly writing: WrittenState | undefined;
 }
 
 /** What these kinds store besides the text. */
@@ -59,7 +59,10 @@ let press: PointerEvent | undefined;
 addEventListener('pointerdown', (event) => (press = event), { capture: true, passive: true });
 
 /** A power-up that is one text, in which several people write at once. Its box can follow the text. */
-export abstract class Writable<Document, Table extends Changes<never>> extends PowerUp<Document, Table> implements Written {
+export abstract class Writable<Document, Table extends DocumentChanges<never>>
+  extends PowerUp<Document, Table>
+  implements WrittenComponent
+{
   abstract source: string;
   /** The least height that the text gives the box. */
   protected readonly lowest: number = 50;
@@ -68,7 +71,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   /** What is typed before the editor has loaded. */
   private typed = '';
   /** What the user wrote in the component that this one has taken the place of. */
-  private takenOver: Writing | undefined;
+  private takenOver: WrittenState | undefined;
   private openings = 0;
   private readonly peers = new PeerCarets(this, () => this.caretPlace);
 
@@ -115,7 +118,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     (this as unknown as Stored).autoHeight = follows;
   }
 
-  protected override measure(): Size {
+  protected override measure(): ContentSize {
     const body = this.ground.querySelector<HTMLElement>('.written-body');
     const sheet = body?.parentElement;
     return { height: Math.max(this.lowest, (body?.offsetHeight ?? 0) + (sheet ? sheet.offsetHeight - sheet.clientHeight : 0)) };

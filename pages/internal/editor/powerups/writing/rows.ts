@@ -6,7 +6,7 @@ import { canJoin } from '@tiptap/pm/transform';
 import type { EditorView } from '@tiptap/pm/view';
 
 /** A stretch of the document. A row is a block that holds text, wherever it lies. */
-export interface Rows {
+export interface RowRange {
   readonly from: number;
   readonly to: number;
 }
@@ -20,7 +20,7 @@ interface Row {
   readonly isNested: boolean;
 }
 
-function rowsIn(doc: Node, { from, to }: Rows): Row[] {
+function rowsIn(doc: Node, { from, to }: RowRange): Row[] {
   const rows: Row[] = [];
   doc.nodesBetween(from, to, (node, pos, parent) => {
     if (node.isTextblock) rows.push({ node, pos, isNested: parent !== doc });
@@ -30,13 +30,13 @@ function rowsIn(doc: Node, { from, to }: Rows): Row[] {
 }
 
 /** What is selected, when that is more than one row. */
-export function readSelectedRows({ doc, selection }: EditorState): Rows | undefined {
+export function readSelectedRows({ doc, selection }: EditorState): RowRange | undefined {
   const { from, to, empty } = selection;
   return !empty && rowsIn(doc, selection).length > 1 ? { from, to } : undefined;
 }
 
 /** Rows without the blank ones at both ends; of rows that are all blank the last one stays. */
-export function trimBlankRows(doc: Node, rows: Rows): Rows {
+export function trimBlankRows(doc: Node, rows: RowRange): RowRange {
   const all = rowsIn(doc, rows);
   if (all.length < 2) return rows;
   const isBlank = ({ node }: Row) => node.content.size === 0;
@@ -47,7 +47,7 @@ export function trimBlankRows(doc: Node, rows: Rows): Rows {
 }
 
 /** Gives rows another type, as one step. Those that lie in a list or a quote leave it first. */
-export function turnRowsInto(view: EditorView, selected: Rows, type: RowType): void {
+export function turnRowsInto(view: EditorView, selected: RowRange, type: RowType): void {
   const change = view.state.tr;
   let { state } = view;
   let rows = trimBlankRows(state.doc, selected);
@@ -61,7 +61,7 @@ export function turnRowsInto(view: EditorView, selected: Rows, type: RowType): v
     });
     return hasRun;
   };
-  const choose = ({ from, to }: Rows) => {
+  const choose = ({ from, to }: RowRange) => {
     state = state.apply(state.tr.setSelection(TextSelection.between(state.doc.resolve(from), state.doc.resolve(to))));
   };
   const { nodes } = state.schema as unknown as { nodes: Record<string, NodeType> };
@@ -91,7 +91,7 @@ export function turnRowsInto(view: EditorView, selected: Rows, type: RowType): v
 
 /** All rows become the lines of one block. */
 const intoCode =
-  (type: NodeType, range: Rows): Command =>
+  (type: NodeType, range: RowRange): Command =>
   (state, dispatch) => {
     const rows = rowsIn(state.doc, range);
     const [first, last] = [rows[0], rows.at(-1)];
@@ -103,7 +103,7 @@ const intoCode =
   };
 
 const intoTasks =
-  (range: Rows): Command =>
+  (range: RowRange): Command =>
   (state, dispatch) => {
     const { tr } = state;
     state.doc.nodesBetween(range.from, range.to, (node, pos) => {
@@ -115,7 +115,7 @@ const intoTasks =
 
 /** Items that come to stand beside a list of their own type go into it. */
 const joinNeighbours =
-  (range: Rows): Command =>
+  (range: RowRange): Command =>
   (state, dispatch) => {
     const { doc, tr } = state;
     const ends = [doc.resolve(range.to).after(1), doc.resolve(range.from).before(1)];

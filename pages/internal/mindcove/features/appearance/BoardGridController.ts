@@ -2,12 +2,12 @@ import type { Point } from '#common/utils/geometry.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
 import { clipAround } from '#editor/canvas/view/sight.ts';
 import { GridController } from '#editor/features/grid/GridController.ts';
-import { gridOf, QZ_MeshGrid } from '#editor/features/grid/grids.ts';
+import { QZ_MeshGrid, readPageGrid } from '#editor/features/grid/grids.ts';
 import { renderSoon } from '#editor/model/render-queue.ts';
 import { attributesOf } from '#editor/model/saved/markup.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
-export type Pattern = 'plain' | 'dotted' | 'line';
+export type BoardPattern = 'plain' | 'dotted' | 'line';
 
 /** Of a finer mesh only every second or fourth line shows, so that they are at least so many screen pixels apart. */
 const closest = 16;
@@ -57,14 +57,14 @@ export class BoardGridController extends GridController {
     this.backgroundType = backgroundtype === 'image' ? 'color' : backgroundtype;
   }
 
-  get gridType(): Pattern {
+  get gridType(): BoardPattern {
     const { grid } = this.editor;
     return grid?.type === 'mesh' ? grid.meshType : 'plain';
   }
 
-  selectGridPattern(meshType: Pattern): void {
+  selectGridPattern(meshType: BoardPattern): void {
     const mesh = { type: 'mesh', meshType, size: meshType === 'dotted' ? 50 : 100, lineColor: '#cccccc', showInViewer: true };
-    this.saveGrid(meshType === 'plain' ? null : gridOf(mesh));
+    this.saveGrid(meshType === 'plain' ? null : readPageGrid(mesh));
     this.editor.saveUnasked();
   }
 

@@ -11,9 +11,9 @@ import { confirm } from '#common/widgets/questions.ts';
 import type { ArtifactEntry } from '#contract/artifact-library.ts';
 import type { Grant } from '#contract/powerups/artifact/board-calls.ts';
 import { grantKey } from '#contract/powerups/artifact/grants.ts';
-import type { People, Picked } from '#contract/powerups/artifact/messages.ts';
-import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
-import { mergeSnapshots, type SharedState, type Snapshot } from '#contract/powerups/artifact/state.ts';
+import type { People, PickedFiles } from '#contract/powerups/artifact/messages.ts';
+import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifactRecord } from '#contract/powerups/artifact/record.ts';
+import { mergeSnapshots, type SharedState, type StateSnapshot } from '#contract/powerups/artifact/state.ts';
 import { QZ_ArtifactClock, QZ_ArtifactPeers } from '#editor/components/base/service-clock.ts';
 import { getCurrentUserId, getCurrentUserName } from '#editor/components/workshop/base/people.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -81,7 +81,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
   ) {
     this.text = title;
     this.place = `${entry.id} over ${near?.cid}`;
-    this.data = writeArtifact({ ...emptyArtifact, pointer: pointerTo(entry), settings: { theme: 'light', uses3d: entry.uses3d } });
+    this.data = writeArtifactRecord({ ...emptyArtifact, pointer: pointerTo(entry), settings: { theme: 'light', uses3d: entry.uses3d } });
     const user = getCurrentUserId() ?? '';
     this.artifactLinks = JSON.stringify(links.map(({ cid }) => ({ cid, edit: true, own: false, by: user, at: Date.now() })));
     this.artifactGrants = JSON.stringify(Object.fromEntries(grants.map((name) => [grantKey(name, user), { by: user, at: Date.now() }])));
@@ -101,7 +101,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
 
   private async begin(state: SharedState): Promise<void> {
     const record = readArtifact(this.data);
-    this.data = writeArtifact({ ...record, state: await withContents(state) });
+    this.data = writeArtifactRecord({ ...record, state: await withContents(state) });
     render(
       html`<header><h2 class="qz-heading qz-grow">${this.text}</h2>${toolButton('Close', 'x', () => void this.close())}</header>
         <div class="artifact">${this.view.element}</div>`,
@@ -177,9 +177,9 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
     return addressOf(dataPath(readArtifact(this.data).pointer));
   }
 
-  storeState(live: Snapshot): void {
+  storeState(live: StateSnapshot): void {
     const record = readArtifact(this.data);
-    this.data = writeArtifact({ ...record, ...mergeSnapshots(record, live) });
+    this.data = writeArtifactRecord({ ...record, ...mergeSnapshots(record, live) });
     this.isDirty = true;
   }
 
@@ -193,7 +193,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
   readonly askAI = askForApplication;
   readonly drawPicture = drawForApplication;
 
-  pickFile(accept: 'image' | 'pdf' | 'any'): Promise<Picked> {
+  pickFile(accept: 'image' | 'pdf' | 'any'): Promise<PickedFiles> {
     return this.away(() => pickForApplication(accept));
   }
 

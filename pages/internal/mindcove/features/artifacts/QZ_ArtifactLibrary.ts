@@ -13,7 +13,7 @@ import { libraryMenu } from './library-view.ts';
 
 const PAGE_SIZE = 24;
 
-export interface Query {
+export interface ArtifactQuery {
   readonly team?: boolean;
   readonly sort?: 'popular' | 'new' | 'name';
   readonly category?: string;
@@ -31,7 +31,7 @@ const missing = 'Artifact not found';
 
 /** The applications that others have published, and what a board does with them. */
 export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
-  query: Query = {};
+  query: ArtifactQuery = {};
   /** The categories that hold something, once the service has said so. */
   filled: readonly string[] | undefined;
   /** Draws the menu that shows the listing. */
@@ -53,7 +53,7 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
     return qz_main.rtc.artifactLibraryCall(data, calltype);
   }
 
-  setQuery(query: Query): void {
+  setQuery(query: ArtifactQuery): void {
     if (JSON.stringify(query) === JSON.stringify(this.query) && this.pages > 0) return;
     this.query = query;
     void this.restart();
@@ -110,7 +110,7 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
   /** Up to three that may be what the words ask for. None where the library does not answer. */
   async suggest(brief: string): Promise<readonly ArtifactEntry[]> {
     const { artifacts = [] } = await this.call({ tab: 'all', limit: 100, offset: 0 }, 'list').catch(() => ({ artifacts: [] }));
-    return matching(artifacts, brief).slice(0, 3);
+    return matchingArtifacts(artifacts, brief).slice(0, 3);
   }
 
   clearPickTarget(): void {
@@ -254,7 +254,7 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
 }
 
 /** Finds artifacts by the words that they share with a wish, the best first. "lotteries" finds a lottery. */
-export function matching(entries: readonly ArtifactEntry[], brief: string): readonly ArtifactEntry[] {
+export function matchingArtifacts(entries: readonly ArtifactEntry[], brief: string): readonly ArtifactEntry[] {
   const stems = (text: string) => new Set((text.toLowerCase().match(/\p{L}{4,}/gu) ?? []).map((word) => word.slice(0, 5)));
   const asked = [...stems(brief)].filter((stem) => !tooCommon.has(stem));
   const scores = entries.map((entry) => {

@@ -9,12 +9,12 @@ import { type ArtifactEntry, artifactCategories } from '#contract/artifact-libra
 import type { Placeable } from '#editor/canvas/input/start-placing.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
-import type { Query, QZ_ArtifactLibrary } from './QZ_ArtifactLibrary.ts';
+import type { ArtifactQuery, QZ_ArtifactLibrary } from './QZ_ArtifactLibrary.ts';
 
 interface Row {
   readonly label: string;
   readonly icon: IconName;
-  readonly query: Query;
+  readonly query: ArtifactQuery;
   readonly text?: string;
 }
 
@@ -60,7 +60,7 @@ type Drag = (press: PointerEvent, load: () => Promise<Placeable | null>) => void
 
 /** The rows beside the cards. */
 function libraryRows(library: QZ_ArtifactLibrary): unknown {
-  const isOpen = (query: Query) => !library.searchText && JSON.stringify(query) === JSON.stringify(library.query);
+  const isOpen = (query: ArtifactQuery) => !library.searchText && JSON.stringify(query) === JSON.stringify(library.query);
   const row = ({ label, icon: name, query, text }: Row) =>
     html`<button class="qz-row" title=${text ?? nothing} aria-current=${isOpen(query)} @click=${() => library.setQuery(query)}>
       ${icon(name)}<span class="qz-clip">${label}</span>

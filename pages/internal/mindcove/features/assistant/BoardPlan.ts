@@ -2,11 +2,11 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { checkBox } from '#common/widgets/controls.ts';
 import { openMenu } from '#common/widgets/menu.ts';
-import type { PlannedItem, WindowCalls } from '#contract/ai/hands.ts';
+import type { ProposedItem, WindowCalls } from '#contract/ai/hands.ts';
 import { type ThingName, thingOf } from '#contract/ai/things.ts';
 import { imageSwitch } from './ImagesAsk.ts';
 
-type Chosen = PlannedItem & { readonly withPictures: boolean };
+type Chosen = ProposedItem & { readonly withPictures: boolean };
 
 interface Options {
   readonly create: (items: readonly Chosen[]) => unknown;
@@ -27,10 +27,10 @@ interface Options {
 export class BoardPlan {
   isDone = false;
   private status = '';
-  private readonly dropped = new Set<PlannedItem>();
-  private readonly withoutPictures: Set<PlannedItem>;
+  private readonly dropped = new Set<ProposedItem>();
+  private readonly withoutPictures: Set<ProposedItem>;
   /** The kinds that the user has chosen, and what each thing can still be. */
-  private readonly swaps = new Map<PlannedItem, { readonly kind: ThingName; readonly others: readonly ThingName[] }>();
+  private readonly swaps = new Map<ProposedItem, { readonly kind: ThingName; readonly others: readonly ThingName[] }>();
 
   constructor(
     private readonly plan: WindowCalls['plan'],
@@ -89,19 +89,19 @@ export class BoardPlan {
     return this.options.isBusy?.() ?? false;
   }
 
-  private kindOf(item: PlannedItem): ThingName {
+  private kindOf(item: ProposedItem): ThingName {
     return this.swaps.get(item)?.kind ?? item.kind;
   }
 
-  private hasPictures(item: PlannedItem): boolean {
+  private hasPictures(item: ProposedItem): boolean {
     const { canDraw } = this.plan;
     return canDraw && !qz_main.FILEMODE && thingOf(this.kindOf(item)).hasPictures === true && !this.withoutPictures.has(item);
   }
 
-  private row(item: PlannedItem): TemplateResult {
+  private row(item: ProposedItem): TemplateResult {
     const { label, hasPictures } = thingOf(this.kindOf(item));
     const isOn = !this.withoutPictures.has(item);
-    const flip = (set: Set<PlannedItem>) => () => {
+    const flip = (set: Set<ProposedItem>) => () => {
       if (this.isDone || this.isBusy) return;
       if (!set.delete(item)) set.add(item);
       this.options.changed();
@@ -115,7 +115,7 @@ export class BoardPlan {
   }
 
   /** The kind in words. Pressed, it offers related ones, the one before first. */
-  private typePicker(item: PlannedItem, label: string): unknown {
+  private typePicker(item: ProposedItem, label: string): unknown {
     const kind = this.kindOf(item);
     const others = this.swaps.get(item)?.others ?? this.options.related?.(kind) ?? [];
     if (others.length === 0 || this.isDone) return label;

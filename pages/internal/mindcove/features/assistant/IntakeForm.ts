@@ -146,7 +146,7 @@ export class IntakeForm {
         html`<button type="button" role="radio" class="hands-dot ${index <= at ? 'is-on' : ''}" aria-checked=${index === at} aria-label=${value} title=${value}
           @click=${() => this.write(() => this.picks.set(question, [index]))}></button>`;
       return html`<div class="hands-scale" role="radiogroup" aria-label=${label}>
-          <i style="width: calc(${fillOf(at, values.length)}% - 8px)" ?hidden=${at < 1}></i>${values.map(dot)}
+          <i style="width: calc(${filledPercent(at, values.length)}% - 8px)" ?hidden=${at < 1}></i>${values.map(dot)}
         </div>
         <output class="hands-ends qz-quiet">${values[at] ?? [values[0], values.at(-1)].map((end) => html`<span>${end}</span>`)}</output>`;
     }
@@ -242,7 +242,8 @@ export class IntakeForm {
 }
 
 /** The filled part of a scale, in per cent, when the dot at this position is chosen. */
-export const fillOf = (index: number, count: number): number => (count > 1 ? Math.round((Math.max(0, index) / (count - 1)) * 100) : 0);
+export const filledPercent = (index: number, count: number): number =>
+  count > 1 ? Math.round((Math.max(0, index) / (count - 1)) * 100) : 0;
 
 /** A year is chosen like a number. */
 const isCounted = ({ kind, values }: IntakeQuestion) => kind === 'number' || (kind === 'date' && values[0] === 'year');

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
-import type { Handoff } from '#contract/rooms/chat.ts';
+import type { HandoffMessage } from '#contract/rooms/chat.ts';
 import { assistantFeature } from '#editor/features/assistant/feature.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
@@ -14,7 +14,7 @@ export const boardAssistant: Feature = {
   ...feature,
   receivers: {
     ...feature.receivers,
-    teamchathandoff: controller.run((assistant, given: Handoff) => (assistant as BoardAssistant).followHandoff(given)),
+    teamchathandoff: controller.run((assistant, given: HandoffMessage) => (assistant as BoardAssistant).followHandoff(given)),
   },
   parts: {
     ...feature.parts,

@@ -3,7 +3,7 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { applyChange } from '#editor/model/sharing/apply-change.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
-import { fillOf, IntakeForm } from './IntakeForm.ts';
+import { filledPercent, IntakeForm } from './IntakeForm.ts';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -325,5 +325,5 @@ test('what the form answers', () => {
   form.close();
   form.pick(some as never, 1);
   expect(told()).toEqual(['A, B, C', '3']);
-  expect([fillOf(3, 5), fillOf(0, 1)]).toEqual([75, 0]);
+  expect([filledPercent(3, 5), filledPercent(0, 1)]).toEqual([75, 0]);
 });

@@ -1,13 +1,13 @@
 import { html, render } from 'lit';
 import { toolButton } from '#common/widgets/controls.ts';
-import { type Batch, type Made, makeTogether } from '#editor/generating/batch/make-together.ts';
+import { type Batch, type MadeTogether, makeTogether } from '#editor/generating/batch/make-together.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** Makes things while the board shows how far that is. Whoever works there goes on. */
 export async function makeInSight(
   editor: BoardController,
   { told, ...batch }: Omit<Batch, 'told'> & { readonly told?: ((done: number) => unknown) | undefined },
-): Promise<Made> {
+): Promise<MadeTogether> {
   const mask = Object.assign(document.createElement('div'), { id: 'qzMultiBoardMask' });
   const cancel = new AbortController();
   const show = (done: number) => {

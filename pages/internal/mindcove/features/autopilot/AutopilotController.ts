@@ -8,7 +8,7 @@ import { floatingParent } from '#common/widgets/dialog.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { sleep } from './acting/sleep.ts';
-import { askCard, type Confirmation, type Consent, confirmCard, type Summary, summaryCard, Waiting } from './cards.ts';
+import { askCard, type Confirmation, confirmCard, type StepConsent, type Summary, summaryCard, WaitingQuestion } from './cards.ts';
 import { GoalBubble } from './GoalBubble.ts';
 import { guardProject } from './LeaveGuard.ts';
 import { Perception } from './perception/Perception.ts';
@@ -237,7 +237,7 @@ export class AutopilotController {
 
   /** Answers what the user says; "(no answer)" when the run is stopped. */
   async askUser({ question, options }: { readonly question: string; readonly options: readonly string[] }): Promise<string> {
-    const waiting = new Waiting<string>(() => this.chat.view.redraw());
+    const waiting = new WaitingQuestion<string>(() => this.chat.view.redraw());
     const answer = await this.waitFor('ask', waiting, () => askCard(waiting, question, options));
     return answer || '(no answer)';
   }
@@ -246,7 +246,7 @@ export class AutopilotController {
   async confirmUser(question: string, action: string, buttons: Pick<Confirmation, 'yes' | 'no' | 'forRun'>): Promise<boolean | 'run'> {
     const chip = Object.assign(document.createElement('div'), { className: 'qz-popover autopilot-chip', popover: 'manual' });
     chip.dataset.qzAutopilotIgnore = '';
-    const waiting = new Waiting<Consent>(() => this.chat.view.redraw());
+    const waiting = new WaitingQuestion<StepConsent>(() => this.chat.view.redraw());
     const draw = () => confirmCard(waiting, { question, action, ...buttons });
     render(draw(), chip);
     floatingParent().append(chip);
@@ -360,7 +360,7 @@ export class AutopilotController {
 
   private async waitFor<Answer extends string>(
     kind: 'ask' | 'confirm',
-    waiting: Waiting<Answer>,
+    waiting: WaitingQuestion<Answer>,
     draw: () => unknown,
   ): Promise<Answer | undefined> {
     this.chat.openChat();

@@ -8,7 +8,7 @@ import { Watch } from './acting/Watch.ts';
 import { actionLabel, reasonToAsk, runAllowKey, type Worked } from './consent.ts';
 import type { Leaving } from './LeaveGuard.ts';
 import { OwnSteps } from './OwnSteps.ts';
-import { clean, label } from './perception/naming.ts';
+import { clean, controlLabel } from './perception/naming.ts';
 import { closest } from './perception/telling.ts';
 import { RunChat } from './RunChat.ts';
 
@@ -272,7 +272,7 @@ export class Run {
     const el = ref ? perception.resolve(ref)?.el : action.do === 'key' ? this.actuator.keyTarget() : undefined;
     if (!el) return undefined;
     return {
-      name: label(el).text,
+      name: controlLabel(el).text,
       region: perception.regionOf(el),
       isOpener: (el.ariaHasPopup !== null && el.ariaHasPopup !== 'false') || el.ariaExpanded !== null,
       isAnswer: closest(el, '[role="alertdialog"]') !== null,

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 
 /** A question of a run that waits for the user. It can be answered from several places, once. */
-export class Waiting<Answer> {
+export class WaitingQuestion<Answer> {
   isAnswered = false;
   readonly answer: Promise<Answer | undefined>;
   private settle: (answer: Answer | undefined) => void = () => {};
@@ -24,7 +24,7 @@ export class Waiting<Answer> {
 const lookOf = ({ isAnswered }: { readonly isAnswered: boolean }) =>
   `autopilot-card ${isAnswered ? 'qzAutopilotAnswered' : 'qzAutopilotWaiting'}`;
 
-export function askCard(waiting: Waiting<string>, question: string, options: readonly string[]): TemplateResult {
+export function askCard(waiting: WaitingQuestion<string>, question: string, options: readonly string[]): TemplateResult {
   const press = (event: KeyboardEvent) => {
     const { value } = event.currentTarget as HTMLInputElement;
     if (event.key !== 'Enter' || event.isComposing || !value.trim()) return;
@@ -47,7 +47,7 @@ export function askCard(waiting: Waiting<string>, question: string, options: rea
 }
 
 /** "run" allows a step for the rest of the run. */
-export type Consent = 'once' | 'run' | 'no';
+export type StepConsent = 'once' | 'run' | 'no';
 
 export interface Confirmation {
   readonly question: string;
@@ -60,8 +60,8 @@ export interface Confirmation {
 }
 
 /** The card that asks the user to confirm a step, in the chat and as a chip beside the cursor. */
-export function confirmCard(waiting: Waiting<Consent>, { question, action, yes, no, forRun }: Confirmation): TemplateResult {
-  const button = (name: string, look: string, label: string, answer: Consent) =>
+export function confirmCard(waiting: WaitingQuestion<StepConsent>, { question, action, yes, no, forRun }: Confirmation): TemplateResult {
+  const button = (name: string, look: string, label: string, answer: StepConsent) =>
     html`<button class="qz-btn ${look} ${name}" ?disabled=${waiting.isAnswered} @click=${() => waiting.give(answer)}>${label}</button>`;
   return html`<section class=${lookOf(waiting)}>
     <p><b>${question}</b><br />${action}</p>

@@ -11,8 +11,8 @@ import { openDialog } from '#common/widgets/dialog.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import type { KitBefore, SiteBrand } from '#contract/brand-kit-calls.ts';
-import { type BrandColor, type BrandKit, type LogoKind, logoKinds, logoOf, mostBrandColors } from '#contract/brand-kits.ts';
-import { fieldOf, typedFieldOf } from '#subjects/store/form.ts';
+import { type BrandColor, type BrandKit, kitLogoOf, type LogoKind, logoKinds, mostBrandColors } from '#contract/brand-kits.ts';
+import { formProperty, typedFieldOf } from '#subjects/store/form.ts';
 import { type BrandProblem, brandCall } from './brand-call.ts';
 import { type KitManager, kitHead, logoNames } from './KitManager.ts';
 import { cleanLogo, type FormLogo, logoTypes, readLogo } from './logo-file.ts';
@@ -59,7 +59,7 @@ export class KitForm {
       const { name, notes, headingFont, bodyFont, colors } = kit;
       Object.assign(this.values, { name, notes, headingFont, bodyFont });
       this.colors = [...colors];
-      for (const kind of logoKinds) this.logos[kind] = logoOf(kit, kind);
+      for (const kind of logoKinds) this.logos[kind] = kitLogoOf(kit, kind);
     }
     const { id: _, logos, ...fields } = this.payload;
     this.before = { ...fields, logos: logos.flatMap((logo) => ('id' in logo ? logo : [])) };
@@ -278,7 +278,7 @@ export class KitForm {
     return html`${
       isOffered
         ? html`<div class="brand-site" @keydown=${press}>
-          ${textField('Begin with your web site', fieldOf(values, 'site'), { placeholder: 'example.com', id: 'qzBrandKitSite' })}
+          ${textField('Begin with your web site', formProperty(values, 'site'), { placeholder: 'example.com', id: 'qzBrandKitSite' })}
           <button class="qz-btn is-large" @click=${() => this.readSite()}>Read the site</button>
         </div>`
         : nothing

@@ -7,7 +7,7 @@ import { emptyState } from '#common/widgets/empty-state.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { type BrandKit, type LogoKind, logoKinds, logoOf } from '#contract/brand-kits.ts';
+import { type BrandKit, kitLogoOf, type LogoKind, logoKinds } from '#contract/brand-kits.ts';
 import type { OtherTab } from '#subjects/skills/SkillHost.ts';
 import { brandCall } from './brand-call.ts';
 import { KitForm } from './KitForm.ts';
@@ -192,7 +192,7 @@ export class KitManager implements OtherTab {
 
   private card(kit: BrandKit): TemplateResult {
     const { id, name, colors, headingFont, bodyFont, logos, canEdit } = kit;
-    const logo = logoOf(kit, 'main');
+    const logo = kitLogoOf(kit, 'main');
     const count = logos.length === 1 ? '1 logo' : `${logos.length} logos`;
     const fonts = [headingFont, bodyFont].filter(Boolean).join(', ');
     const more = ({ currentTarget }: Event) =>
@@ -221,7 +221,7 @@ export class KitManager implements OtherTab {
   private paintView(kit: BrandKit): TemplateResult {
     const { name, colors, headingFont, bodyFont, notes } = kit;
     const logo = (kind: LogoKind) => {
-      const { url } = logoOf(kit, kind) ?? {};
+      const { url } = kitLogoOf(kit, kind) ?? {};
       return url
         ? html`<figure class="brand-logo is-${kind}"><span><img src=${url} alt="" /></span><figcaption>${logoNames[kind]}</figcaption></figure>`
         : nothing;

@@ -9,17 +9,17 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { colorSets } from '#common/widgets/fields/color-picker.ts';
 import { type BrandKit, type BrandLogo, colorRoles } from '#contract/brand-kits.ts';
 import type { LibraryItem, LibraryPack } from '#editor/components/library/LibraryProvider.ts';
-import type { Asked } from '#editor/generating/asking.ts';
+import type { AskedRequest } from '#editor/generating/asking.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { OtherTab } from '#subjects/skills/SkillHost.ts';
 import { loadOutputTypes, outputTypesFor, type Skill } from '#subjects/skills/skill.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
-import { type AppliedKit, appliedKit, brandFields, logoFields, wordsOf } from './applied-kit.ts';
+import { type AppliedKit, appliedKit, brandFields, kitWords, logoFields } from './applied-kit.ts';
 import { brandCall } from './brand-call.ts';
 import { KitManager } from './KitManager.ts';
 import type { KitTarget } from './KitTarget.ts';
 import { limitNote } from './limit-note.ts';
-import { type BrandPayload, brandItems, brandPack, colorsOf, colourCards, takesPictures } from './palette.ts';
+import { type BrandPayload, brandItems, brandPack, colourCards, kitColors, takesPictures } from './palette.ts';
 
 /** The brand kits of a board: who has them, where they are applied, and what they add there. */
 export class QZ_BrandKits {
@@ -128,7 +128,7 @@ export class QZ_BrandKits {
       return;
     }
     if (payload.brandColors) {
-      await component.applyKitColors?.(colorRoles(colorsOf(kit)));
+      await component.applyKitColors?.(colorRoles(kitColors(kit)));
       return;
     }
     const logo = kit.logos.find(({ id }) => id === payload.brandLogo);
@@ -161,7 +161,7 @@ export class QZ_BrandKits {
     await this.list();
     colorSets.sets = this.kits
       .filter(({ colors }) => colors.length > 0)
-      .map((kit) => ({ id: kit.id, name: kit.name, colors: colorsOf(kit) }));
+      .map((kit) => ({ id: kit.id, name: kit.name, colors: kitColors(kit) }));
     // The colours of the new one show in the next picker.
     const pick = (id: string) => {
       colorSets.shown = id;
@@ -289,11 +289,11 @@ export class QZ_BrandKits {
   // Requests
 
   /** Adds the kit of a component's prompt to what that asks. */
-  decoratePrompt(eid: string, asked: Asked): Asked {
+  decoratePrompt(eid: string, asked: AskedRequest): AskedRequest {
     const kit = this.applied.get(eid);
     if (!kit || asked.brandKit) return asked;
     const { prompt, userPrompt = prompt } = asked;
-    const words = `${prompt}\n\nFollow these brand kit instructions for this generation:\n${wordsOf(kit)}`;
+    const words = `${prompt}\n\nFollow these brand kit instructions for this generation:\n${kitWords(kit)}`;
     return { ...asked, prompt: words, userPrompt, ...brandFields(kit) };
   }
 
@@ -303,7 +303,7 @@ export class QZ_BrandKits {
   }
 
   /** Adds a kit to a question for Veka: that of the conversation, unless the user has chosen another one with their answers, or none. */
-  async decorateVekaQuery(asked: Asked): Promise<Asked> {
+  async decorateVekaQuery(asked: AskedRequest): Promise<AskedRequest> {
     const { id, logo } = this.answered;
     this.answered = {};
     const chosen = id ? this.kitById(id) : undefined;

@@ -1,6 +1,6 @@
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { localAIConnected } from '#common/utils/ai.ts';
-import { type BrandKit, brandInstructions, logoKinds, logoOf } from '#contract/brand-kits.ts';
+import { type BrandKit, brandInstructions, kitLogoOf, logoKinds } from '#contract/brand-kits.ts';
 
 /** A kit as it goes with requests. */
 export interface AppliedKit {
@@ -25,7 +25,7 @@ export async function appliedKit(
 ): Promise<AppliedKit> {
   const placed: Partial<Record<(typeof logoKinds)[number], QZ_Image>> = {};
   for (const kind of logoKinds) {
-    const logo = logoOf(kit, kind);
+    const logo = kitLogoOf(kit, kind);
     if (logo && place) placed[kind] = await place(logo);
   }
   return {
@@ -35,14 +35,14 @@ export async function appliedKit(
     logo: placed.main ?? null,
     logoDark: placed.dark ?? null,
     logoIcon: placed.icon ?? null,
-    logoThumb: logoOf(kit, 'main')?.url ?? '',
+    logoThumb: kitLogoOf(kit, 'main')?.url ?? '',
     source: JSON.stringify(kit),
     note: null,
   };
 }
 
 /** The text that the AI reads of a kit. The user's own agent also hears where the logos lie: it may draw with them itself. */
-export function wordsOf({ instructions, logo, logoDark, logoIcon }: AppliedKit): string {
+export function kitWords({ instructions, logo, logoDark, logoIcon }: AppliedKit): string {
   if (!logo || !localAIConnected()) return instructions;
   return [
     instructions,
@@ -58,7 +58,7 @@ export function wordsOf({ instructions, logo, logoDark, logoIcon }: AppliedKit):
 /** The fields of a request that carry a kit. A logo that the user has chosen for it keeps its place. */
 export function brandFields(applied: AppliedKit, hasLogo = false): Record<string, unknown> {
   const { id, name, source, logo, logoDark, logoIcon } = applied;
-  const kit = { brandKit: { id, name, instructions: wordsOf(applied), ...(localAIConnected() && { look: lookIn(source) }) } };
+  const kit = { brandKit: { id, name, instructions: kitWords(applied), ...(localAIConnected() && { look: lookIn(source) }) } };
   if (!logo || hasLogo) return kit;
   return { ...kit, ...logoFields('brandLogo', logo), ...logoFields('brandLogoDark', logoDark), ...logoFields('brandLogoIcon', logoIcon) };
 }

@@ -1,5 +1,5 @@
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
-import { type BrandKit, type ColorRoles, colorRoles, logoOf } from '#contract/brand-kits.ts';
+import { type BrandKit, type ColorRoles, colorRoles, kitLogoOf } from '#contract/brand-kits.ts';
 import { colorThumb } from '#editor/components/library/color-thumb.ts';
 import type { LibraryItem, LibraryPack } from '#editor/components/library/LibraryProvider.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -20,11 +20,11 @@ export interface BrandFrame extends QZ_Component {
 
 export const takesPictures = (component: QZ_Component): component is BrandFrame => 'addPictureFromPalette' in component;
 
-export const colorsOf = ({ colors }: BrandKit): string[] => colors.map(({ hex }) => hex);
+export const kitColors = ({ colors }: BrandKit): string[] => colors.map(({ hex }) => hex);
 
 /** The library pack of the team's brand; undefined without a kit. */
 export function brandPack([first]: readonly BrandKit[]): LibraryPack | undefined {
-  return first && { id: 'brand', name: 'Brand', icon: logoOf(first, 'main')?.url ?? colorsTile(colorsOf(first).slice(0, 3)) };
+  return first && { id: 'brand', name: 'Brand', icon: kitLogoOf(first, 'main')?.url ?? colorsTile(kitColors(first).slice(0, 3)) };
 }
 
 /** The logos of all kits, and what else can be done with them, as far as they are called so. */
@@ -32,7 +32,7 @@ export function brandItems(kits: readonly BrandKit[], component: BrandFrame, que
   const sought = query.trim().toLowerCase();
   return kits.flatMap((kit) => {
     const { id: brandKit, name, logos } = kit;
-    const colors = colorsOf(kit);
+    const colors = kitColors(kit);
     const items = [
       ...logos.map(({ id, name, url }) => ({ label: name, thumb: url, payload: { brandKit, brandLogo: id } })),
       ...(colors.length > 0 && component.applyKitColors
@@ -49,7 +49,7 @@ export function brandItems(kits: readonly BrandKit[], component: BrandFrame, que
 export const colourCards = (kits: readonly BrandKit[], query: string): LibraryItem<BrandPayload>[] =>
   kits
     .filter(({ name, colors }) => colors.length > 0 && name.toLowerCase().includes(query.trim().toLowerCase()))
-    .map((kit) => ({ label: kit.name, thumb: colorThumb(colorRoles(colorsOf(kit))), payload: { brandKit: kit.id, brandColors: true } }));
+    .map((kit) => ({ label: kit.name, thumb: colorThumb(colorRoles(kitColors(kit))), payload: { brandKit: kit.id, brandColors: true } }));
 
 const picture = (width: number, height: number, content: string) =>
   `data:image/svg+xml;charset=utf-8,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${content}</svg>`)}`;

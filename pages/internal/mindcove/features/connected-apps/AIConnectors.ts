@@ -1,7 +1,7 @@
 import './connected-apps.css';
 import type { App } from '#contract/automations/catalogue.ts';
 import type { ConnectorAnswer } from '#contract/rooms/connected-apps.ts';
-import type { Asked } from '#editor/generating/asking.ts';
+import type { AskedRequest } from '#editor/generating/asking.ts';
 import { composerHint } from '#subjects/assistant/ConversationView.ts';
 import type { AskSignIns } from '#subjects/connected-apps/SigningIn.ts';
 import { SigningIn } from '#subjects/connected-apps/SigningIn.ts';
@@ -172,7 +172,7 @@ export class AIConnectors extends SigningIn {
   // Requests
 
   /** Brings what the app of the prompt holds about its words. */
-  private async join(asked: Asked, surface: string): Promise<Asked> {
+  private async join(asked: AskedRequest, surface: string): Promise<AskedRequest> {
     const app = this.activeApp(surface);
     const persona = qz_main.personaController?.openChatOf(surface);
     if (!app || persona?.isConfirming) return asked;

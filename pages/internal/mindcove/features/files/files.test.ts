@@ -1,7 +1,7 @@
 import { BufferTarget, CanvasSource, MovOutputFormat, Output } from 'mediabunny';
 import { expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
-import { endingOf, kindOf, refusalOf } from '#common/media/media-file.ts';
+import { endingOf, fileKindOf, mediaRefusal } from '#common/media/media-file.ts';
 import { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { ProjectFiles } from '#editor/store/ProjectFiles.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
@@ -24,7 +24,7 @@ test.each([
   ['a.WAV', 'audio/wav', 'file', '.wav'],
   ['a./../b', '', 'file', '.bin'],
 ])('%s (%s) is a %s, stored as %s', (name, type, kind, ending) => {
-  expect([kindOf({ name, type }), endingOf({ name, type })]).toEqual([kind, ending]);
+  expect([fileKindOf({ name, type }), endingOf({ name, type })]).toEqual([kind, ending]);
 });
 
 test('a QuickTime video is stored as WebM, and under its own ending when it cannot be read', async () => {
@@ -54,7 +54,7 @@ async function recordQuickTime(): Promise<ArrayBuffer> {
 
 test('a board takes media up to 50 MB, and no other files', async () => {
   const { library } = await openFiles();
-  const refusal = (type: string, size: number) => refusalOf({ name: 'a', type, size }, false, library.kinds);
+  const refusal = (type: string, size: number) => mediaRefusal({ name: 'a', type, size }, false, library.kinds);
   expect([refusal('video/mp4', 50e6), refusal('video/mp4', 52e6)]).toEqual([undefined, 'File size cannot exceed 50 MB']);
   expect(refusal('application/zip', 1)).toContain('Only these files are supported');
 });

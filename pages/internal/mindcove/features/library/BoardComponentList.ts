@@ -1,6 +1,6 @@
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { ComponentList } from '#editor/features/palette/ComponentList.ts';
-import type { Placement } from '#editor/features/palette/placement.ts';
+import type { PalettePlacement } from '#editor/features/palette/placement.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 
 /** Kept free around what is placed. */
@@ -28,12 +28,12 @@ export class BoardComponentList extends ComponentList {
     return super.getSortedComponentsByX(Number.NEGATIVE_INFINITY);
   }
 
-  override getInitOffsets(): Placement {
+  override getInitOffsets(): PalettePlacement {
     const { x, y } = this.editor.getInitialPlacement();
     return { offsetXPos: this.visiblePart.x + x + 100, offsetYPos: this.visiblePart.y + y };
   }
 
-  override getFinalOffsets(width: number, height: number): Placement {
+  override getFinalOffsets(width: number, height: number): PalettePlacement {
     const start = this.getInitOffsets();
     return (
       this.findRightOfVisibleComponent(width, height) ??
@@ -43,7 +43,7 @@ export class BoardComponentList extends ComponentList {
   }
 
   /** On the right of what one sees, in line with that, as one reads; where something lies there already, as near as can be. */
-  override findPlaceBesideView(middle: Placement, width: number, height: number): Placement | null {
+  override findPlaceBesideView(middle: PalettePlacement, width: number, height: number): PalettePlacement | null {
     const present = this.editor.page?.childComponents.data.filter(({ CONNECTOR }) => !CONNECTOR) ?? [];
     const seen = present.filter((component) => areOverlapping(component, this.visiblePart));
     const [last] = seen.sort((one, other) => other.x + other.width - one.x - one.width);
@@ -58,12 +58,12 @@ export class BoardComponentList extends ComponentList {
   }
 
   override findAvailableViewportSpace(
-    { offsetXPos, offsetYPos }: Placement,
+    { offsetXPos, offsetYPos }: PalettePlacement,
     width: number,
     height: number,
     area?: Box,
     own?: readonly QZ_Component[],
-  ): Placement | null {
+  ): PalettePlacement | null {
     const wider = super.findAvailableViewportSpace(
       { offsetXPos: offsetXPos - air, offsetYPos: offsetYPos - air },
       width + 2 * air,

@@ -7,7 +7,7 @@ const controller = new Lazy('componentList', async () => (await import('./BoardC
 const open = (editor: EditorController) => () => editor.openNavBar('qzNavElementBtn');
 
 /** The board's symbols and its team's packs, and where new content goes. */
-export const library: Feature = {
+export const boardLibrary: Feature = {
   controller,
   panel: {
     id: 'qzNavElementBtn',

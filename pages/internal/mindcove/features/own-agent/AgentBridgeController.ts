@@ -12,7 +12,7 @@ import { FileAsking } from '#editor/generating/FileAsking.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { BoardAssistant } from '../assistant/BoardAssistant.ts';
 import { lostConnection } from '../assistant/OwnTurns.ts';
-import { Link } from './Link.ts';
+import { AgentLink } from './AgentLink.ts';
 import { PairingDialog } from './PairingDialog.ts';
 import { OFF_KEY, TOKEN_KEY } from './token-key.ts';
 import { Writings } from './Writings.ts';
@@ -58,7 +58,7 @@ export class AgentBridgeController {
   private readonly codeSessions = new Map<string, (event: CodeEvent) => void>();
   /** The calls that were answered in this run of the program. */
   private readonly repliedIds = new Set<number>();
-  private readonly link = new Link({
+  private readonly link = new AgentLink({
     frame: (frame) => this.take(frame),
     changed: () => this.follow(),
     // A new connection may mean a new run, which numbers its calls anew.

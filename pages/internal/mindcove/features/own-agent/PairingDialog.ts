@@ -3,14 +3,14 @@ import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
-import type { Link } from './Link.ts';
+import type { AgentLink } from './AgentLink.ts';
 
 /** The dialog in which the user types the code that the bridge program has printed. It shows how far the connection is. */
 export class PairingDialog {
   private dialog: Dialog<void> | undefined;
   private problem = '';
 
-  constructor(private readonly link: Link) {}
+  constructor(private readonly link: AgentLink) {}
 
   async open(): Promise<void> {
     if (this.dialog) return;
@@ -88,7 +88,7 @@ const notConnected = 'Not connected to the local bridge. Start it in a terminal 
 
 const codeBox = () => document.querySelector<HTMLInputElement>('#qzAgentBridgeCodeInput');
 
-function statusOf({ status, isEnabled }: Link): { text: string; isLive?: boolean } {
+function statusOf({ status, isEnabled }: AgentLink): { text: string; isLive?: boolean } {
   if (status === 'connected') return { text: 'Connected. Your local agent is live on this board.', isLive: true };
   if (status === 'pairing') return { text: 'Bridge found. Enter the pairing code above.' };
   return { text: status === 'connecting' || isEnabled ? 'Waiting for the bridge to start...' : '' };

@@ -1,7 +1,7 @@
 import type { AgentFrame } from '#contract/ai/agent-frames.ts';
 import type { Generation } from '#contract/ai/board-frames.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
-import type { Link } from './Link.ts';
+import type { AgentLink } from './AgentLink.ts';
 
 type Answer = Omit<AIAnswer, 'cmd' | 'reqid'>;
 
@@ -22,7 +22,7 @@ const patience = 15 * 60_000;
 export class Writings {
   private readonly turns: Turn[] = [];
 
-  constructor(private readonly link: Link) {}
+  constructor(private readonly link: AgentLink) {}
 
   /** The turn that the agent works on. */
   get current(): string | undefined {

@@ -5,7 +5,7 @@ import { readStored, writeStored } from '#common/utils/storage.ts';
 import type { AgentFrame } from '#contract/ai/agent-frames.ts';
 import type { BoardFrame } from '#contract/ai/board-frames.ts';
 import { prove, secretOf } from '#contract/ai/pairing-proof.ts';
-import { emptyArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
+import { emptyArtifact, writeArtifactRecord } from '#contract/powerups/artifact/record.ts';
 import { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
@@ -197,7 +197,7 @@ test('with the connection goes what waits for its next word', async () => {
 
 test('an artifact that the agent changes is the one that it has read, also when the user has gone to another page', async () => {
   const pointer = { ...emptyArtifact.pointer, entry: 'index.html', path: 'p', token: 't', cid: 'k', rev: 1 };
-  const record = writeArtifact({ ...emptyArtifact, pointer }).replaceAll('"', '&quot;');
+  const record = writeArtifactRecord({ ...emptyArtifact, pointer }).replaceAll('"', '&quot;');
   const { editor } = await openTestBoard(
     `<component type="QZ_Artifact_ID" eid="a" cid="a" x="9000" y="9000" w="400" h="300"><settings><property name="artifactData" type="String">${record}</property></settings></component>`,
   );

@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
 import type { QZ_HalvoroChatItem } from '#common/records/QZ_HalvoroChatItem.ts';
 import { avatar } from '#common/widgets/avatar.ts';
-import type { Chosen } from '#contract/ai/persona.ts';
+import type { ChosenThing } from '#contract/ai/persona.ts';
 import type { PersonaMessage, PlacedComponent } from '#contract/rooms/personas.ts';
 import { ComponentCards } from '#editor/features/assistant/component-cards.ts';
 import { AnswersToClick, interactionOf } from '#subjects/assistant/AnswersToClick.ts';
-import { byAssistant, type Card, type Entry, isCard, isStep, itemOf } from '#subjects/assistant/Conversation.ts';
+import { byAssistant, type Card, type ConversationEntry, isCard, isStep, newChatItem } from '#subjects/assistant/Conversation.ts';
 import { BoardPlan } from '../assistant/BoardPlan.ts';
 import { resolveAuthor } from './authors.ts';
 import type { PersonaChat } from './PersonaChat.ts';
@@ -34,7 +34,7 @@ export class Messages {
   }
 
   /** What the user has left of the proposal that is still open. */
-  get chosen(): readonly Chosen[] | undefined {
+  get chosen(): readonly ChosenThing[] | undefined {
     const { proposing } = this;
     const plan = proposing && this.planOf(proposing);
     return plan && !plan.isDone ? plan.chosen.map(chosenOf) : undefined;
@@ -173,9 +173,9 @@ export class Messages {
   }
 }
 
-const chosenOf = ({ title, kind, withPictures }: Chosen): Chosen => ({ title, kind, withPictures });
+const chosenOf = ({ title, kind, withPictures }: ChosenThing): ChosenThing => ({ title, kind, withPictures });
 
-const itemFor = ({ id, role, content, userid = '', user_name = '' }: PersonaMessage): Entry =>
+const itemFor = ({ id, role, content, userid = '', user_name = '' }: PersonaMessage): ConversationEntry =>
   role === 'user'
-    ? itemOf({ id, message: content, creator: userid, creatorFirstName: user_name, isCreator: true })
-    : itemOf({ ...byAssistant, id, message: content });
+    ? newChatItem({ id, message: content, creator: userid, creatorFirstName: user_name, isCreator: true })
+    : newChatItem({ ...byAssistant, id, message: content });

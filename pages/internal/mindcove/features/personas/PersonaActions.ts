@@ -1,6 +1,6 @@
 import type { WindowCalls } from '#contract/ai/hands.ts';
 import { servedNames, thingOf } from '#contract/ai/things.ts';
-import type { Wanted } from '#editor/generating/batch/ask-for.ts';
+import type { WantedItem } from '#editor/generating/batch/ask-for.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { BoardActions } from '../assistant/BoardActions.ts';
 import type { PersonaChat } from './PersonaChat.ts';
@@ -15,7 +15,7 @@ export class PersonaActions extends BoardActions<PersonaChat> {
       ...super.calls,
       create: ({ title, items, canDraw: _, ...material }: WindowCalls['create'], signal: AbortSignal) =>
         this.create(
-          items.map((item: Wanted) => ({
+          items.map((item: WantedItem) => ({
             ...item,
             ...material,
             ...(served.includes(thingOf(item.kind).comp) && { instructions: '' }),

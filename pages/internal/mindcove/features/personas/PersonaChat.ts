@@ -7,16 +7,16 @@ import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import type { Chosen } from '#contract/ai/persona.ts';
+import type { ChosenThing } from '#contract/ai/persona.ts';
 import { type HeardOf, longestQuestion, type PersonaHistory, type PersonaNews, type PlacedComponent } from '#contract/rooms/personas.ts';
 import type { QZ_AIConceptBuilder_ID } from '#editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
 import { haveRead, instructionsOf, noteRead } from '#editor/components/workshop/persona/read-instructions.ts';
 import { modelFields } from '#editor/components/workshop/prompt-box/models.ts';
 import { _friendlyCompLabel } from '#editor/features/assistant/component-cards.ts';
 import type { QZ_QuazelActionController } from '#editor/features/assistant/QZ_QuazelActionController.ts';
-import { componentsIn, targetOf } from '#editor/generating/about.ts';
+import { changeTarget, componentsIn } from '#editor/generating/about.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
-import type { Drawn } from '#editor/model/render-queue.ts';
+import type { Redrawable } from '#editor/model/render-queue.ts';
 import type { Context } from '#subjects/assistant/Conversation.ts';
 import { ConversationView, type ViewOptions } from '#subjects/assistant/ConversationView.ts';
 import { modelItems } from '#subjects/assistant/models.ts';
@@ -68,7 +68,7 @@ export class PersonaChat extends BoardAssistant {
   /** What is selected, for the next question. */
   private shared: readonly QZ_Component[] = [];
   /** What the next question takes of a proposal. */
-  private confirmed: readonly Chosen[] | undefined;
+  private confirmed: readonly ChosenThing[] | undefined;
   /** The question whose answer is being carried out, and the memory that it belongs to. */
   private carried: { readonly id: string; readonly sharedMemory: boolean } | undefined;
   private placed: readonly PlacedComponent[] = [];
@@ -93,7 +93,7 @@ export class PersonaChat extends BoardAssistant {
     if (this.loaded !== persona.sharedMemory) this.load();
   }
 
-  override get followed(): readonly Drawn[] {
+  override get followed(): readonly Redrawable[] {
     return this.persona && !this.persona.keep ? [this.persona] : [];
   }
 
@@ -228,7 +228,7 @@ export class PersonaChat extends BoardAssistant {
   }
 
   /** Has the service go on with what the user has taken of a proposal. */
-  confirm(chosen: readonly Chosen[]): void {
+  confirm(chosen: readonly ChosenThing[]): void {
     this.confirmed = chosen;
     this.say(chosen.map(({ title }) => title).join(', '));
   }
@@ -353,7 +353,7 @@ export class PersonaChat extends BoardAssistant {
   }
 
   protected override get target() {
-    return targetOf(this.selectedComponents);
+    return changeTarget(this.selectedComponents);
   }
 
   protected override async context(words: string): Promise<Context> {

@@ -1,7 +1,7 @@
 import './pin-dialog.css';
 import { html, nothing, render } from 'lit';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { focusCanvas, keepKeys } from '#common/widgets/canvas-focus.ts';
+import { focusCanvas, keepKeysFromCanvas } from '#common/widgets/canvas-focus.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { withOperations } from '#common/with-operations.ts';
 import type { PinEntry } from '#contract/records/PinEntry.ts';
@@ -10,18 +10,24 @@ import { Pin } from '#editor/components/pins/Pin.ts';
 import { QZ_ReactionComp } from '#editor/components/pins/QZ_ReactionComp.ts';
 import { ThreadPin } from '#editor/components/pins/ThreadPin.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import { MessageBox } from '#subjects/mentions/MessageBox.ts';
+import { MessageField } from '#subjects/mentions/MessageField.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { MediaPlayer } from './MediaPlayer.ts';
 import { ownPinOperations } from './own-pins.ts';
 import { type PinDialog, PinState } from './PinState.ts';
-import { placingOperations } from './placing.ts';
+import { pinPlacingOperations } from './placing.ts';
 import { Recorder } from './Recorder.ts';
-import { viewOperations } from './views.ts';
-import { writingOperations } from './writing.ts';
+import { pinViewOperations } from './views.ts';
+import { pinWritingOperations } from './writing.ts';
 
 /** Opens the pins of a board, one at a time. */
-export class PinController extends withOperations(PinState, placingOperations, ownPinOperations, writingOperations, viewOperations) {
+export class PinController extends withOperations(
+  PinState,
+  pinPlacingOperations,
+  ownPinOperations,
+  pinWritingOperations,
+  pinViewOperations,
+) {
   private readonly element = Object.assign(document.createElement('div'), {
     id: 'qzPinCommentDialog',
     className: 'qz-float pin-dialog',
@@ -32,7 +38,7 @@ export class PinController extends withOperations(PinState, placingOperations, o
     super(editor);
     this.element.tabIndex = -1;
     this.element.addEventListener('keydown', (event) => {
-      keepKeys(event);
+      keepKeysFromCanvas(event);
       if (event.key !== 'Escape' || event.defaultPrevented) return;
       // The same press would answer the question.
       event.preventDefault();
@@ -142,7 +148,7 @@ export class PinController extends withOperations(PinState, placingOperations, o
     const { editor } = this;
     const end = new AbortController();
     const { signal } = end;
-    const box = new MessageBox({
+    const box = new MessageField({
       id: 'qzPinCommentInput',
       candidates: () => this.candidates,
       send: () => this.postComment(),

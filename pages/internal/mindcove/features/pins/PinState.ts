@@ -2,7 +2,7 @@ import { addPageLayer } from '#editor/canvas/view/page-layer.ts';
 import { Pin } from '#editor/components/pins/Pin.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
-import type { MessageBox } from '#subjects/mentions/MessageBox.ts';
+import type { MessageField } from '#subjects/mentions/MessageField.ts';
 import { type Candidate, mentionMembers } from '#subjects/mentions/mentions.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { MediaPlayer } from './MediaPlayer.ts';
@@ -13,7 +13,7 @@ export interface PinDialog {
   readonly cid: string;
   readonly page: QZ_Page | null;
   readonly end: AbortController;
-  readonly box: MessageBox;
+  readonly box: MessageField;
   recorder?: Recorder;
   player?: MediaPlayer;
   /** Of a reaction pin: its picture is being chosen. */

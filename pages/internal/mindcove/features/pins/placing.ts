@@ -10,7 +10,7 @@ import type { PinController } from './PinController.ts';
 import { isReviewing } from './reviewing.ts';
 
 /** New pins come to the board. */
-export const placingOperations = {
+export const pinPlacingOperations = {
   showCommentPopup(): void {
     const button = document.getElementById('qzNavbarCommentBtn');
     if (!button || !this.editor.rights.mayAdd) return;

@@ -17,7 +17,7 @@ import { ThreadPin } from '#editor/components/pins/ThreadPin.ts';
 import { decorateMentions } from '#subjects/mentions/mentions.ts';
 import type { PinController } from './PinController.ts';
 import type { PinDialog } from './PinState.ts';
-import { formatTimeAgo, nameOf, resolvedText } from './wording.ts';
+import { formatTimeAgo, pinAuthorName, resolvedText } from './wording.ts';
 
 const usualReactions = [
   'thumbs-up',
@@ -37,7 +37,7 @@ const usualReactions = [
 const filters = { all: 'All comments', unresolved: 'Unresolved', resolved: 'Resolved' };
 
 /** The views of a pin's dialog, and the list of all threads. */
-export const viewOperations = {
+export const pinViewOperations = {
   threadView(pin: ThreadPin, dialog: PinDialog): unknown {
     const { entries, resolved } = pin;
     const { box, recorder } = dialog;
@@ -167,7 +167,7 @@ function doubt({ forged }: PinDialog, { id }: Pick<PinEntry, 'id'>): unknown {
 function byLine(entry: PinEntry, end: unknown): unknown {
   const id = String(entry.username ?? '');
   return html`<span class="pin-by">
-    ${avatar({ id, name: nameOf(entry), picture: avatarURL(id, 52) })}<b class="qz-clip">${nameOf(entry)}</b>
+    ${avatar({ id, name: pinAuthorName(entry), picture: avatarURL(id, 52) })}<b class="qz-clip">${pinAuthorName(entry)}</b>
     <time class="qz-quiet qz-grow">${formatTimeAgo(entry.createDate)}</time>${end}
   </span>`;
 }

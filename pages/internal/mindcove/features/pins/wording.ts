@@ -18,5 +18,5 @@ export function resolvedText({ resolution: { username, firstName, createDate } }
   return `Resolved by ${who}${createDate ? ` · ${formatTimeAgo(createDate)}` : ''}`;
 }
 
-export const nameOf = ({ firstName, lastName, username }: PinEntry): string =>
+export const pinAuthorName = ({ firstName, lastName, username }: PinEntry): string =>
   `${firstName ?? ''} ${lastName ?? ''}`.trim() || String(username ?? '');

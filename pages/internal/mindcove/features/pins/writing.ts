@@ -24,7 +24,7 @@ type Content = Pick<PinEntry, 'id' | 'message' | 'duration'>;
 const user = () => QZ_UserSession.getUser();
 
 /** Writes the comments of a pin, to the board and to the service. */
-export const writingOperations = {
+export const pinWritingOperations = {
   get projectId(): string {
     return this.editor.projectObj?.id ?? '';
   },

@@ -4,7 +4,7 @@ import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { canFocus } from '#editor/canvas/modes/focusing.ts';
-import { addPageLayer, onPage } from '#editor/canvas/view/page-layer.ts';
+import { addPageLayer, pageTranslation } from '#editor/canvas/view/page-layer.ts';
 import { outerBox } from '#editor/model/box-around.ts';
 import type { Owner } from '#editor/model/PropertyStore.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
@@ -81,7 +81,7 @@ export class HoverBar {
     this.keep();
     const { x, y } = outerBox(item);
     const seen = editor.areaAround(-margin);
-    element.style.translate = onPage(Math.max(x, seen.x), Math.max(y, seen.y + barHeight / editor.SCALE));
+    element.style.translate = pageTranslation(Math.max(x, seen.x), Math.max(y, seen.y + barHeight / editor.SCALE));
     if (item === this.shown) return;
     this.shown = item;
     const link = linkOf(item);

@@ -11,7 +11,7 @@ import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 import { isWatching } from '#editor/window/presenting.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
-import { findLinked, getRelativeDirection, linkIdOf, linkOf, type Side } from './board-links.ts';
+import { findLinked, getRelativeDirection, type LinkDirection, linkIdOf, linkOf } from './board-links.ts';
 import { HoverBar } from './HoverBar.ts';
 
 const longestHistory = 50;
@@ -90,7 +90,7 @@ export class LinkController {
    * An arrow key follows the link that leads that way. Without one, right and down go on, and left and up go back. Where the board has no
    * links, they go through its sections as one reads them.
    */
-  step(side: Side): void {
+  step(side: LinkDirection): void {
     if (isWatching()) return;
     const isOnward = side === 'isRight' || side === 'isBottom';
     if (this.internalLinks.length === 0) {

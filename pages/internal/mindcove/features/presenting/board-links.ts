@@ -1,6 +1,6 @@
 import type { Box } from '#common/utils/geometry.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
-import { nameOf } from '#editor/components/base/layers.ts';
+import { layerName } from '#editor/components/base/layers.ts';
 import { type Action, actionsOf } from '#editor/model/interactions.ts';
 import { isGroup, isPresent, type Owner } from '#editor/model/PropertyStore.ts';
 
@@ -26,11 +26,11 @@ export function getRelativeDirection(source: Readonly<Box>, target: Readonly<Box
   };
 }
 
-export type Side = keyof ReturnType<typeof getRelativeDirection>;
+export type LinkDirection = keyof ReturnType<typeof getRelativeDirection>;
 
 /** The target of a link in words. */
 export function linkName(editor: EditorController, { type, weburl, compid }: Action): string {
   if (type === 'weblink') return String(weburl);
   const target = findLinked(editor, compid);
-  return target ? nameOf(target) : 'Not Found';
+  return target ? layerName(target) : 'Not Found';
 }

@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
-import { iconOf, kindTitleOf } from '#editor/components/base/layers.ts';
+import { kindTitleOf, layerIcon } from '#editor/components/base/layers.ts';
 import { ThreadPin } from '#editor/components/pins/ThreadPin.ts';
 import { phrasesOf } from '#editor/generating/about.ts';
 import { uprightBox } from '#editor/model/box-around.ts';
@@ -54,7 +54,7 @@ export class BoardSearch {
     const { found, words } = this;
     const row = ({ component, words }: Found, index: number) =>
       html`<button class="qz-row" aria-current=${index === this.at} title=${kindTitleOf(component)} @click=${() => this.goTo(index)}>
-        ${icon(iconOf(component))}<span class="qz-clip">${words}</span>
+        ${icon(layerIcon(component))}<span class="qz-clip">${words}</span>
       </button>`;
     const count = found.length === 0 ? 'Nothing on this board says that.' : `${found.length} found. Enter goes to the next.`;
     const ask = html`<button class="qz-row" @click=${() => this.ask()}>${icon('sparkles')}<span class="qz-clip">Ask Veka about “${words.trim()}”</span></button>`;

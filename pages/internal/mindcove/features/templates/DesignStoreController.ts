@@ -13,7 +13,7 @@ import { dragTemplate } from './drag-template.ts';
 import { type BoardTemplate, selectedFrame, useFrameTemplate } from './frame-templates.ts';
 import { saveTeamTemplate } from './save-team-template.ts';
 import { editAsStaff } from './staff.ts';
-import { type Tab, TemplateListing } from './TemplateListing.ts';
+import { TemplateListing, type TemplateTab } from './TemplateListing.ts';
 import { teamCall } from './team-call.ts';
 import { storeBody, storeFooter } from './view.ts';
 
@@ -62,7 +62,7 @@ export class DesignStoreController {
     await this.dialog?.result;
   }
 
-  setTab(tab: Tab): void {
+  setTab(tab: TemplateTab): void {
     if (tab === 'team' && this.teamBlocked()) return;
     this.listing = this.newListing(tab);
     this.preview = undefined;
@@ -126,7 +126,7 @@ export class DesignStoreController {
     void this.open();
   }
 
-  private newListing(tab: Tab): TemplateListing {
+  private newListing(tab: TemplateTab): TemplateListing {
     return new TemplateListing(tab, this.editor, () => this.dialog?.redraw());
   }
 

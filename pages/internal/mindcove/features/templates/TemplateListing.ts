@@ -4,10 +4,10 @@ import { QZ_StoreTemplate } from '#common/records/stored-components.ts';
 import { boardMode } from '#contract/store.ts';
 import { PagedListing } from '#subjects/workspaces/PagedListing.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
-import { type BoardTemplate, type FrameKind, frameKinds, isFrameKind, listFrameTemplates, type Shape } from './frame-templates.ts';
+import { type BoardTemplate, type FrameKind, frameKinds, isFrameKind, listFrameTemplates, type TemplateShape } from './frame-templates.ts';
 import { teamCall } from './team-call.ts';
 
-export type Tab = 'store' | 'team';
+export type TemplateTab = 'store' | 'team';
 
 const BOARD_PAGE = 30;
 
@@ -15,11 +15,11 @@ const BOARD_PAGE = 30;
 export class TemplateListing extends PagedListing<BoardTemplate> {
   category = 'all';
   /** Of the templates of frames. */
-  shape: Shape = '';
+  shape: TemplateShape = '';
   private cursor: number | undefined;
 
   constructor(
-    readonly tab: Tab,
+    readonly tab: TemplateTab,
     private readonly editor: BoardController,
     redraw: () => void,
   ) {
@@ -33,7 +33,7 @@ export class TemplateListing extends PagedListing<BoardTemplate> {
     return this.restart();
   }
 
-  showShape(shape: Shape): Promise<void> {
+  showShape(shape: TemplateShape): Promise<void> {
     this.shape = shape;
     return this.restart();
   }

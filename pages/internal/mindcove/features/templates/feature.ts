@@ -11,7 +11,7 @@ const isOffered = () => qz_main.FILEMODE || !qz_main.OFFLINE;
 const open = controller.run((store) => isOffered() && store.open());
 
 /** The templates of the store and of the team. */
-export const templates: Feature = {
+export const boardTemplates: Feature = {
   controller,
   notInSuggestMode: true,
   parts: { barMiddle: () => (isOffered() ? pillButton('qzTemplatesBtn', 'Templates (Ctrl + 3)', 'template', open) : nothing) },
@@ -19,7 +19,7 @@ export const templates: Feature = {
 };
 
 /** Brings a template onto the board, and offers a board to the store. */
-export const store: Feature = {
+export const boardStore: Feature = {
   controller: importer,
   notInSuggestMode: true,
   notOffline: true,

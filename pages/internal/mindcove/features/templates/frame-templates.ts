@@ -17,8 +17,8 @@ export type FrameKind = keyof typeof frameKinds;
 
 export const isFrameKind = (category: string): category is FrameKind => category in frameKinds;
 
-export type Shape = (typeof templateShapes)[number] | '';
-export const frameShapes: Readonly<Record<Shape, string>> = {
+export type TemplateShape = (typeof templateShapes)[number] | '';
+export const frameShapes: Readonly<Record<TemplateShape, string>> = {
   '': 'All',
   fits: 'Fits selected frame',
   square: 'Square',
@@ -28,7 +28,7 @@ export const frameShapes: Readonly<Record<Shape, string>> = {
 
 interface Wish {
   readonly q?: string;
-  readonly shape?: Shape;
+  readonly shape?: TemplateShape;
   readonly cursor?: number | undefined;
   readonly limit?: number;
 }

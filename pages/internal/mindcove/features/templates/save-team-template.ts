@@ -4,10 +4,10 @@ import { counted } from '#common/utils/amounts.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { dropDown, textField } from '#common/widgets/controls.ts';
 import { boardCategories } from '#contract/store.ts';
-import { drawPicture, prepareDrawing } from '#editor/canvas/sheets/draw-sheet.ts';
+import { drawSheetPicture, prepareDrawing } from '#editor/canvas/sheets/draw-sheet.ts';
 import { boxAround, outerBox } from '#editor/model/box-around.ts';
 import { writeLibrary } from '#editor/model/saved/copy-document.ts';
-import { fieldOf, openForm } from '#subjects/store/form.ts';
+import { formProperty, openForm } from '#subjects/store/form.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { teamCall } from './team-call.ts';
 
@@ -39,16 +39,16 @@ export async function saveTeamTemplate(editor: BoardController): Promise<boolean
         ${icon(isSelection ? 'crop' : 'template')}<b>${what}</b><span class="qz-quiet">${counted(components.length, 'item')}</span>
       </p>
       <div @focusin=${({ target }: Event) => (target as HTMLInputElement).select()}>
-        ${textField('Name', fieldOf(values, 'name'), { id: 'qzTplSaveName', maxLength: 200 })}
+        ${textField('Name', formProperty(values, 'name'), { id: 'qzTplSaveName', maxLength: 200 })}
       </div>
-      <div class="qz-label">Category${dropDown<string>('Category', fieldOf(values, 'category', redraw), boardCategories)}</div>
+      <div class="qz-label">Category${dropDown<string>('Category', formProperty(values, 'category', redraw), boardCategories)}</div>
       <p class="qz-quiet">Only your team sees it. Its pictures and files are saved with it.</p>`,
     refusal: () => !values.name.trim() && 'Template name cannot be empty',
     async run() {
       // The service finds uploaded fonts in what is saved of the project.
       await editor.saveFirst();
       const scale = Math.min(1, widest / Math.max(area.width, area.height));
-      const { bytes } = await drawPicture(editor, { layers: [data], area, background: '#F9FAFA' }, scale);
+      const { bytes } = await drawSheetPicture(editor, { layers: [data], area, background: '#F9FAFA' }, scale);
       await teamCall('save', { ...values, project: projectObj.id, data, picture: bytes.toBase64() });
     },
   });

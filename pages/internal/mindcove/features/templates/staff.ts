@@ -7,7 +7,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { dropDown, textField } from '#common/widgets/controls.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { boardCategories } from '#contract/store.ts';
-import { fieldOf, openForm } from '#subjects/store/form.ts';
+import { formProperty, openForm } from '#subjects/store/form.ts';
 import { PictureChoice, uploadStorePicture } from '#subjects/store/pictures.ts';
 import { attempt } from '#subjects/workspaces/attempt.ts';
 
@@ -33,8 +33,8 @@ export async function editAsStaff(item: QZ_StoreTemplate): Promise<boolean> {
     action: 'Save',
     fields(redraw) {
       picture ??= new PictureChoice('Featured picture', item.featuredURL, redraw);
-      return html`${textField('Title', fieldOf(values, 'name'), { maxLength: 200 })}
-        <div class="qz-label">Group${dropDown<string>('Group', fieldOf(values, 'group', redraw), groups)}</div>
+      return html`${textField('Title', formProperty(values, 'name'), { maxLength: 200 })}
+        <div class="qz-label">Group${dropDown<string>('Group', formProperty(values, 'group', redraw), groups)}</div>
         ${picture.draw({ canClear: false })}`;
     },
     tools: (close) => html`<button class="qz-btn is-large is-plain" @click=${() => unlist(close)}>Remove from store</button>`,

@@ -12,10 +12,10 @@ import { tabs } from '#common/widgets/tabs.ts';
 import { boardCategories } from '#contract/store.ts';
 import { categoryName } from '#subjects/workspaces/create/starts.ts';
 import type { DesignStoreController } from './DesignStoreController.ts';
-import { type BoardTemplate, frameKinds, frameShapes, type Shape, selectedFrame } from './frame-templates.ts';
-import type { Tab } from './TemplateListing.ts';
+import { type BoardTemplate, frameKinds, frameShapes, selectedFrame, type TemplateShape } from './frame-templates.ts';
+import type { TemplateTab } from './TemplateListing.ts';
 
-const tabNames: Record<Tab, string> = { store: 'Quazel templates', team: 'Team templates' };
+const tabNames: Record<TemplateTab, string> = { store: 'Quazel templates', team: 'Team templates' };
 const categories = { all: 'All templates', ...boardCategories, ...frameKinds };
 
 /** The listing stays beneath a preview, and so keeps its place. */
@@ -36,7 +36,7 @@ export function storeBody(store: DesignStoreController): unknown {
       </div>
     </div>
     ${preview ? stage(store, preview) : nothing}`;
-  const chosen = { value: listing.tab, write: (tab: Tab) => store.setTab(tab) };
+  const chosen = { value: listing.tab, write: (tab: TemplateTab) => store.setTab(tab) };
   return html`<div class="board-templates" id="qzMindcoveTemplatesModal" @keydown=${useKey}>
     <div class="board-template-search" @keydown=${listing.takeFirst((item) => store.useItem(item))}>${searchField('Search templates', { value: listing.typed, write: search })}</div>
     ${QZ_UserSession.isSignedIn() ? tabs('Templates', chosen, tabNames, content) : html`<div role="tabpanel">${content}</div>`}
@@ -77,7 +77,7 @@ function shapeChoice({ listing, editor }: DesignStoreController): unknown {
   if (listing.tab !== 'store' || listing.category !== 'design' || listing.searchText) return nothing;
   const { fits, ...others } = frameShapes;
   const offered = selectedFrame(editor, 'design')?.getTemplateSize?.() ? { ...others, fits } : others;
-  const chosen = { value: listing.shape, write: (shape: Shape) => void listing.showShape(shape) };
+  const chosen = { value: listing.shape, write: (shape: TemplateShape) => void listing.showShape(shape) };
   return choice('Shape', chosen, offered as typeof frameShapes);
 }
 

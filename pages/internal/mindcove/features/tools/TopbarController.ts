@@ -13,7 +13,7 @@ import { boardComponentRegistry } from './registry.ts';
 import { framesMenu, shapesMenu, stationeryMenu, usualNote } from './small-menus.ts';
 
 /** The menus of the pill, by the ids of their buttons. */
-export type TopMenu = 'qzAddAnythingBtn' | 'qzStationeryBtn' | 'qzShapesBtn' | 'qzAssetsBtn' | 'qzFramesBtn';
+export type PillMenu = 'qzAddAnythingBtn' | 'qzStationeryBtn' | 'qzShapesBtn' | 'qzAssetsBtn' | 'qzFramesBtn';
 
 const smallMenus = { qzStationeryBtn: stationeryMenu, qzShapesBtn: shapesMenu, qzFramesBtn: framesMenu };
 
@@ -39,7 +39,7 @@ export class TopbarController {
 
   constructor(readonly editor: BoardController) {}
 
-  toggleMenu(menu: TopMenu, isForTile = false): void {
+  toggleMenu(menu: PillMenu, isForTile = false): void {
     const button = document.getElementById(menu);
     if (!button || !this.editor.rights.mayAdd) return;
     const wasOpen = button.ariaExpanded === 'true';

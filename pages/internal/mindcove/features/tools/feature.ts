@@ -3,12 +3,12 @@ import type { IconName } from '#common/icons.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
 import { pillButton } from '../../window/tool-pill.ts';
-import type { TopMenu } from './TopbarController.ts';
+import type { PillMenu } from './TopbarController.ts';
 
 const controller = new Lazy('topbarController', async () => (await import('./TopbarController.ts')).TopbarController);
 
-const toggle = (menu: TopMenu) => controller.run((topbar) => topbar.toggleMenu(menu));
-const button = (menu: TopMenu, tip: string, name: IconName) => pillButton(menu, tip, name, toggle(menu));
+const toggle = (menu: PillMenu) => controller.run((topbar) => topbar.toggleMenu(menu));
+const button = (menu: PillMenu, tip: string, name: IconName) => pillButton(menu, tip, name, toggle(menu));
 
 /** Of several files that are on their way. */
 function uploadBubble(): unknown {

@@ -12,7 +12,7 @@ import { OpenItem } from '../OpenItem.ts';
 import { iconOfService } from './services.ts';
 
 /** Shows an embed over the whole window, until the user closes it. */
-export function openPreview(project: QZ_Project): Promise<void> {
+export function openEmbedPreview(project: QZ_Project): Promise<void> {
   const embed = new DesignEmbedsController(project);
   return embed.open({ bar: () => embed.bar(), body: () => embed.renderDesignEmbed() });
 }

@@ -1,5 +1,5 @@
 import type { IconName } from '#common/icons.ts';
-import { isUnder } from '#contract/link-preview.ts';
+import { isUnderDomain } from '#contract/link-preview.ts';
 
 export interface EmbedApp {
   id: string;
@@ -45,5 +45,5 @@ export function readEmbedCode(code: string): { origurl: string; embedType: strin
   const addresses = named.map((each) => (each.getAttribute('src') ?? each.getAttribute('href') ?? '').replace(/^\/\//, 'https://'));
   const origurl = addresses.find((address) => /^https?:\/\//i.test(address) && URL.canParse(address)) ?? '';
   const host = extractHostname(origurl).toLowerCase();
-  return { origurl, embedType: embedAppList.find(({ domains }) => domains.some((domain) => isUnder(host, domain)))?.id ?? 'other' };
+  return { origurl, embedType: embedAppList.find(({ domains }) => domains.some((domain) => isUnderDomain(host, domain)))?.id ?? 'other' };
 }

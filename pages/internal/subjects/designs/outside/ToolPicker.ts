@@ -6,7 +6,7 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { type OutsideItem, outsideIdOf } from '#contract/records/OutsideItem.ts';
 import { logs } from '../../workspaces/attempt.ts';
-import type { Setup, Tool } from './tools.ts';
+import type { PickableTool, Setup } from './tools.ts';
 
 const user = QZ_UserSession.getUser();
 /** So many items of a listing are drawn at a time. */
@@ -36,7 +36,7 @@ export class ToolPicker {
   private room = portion;
 
   constructor(
-    readonly tool: Tool,
+    readonly tool: PickableTool,
     private readonly space: QZ_Atelion,
     readonly redraw: () => void,
   ) {

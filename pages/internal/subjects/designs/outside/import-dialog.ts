@@ -14,19 +14,19 @@ import { busyLine } from '#common/widgets/progress.ts';
 import type { OutsideItem } from '#contract/records/OutsideItem.ts';
 import { takeFocus, typed } from '../fields.ts';
 import { ToolPicker } from './ToolPicker.ts';
-import { type Setup, type Tool, thirdpartyApps } from './tools.ts';
+import { type PickableTool, type Setup, thirdpartyApps } from './tools.ts';
 
 /** Lets the user bring items of outside tools into a workspace. It always begins at the list of tools. */
 export async function openThirdpartyListHandler(space: QZ_Atelion): Promise<void> {
   let picker: ToolPicker | undefined;
 
   const body = (dialog: Dialog<void>) => {
-    const show = (tool?: Tool) => {
+    const show = (tool?: PickableTool) => {
       picker = tool && new ToolPicker(tool, space, () => dialog.redraw());
       void picker?.openApp();
       dialog.redraw();
     };
-    const tile = (tool: Tool) =>
+    const tile = (tool: PickableTool) =>
       html`<button @click=${() => show(tool)}>${icon(tool.icon, 'large')}<b>${tool.name}</b><span class="qz-quiet">${tool.offers}</span></button>`;
     if (!picker) return html`<div class="outside-tools">${thirdpartyApps.map(tile)}</div>`;
     return html`<div class="outside">${head(picker, () => show())}${picker.form ? setupForm(picker, picker.form) : listing(picker)}</div>`;

@@ -8,7 +8,7 @@ export interface Setup {
 }
 
 /** An outside tool as the picker needs it. */
-export interface Tool {
+export interface PickableTool {
   id: OutsideTool;
   name: string;
   icon: IconName;
@@ -34,7 +34,7 @@ export interface Tool {
   searchesGroups?: boolean;
 }
 
-export const thirdpartyApps: readonly Tool[] = [
+export const thirdpartyApps: readonly PickableTool[] = [
   {
     id: 'figma',
     name: 'Figma',

@@ -5,14 +5,14 @@ import { styleMap } from 'lit/directives/style-map.js';
 import { icon } from '#common/icons.ts';
 import type { QZ_DesignFileCommentMarker as Marker } from '#common/records/design-files.ts';
 import { clamp } from '#contract/clamp.ts';
-import { followPointer } from '../fields.ts';
+import { followDrag } from '../fields.ts';
 import type { CommentsController } from './CommentsController.ts';
 import { authorOf, threadBox } from './threads.ts';
 
 type Size = { width: number; height: number };
 
 /** The stored form of a point of the window, on a picture of its own `size` that shows in `box`. */
-export function placeAt(x: number, y: number, box: DOMRect, size: Size): string {
+export function markerPlace(x: number, y: number, box: DOMRect, size: Size): string {
   const own = (offset: number, shown: number, length: number) => Math.trunc(clamp((offset * length) / shown, 0, length));
   return `${own(x - box.x, box.width, size.width)},${own(y - box.y, box.height, size.height)}`;
 }
@@ -23,7 +23,7 @@ export function pictureComments(comments: CommentsController, size: Size): Templ
   const add = ({ target, currentTarget, clientX, clientY }: MouseEvent) => {
     if (target !== currentTarget) return;
     if (thread && !comments.draft) comments.closeThread();
-    else comments.openAddComment(placeAt(clientX, clientY, (target as Element).getBoundingClientRect(), size));
+    else comments.openAddComment(markerPlace(clientX, clientY, (target as Element).getBoundingClientRect(), size));
   };
   const pins = repeat(
     comments.markers,
@@ -44,10 +44,10 @@ function pin(comments: CommentsController, marker: Marker, size: Size): Template
     const move = ({ clientX, clientY }: PointerEvent) => {
       const [dx, dy] = [clientX - press.clientX, clientY - press.clientY];
       if (!comments.mayMove(marker) || (!place && Math.hypot(dx, dy) < 4)) return;
-      place = placeAt(start.x + start.width / 2 + dx, start.y + start.height / 2 + dy, layer, size);
+      place = markerPlace(start.x + start.width / 2 + dx, start.y + start.height / 2 + dy, layer, size);
       element.style.transform = `translate(${dx}px, ${dy}px)`;
     };
-    followPointer(press, move, () => {
+    followDrag(press, move, () => {
       if (!place) return comments.viewMessage(marker);
       void comments.editCommentMarker(id, place);
       requestAnimationFrame(() => element.style.removeProperty('transform'));

@@ -3,7 +3,7 @@ import type { QZ_DesignFileVersion } from '#common/records/design-files.ts';
 import { toolButton } from '#common/widgets/fields/choices.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
-import { followPointer } from '../fields.ts';
+import { followDrag } from '../fields.ts';
 
 const modes = { side: 'Side by side', overlay: 'Overlay', difference: 'Difference' };
 type Mode = keyof typeof modes;
@@ -116,9 +116,7 @@ export class Comparison {
     const [x, y] = isSide ? [place, (top + bottom) / 2] : [(left + right) / 2, place];
     const drag = (press: PointerEvent) => {
       const box = ((press.currentTarget as Element).parentElement as Element).getBoundingClientRect();
-      followPointer(press, ({ clientX, clientY }) =>
-        this.crop(edge, isSide ? (clientX - box.x) / box.width : (clientY - box.y) / box.height),
-      );
+      followDrag(press, ({ clientX, clientY }) => this.crop(edge, isSide ? (clientX - box.x) / box.width : (clientY - box.y) / box.height));
     };
     const useKey = ({ key }: KeyboardEvent) =>
       this.crop(edge, place + ({ ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 }[key] ?? 0) / 20);

@@ -84,7 +84,7 @@ export class PdfPages {
       const { target, isIntersecting } = entry;
       latest.set(target, entry);
       if (!isIntersecting) return target.replaceChildren();
-      const [{ drawPage, wordsOf }, page] = await Promise.all([import('./pdf.ts'), pdf.getPage(sheets.indexOf(target) + 1)]);
+      const [{ drawPage, pdfWordLayer: wordsOf }, page] = await Promise.all([import('./pdf.ts'), pdf.getPage(sheets.indexOf(target) + 1)]);
       const [canvas, words] = await Promise.all([drawPage(page, this.width * this.sharpness), wordsOf(page, this.width).catch(() => '')]);
       if (latest.get(target) !== entry) return;
       (target as HTMLElement).style.aspectRatio = `${canvas.width} / ${canvas.height}`;

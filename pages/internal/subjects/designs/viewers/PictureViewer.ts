@@ -5,7 +5,7 @@ import { ctrl } from '#common/utils/platform.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
-import { followPointer } from '../fields.ts';
+import { followDrag } from '../fields.ts';
 import { pictureComments } from '../review/picture-comments.ts';
 import { loading, unreadable, type Viewer } from './Viewer.ts';
 
@@ -90,6 +90,6 @@ export class PictureViewer implements Viewer {
 
   private readonly pan = (press: PointerEvent): void => {
     if (press.target instanceof HTMLImageElement)
-      followPointer(press, ({ movementX, movementY }) => this.scroller?.scrollBy(-movementX, -movementY));
+      followDrag(press, ({ movementX, movementY }) => this.scroller?.scrollBy(-movementX, -movementY));
   };
 }

@@ -17,7 +17,7 @@ export function openPdf(data: ArrayBuffer): PDFDocumentLoadingTask {
 }
 
 /** The words of a page, unseen, to lie over its picture: they can be selected, copied and read aloud. */
-export async function wordsOf(page: PDFPageProxy, width: number): Promise<HTMLElement> {
+export async function pdfWordLayer(page: PDFPageProxy, width: number): Promise<HTMLElement> {
   const viewport = page.getViewport({ scale: width / page.getViewport({ scale: 1 }).width });
   const container = Object.assign(document.createElement('div'), { className: 'pdf-words' });
   container.style.setProperty('--total-scale-factor', String(viewport.scale * viewport.userUnit));

@@ -10,8 +10,8 @@ import { searchField } from '#common/widgets/fields/text-fields.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { waysIn } from '../../designs/ways-in.ts';
-import type { FileKind } from '../../files/kinds.ts';
-import { AIBox } from './ai/AIBox.ts';
+import type { ProjectFileKind } from '../../files/kinds.ts';
+import { AIStartBox } from './ai/AIStartBox.ts';
 import { refusalOfSitemap, refusalOfWish, type StartWish } from './ai/keep-start.ts';
 import { generateUIScreen, generateWhiteboardScreen } from './ai/photo-starts.ts';
 import { wantsScreens } from './ai/wish-kind.ts';
@@ -31,9 +31,9 @@ const sections = {
   // It comes late, and must not push others away from under the pointer.
   boards: ['Board templates', 'sticker-2'],
 } as const satisfies Record<string, readonly [string, IconName]>;
-export type Section = keyof typeof sections;
+export type CreateSection = keyof typeof sections;
 
-const fileKinds: FileKind[] = ['wire', 'board', 'flow', 'dsgn', 'ddoc'];
+const fileKinds: ProjectFileKind[] = ['wire', 'board', 'flow', 'dsgn', 'ddoc'];
 
 /** Lets the user name a new project, choose where it goes and, with a `section`, what it starts from. */
 export class CreateDialog {
@@ -41,22 +41,22 @@ export class CreateDialog {
   private spaceId = '';
   private blankType = 'all';
   private blankSearch = '';
-  private uploading?: FileKind;
+  private uploading?: ProjectFileKind;
   private isCreating = false;
   /** Whether Veka is to make a board or screens. */
   private hasChosenKind = false;
   private problem = '';
-  private readonly box: AIBox;
+  private readonly box: AIStartBox;
   /** Ends when it closes. */
   private readonly lifetime = new AbortController();
 
   constructor(
     private readonly controller: DerezCreateController,
     private chosen: Start,
-    private section?: Section,
+    private section?: CreateSection,
     private title = '',
   ) {
-    this.box = new AIBox(chosen.wish ?? { words: '' }, { send: () => this.create(), changed: () => this.redraw() });
+    this.box = new AIStartBox(chosen.wish ?? { words: '' }, { send: () => this.create(), changed: () => this.redraw() });
   }
 
   open(): Promise<QZ_Project | undefined> {
@@ -142,9 +142,9 @@ export class CreateDialog {
     this.redraw();
   }
 
-  private async importFile(kind: FileKind): Promise<void> {
+  private async importFile(kind: ProjectFileKind): Promise<void> {
     const { importProject } = await import('../import/import-project.ts');
-    const showUpload = (uploading?: FileKind) => this.change(() => (this.uploading = uploading));
+    const showUpload = (uploading?: ProjectFileKind) => this.change(() => (this.uploading = uploading));
     const project = await importProject([kind], this.spaceFor({ kind })?.id ?? 'default', showUpload);
     if (project) this.close(project);
   }
@@ -209,7 +209,7 @@ export class CreateDialog {
 
   private rail(): TemplateResult {
     const { host, listings } = this.controller;
-    const entry = (section: Section) => {
+    const entry = (section: CreateSection) => {
       const [label, picture] = sections[section];
       const show = () => {
         this.section = section;
@@ -222,7 +222,7 @@ export class CreateDialog {
         ${icon(picture)}${label}
       </button>`;
     };
-    const importEntry = (kind: FileKind) =>
+    const importEntry = (kind: ProjectFileKind) =>
       html`<button class="qz-row" @click=${() => this.importFile(kind)}>
         ${kind === this.uploading ? html`<i class="qz-spinner"></i>Uploading...` : html`${icon('file-import')}Import .${kind}`}
       </button>`;
@@ -238,7 +238,7 @@ export class CreateDialog {
     // In a frame no further dialog is offered: it would end together with the frame when this one closes.
     const others = space && window === parent ? waysIn(space).map(otherEntry) : [];
     const hasBoards = !this.isNarrowed && listings.boards.seen.size > 0;
-    const shown = (Object.keys(sections) as Section[]).filter((section) => section !== 'boards' || hasBoards);
+    const shown = (Object.keys(sections) as CreateSection[]).filter((section) => section !== 'boards' || hasBoards);
     return html`<nav class="qz-list" aria-label="Ways to start">
       ${shown.map(entry)}
       <div class="qz-group-head is-label">From a file</div>

@@ -6,14 +6,14 @@ import { pickFiles } from '#common/utils/pick-files.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { boardMode } from '#contract/store.ts';
 import { mintKey } from '../../account/window-key.ts';
-import type { FileKind } from '../../files/kinds.ts';
+import type { ProjectFileKind } from '../../files/kinds.ts';
 import { createSpace } from '../spaces.ts';
 import { type ConvertKind, experienceConvertKinds, validateExperienceFile } from './ai/convert-kinds.ts';
 import { keepStart, refusalOfWish, type StartWish } from './ai/keep-start.ts';
 import { type SetupKind, setupStarts } from './ai/setup-starts.ts';
-import { CreateDialog, type Section } from './CreateDialog.ts';
+import { CreateDialog, type CreateSection } from './CreateDialog.ts';
 import { createProject } from './create-project.ts';
-import { KitListing, PowerupListing, SiteMapListing, TemplateListing } from './listings.ts';
+import { KitListing, PowerupListing, SiteMapListing, StartTemplateListing } from './listings.ts';
 import { siteMapFrame } from './site-maps.ts';
 import { blankBoard, blankWireframe, type Start } from './starts.ts';
 
@@ -50,15 +50,15 @@ export class DerezCreateController {
   /** They last as long as the page. */
   readonly listings = {
     kits: new KitListing(this.redraw),
-    wireframes: new TemplateListing('new', this.redraw),
+    wireframes: new StartTemplateListing('new', this.redraw),
     sitemaps: new SiteMapListing(this.redraw),
-    boards: new TemplateListing(boardMode, this.redraw),
+    boards: new StartTemplateListing(boardMode, this.redraw),
     powerups: new PowerupListing(this.redraw),
   };
 
   constructor(readonly host: CreateHost) {}
 
-  openCreateDialog(section: Section = 'blank', start: Start = blankWireframe): Promise<QZ_Project | undefined> {
+  openCreateDialog(section: CreateSection = 'blank', start: Start = blankWireframe): Promise<QZ_Project | undefined> {
     return this.show(new CreateDialog(this, start, section));
   }
 
@@ -104,7 +104,7 @@ export class DerezCreateController {
   }
 
   /** Where a project of this kind can go. The default workspace takes wireframes only. */
-  offeredSpaces(kind: FileKind): QZ_Atelion[] {
+  offeredSpaces(kind: ProjectFileKind): QZ_Atelion[] {
     const mayTake = ({ id, builtIn, isdeleted, permissionType }: QZ_Atelion) =>
       !isdeleted && (builtIn ? id === 'default' && kind === 'wire' : permissionType !== 'Reviewer');
     const open = this.host.openSpace();

@@ -36,7 +36,7 @@ export abstract class StartListing extends PagedListing<Start> {
 }
 
 /** The templates of one editor: the order "ideamode" lists those of boards. */
-export class TemplateListing extends StartListing {
+export class StartTemplateListing extends StartListing {
   constructor(
     private readonly order: string,
     redraw: () => void,

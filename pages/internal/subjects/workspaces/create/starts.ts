@@ -6,14 +6,14 @@ import type { PowerupRecord } from '#contract/records/PowerupRecord.ts';
 import { unnamedBoards } from '#contract/records/ProjectRecord.ts';
 import type { SiteMapTemplateRecord, StoreItemRecord } from '#contract/records/SavedComponentRecord.ts';
 import { boardCategories, boardMode, storeCategories } from '#contract/store.ts';
-import type { FileKind, PageSize } from '../../files/kinds.ts';
+import type { PageSize, ProjectFileKind } from '../../files/kinds.ts';
 import type { StartWish } from './ai/keep-start.ts';
 
 /** The start of a new project: nothing but its kind and size, a UI kit, or a template. */
 export interface Start {
   readonly id: string;
   readonly name: string;
-  readonly kind: FileKind;
+  readonly kind: ProjectFileKind;
   /** The categories under which it is listed. */
   readonly type: readonly string[];
   /** A quieter line under its name. */

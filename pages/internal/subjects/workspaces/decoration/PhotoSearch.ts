@@ -3,7 +3,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { fetchFromService } from '#common/remote.ts';
 import type { FoundPhotos, Photo, PictureSearches } from '#contract/covers.ts';
 import { PagedListing } from '../PagedListing.ts';
-import { type ChosenPicture, measure } from './pictures.ts';
+import { type ChosenPicture, measurePicture } from './pictures.ts';
 
 const photoListPageLimit = 24;
 const photoListPageOrder = 'popular';
@@ -61,7 +61,7 @@ export async function downloadPhoto({ id, downloadUrl }: Photo): Promise<ChosenP
   const response = await fetch(`${url}&w=2000`, { credentials: 'omit' });
   if (response.status !== 200) throw new Error(`The photo's host answers with status ${response.status}.`);
   const content = await response.blob();
-  return measure(new File([content], `${id}.jpg`, { type: content.type }));
+  return measurePicture(new File([content], `${id}.jpg`, { type: content.type }));
 }
 
 async function ask<Answer>(path: string, query: Record<string, string>, signal?: AbortSignal): Promise<Answer> {

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { alert } from '#common/widgets/questions.ts';
-import { type ChosenPicture, measure, refusalOf } from './pictures.ts';
+import { type ChosenPicture, decorationRefusal, measurePicture } from './pictures.ts';
 
 export interface UploadOptions {
   /** In bytes. */
@@ -58,9 +58,9 @@ export class UploadPanel {
 
   private async take(file: File | undefined): Promise<void> {
     if (!file || this.isBusy) return;
-    const refusal = refusalOf(file, this.options.largest);
+    const refusal = decorationRefusal(file, this.options.largest);
     if (refusal) return alert(refusal);
-    const picture = await measure(file).catch(() => undefined);
+    const picture = await measurePicture(file).catch(() => undefined);
     if (picture) this.show(picture);
     else await alert('Only images are allowed!');
   }

@@ -10,7 +10,7 @@ import { tabs } from '#common/widgets/tabs.ts';
 import { largestCover, type Photo } from '#contract/covers.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { attempt } from '../attempt.ts';
-import { chooseCover, listCovers, offerCover, removeCover, uploadCover, withCover } from './covers.ts';
+import { chooseCover, listCovers, offerCover, removeCover, spaceWithCover, uploadCover } from './covers.ts';
 import { downloadPhoto, PhotoSearch } from './PhotoSearch.ts';
 import { UploadPanel } from './UploadPanel.ts';
 
@@ -37,7 +37,7 @@ export async function openCoverDialog(space: QZ_Atelion, mayReposition = false):
 /** Asks for the name of a new workspace, under the cover that it will get. */
 export async function askNewSpace(): Promise<{ title: string; coverArt?: string } | undefined> {
   const coverArt = await offerCover();
-  const head = coverArt && html`<img class="decoration-offer" src=${withCover(coverArt).coverArtImage} alt="" />`;
+  const head = coverArt && html`<img class="decoration-offer" src=${spaceWithCover(coverArt).coverArtImage} alt="" />`;
   const title = await askText('New space', { label: 'Name', action: 'Create', longest: longestTitle, head });
   return title ? { title, coverArt } : undefined;
 }
@@ -87,7 +87,7 @@ class CoverForm {
         aria-pressed=${!space.isCustomCoverArt && space.customCoverID === id}
         @click=${() => chooseCover(space, id).then(() => this.dialog.redraw())}
       >
-        <img src=${withCover(id).coverArtThumbImage} alt="" />
+        <img src=${spaceWithCover(id).coverArtThumbImage} alt="" />
       </button>`;
     return html`<div class="qz-scroll"><div class="decoration-pictures">${this.covers.map(button)}</div></div>`;
   }

@@ -6,7 +6,7 @@ import { smallGuidGenerator } from '#common/utils/ids.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { coverSeparator, plainCover } from '#contract/covers.ts';
 import { attempt } from '../attempt.ts';
-import { announceLook, type ChosenPicture, uploadPicture } from './pictures.ts';
+import { announceLook, type ChosenPicture, uploadSpacePicture } from './pictures.ts';
 
 // What is done to the cover of a workspace. Each answers whether it was done; the record changes once the service has the change.
 
@@ -34,14 +34,14 @@ export async function offerCover(): Promise<string | undefined> {
 }
 
 /** A record that knows the addresses of a built-in cover. */
-export const withCover = (coverArt: string): QZ_Atelion => Object.assign(new QZ_Atelion(), { coverArt });
+export const spaceWithCover = (coverArt: string): QZ_Atelion => Object.assign(new QZ_Atelion(), { coverArt });
 
 export async function chooseCover(space: QZ_Atelion, artId: string): Promise<boolean> {
   if (!artId) return alert('No cover art selected!').then(() => false);
   const question = 'Your space already has a custom cover art. Do you want to delete this and apply this new cover art?';
   if (space.isCustomCoverArt && !(await confirm(question, { action: 'Replace', danger: true }))) return false;
   // The upload stays when the new picture cannot be had.
-  const picture = await loadPicture(withCover(artId).coverArtImage).catch(() => undefined);
+  const picture = await loadPicture(spaceWithCover(artId).coverArtImage).catch(() => undefined);
   if (!picture || (space.isCustomCoverArt && !(await deleteUpload(space)))) return false;
   return storeCover(space, [artId, `${picture.naturalWidth},${picture.naturalHeight}`]);
 }
@@ -54,7 +54,7 @@ export async function removeCover(space: QZ_Atelion): Promise<boolean> {
 
 export async function uploadCover(space: QZ_Atelion, { file, width, height }: ChosenPicture): Promise<boolean> {
   const imgid = smallGuidGenerator();
-  const call = uploadPicture('spacecoverupload', space, file, { imgid, imgwidth: String(width), imgheight: String(height) });
+  const call = uploadSpacePicture('spacecoverupload', space, file, { imgid, imgwidth: String(width), imgheight: String(height) });
   if (!(await attempt('The cover art could not be uploaded.', call))) return false;
   await announceLook('atelion_coverart', space, { coverArt: ['custom', imgid, `${width},${height}`].join(coverSeparator) });
   void alert('Cover art has been uploaded');

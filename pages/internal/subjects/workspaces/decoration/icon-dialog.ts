@@ -10,7 +10,7 @@ import { tabs } from '#common/widgets/tabs.ts';
 import type { ArtworkEntry } from '#contract/artwork.ts';
 import { largestIcon } from '#contract/covers.ts';
 import { iconImageOf } from '../space-icon.ts';
-import { chooseIcon, iconAddress, listIcons, removeIcon, uploadIcon } from './icons.ts';
+import { builtInIconAddress, listIcons, removeIcon, setBuiltInIcon, uploadIcon } from './icons.ts';
 import { UploadPanel } from './UploadPanel.ts';
 
 const names = { builtIn: 'Icons', custom: 'Upload' };
@@ -40,10 +40,10 @@ class IconForm {
   private readonly grid: TileGrid<ArtworkEntry> = new TileGrid({
     label: 'Icons',
     name: ({ l }) => l,
-    face: (entry) => html`<img class="decoration-glyph" src=${iconAddress(entry)} alt="" />`,
+    face: (entry) => html`<img class="decoration-glyph" src=${builtInIconAddress(entry)} alt="" />`,
     take: (entry) => {
       const { backgroundColor: paper } = getComputedStyle(this.grid.element.querySelector('img') ?? document.body);
-      return this.closeAfter(chooseIcon(this.space, entry, paper));
+      return this.closeAfter(setBuiltInIcon(this.space, entry, paper));
     },
   });
 

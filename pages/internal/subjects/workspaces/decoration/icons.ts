@@ -6,7 +6,7 @@ import { confirm } from '#common/widgets/questions.ts';
 import { type ArtworkEntry, assetPath } from '#contract/artwork.ts';
 import { recordActivity } from '../../notices/activity.ts';
 import { attempt } from '../attempt.ts';
-import { announceLook, uploadPicture } from './pictures.ts';
+import { announceLook, uploadSpacePicture } from './pictures.ts';
 
 // What is done to the icon of a workspace. Each answers whether it was done.
 
@@ -21,16 +21,16 @@ export function listIcons(): Promise<ArtworkEntry[]> {
   return svgIconComponents;
 }
 
-export const iconAddress = ({ setid, n }: ArtworkEntry): string => pictureAddress(assetPath('icons', setid, n));
+export const builtInIconAddress = ({ setid, n }: ArtworkEntry): string => pictureAddress(assetPath('icons', setid, n));
 
 /** A built-in icon is stored like an uploaded one: as a picture, on paper of this colour. */
-export async function chooseIcon(space: QZ_Atelion, entry: ArtworkEntry, paper: string): Promise<boolean> {
+export async function setBuiltInIcon(space: QZ_Atelion, entry: ArtworkEntry, paper: string): Promise<boolean> {
   const drawn = drawIcon(entry, paper);
   return (await attempt('The icon could not be loaded.', drawn)) && uploadIcon(space, await drawn);
 }
 
 export async function uploadIcon(space: QZ_Atelion, file: File): Promise<boolean> {
-  if (!(await attempt('The icon could not be uploaded.', uploadPicture('spaceiconupload', space, file)))) return false;
+  if (!(await attempt('The icon could not be uploaded.', uploadSpacePicture('spaceiconupload', space, file)))) return false;
   await announceLook('atelion_icon', space, { icon: true });
   return true;
 }
@@ -50,6 +50,6 @@ async function drawIcon(entry: ArtworkEntry, paper: string): Promise<File> {
   context.fillStyle = paper;
   context.fillRect(0, 0, side, side);
   context.globalAlpha = 0.85;
-  context.drawImage(await loadPicture(iconAddress(entry)), margin, margin, side - 2 * margin, side - 2 * margin);
+  context.drawImage(await loadPicture(builtInIconAddress(entry)), margin, margin, side - 2 * margin, side - 2 * margin);
   return new File([await canvas.convertToBlob()], 'icon.png', { type: 'image/png' });
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { largestIcon } from '#contract/covers.ts';
-import { refusalOf } from './pictures.ts';
+import { decorationRefusal } from './pictures.ts';
 
 test.each([
   ['a.PNG', 'image/png', 5_121_023, undefined],
@@ -8,5 +8,5 @@ test.each([
   ['a.png.svg', 'image/svg+xml', 1, 'Only gif, png, jpg extensions are allowed'],
   ['a.png', 'text/plain', 1, 'Only images are allowed!'],
 ])('%s of type %s and %i bytes as an icon: %s', (name, type, size, refusal) => {
-  expect(refusalOf({ name, type, size }, largestIcon)).toBe(refusal);
+  expect(decorationRefusal({ name, type, size }, largestIcon)).toBe(refusal);
 });

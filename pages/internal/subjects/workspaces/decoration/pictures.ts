@@ -13,7 +13,7 @@ export interface ChosenPicture {
 }
 
 /** The reason why a file cannot be a cover or an icon, if it cannot. `largest` is in bytes. */
-export function refusalOf({ name, type, size }: Pick<File, 'name' | 'type' | 'size'>, largest: number): string | undefined {
+export function decorationRefusal({ name, type, size }: Pick<File, 'name' | 'type' | 'size'>, largest: number): string | undefined {
   if (!/\.(gif|png|jpe?g)$/i.test(name)) return 'Only gif, png, jpg extensions are allowed';
   if (!type.includes('image')) return 'Only images are allowed!';
   if (size > largest) return `The allowed file size is ${Math.round(largest / 2 ** 20)} MB or less. Compress your image before uploading.`;
@@ -21,13 +21,18 @@ export function refusalOf({ name, type, size }: Pick<File, 'name' | 'type' | 'si
 }
 
 /** Reads the size of a picture file. Rejects when it holds no picture. */
-export async function measure(file: File): Promise<ChosenPicture> {
+export async function measurePicture(file: File): Promise<ChosenPicture> {
   const address = URL.createObjectURL(file);
   const picture = await loadPicture(address).finally(() => URL.revokeObjectURL(address));
   return { file, width: picture.naturalWidth, height: picture.naturalHeight };
 }
 
-export function uploadPicture(path: string, { id, clientid }: QZ_Atelion, file: File, more: Record<string, string> = {}): Promise<string> {
+export function uploadSpacePicture(
+  path: string,
+  { id, clientid }: QZ_Atelion,
+  file: File,
+  more: Record<string, string> = {},
+): Promise<string> {
   const { username } = QZ_UserSession.getUser();
   const about = { size: String(Math.floor(file.size / 1024)), name: 'Html 5 File API/FormData', mime: file.type };
   return uploadFile(path, { id, clientid, ...about, username, ...more }, file);

@@ -9,7 +9,7 @@ import { alert } from '#common/widgets/questions.ts';
 import type { UnpackedProject } from '#contract/main/files.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { askPassword } from '../../files/ask-password.ts';
-import { drawingTypes, type FileKind, kindOf } from '../../files/kinds.ts';
+import { drawingTypes, type ProjectFileKind, projectFileKindOf } from '../../files/kinds.ts';
 import { logs } from '../attempt.ts';
 import { readProject } from './read-project.ts';
 
@@ -20,16 +20,16 @@ let uploadingWire = false;
  * A protected file is opened on this machine. `showUpload` hears which kind is on its way, and when none is.
  */
 export async function importProject(
-  kinds: FileKind[],
+  kinds: ProjectFileKind[],
   spaceId: string,
-  showUpload: (kind?: FileKind) => void = () => {},
+  showUpload: (kind?: ProjectFileKind) => void = () => {},
 ): Promise<QZ_Project | undefined> {
   if (uploadingWire) return undefined;
   uploadingWire = true;
   try {
     const [path] = await shell.showOpenDialog({ filters: [{ name: 'Quazel', extensions: kinds }] });
     if (!path) return undefined;
-    const kind = kindOf(path);
+    const kind = projectFileKindOf(path);
     if (!path.toLowerCase().endsWith(`.${kind}`))
       throw new Error(`Only ${kinds.map((each) => `.${each}`).join(' or ')} files can be imported here.`);
     showUpload(kind);
@@ -61,7 +61,7 @@ async function upload(unpacked: UnpackedProject, path: string, spaceId: string):
   const description = new Blob([JSON.stringify(content)]);
   const name = path.replace(/^.*[/\\]/, '');
   const title = (name.replace(/\.\w+$/, '').trim() || name).slice(0, longestTitle);
-  const [pid, dtype] = [guidGenerator(), drawingTypes[kindOf(path)]];
+  const [pid, dtype] = [guidGenerator(), drawingTypes[projectFileKindOf(path)]];
   const fields = { pid, dtype, title, spaceId, length: String(description.size) };
   if ((await uploadFile('projectimport', fields, new File([description, ...blobs], name))).trim() === 'fail')
     throw new Error('The service could not read the project.');

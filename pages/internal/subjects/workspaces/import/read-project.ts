@@ -1,9 +1,9 @@
 import { isLibraryID } from '#common/media/picture-address.ts';
-import { textOf } from '#common/utils/compressed.ts';
+import { decompressedText } from '#common/utils/compressed.ts';
 import { htmlUnescape } from '#common/utils/escaping.ts';
 import type { UnpackedProject } from '#contract/main/files.ts';
 import type { ImportedProject } from '#contract/project-import.ts';
-import { isFileName, storedDate } from '../../files/Listing.ts';
+import { isFileName, storedDate } from '../../files/ProjectListFile.ts';
 
 /** Reads an unpacked project file, with the bytes of its `files` in their order. */
 export async function readProject({ address, names }: UnpackedProject): Promise<{ content: ImportedProject; blobs: Blob[] }> {
@@ -61,7 +61,7 @@ export async function readProject({ address, names }: UnpackedProject): Promise<
   const palette = parse(await text('category.xml')).body.textContent.trim();
   const [category = ''] = palette.split('--||--');
   const packOrder = palette === category ? '' : palette;
-  const document = await textOf(JSON.parse((await text('docs/main.json')) || '{}') ?? {});
+  const document = await decompressedText(JSON.parse((await text('docs/main.json')) || '{}') ?? {});
   const symbols = JSON.parse((await text('symbols.json')) || '[]');
   return { content: { data, category, packOrder, pages, trash, revisions: revisions.flat(), document, symbols, images, files }, blobs };
 }

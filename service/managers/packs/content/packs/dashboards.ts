@@ -1,6 +1,6 @@
 import type { StartingPack } from '../index.ts';
-import { bold, centred, Kit, right, signals } from '../kit.ts';
-import { across, at, down, type Pieces } from '../pieces.ts';
+import { bold, centredText, Kit, right, signals } from '../kit.ts';
+import { at, type Pieces, spreadAcross, spreadDown } from '../pieces.ts';
 
 const kit = new Kit({ accent: '#1D5C8F', tint: '#E0EEF9', radius: 6 });
 
@@ -56,7 +56,7 @@ export default {
         'Conversion',
         320,
         196,
-        down(
+        spreadDown(
           36,
           [
             ['Visited', 280],
@@ -71,7 +71,7 @@ export default {
         'Top countries',
         320,
         180,
-        down(
+        spreadDown(
           32,
           [
             ['Germany', 86],
@@ -101,7 +101,7 @@ export default {
         at(
           20,
           52,
-          down(
+          spreadDown(
             50,
             [
               ['Ada Park', 'Closed a deal · 2 min'],
@@ -115,13 +115,13 @@ export default {
       'No data': [
         kit.card([0, 0, 300, 170]),
         kit.badge('chart-bar', [124, 28, 52, 52]),
-        kit.text('Nothing to show yet', [20, 94, 260], 16, { ...bold, ...centred }),
-        kit.note('Data arrives within an hour.', [20, 120, 260], 13, centred),
+        kit.text('Nothing to show yet', [20, 94, 260], 16, { ...bold, ...centredText }),
+        kit.note('Data arrives within an hour.', [20, 120, 260], 13, centredText),
       ],
     },
     Filters: {
       Period: kit.input('1 March to 31 March', [0, 0, 210, 40], 'calendar'),
-      Ranges: across(62, ['Day', 'Week', 'Year'], (name, index) => kit.button(name, [0, 0, 58, 34], index === 1 ? 'main' : 'plain')),
+      Ranges: spreadAcross(62, ['Day', 'Week', 'Year'], (name, index) => kit.button(name, [0, 0, 58, 34], index === 1 ? 'main' : 'plain')),
       'Filter bar': [
         kit.input('Search', [0, 0, 200, 40], 'search'),
         kit.button('All regions', [210, 0, 110, 40], 'plain'),

@@ -1,10 +1,10 @@
 import type { StartingPack } from '../index.ts';
-import { bold, centred, Kit } from '../kit.ts';
-import { across, at, down } from '../pieces.ts';
+import { bold, centredText, Kit } from '../kit.ts';
+import { at, spreadAcross, spreadDown } from '../pieces.ts';
 
 const kit = new Kit({ accent: '#0B7A5C', tint: '#DFF4EC', radius: 14 });
 const { accent, ink, wash } = kit.look;
-const middle = { ...bold, ...centred };
+const middle = { ...bold, ...centredText };
 
 export default {
   id: 'mobile-kit',
@@ -31,16 +31,18 @@ export default {
       Segments: [
         kit.box([0, 0, 312, 40], wash, 12),
         kit.card([4, 4, 100, 32], 9),
-        across(102, ['Day', 'Week', 'Month'], (name) => kit.text(name, [4, 11, 100], 14, middle)),
+        spreadAcross(102, ['Day', 'Week', 'Month'], (name) => kit.text(name, [4, 11, 100], 14, middle)),
       ],
       Chips: [kit.tag('Nearby', 0, 0, ['#FFFFFF', accent]), kit.tag('Open now', 70, 0), kit.tag('Top rated', 152, 0)],
-      'Code entry': across(64, [...'4827'], (digit) =>
+      'Code entry': spreadAcross(64, [...'4827'], (digit) =>
         kit.box([0, 0, 54, 62], '#FFFFFF', 12, accent, { text: digit, fontSize: 26, ...bold }),
       ),
     },
     Lists: {
-      'List rows': down(58, ['user Account|Name and password', 'bell Alerts|Sounds and badges', 'lock Privacy|Who sees what'], (entry) =>
-        kit.row(entry, 312),
+      'List rows': spreadDown(
+        58,
+        ['user Account|Name and password', 'bell Alerts|Sounds and badges', 'lock Privacy|Who sees what'],
+        (entry) => kit.row(entry, 312),
       ),
       Payment: kit.row('coffee Corner café|Today, 08:12|−€4.20', 312),
       'Switch row': [kit.icon('moon', 0, 1, 22), kit.text('Do not disturb', [34, 2, 200], 16), kit.toggle(268, 0)],
@@ -58,7 +60,7 @@ export default {
       Alert: [
         kit.card([0, 0, 280, 160]),
         kit.text('Allow alerts?', [20, 22, 240], 18, middle),
-        kit.note('We tell you when your order is near.', [20, 54, 240], 14, centred),
+        kit.note('We tell you when your order is near.', [20, 54, 240], 14, centredText),
         kit.button('Later', [16, 100, 120, 44], 'soft'),
         kit.button('Allow', [144, 100, 120, 44]),
       ],

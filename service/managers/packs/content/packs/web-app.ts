@@ -1,6 +1,6 @@
 import type { StartingPack } from '../index.ts';
 import { bold, Kit, signals } from '../kit.ts';
-import { across, at, down } from '../pieces.ts';
+import { at, spreadAcross, spreadDown } from '../pieces.ts';
 
 const kit = new Kit();
 
@@ -27,18 +27,18 @@ export default {
       ],
       Search: kit.input('Search', [0, 0, 260, 40], 'search'),
       Setting: [kit.text('Weekly summary', [0, 0, 200], 15, bold), kit.note('A mail every Monday', [0, 21, 200]), kit.toggle(216, 8)],
-      Choices: down(32, ['Comments', 'Mentions', 'Releases'], (name, index) => kit.check(name, 0, 0, index < 2, 140)),
+      Choices: spreadDown(32, ['Comments', 'Mentions', 'Releases'], (name, index) => kit.check(name, 0, 0, index < 2, 140)),
     },
     Navigation: {
       'Side menu': kit.menu(['home Overview', 'folder Projects', 'users Team', 'settings Settings'], 200),
       Tabs: [
-        across(90, ['General', 'Members', 'Billing'], (name, index) =>
+        spreadAcross(90, ['General', 'Members', 'Billing'], (name, index) =>
           index ? kit.note(name, [16, 0, 74], 14) : kit.text(name, [16, 0, 74], 14, bold),
         ),
         kit.rule(0, 30, 270),
         kit.box([0, 28, 82, 3], kit.look.accent, 1),
       ],
-      Pages: across(42, ['‹', '1', '2', '3', '›'], (page, index) => kit.button(page, [0, 0, 36, 36], index === 1 ? 'main' : 'plain')),
+      Pages: spreadAcross(42, ['‹', '1', '2', '3', '›'], (page, index) => kit.button(page, [0, 0, 36, 36], index === 1 ? 'main' : 'plain')),
       'Account menu': [
         kit.card([0, 0, 220, 196]),
         at(14, 14, kit.person('Maya Okafor', 'Administrator', 190)),
@@ -65,7 +65,7 @@ export default {
     },
     People: {
       Person: kit.person('Lena Fischer', 'Product designer', 170),
-      Avatars: across(30, ['Ada Park', 'Priya Nair', 'Tomas Reyes', 'Lena Fischer'], (name) => kit.avatar(name, 0, 0, 36)),
+      Avatars: spreadAcross(30, ['Ada Park', 'Priya Nair', 'Tomas Reyes', 'Lena Fischer'], (name) => kit.avatar(name, 0, 0, 36)),
       'Sign-in form': [
         kit.card([0, 0, 320, 312]),
         kit.text('Sign in', [24, 22, 272], 22, bold),

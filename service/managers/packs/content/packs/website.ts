@@ -1,10 +1,10 @@
 import type { StartingPack } from '../index.ts';
-import { bold, centred, Kit, right } from '../kit.ts';
-import { across, at, down, piece } from '../pieces.ts';
+import { bold, centredText, Kit, right } from '../kit.ts';
+import { at, piece, spreadAcross, spreadDown } from '../pieces.ts';
 
 const kit = new Kit({ accent: '#5B46D9', tint: '#ECE9FC' });
 const { accent, tint, wash, line } = kit.look;
-const middle = { ...bold, ...centred };
+const middle = { ...bold, ...centredText };
 
 const plan = (name: string, price: string, isChosen: boolean) => [
   [
@@ -17,7 +17,7 @@ const plan = (name: string, price: string, isChosen: boolean) => [
     at(
       24,
       124,
-      down(32, ['Unlimited projects', 'Shared libraries', 'Help within a day'], (text) => [
+      spreadDown(32, ['Unlimited projects', 'Shared libraries', 'Help within a day'], (text) => [
         kit.icon('check', 0, 0, 18, accent),
         kit.text(text, [28, 0, 180]),
       ]),
@@ -41,7 +41,7 @@ export default {
       'Centred hero': [
         kit.box([0, 0, 960, 360], tint, 16),
         kit.text('Plans that people believe', [80, 80, 800], 52, middle),
-        kit.note('One calm place for goals, tasks and time.', [80, 164, 800], 20, centred),
+        kit.note('One calm place for goals, tasks and time.', [80, 164, 800], 20, centredText),
         kit.button('Start free', [400, 228, 160, 48]),
       ],
       'Hero with picture': [
@@ -50,7 +50,7 @@ export default {
         kit.button('Take the tour', [0, 236, 160, 48]),
         kit.badge('photo', [480, 0, 480, 330], undefined, undefined, 16),
       ],
-      Numbers: across(
+      Numbers: spreadAcross(
         180,
         [
           ['12,000', 'teams'],
@@ -59,7 +59,7 @@ export default {
         ],
         ([value = '', name = '']) => [
           kit.text(value, [0, 0, 170], 38, { ...middle, fontColor: accent }),
-          kit.note(name, [0, 50, 170], 16, centred),
+          kit.note(name, [0, 50, 170], 16, centredText),
         ],
       ),
       'Call to action': [
@@ -74,7 +74,7 @@ export default {
         at(
           480,
           32,
-          across(
+          spreadAcross(
             160,
             [
               ['Product', 'Tour<br>Pricing<br>Updates'],
@@ -115,7 +115,7 @@ export default {
       'Team member': [
         kit.avatar('Tomas Reyes', 40, 0, 80),
         kit.text('Tomas Reyes', [0, 92, 160], 17, middle),
-        kit.note('Engineer', [0, 116, 160], 14, centred),
+        kit.note('Engineer', [0, 116, 160], 14, centredText),
       ],
     },
     'Forms and notes': {
@@ -130,7 +130,7 @@ export default {
         kit.field('Message', 'How can we help?', 0, 160, 300),
         kit.button('Send', [0, 244, 120, 44]),
       ],
-      Questions: down(52, ['Can I try it for free?', 'How do I invite my team?', 'Can I leave at any time?'], (text) => [
+      Questions: spreadDown(52, ['Can I try it for free?', 'How do I invite my team?', 'Can I leave at any time?'], (text) => [
         kit.text(text, [0, 0, 300], 16, bold),
         kit.icon('plus', 320, 0),
         kit.rule(0, 36, 340),
@@ -142,7 +142,9 @@ export default {
         kit.button('Accept', [175, 60, 145, 40]),
       ],
       Announcement: kit.box([0, 0, 400, 40], tint, 20, tint, { text: 'Forecasts are here. See what is new', fontColor: accent, ...bold }),
-      'Social links': across(48, ['mail', 'rss', 'world', 'message'], (name) => kit.badge(name, [0, 0, 40, 40], undefined, undefined, 20)),
+      'Social links': spreadAcross(48, ['mail', 'rss', 'world', 'message'], (name) =>
+        kit.badge(name, [0, 0, 40, 40], undefined, undefined, 20),
+      ),
     },
   }),
 } satisfies StartingPack;

@@ -1,7 +1,7 @@
-import { connect, named } from '../board-kit.ts';
+import { connectorPiece, namedPiece } from '../board-kit.ts';
 import type { StartingTemplate } from '../index.ts';
-import { bold, centred, iconAndLabel, Kit, right } from '../kit.ts';
-import { across, at, down, flow, type Pieces } from '../pieces.ts';
+import { bold, centredText, iconAndLabel, Kit, right } from '../kit.ts';
+import { at, type Pieces, screenFlow, spreadAcross, spreadDown } from '../pieces.ts';
 
 export default [
   {
@@ -50,7 +50,7 @@ export default [
 
 const title = (kit: Kit, text: string) => [
   kit.icon('chevron-left', 20, 66, 24, kit.look.ink),
-  kit.text(text, [60, 66, 240], 18, { ...bold, ...centred }),
+  kit.text(text, [60, 66, 240], 18, { ...bold, ...centredText }),
 ];
 
 function banking(): Pieces {
@@ -59,9 +59,9 @@ function banking(): Pieces {
   const white = { fontColor: '#FFFFFF' };
   const action = (entry: string) => [
     kit.badge(iconAndLabel(entry)[0], [10, 0, 52, 52], undefined, undefined, 26),
-    kit.note(iconAndLabel(entry)[1], [0, 58, 72], 13, centred),
+    kit.note(iconAndLabel(entry)[1], [0, 58, 72], 13, centredText),
   ];
-  const rows = (...entries: string[]) => down(60, entries, (entry) => kit.row(entry, 312));
+  const rows = (...entries: string[]) => spreadDown(60, entries, (entry) => kit.row(entry, 312));
   const home = [
     [kit.phone(), at(24, 64, kit.person('Maya Okafor', 'Good morning', 240)), kit.icon('bell', 312, 70, 24)],
     [
@@ -70,7 +70,7 @@ function banking(): Pieces {
       kit.text('€4,280.50', [48, 168, 260], 36, { ...white, ...bold }),
       kit.text('•••• 4821', [48, 240, 200], 14, white),
     ],
-    at(24, 304, across(80, ['send Send', 'download Request', 'credit-card Cards', 'dots More'], action)),
+    at(24, 304, spreadAcross(80, ['send Send', 'download Request', 'credit-card Cards', 'dots More'], action)),
     [
       kit.text('Latest', [24, 404, 200], 17, bold),
       at(
@@ -98,24 +98,24 @@ function banking(): Pieces {
       tabs(1),
     ],
   ];
-  const keys = down(68, ['123', '456', '789', '.0‹'], (row) =>
-    across(108, [...row], (key) => kit.box([0, 0, 96, 58], kit.look.wash, 14, kit.look.wash, { text: key, fontSize: 22 })),
+  const keys = spreadDown(68, ['123', '456', '789', '.0‹'], (row) =>
+    spreadAcross(108, [...row], (key) => kit.box([0, 0, 96, 58], kit.look.wash, 14, kit.look.wash, { text: key, fontSize: 22 })),
   );
   const send = [
     [
       kit.phone(),
       title(kit, 'Send money'),
       kit.avatar('Tomas Reyes', 148, 128, 64),
-      kit.text('Tomas Reyes', [24, 202, 312], 16, { ...bold, ...centred }),
+      kit.text('Tomas Reyes', [24, 202, 312], 16, { ...bold, ...centredText }),
     ],
     [
-      kit.text('€120', [24, 244, 312], 56, { ...bold, ...centred }),
-      kit.note('Concert tickets', [24, 322, 312], 14, centred),
+      kit.text('€120', [24, 244, 312], 56, { ...bold, ...centredText }),
+      kit.note('Concert tickets', [24, 322, 312], 14, centredText),
       at(24, 380, keys),
       kit.button('Send €120', [24, 672, 312, 52]),
     ],
   ];
-  return flow(400, { Home: home, Spending: spending, 'Send money': send });
+  return screenFlow(400, { Home: home, Spending: spending, 'Send money': send });
 }
 
 function food(): Pieces {
@@ -136,15 +136,15 @@ function food(): Pieces {
     at(
       24,
       180,
-      across(80, ['pizza Pizza', 'burger Burgers', 'salad Salads', 'ice-cream Sweets'], (entry) => [
+      spreadAcross(80, ['pizza Pizza', 'burger Burgers', 'salad Salads', 'ice-cream Sweets'], (entry) => [
         kit.badge(iconAndLabel(entry)[0], [8, 0, 56, 56]),
-        kit.note(iconAndLabel(entry)[1], [0, 62, 72], 13, centred),
+        kit.note(iconAndLabel(entry)[1], [0, 62, 72], 13, centredText),
       ]),
     ),
     at(
       24,
       284,
-      down(
+      spreadDown(
         198,
         [
           ['soup', 'Little Saigon', 'Noodles · 20 min', '#FBE9C8'],
@@ -167,7 +167,7 @@ function food(): Pieces {
       at(
         24,
         504,
-        down(44, ['Egg', 'Tofu', 'Chilli oil'], (name, index) => [
+        spreadDown(44, ['Egg', 'Tofu', 'Chilli oil'], (name, index) => [
           kit.check(name, 0, 0, index === 1),
           kit.note('+ €1.50', [232, 3, 80], 14, right),
         ]),
@@ -181,7 +181,7 @@ function food(): Pieces {
     at(
       24,
       418,
-      down(60, ['check Order received|12:04|✓', 'chef-hat Cooked|12:16|✓', 'bike On its way|Since 12:19|…'], (entry) =>
+      spreadDown(60, ['check Order received|12:04|✓', 'chef-hat Cooked|12:16|✓', 'bike On its way|Since 12:19|…'], (entry) =>
         kit.row(entry, 312),
       ),
     ),
@@ -191,7 +191,7 @@ function food(): Pieces {
       kit.badge('phone', [280, 668, 40, 40], undefined, undefined, 20),
     ],
   ];
-  return flow(400, { Places: browse, 'Little Saigon': dish, 'Your order': order });
+  return screenFlow(400, { Places: browse, 'Little Saigon': dish, 'Your order': order });
 }
 
 function signUp(): Pieces {
@@ -200,10 +200,10 @@ function signUp(): Pieces {
     [
       kit.phone(),
       kit.badge('rocket', [80, 150, 200, 200], undefined, undefined, 100),
-      kit.text('Welcome', [24, 390, 312], 30, { ...bold, ...centred }),
+      kit.text('Welcome', [24, 390, 312], 30, { ...bold, ...centredText }),
     ],
     [
-      kit.note('Keep your plans, notes and people<br>in one calm place.', [24, 440, 312], 16, centred),
+      kit.note('Keep your plans, notes and people<br>in one calm place.', [24, 440, 312], 16, centredText),
       kit.button('Create account', [24, 608, 312, 52]),
       kit.button('Sign in', [24, 672, 312, 52], 'plain'),
     ],
@@ -213,7 +213,7 @@ function signUp(): Pieces {
     at(
       24,
       156,
-      down(
+      spreadDown(
         88,
         [
           ['Name', 'Maya Okafor'],
@@ -233,24 +233,26 @@ function signUp(): Pieces {
       kit.badge('mail', [140, 176, 80, 80], undefined, undefined, 40),
     ],
     [
-      kit.text('Check your mail', [24, 280, 312], 24, { ...bold, ...centred }),
-      kit.note('We sent a code to maya@example.com', [24, 320, 312], 15, centred),
+      kit.text('Check your mail', [24, 280, 312], 24, { ...bold, ...centredText }),
+      kit.note('We sent a code to maya@example.com', [24, 320, 312], 15, centredText),
     ],
     at(
       42,
       376,
-      across(72, [...'4827'], (digit) => kit.box([0, 0, 60, 68], '#FFFFFF', 12, kit.look.accent, { text: digit, fontSize: 28, ...bold })),
+      spreadAcross(72, [...'4827'], (digit) =>
+        kit.box([0, 0, 60, 68], '#FFFFFF', 12, kit.look.accent, { text: digit, fontSize: 28, ...bold }),
+      ),
     ),
     kit.button('Confirm', [24, 672, 312, 52]),
   ];
-  const step = (name: string) => kit.text(name, [0, 0, 360], 20, { ...bold, ...centred });
+  const step = (name: string) => kit.text(name, [0, 0, 360], 20, { ...bold, ...centredText });
   return [
-    across(460, ['1. Welcome', '2. Details', '3. Confirm'], step),
+    spreadAcross(460, ['1. Welcome', '2. Details', '3. Confirm'], step),
     at(
       0,
       48,
-      flow(460, { Welcome: welcome, Details: form, Confirm: code }),
-      across(460, [0, 1], () => kit.arrow([376, 380, 68, 0])),
+      screenFlow(460, { Welcome: welcome, Details: form, Confirm: code }),
+      spreadAcross(460, [0, 1], () => kit.arrow([376, 380, 68, 0])),
     ),
   ];
 }
@@ -258,10 +260,10 @@ function signUp(): Pieces {
 function checkout(): Pieces {
   const kit = new Kit();
   const screen = (name: string, icon: string, action: string) => [
-    [named(name, kit.card([0, 0, 180, 220])), kit.badge(icon, [16, 16, 36, 36]), kit.text(name, [62, 23, 112], 16, bold)],
-    [down(24, [148, 120, 136], (width) => kit.box([16, 76, width, 10], kit.look.line, 5)), kit.button(action, [16, 168, 148, 36])],
+    [namedPiece(name, kit.card([0, 0, 180, 220])), kit.badge(icon, [16, 16, 36, 36]), kit.text(name, [62, 23, 112], 16, bold)],
+    [spreadDown(24, [148, 120, 136], (width) => kit.box([16, 76, width, 10], kit.look.line, 5)), kit.button(action, [16, 168, 148, 36])],
   ];
-  const question = (text: string) => named(text, kit.box([0, 80, 130, 60], '#FDF0D5', 30, '#E9B949', { text, fontSize: 15, ...bold }));
+  const question = (text: string) => namedPiece(text, kit.box([0, 80, 130, 60], '#FDF0D5', 30, '#E9B949', { text, fontSize: 15, ...bold }));
   const steps = ['Basket', 'Signed in?', 'Payment', 'Accepted?', 'Receipt'];
   const answer = (text: string, x: number, y: number) => kit.note(text, [x, y, 40], 14, bold);
   return [
@@ -276,9 +278,9 @@ function checkout(): Pieces {
       at(860, 0, screen('Receipt', 'circle-check', 'Follow order')),
     ),
     [at(215, 420, screen('Guest details', 'user', 'Continue')), at(645, 420, screen('Declined', 'alert-triangle', 'Try again'))],
-    steps.slice(1).map((step, index) => connect(steps[index] as string, 'right', step)),
-    [connect('Signed in?', 'bottom', 'Guest details'), connect('Accepted?', 'bottom', 'Declined')],
-    [connect('Guest details', 'right', 'Payment', {}, 'bottom'), connect('Declined', 'left', 'Payment', {}, 'bottom')],
+    steps.slice(1).map((step, index) => connectorPiece(steps[index] as string, 'right', step)),
+    [connectorPiece('Signed in?', 'bottom', 'Guest details'), connectorPiece('Accepted?', 'bottom', 'Declined')],
+    [connectorPiece('Guest details', 'right', 'Payment', {}, 'bottom'), connectorPiece('Declined', 'left', 'Payment', {}, 'bottom')],
     [answer('Yes', 384, 192), answer('Yes', 814, 192), answer('No', 316, 320), answer('No', 746, 320)],
   ];
 }
@@ -314,8 +316,8 @@ function fitness(): Pieces {
     night.text(value, [88, 0, 104], 18, { ...bold, ...right }),
     night.progress(share, [8, 30, 184, 10], colour),
   ];
-  return flow(290, {
-    Today: watch(night.text('Today', [8, 10, 184], 22, bold), at(0, 56, down(60, goals, goal))),
+  return screenFlow(290, {
+    Today: watch(night.text('Today', [8, 10, 184], 22, bold), at(0, 56, spreadDown(60, goals, goal))),
     Run: watch(
       night.icon('run', 8, 12, 26, '#FF8A3D'),
       night.text('24:18', [8, 42, 184], 50, { ...bold, fontColor: '#FF8A3D' }),
@@ -333,12 +335,12 @@ function fitness(): Pieces {
 }
 
 function everyday(): Pieces {
-  const middle = { ...bold, ...centred };
-  return flow(290, {
+  const middle = { ...bold, ...centredText };
+  return screenFlow(290, {
     Time: watch(
-      night.note('Tuesday 12', [0, 14, 200], 17, centred),
+      night.note('Tuesday 12', [0, 14, 200], 17, centredText),
       night.text('10:30', [0, 36, 200], 64, middle),
-      across(64, ['sun 18°', 'cloud 16°', 'cloud-rain 13°'], (entry) => [
+      spreadAcross(64, ['sun 18°', 'cloud 16°', 'cloud-rain 13°'], (entry) => [
         night.badge(iconAndLabel(entry)[0], [12, 140, 48, 48], '#FFD166', '#22262E', 24),
         night.text(iconAndLabel(entry)[1], [12, 196, 48], 16, middle),
       ]),
@@ -352,7 +354,7 @@ function everyday(): Pieces {
     Music: watch(
       night.badge('music', [64, 10, 72, 72], '#FFFFFF', '#5B46D9', 16),
       night.text('Morning light', [0, 92, 200], 18, middle),
-      night.note('The Paper Boats', [0, 116, 200], 14, centred),
+      night.note('The Paper Boats', [0, 116, 200], 14, centredText),
       night.progress(42, [16, 150, 168, 5], '#FFFFFF'),
       night.icon('player-skip-back', 22, 187, 28, '#FFFFFF'),
       night.badge('player-pause', [72, 173, 56, 56], '#0E1014', '#FFFFFF', 28),

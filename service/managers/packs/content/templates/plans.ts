@@ -1,7 +1,7 @@
-import { area, bubble, connect, kit, note, noteStep, section, sheet, type Theme } from '../board-kit.ts';
+import { area, bubblePiece, connectorPiece, kit, notePiece, noteStep, type PaperTheme, sectionPiece, sheet } from '../board-kit.ts';
 import type { StartingTemplate } from '../index.ts';
-import { bold, centred, right } from '../kit.ts';
-import { across, at, down, type Pieces } from '../pieces.ts';
+import { bold, centredText, right } from '../kit.ts';
+import { at, type Pieces, spreadAcross, spreadDown } from '../pieces.ts';
 
 export default [
   {
@@ -49,15 +49,15 @@ export default [
 ].map((template) => ({ ...template, isBoard: true })) satisfies StartingTemplate[];
 
 /** A band across the board, with a note in each column that has a text. */
-function lane(title: string, theme: Theme, width: number, step: number, texts: readonly (string | null)[]): Pieces {
-  const notes = across(step, texts, (text) => (text === null ? [] : note(text, 0, 0, theme, 104)));
-  return [section(title, [0, 0, width, 184], theme), at(20, 64, notes)];
+function lane(title: string, theme: PaperTheme, width: number, step: number, texts: readonly (string | null)[]): Pieces {
+  const notes = spreadAcross(step, texts, (text) => (text === null ? [] : notePiece(text, 0, 0, theme, 104)));
+  return [sectionPiece(title, [0, 0, width, 184], theme), at(20, 64, notes)];
 }
 
 function storyMap(): Pieces {
   const activities = ['Find a product', 'Decide', 'Buy', 'Receive'];
   const steps = ['Search', 'Browse', 'Read details', 'Compare', 'Fill the basket', 'Pay', 'Track', 'Return'];
-  const releases: [string, Theme, (string | null)[]][] = [
+  const releases: [string, PaperTheme, (string | null)[]][] = [
     [
       'First release',
       'mint',
@@ -76,17 +76,17 @@ function storyMap(): Pieces {
     at(
       20,
       0,
-      across(360, activities, (text, index) => bubble(`activity${index}`, text, [0, 0, 330, 60], 'orchid', 20)),
+      spreadAcross(360, activities, (text, index) => bubblePiece(`activity${index}`, text, [0, 0, 330, 60], 'orchid', 20)),
     ),
     at(
       20,
       74,
-      across(180, steps, (text) => note(text, 0, 0, 'quazel', 72)),
+      spreadAcross(180, steps, (text) => notePiece(text, 0, 0, 'quazel', 72)),
     ),
     at(
       0,
       170,
-      down(204, releases, ([title, theme, stories]) => lane(title, theme, 1450, 180, stories)),
+      spreadDown(204, releases, ([title, theme, stories]) => lane(title, theme, 1450, 180, stories)),
     ),
   );
 }
@@ -97,7 +97,7 @@ function roadmap(): Pieces {
     ['Next', 'We are finding out how'],
     ['Later', 'We believe it matters'],
   ];
-  const goals: [string, Theme, string[][]][] = [
+  const goals: [string, PaperTheme, string[][]][] = [
     [
       'Goal: more users finish their first project',
       'quazel',
@@ -108,18 +108,18 @@ function roadmap(): Pieces {
   ];
   const head = ([title = '', meaning = '']: string[]) => [kit.text(title, [0, 0, 400], 28, bold), kit.text(meaning, [0, 38, 400], 16)];
   const goal = ([title, theme, groups]: (typeof goals)[number]) => [
-    section(title, [0, 0, 1400, 204], theme),
+    sectionPiece(title, [0, 0, 1400, 204], theme),
     at(
       20,
       68,
-      across(466, groups, (texts) => across(noteStep, texts, (text) => note(text, 0, 0, theme, 116))),
+      spreadAcross(466, groups, (texts) => spreadAcross(noteStep, texts, (text) => notePiece(text, 0, 0, theme, 116))),
     ),
   ];
   return sheet(
     'Roadmap',
     'Give each goal a row. Keep “Now” short, and move notes to the left as you learn more.',
-    at(20, 0, across(466, times, head)),
-    at(0, 76, down(224, goals, goal)),
+    at(20, 0, spreadAcross(466, times, head)),
+    at(0, 76, spreadDown(224, goals, goal)),
   );
 }
 
@@ -183,7 +183,7 @@ function businessModel(): Pieces {
 function journey(): Pieces {
   const stages = ['Discover', 'Compare', 'Sign up', 'First use', 'Come back'];
   const moods = ['Curious', 'Unsure', 'Impatient', 'Relieved', 'At home'];
-  const lanes: [string, Theme, (string | null)[]][] = [
+  const lanes: [string, PaperTheme, (string | null)[]][] = [
     [
       'What they do',
       'quazel',
@@ -193,18 +193,18 @@ function journey(): Pieces {
     ['What we could do', 'mint', ['', 'Recommend one plan', 'Ask only for the mail', 'Offer templates', '']],
   ];
   const stage = (text: string, index: number) => [
-    bubble(`stage${index}`, text, [0, 0, 230, 60], 'orchid', 20),
-    kit.text(`Feels: ${moods[index]}`, [0, 70, 230], 16, centred),
+    bubblePiece(`stage${index}`, text, [0, 0, 230, 60], 'orchid', 20),
+    kit.text(`Feels: ${moods[index]}`, [0, 70, 230], 16, centredText),
   ];
   return sheet(
     'Customer journey',
     'Follow one kind of customer towards one goal. Fill the rows from the top, with what you know from research.',
-    at(20, 0, across(290, stages, stage)),
-    stages.slice(1).map((_, index) => connect(`stage${index}`, 'right', `stage${index + 1}`)),
+    at(20, 0, spreadAcross(290, stages, stage)),
+    stages.slice(1).map((_, index) => connectorPiece(`stage${index}`, 'right', `stage${index + 1}`)),
     at(
       0,
       112,
-      down(204, lanes, ([title, theme, texts]) => lane(title, theme, 1430, 290, texts)),
+      spreadDown(204, lanes, ([title, theme, texts]) => lane(title, theme, 1430, 290, texts)),
     ),
   );
 }

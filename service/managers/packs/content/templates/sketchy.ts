@@ -1,6 +1,6 @@
 import type { StartingTemplate } from '../index.ts';
-import { bold, centred, Kit } from '../kit.ts';
-import { across, at, type Box, down, flow, type Pieces, piece } from '../pieces.ts';
+import { bold, centredText, Kit } from '../kit.ts';
+import { at, type PieceBox, type Pieces, piece, screenFlow, spreadAcross, spreadDown } from '../pieces.ts';
 
 export default [
   {
@@ -21,10 +21,10 @@ export default [
 
 const font = 'architectsdaughter';
 const kit = new Kit({ font });
-const frame = (box: Box, borderRadius = 0) => piece('QZ_SketchRectangle', box, { borderRadius });
-const picture = (box: Box) => piece('QZ_SketchImagePlaceholder', box);
-const button = (text: string, box: Box) => piece('QZ_SketchButton', box, { text, fontType: font, fontSize: 16, fillColor: '#F5C542' });
-const input = (text: string, box: Box) => piece('QZ_SketchTextInput', box, { text, fontType: font, fontSize: 16 });
+const frame = (box: PieceBox, borderRadius = 0) => piece('QZ_SketchRectangle', box, { borderRadius });
+const picture = (box: PieceBox) => piece('QZ_SketchImagePlaceholder', box);
+const button = (text: string, box: PieceBox) => piece('QZ_SketchButton', box, { text, fontType: font, fontSize: 16, fillColor: '#F5C542' });
+const input = (text: string, box: PieceBox) => piece('QZ_SketchTextInput', box, { text, fontType: font, fontSize: 16 });
 
 function magazine(): Pieces {
   const article = (name: string) => [
@@ -37,14 +37,14 @@ function magazine(): Pieces {
     at(
       440,
       34,
-      across(110, ['Cities', 'Coasts', 'Hills', 'Gear'], (name) => kit.text(name, [0, 0, 100], 18)),
+      spreadAcross(110, ['Cities', 'Coasts', 'Hills', 'Gear'], (name) => kit.text(name, [0, 0, 100], 18)),
     ),
     [picture([40, 104, 620, 340]), kit.text('Six days along<br>the northern coast', [700, 124, 460], 40, bold)],
     [
       kit.note('Wind, cliffs and a bakery at the end of<br>every stage. A route for beginners.', [700, 252, 460], 20),
       button('Read the story', [700, 340, 190, 48]),
     ],
-    at(40, 488, across(280, ['A city in ten bridges', 'Boots that last', 'Walking with children'], article)),
+    at(40, 488, spreadAcross(280, ['A city in ten bridges', 'Boots that last', 'Walking with children'], article)),
     [
       frame([880, 488, 280, 216], 12),
       kit.text('A walk every Friday', [900, 512, 240], 21, bold),
@@ -63,21 +63,21 @@ function recipes(): Pieces {
   ];
   const ingredient = (text: string, index: number) =>
     piece('QZ_SketchCheckBox', [0, 0, 280, 28], { text, selected: index < 2, fontType: font, fontSize: 18 });
-  return flow(400, {
+  return screenFlow(400, {
     'Sign in': [
       phone,
       picture([110, 110, 140, 140]),
-      kit.text('Supper', [24, 280, 312], 38, { ...bold, ...centred }),
+      kit.text('Supper', [24, 280, 312], 38, { ...bold, ...centredText }),
       input('Email', [24, 390, 312, 48]),
       input('Password', [24, 456, 312, 48]),
       button('Sign in', [24, 536, 312, 52]),
-      kit.note('New here? Join us', [24, 616, 312], 16, centred),
+      kit.note('New here? Join us', [24, 616, 312], 16, centredText),
     ],
     'This week': [
       phone,
       kit.text('This week', [24, 56, 312], 30, bold),
       input('Find a recipe', [24, 116, 312, 48]),
-      at(24, 192, down(116, ['Tomato soup', 'Green curry', 'Baked beans', 'Apple pie'], dish)),
+      at(24, 192, spreadDown(116, ['Tomato soup', 'Green curry', 'Baked beans', 'Apple pie'], dish)),
       button('Add a recipe', [24, 672, 312, 52]),
     ],
     'Tomato soup': [
@@ -85,7 +85,7 @@ function recipes(): Pieces {
       picture([24, 56, 312, 230]),
       kit.text('Tomato soup', [24, 306, 312], 30, bold),
       kit.note('For four · 30 minutes', [24, 350, 312], 17),
-      at(24, 408, down(48, ['8 tomatoes', '1 onion', 'Garlic', 'Olive oil', 'Basil'], ingredient)),
+      at(24, 408, spreadDown(48, ['8 tomatoes', '1 onion', 'Garlic', 'Olive oil', 'Basil'], ingredient)),
       button('Start cooking', [24, 672, 312, 52]),
     ],
   });

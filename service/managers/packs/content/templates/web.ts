@@ -1,6 +1,6 @@
 import type { StartingTemplate } from '../index.ts';
 import { bold, iconAndLabel, Kit, right, signals } from '../kit.ts';
-import { across, at, down, type Pieces } from '../pieces.ts';
+import { at, type Pieces, spreadAcross, spreadDown } from '../pieces.ts';
 
 export default [
   {
@@ -59,7 +59,7 @@ function landing(): Pieces {
     kit.box([660, 112, 572, 432], kit.look.tint, 24),
     [kit.card([700, 152, 492, 352]), kit.text('Work finished', [724, 172, 300], 17, bold), kit.tag('+24%', 1120, 172, signals.good)],
     kit.chart('QZ_AreaChart', 'Legends,Jan,Feb,Mar,Apr,May,Jun\nTasks,32,41,39,56,61,78', [716, 208, 460, 284]),
-    at(48, 588, across(403, reasons, reason)),
+    at(48, 588, spreadAcross(403, reasons, reason)),
   ];
 }
 
@@ -90,14 +90,14 @@ function shop(): Pieces {
     at(
       48,
       212,
-      down(32, ['Oak', 'Walnut', 'Linen', 'Stone', 'Steel'], (name, index) => kit.check(name, 0, 0, index < 2, 180)),
+      spreadDown(32, ['Oak', 'Walnut', 'Linen', 'Stone', 'Steel'], (name, index) => kit.check(name, 0, 0, index < 2, 180)),
     ),
     [kit.rule(48, 388, 190), kit.text('Price up to €1,000', [48, 408, 190], 15, bold), kit.progress(70, [48, 444, 190, 6])],
     [kit.rule(48, 478, 190), kit.text('In stock only', [48, 500, 130], 15, bold), kit.toggle(194, 498)],
     at(
       284,
       180,
-      down(300, [goods.slice(0, 4), goods.slice(4)], (row) => across(242, row, good)),
+      spreadDown(300, [goods.slice(0, 4), goods.slice(4)], (row) => spreadAcross(242, row, good)),
     ),
   ];
 }
@@ -132,7 +132,7 @@ function dashboard(): Pieces {
     at(
       252,
       88,
-      across(253, figures, ([label, value, change]) => kit.figure(label, value, change, 237)),
+      spreadAcross(253, figures, ([label, value, change]) => kit.figure(label, value, change, 237)),
     ),
     [kit.card([252, 208, 640, 312]), kit.text('Revenue', [272, 224, 300], 16, bold)],
     kit.chart(
@@ -177,7 +177,7 @@ function board(): Pieces {
       kit.text(`${name} · ${tasks.length}`, [16, 15, 160], 15, bold),
       kit.icon('plus', 203, 15, 18),
     ],
-    at(10, 48, down(138, tasks, task)),
+    at(10, 48, spreadDown(138, tasks, task)),
   ];
   return [
     kit.box([0, 0, 1280, 800], '#FFFFFF', 0, kit.look.line),
@@ -186,9 +186,9 @@ function board(): Pieces {
     at(
       990,
       36,
-      across(28, ['Ada Park', 'Priya Nair', 'Tomas Reyes', 'Lena Fischer'], (name) => kit.avatar(name, 0, 0)),
+      spreadAcross(28, ['Ada Park', 'Priya Nair', 'Tomas Reyes', 'Lena Fischer'], (name) => kit.avatar(name, 0, 0)),
     ),
     kit.button('New task', [1132, 32, 116, 40]),
-    at(252, 120, across(253, Object.entries(columns), column)),
+    at(252, 120, spreadAcross(253, Object.entries(columns), column)),
   ];
 }

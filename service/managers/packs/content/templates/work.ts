@@ -1,6 +1,6 @@
 import type { StartingTemplate } from '../index.ts';
-import { bold, centred, Kit, right, signals } from '../kit.ts';
-import { across, at, down, type Pieces } from '../pieces.ts';
+import { bold, centredText, Kit, right, signals } from '../kit.ts';
+import { at, type Pieces, spreadAcross, spreadDown } from '../pieces.ts';
 
 export default [
   {
@@ -47,9 +47,9 @@ function windowOf(kit: Kit, title: string): Pieces {
     at(
       18,
       16,
-      across(20, ['#F0655B', '#F4BE4F', '#5FC454'], (colour) => kit.box([0, 0, 12, 12], colour, 6)),
+      spreadAcross(20, ['#F0655B', '#F4BE4F', '#5FC454'], (colour) => kit.box([0, 0, 12, 12], colour, 6)),
     ),
-    [kit.note(title, [400, 13, 400], 14, { ...bold, ...centred }), kit.box([220, 44, 972, 698], '#FFFFFF', 8, kit.look.line)],
+    [kit.note(title, [400, 13, 400], 14, { ...bold, ...centredText }), kit.box([220, 44, 972, 698], '#FFFFFF', 8, kit.look.line)],
   ];
 }
 
@@ -79,11 +79,11 @@ function mail(): Pieces {
     windowOf(kit, 'Inbox'),
     kit.button('Write', [16, 52, 188, 40]),
     at(16, 108, kit.menu(['inbox Inbox', 'star Starred', 'send Sent', 'file Drafts', 'archive Archive', 'trash Trash'], 188)),
-    [kit.input('Search mail', [232, 56, 324, 38], 'search'), at(232, 106, down(76, messages, message)), kit.rule(568, 44, 1, 698)],
+    [kit.input('Search mail', [232, 56, 324, 38], 'search'), at(232, 106, spreadDown(76, messages, message)), kit.rule(568, 44, 1, 698)],
     at(
       600,
       66,
-      across(40, ['arrow-back-up', 'arrow-forward-up', 'archive', 'trash'], (name) => kit.icon(name, 0, 0)),
+      spreadAcross(40, ['arrow-back-up', 'arrow-forward-up', 'archive', 'trash'], (name) => kit.icon(name, 0, 0)),
     ),
     [
       kit.rule(568, 106, 624),
@@ -124,7 +124,7 @@ function files(): Pieces {
       kit.input('Search', [796, 68, 240, 40], 'search'),
       kit.button('New folder', [1048, 68, 112, 40]),
     ],
-    at(252, 136, across(231, ['Brand|48', 'Research|126', 'Contracts|31', 'Finance|74'], folder)),
+    at(252, 136, spreadAcross(231, ['Brand|48', 'Research|126', 'Contracts|31', 'Finance|74'], folder)),
     kit.text('Recent files', [252, 294, 300], 17, bold),
     at(252, 332, kit.table({ Name: 320, Owner: 280, Changed: 180, Size: 108 }, recent)),
   ];
@@ -164,20 +164,20 @@ function sales(): Pieces {
     at(
       252,
       88,
-      across(337, figures, ([label, value, change]) => kit.figure(label, value, change, 321)),
+      spreadAcross(337, figures, ([label, value, change]) => kit.figure(label, value, change, 321)),
     ),
     kit.input('Search deals', [252, 222, 321, 40], 'search'),
     at(
       589,
       222,
-      across(132, ['All owners', 'All stages', 'This quarter'], (name) => kit.button(name, [0, 0, 120, 40], 'plain')),
+      spreadAcross(132, ['All owners', 'All stages', 'This quarter'], (name) => kit.button(name, [0, 0, 120, 40], 'plain')),
     ),
     at(252, 280, kit.table({ Account: 270, Owner: 250, Stage: 180, Value: 156, Closes: 120 }, deals)),
     kit.note('1 to 8 of 64', [252, 734, 200], 14),
     at(
       1080,
       724,
-      across(44, ['1', '2', '3', '4'], (page, index) => kit.button(page, [0, 0, 36, 36], index ? 'plain' : 'main')),
+      spreadAcross(44, ['1', '2', '3', '4'], (page, index) => kit.button(page, [0, 0, 36, 36], index ? 'plain' : 'main')),
     ),
   ];
 }
@@ -218,7 +218,7 @@ function security(): Pieces {
       kit.text('Team and security', [252, 26, 400], 26, bold),
       kit.note('Who belongs to your company, and how they sign in.', [252, 64, 600], 14),
     ],
-    [kit.card([252, 112, 996, 216]), at(252, 112, down(72, rules, rule))],
+    [kit.card([252, 112, 996, 216]), at(252, 112, spreadDown(72, rules, rule))],
     [
       kit.text('Members', [252, 376, 300], 18, bold),
       kit.input('Find a member', [876, 366, 240, 40], 'search'),
@@ -252,7 +252,7 @@ function invoice(): Pieces {
     at(
       404,
       560,
-      down(
+      spreadDown(
         32,
         [
           ['Subtotal', '€8,200'],
@@ -277,20 +277,20 @@ function persona(): Pieces {
   const kit = new Kit({ accent: '#C0397A', tint: '#FBE7F1' });
   const list = (title: string, icon: string, [colour, fill]: readonly string[], lines: string) => [
     [kit.card([0, 0, 372, 240]), kit.badge(icon, [24, 24, 40, 40], colour, fill), kit.text(title, [78, 31, 240], 20, bold)],
-    down(46, lines.split('|'), (line) => [kit.icon('point', 24, 92, 18, colour), kit.text(line, [50, 90, 306], 16)]),
+    spreadDown(46, lines.split('|'), (line) => [kit.icon('point', 24, 92, 18, colour), kit.text(line, [50, 90, 306], 16)]),
   ];
   const habit = ([name, share]: readonly [string, number]) => [kit.text(name, [0, 0, 180], 16), kit.progress(share, [190, 7, 530, 8])];
   return [
     [kit.box([0, 0, 1200, 750], '#FFFFFF', 0, kit.look.line), kit.box([32, 32, 336, 686], kit.look.tint, 16)],
     [
       kit.avatar('Noor Haddad', 130, 80, 140),
-      kit.text('Noor Haddad', [48, 240, 304], 28, { ...bold, ...centred }),
-      kit.note('Runs a bakery with two shops', [48, 282, 304], 16, centred),
+      kit.text('Noor Haddad', [48, 240, 304], 28, { ...bold, ...centredText }),
+      kit.note('Runs a bakery with two shops', [48, 282, 304], 16, centredText),
     ],
     at(
       72,
       360,
-      down(
+      spreadDown(
         52,
         [
           ['cake', '38 years old'],
@@ -312,7 +312,7 @@ function persona(): Pieces {
     at(
       424,
       522,
-      down(
+      spreadDown(
         46,
         [
           ['Uses her phone', 92],

@@ -1,7 +1,18 @@
-import { area, bubble, connect, kit, named, note, noteStep, section, sheet, type Theme } from '../board-kit.ts';
+import {
+  area,
+  bubblePiece,
+  connectorPiece,
+  kit,
+  namedPiece,
+  notePiece,
+  noteStep,
+  type PaperTheme,
+  sectionPiece,
+  sheet,
+} from '../board-kit.ts';
 import type { StartingTemplate } from '../index.ts';
 import { bold } from '../kit.ts';
-import { across, at, down, type Pieces } from '../pieces.ts';
+import { at, type Pieces, spreadAcross, spreadDown } from '../pieces.ts';
 
 export default [
   {
@@ -53,7 +64,7 @@ const actions = (x: number, y: number, width: number, rows: readonly string[]) =
   at(
     x,
     y,
-    down(40, rows, (text) => {
+    spreadDown(40, rows, (text) => {
       const check = kit.check(text, 0, 0, false, width);
       return { ...check, values: { ...check.values, fontSize: 16 } };
     }),
@@ -82,7 +93,7 @@ function retrospective(): Pieces {
       '',
     ]),
     area('Thanks', 'Who has helped you?', [0, 474, 522, 270], 'sunny', ['Ada, for staying with the failed build', '']),
-    section('Actions', [546, 474, 1068, 270], 'white'),
+    sectionPiece('Actions', [546, 474, 1068, 270], 'white'),
     actions(570, 548, 900, ['Invite support to the next demo · Maya · Thursday', 'What · who · by when', 'What · who · by when']),
   );
 }
@@ -96,9 +107,9 @@ function incident(): Pieces {
     '10:05<br>All is well again',
   ];
   const whys = ['Why did it fail?', 'Why was that so?', 'And why that?', 'And why that?', 'The root cause'];
-  const chain = (name: string, texts: readonly string[], theme: (index: number) => Theme) => [
-    across(216, texts, (text, index) => named(`${name}${index}`, note(text, 0, 0, theme(index), 120))),
-    texts.slice(1).map((_, index) => connect(`${name}${index}`, 'right', `${name}${index + 1}`)),
+  const chain = (name: string, texts: readonly string[], theme: (index: number) => PaperTheme) => [
+    spreadAcross(216, texts, (text, index) => namedPiece(`${name}${index}`, notePiece(text, 0, 0, theme(index), 120))),
+    texts.slice(1).map((_, index) => connectorPiece(`${name}${index}`, 'right', `${name}${index + 1}`)),
   ];
   return sheet(
     'Incident review',
@@ -108,20 +119,20 @@ function incident(): Pieces {
       'It lasted 45 minutes',
       '',
     ]),
-    section('Timeline', [380, 0, 1062, 220], 'quazel'),
+    sectionPiece('Timeline', [380, 0, 1062, 220], 'quazel'),
     at(
       404,
       74,
       chain('event', events, () => 'quazel'),
     ),
-    section('Five whys', [380, 244, 1062, 220], 'sunny'),
+    sectionPiece('Five whys', [380, 244, 1062, 220], 'sunny'),
     at(
       404,
       318,
       chain('why', whys, (index) => (index === 4 ? 'citrus' : 'sunny')),
     ),
     area('What helped', 'What went well, and where were we lucky?', [0, 488, 688, 270], 'mint', ['The rollback took one click', '', '']),
-    section('Actions', [712, 488, 730, 270], 'white'),
+    sectionPiece('Actions', [712, 488, 730, 270], 'white'),
     actions(736, 562, 660, [
       'Detect: alert on failed payments · who · by when',
       'Prevent: what · who · by when',
@@ -131,7 +142,7 @@ function incident(): Pieces {
 }
 
 function brainstorm(): Pieces {
-  const people: [string, Theme, string][] = [
+  const people: [string, PaperTheme, string][] = [
     ['Maya', 'sunny', 'Start with a sample project'],
     ['Jon', 'quazel', 'A tour of one minute'],
     ['Name', 'orchid', ''],
@@ -140,11 +151,11 @@ function brainstorm(): Pieces {
   return sheet(
     'Brainstorm',
     'Go for many ideas and judge them later. Fill your own column in five minutes, drag similar notes together, then pick three.',
-    bubble('question', 'How might we help new users succeed on their first day?', [0, 0, 1496, 80], 'citrus', 28),
+    bubblePiece('question', 'How might we help new users succeed on their first day?', [0, 0, 1496, 80], 'citrus', 28),
     at(
       0,
       104,
-      across(380, people, ([name, theme, idea]) => area(name, 'One idea on each note', [0, 0, 356, 436], theme, [idea, '', '', ''])),
+      spreadAcross(380, people, ([name, theme, idea]) => area(name, 'One idea on each note', [0, 0, 356, 436], theme, [idea, '', '', ''])),
     ),
     area('Themes', 'Drag ideas that belong together here, and name each group', [0, 564, 950, 270], 'white', []),
     area('Worth a try', 'The three that we take further', [974, 564, 522, 270], 'mint', ['1.', '2.', '3.']),
@@ -152,7 +163,7 @@ function brainstorm(): Pieces {
 }
 
 function mindMap(): Pieces {
-  const branches: [string, Theme, string[]][] = [
+  const branches: [string, PaperTheme, string[]][] = [
     ['Audience', 'quazel', ['Small teams', 'Agencies']],
     ['Message', 'mint', ['The problem', 'Our promise']],
     ['Channels', 'orchid', ['Newsletter', 'Partners']],
@@ -165,20 +176,20 @@ function mindMap(): Pieces {
     const [side, x, leafX] = index < 3 ? (['left', 280, 0] as const) : (['right', 940, 1220] as const);
     const [id, y] = [`branch${index}`, (index % 3) * 220];
     const leaf = (text: string, place: number) => [
-      bubble(`${id}leaf${place}`, text, [leafX, y + place * 90, 180, 52], theme, 16),
-      connect(id, side, `${id}leaf${place}`, line),
+      bubblePiece(`${id}leaf${place}`, text, [leafX, y + place * 90, 180, 52], theme, 16),
+      connectorPiece(id, side, `${id}leaf${place}`, line),
     ];
-    return [bubble(id, name, [x, y + 39, 180, 64], theme, 20), connect('topic', side, id, line), leaves.map(leaf)];
+    return [bubblePiece(id, name, [x, y + 39, 180, 64], theme, 20), connectorPiece('topic', side, id, line), leaves.map(leaf)];
   };
   return sheet(
     'Mind map',
     'Put your topic in the middle. For a new branch copy a bubble, then join it by dragging from one of the dots at its sides.',
-    at(0, 24, bubble('topic', 'Product launch', [580, 241, 240, 100], 'sunny', 26), branches.map(branch)),
+    at(0, 24, bubblePiece('topic', 'Product launch', [580, 241, 240, 100], 'sunny', 26), branches.map(branch)),
   );
 }
 
 function weekly(): Pieces {
-  const columns: [string, Theme][] = [
+  const columns: [string, PaperTheme][] = [
     ['Done', 'mint'],
     ['Next', 'quazel'],
     ['Blocked', 'cherry'],
@@ -194,22 +205,22 @@ function weekly(): Pieces {
     at(
       200,
       14,
-      across(noteStep, columns, ([, theme], index) => note(texts[index] ?? '', 0, 0, theme, 116)),
+      spreadAcross(noteStep, columns, ([, theme], index) => notePiece(texts[index] ?? '', 0, 0, theme, 116)),
     ),
   ];
   return sheet(
     'Weekly team meeting',
     'Fill your row before we meet. We talk only about what is blocked and about the topics, and write down what we decide.',
-    section('Check-in', [0, 0, 748, 700], 'white'),
+    sectionPiece('Check-in', [0, 0, 748, 700], 'white'),
     at(
       224,
       70,
-      across(noteStep, columns, ([title]) => kit.text(title, [0, 0, 150], 17, bold)),
+      spreadAcross(noteStep, columns, ([title]) => kit.text(title, [0, 0, 150], 17, bold)),
     ),
-    at(24, 104, down(144, rows, row)),
+    at(24, 104, spreadDown(144, rows, row)),
     area('Topics', 'What needs all of us? The most urgent first', [772, 0, 688, 270], 'sunny', ['Do we move the release?', '', '']),
     area('Decisions', 'What did we agree on, and why?', [772, 294, 688, 270], 'orchid', ['', '']),
-    section('Actions', [772, 588, 688, 112], 'white'),
+    sectionPiece('Actions', [772, 588, 688, 112], 'white'),
     actions(796, 654, 620, ['What · who · by when']),
   );
 }
@@ -218,7 +229,7 @@ function empathy(): Pieces {
   return sheet(
     'Empathy map',
     'Make one map for each kind of user. Write down only what you have heard or seen, then look where words and deeds differ.',
-    section('Who', [0, 0, 300, 564], 'white'),
+    sectionPiece('Who', [0, 0, 300, 564], 'white'),
     [
       kit.avatar('Lena Fischer', 24, 76, 96),
       kit.text('Lena Fischer', [24, 188, 250], 24, bold),

@@ -6,7 +6,7 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import type { StaffAction, StaffAnswers, StaffFields } from '#contract/frame-templates.ts';
 import { writeLibrary } from '#editor/model/saved/copy-document.ts';
 import type { EditorController } from '../../EditorController.ts';
-import { drawPicture, pictureFile } from '../../sheets/draw-sheet.ts';
+import { drawSheetPicture, pictureFile } from '../../sheets/draw-sheet.ts';
 import { itemsSheet } from '../../sheets/sheets.ts';
 import { QZ_FramePaletteTemplates, type TemplatedFrame, type TemplateMedia } from './FrameTemplates.ts';
 
@@ -32,7 +32,7 @@ export async function shotOf(editor: EditorController, comp: TemplatedFrame): Pr
     const draw = async () => {
       const { x, y, width, height } = comp;
       const sheet = { ...itemsSheet(items, page), area: { x, y, width, height } };
-      const picture = pictureFile(await drawPicture(editor, sheet));
+      const picture = pictureFile(await drawSheetPicture(editor, sheet));
       return store?.keepExport?.(new File([picture], 'frame.png', { type: 'image/png' }), `app/lattico/fileexport/${id}.png`);
     };
     const library = () => writeLibrary(items, page);

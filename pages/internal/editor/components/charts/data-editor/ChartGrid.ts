@@ -3,10 +3,10 @@ import { guard } from 'lit/directives/guard.js';
 import { live } from 'lit/directives/live.js';
 import { icon } from '#common/icons.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
-import { type Axis, type ChartTable, cleanNumber } from './ChartTable.ts';
+import { type ChartTable, type ChartTableAxis, cleanNumber } from './ChartTable.ts';
 
 /** A cell, or with one of the two a whole row or column. */
-type Place = { readonly [Name in Axis]?: number };
+type Place = { readonly [Name in ChartTableAxis]?: number };
 
 const moves: Readonly<Record<string, readonly [down: number, across: number]>> = {
   ArrowUp: [-1, 0],
@@ -59,7 +59,7 @@ export class ChartGrid {
     const { table, selected } = this;
     const [header = [], ...rows] = table.tableData;
     const wholeColumn = selected.row === undefined ? selected.column : undefined;
-    const reorder = (axis: Axis) =>
+    const reorder = (axis: ChartTableAxis) =>
       sortable(
         (from, to) => {
           table.move(axis, from + 1, to + 1);
@@ -99,7 +99,7 @@ export class ChartGrid {
     return html`<div class="chart-grid-row" role="row">${row > 0 ? this.handle('row', row) : html`<i></i>`}${cells.map(field)}</div>`;
   }
 
-  private handle(axis: Axis, index: number): unknown {
+  private handle(axis: ChartTableAxis, index: number): unknown {
     const isMovable = this.table.canSort(axis);
     return html`<div class="chart-grid-handle ${isMovable ? 'is-movable' : ''}" data-handle="${axis} ${index}" @click=${() => this.select({ [axis]: index })}>
       ${isMovable ? icon(axis === 'row' ? 'grip-vertical' : 'grip-horizontal') : nothing}

@@ -3,7 +3,7 @@ import { parseNumber } from '#contract/numbers.ts';
 import type { Chart } from '../Chart.ts';
 import { coordinateForm, csvForm, evenedOut, readTable, type TableData, widthOf } from '../chart-text.ts';
 
-export type Axis = 'row' | 'column';
+export type ChartTableAxis = 'row' | 'column';
 
 export const maxUndoSteps = 100;
 
@@ -22,11 +22,11 @@ export class ChartTable {
     return this.chart.form.write(this.tableData);
   }
 
-  count(axis: Axis): number {
+  count(axis: ChartTableAxis): number {
     return axis === 'row' ? this.tableData.length : widthOf(this.tableData);
   }
 
-  canSort(axis: Axis): boolean {
+  canSort(axis: ChartTableAxis): boolean {
     const { DISABLE_SORTING, columns } = this.chart;
     return !DISABLE_SORTING && (axis === 'row' || (!columns.areFixed && this.count('column') > 2));
   }
@@ -52,12 +52,12 @@ export class ChartTable {
     this.tableData = this.tableData.map((cells, row) => cells.map((text, column) => settled(text, row, column)));
   }
 
-  add(axis: Axis): void {
+  add(axis: ChartTableAxis): void {
     this.change(axis === 'row' ? evenedOut([...this.tableData, []]) : evenedOut(this.tableData, this.count('column') + 1));
   }
 
   /** Answers why not, when it cannot. */
-  delete(axis: Axis, index = 0): string | undefined {
+  delete(axis: ChartTableAxis, index = 0): string | undefined {
     if (index === 0) return axis === 'row' ? 'No row is selected.' : 'No Column is selected';
     if (axis === 'row' && this.count('row') <= 2) return 'Cannot delete row. At least one data row is required.';
     if (this.count(axis) <= 1) return 'Cannot delete column. At least one column is required.';
@@ -65,7 +65,7 @@ export class ChartTable {
     return undefined;
   }
 
-  move(axis: Axis, from: number, to: number): void {
+  move(axis: ChartTableAxis, from: number, to: number): void {
     if (this.canSort(axis)) this.along(axis, (list) => list.toSpliced(from, 1).toSpliced(to, 0, ...list.slice(from, from + 1)));
   }
 
@@ -126,7 +126,7 @@ export class ChartTable {
     this.tableData = table;
   }
 
-  private along(axis: Axis, change: <Item>(list: readonly Item[]) => Item[]): void {
+  private along(axis: ChartTableAxis, change: <Item>(list: readonly Item[]) => Item[]): void {
     this.change(axis === 'row' ? change(this.tableData) : this.tableData.map((cells) => change(cells)));
   }
 

@@ -13,7 +13,7 @@ import { mergeLists } from '#editor/model/sharing/merge-lists.ts';
 import type { Chart } from '../Chart.ts';
 import type { TableData } from '../chart-text.ts';
 import { ChartGrid } from './ChartGrid.ts';
-import { type Axis, ChartTable } from './ChartTable.ts';
+import { ChartTable, type ChartTableAxis } from './ChartTable.ts';
 
 /** Lets the user edit the data and the title of a chart. Saving is one undo step, and none when nothing has changed. */
 export async function editChartData(chart: Chart): Promise<void> {
@@ -106,14 +106,14 @@ class ChartEditing {
     this.grid.refresh();
   }
 
-  private add(axis: Axis): void {
+  private add(axis: ChartTableAxis): void {
     this.table.add(axis);
     const last = this.table.count(axis) - 1;
     if (axis === 'row') this.grid.focus(last, 0);
     else this.grid.focus(0, last);
   }
 
-  private delete(axis: Axis): void {
+  private delete(axis: ChartTableAxis): void {
     const refusal = this.table.delete(axis, this.grid.selected[axis]);
     if (refusal) void alert(refusal);
     else this.grid.refresh();

@@ -1,9 +1,9 @@
-import { colorRow, fill, html, look, PropertiesPanel, pixelRow, tones, wholeBox, withProperties } from '../../base/kind.ts';
+import { colorRow, fill, html, inlineStyle, PropertiesPanel, pixelRow, tones, wholeBox, withProperties } from '../../base/kind.ts';
 import { Chart } from '../Chart.ts';
 import { editDataButton } from '../chart-panels.ts';
 import { numberIn, simpleForm } from '../chart-text.ts';
-import { valueAxis } from '../plots/axes.ts';
-import { drawMarks, drawShape, type Mark, widest } from '../plots/marks.ts';
+import { plotValueAxis } from '../plots/axes.ts';
+import { type ChartMark, drawMarks, drawShape, widestTextWidth } from '../plots/marks.ts';
 import { axesOf, cellsOf, padding } from './older.ts';
 
 const fontSize = 11;
@@ -21,9 +21,9 @@ export class QZ_BarChart extends withProperties(Chart, fill({ fillColors: ['#5B7
 
   protected override draw() {
     const values = cellsOf(this.tableData).map((cell) => numberIn(cell) ?? 0);
-    const { ticks, share } = valueAxis(values, this.height / fontSize);
+    const { ticks, share } = plotValueAxis(values, this.height / fontSize);
     const names = ticks.map(({ text }) => text);
-    const x = padding + widest(names, fontSize);
+    const x = padding + widestTextWidth(names, fontSize);
     const area = { x, y: 2 * padding, width: Math.max(1, this.width - x - padding), height: Math.max(1, this.height - 4 * padding) };
     const toY = (at: number) => area.y + (1 - at) * area.height;
     const step = area.width / values.length;
@@ -36,10 +36,10 @@ export class QZ_BarChart extends withProperties(Chart, fill({ fillColors: ['#5B7
         width: `${width}px`,
         height: `${bottom - top}px`,
       };
-      return html`<div data-part="data" style=${look(fill.css(this), { position: 'absolute', ...place })}></div>`;
+      return html`<div data-part="data" style=${inlineStyle(fill.css(this), { position: 'absolute', ...place })}></div>`;
     };
-    const labels = ticks.map(({ at, text }): Mark => ({ text, x: x - 5, y: toY(at), anchor: 'end' }));
-    return html`<div style=${look(wholeBox, { fontSize: `${fontSize}px`, color: this.axisColor })}>
+    const labels = ticks.map(({ at, text }): ChartMark => ({ text, x: x - 5, y: toY(at), anchor: 'end' }));
+    return html`<div style=${inlineStyle(wholeBox, { fontSize: `${fontSize}px`, color: this.axisColor })}>
       ${drawMarks([...axesOf(area, this.axisColor), ...labels], drawShape)}${values.map(bar)}
     </div>`;
   }

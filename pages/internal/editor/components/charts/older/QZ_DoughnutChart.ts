@@ -1,7 +1,7 @@
 import { clamp } from '#contract/clamp.ts';
 import { colorRow, PropertiesPanel, slider, withProperties } from '../../base/kind.ts';
 import { editDataButton } from '../chart-panels.ts';
-import { disc, type Mark } from '../plots/marks.ts';
+import { type ChartMark, chartDisc } from '../plots/marks.ts';
 import { QZ_PieChart } from './QZ_PieChart.ts';
 
 /** The hole is painted white, not cut out. */
@@ -9,9 +9,9 @@ export class QZ_DoughnutChart extends withProperties(QZ_PieChart, { holeSize: 0.
   override readonly hasThemes = true;
   override readonly kindTitle = 'Doughnut Chart';
 
-  override marks(): Mark[] {
+  override marks(): ChartMark[] {
     const hole = this.radius * clamp(this.holeSize, 0, 1);
-    return [...super.marks(), { part: 'grid', d: disc(this.width / 2, this.height / 2, hole), fill: '#ffffff' }];
+    return [...super.marks(), { part: 'grid', d: chartDisc(this.width / 2, this.height / 2, hole), fill: '#ffffff' }];
   }
 }
 

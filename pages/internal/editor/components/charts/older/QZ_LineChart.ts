@@ -4,7 +4,7 @@ import { Chart } from '../Chart.ts';
 import { editDataButton } from '../chart-panels.ts';
 import { coordinateForm, numberIn } from '../chart-text.ts';
 import { valueScale } from '../plots/axes.ts';
-import { disc, type Mark } from '../plots/marks.ts';
+import { type ChartMark, chartDisc } from '../plots/marks.ts';
 import { axesOf, padding } from './older.ts';
 
 /** Series of points, each with a dot, joined by straight lines. */
@@ -19,7 +19,7 @@ export class QZ_LineChart extends withProperties(Chart, {
   override readonly form = coordinateForm;
   override readonly columns = { areOpen: true, areText: true };
 
-  override marks(): Mark[] {
+  override marks(): ChartMark[] {
     const area = { x: padding, y: padding, width: Math.max(1, this.width - 3 * padding), height: Math.max(1, this.height - 2 * padding) };
     const series = this.tableData.slice(1).map(([, ...cells]) => cells.flatMap(pointIn));
     const scaleOf = (axis: 'x' | 'y') =>
@@ -29,9 +29,9 @@ export class QZ_LineChart extends withProperties(Chart, {
       );
     const across = scaleOf('x').range([area.x, area.x + area.width]);
     const up = scaleOf('y').range([area.y + area.height, area.y]);
-    const shapes = series.flatMap((points): Mark[] => {
+    const shapes = series.flatMap((points): ChartMark[] => {
       const places = points.map(({ x, y }): [number, number] => [across(x), up(y)]);
-      const dots = places.map((place): Mark => ({ part: 'data', d: disc(...place, 5), fill: this.lineColor }));
+      const dots = places.map((place): ChartMark => ({ part: 'data', d: chartDisc(...place, 5), fill: this.lineColor }));
       return [{ part: 'data', d: line()(places) ?? '', stroke: this.lineColor, width: 2 }, ...dots];
     });
     return [...axesOf(area, this.axisColor), ...shapes];

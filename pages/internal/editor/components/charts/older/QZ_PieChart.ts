@@ -2,7 +2,7 @@ import { colorRow, PropertiesPanel, withProperties } from '../../base/kind.ts';
 import { Chart } from '../Chart.ts';
 import { editDataButton } from '../chart-panels.ts';
 import { numberIn, simpleForm } from '../chart-text.ts';
-import { type Mark, wedge } from '../plots/marks.ts';
+import { type ChartMark, wedge } from '../plots/marks.ts';
 import { cellsOf, colorLuminance } from './older.ts';
 
 /** Slices of one colour, each lighter than the one before, clockwise from the right. */
@@ -14,11 +14,11 @@ export class QZ_PieChart extends withProperties(Chart, { pieColor: '#5B7FA6', te
     return Math.min(this.width, this.height) / 2;
   }
 
-  override marks(): Mark[] {
+  override marks(): ChartMark[] {
     const values = cellsOf(this.tableData).map((cell) => Math.max(0, Math.trunc(numberIn(cell) ?? 0)));
     const total = values.reduce((sum, value) => sum + value, 0);
     let end = 0;
-    return values.flatMap((value, index): Mark[] => {
+    return values.flatMap((value, index): ChartMark[] => {
       if (value === 0) return [];
       const start = end;
       end += (2 * Math.PI * value) / total;

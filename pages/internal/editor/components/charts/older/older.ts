@@ -1,7 +1,7 @@
 import { colord } from 'colord';
 import type { Box } from '#common/utils/geometry.ts';
 import type { TableData } from '../chart-text.ts';
-import { type Shape, segment } from '../plots/marks.ts';
+import { type ChartShape, segment } from '../plots/marks.ts';
 
 export const padding = 10;
 
@@ -9,7 +9,7 @@ export const padding = 10;
 export const cellsOf = (table: TableData): string[] => table.slice(1).map(([, value = '']) => value);
 
 /** The left and the lower edge of the frame. */
-export const axesOf = ({ x, y, width, height }: Readonly<Box>, stroke: string): Shape[] => [
+export const axesOf = ({ x, y, width, height }: Readonly<Box>, stroke: string): ChartShape[] => [
   { part: 'axis', d: segment(x, y, x, y + height), stroke, width: 2 },
   { part: 'axis', d: segment(x, y + height, x + width, y + height), stroke, width: 2 },
 ];

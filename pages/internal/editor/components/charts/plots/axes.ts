@@ -1,7 +1,7 @@
 import { type ScaleLinear, scaleLinear } from 'd3-scale';
 import type { Box } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
-import { type Mark, numberText, type Plotted, segment, shortened, widest } from './marks.ts';
+import { type ChartMark, fittingText, numberText, type Plotted, segment, widestTextWidth } from './marks.ts';
 
 /** A place on an axis, as a share of its length from the left or from below. */
 export interface Tick {
@@ -9,7 +9,7 @@ export interface Tick {
   readonly text: string;
 }
 
-export interface Axis {
+export interface PlotAxis {
   readonly ticks: readonly Tick[];
   /** Where a value, or the middle of a category, lies. */
   readonly share: (value: number) => number;
@@ -26,7 +26,7 @@ export function valueScale(values: readonly (number | undefined)[], count: numbe
 }
 
 /** `room` is its length in letters. With `headroom` it goes further than the values, for what stands beyond them. */
-export function valueAxis(values: readonly (number | undefined)[], room: number, headroom = 1): Axis {
+export function plotValueAxis(values: readonly (number | undefined)[], room: number, headroom = 1): PlotAxis {
   const count = clamp(Math.floor(room / 3.5), 2, 6);
   const share = valueScale(values, count, headroom);
   const places = share.ticks(count);
@@ -35,13 +35,13 @@ export function valueAxis(values: readonly (number | undefined)[], room: number,
 }
 
 /** Downwards, the first one is on top. */
-export function categoryAxis(categories: readonly string[], isDownwards: boolean): Axis {
+export function categoryAxis(categories: readonly string[], isDownwards: boolean): PlotAxis {
   const share = (index: number) => Math.abs(Number(isDownwards) - (index + 0.5) / categories.length);
   return { share, isOfValues: false, ticks: categories.map((text, index) => ({ at: share(index), text })) };
 }
 
 export interface Axes {
-  readonly marks: Mark[];
+  readonly marks: ChartMark[];
   /** What the axes enclose. */
   readonly area: Readonly<Box>;
   readonly x: (value: number) => number;
@@ -49,9 +49,9 @@ export interface Axes {
 }
 
 /** The grid and the labels of two axes. Labels that would touch are thinned out. */
-export function drawAxes({ box, fontSize, gridColor, showGrid }: Plotted, across: Axis, up: Axis): Axes {
-  const widthOf = ({ ticks }: Axis) =>
-    widest(
+export function drawAxes({ box, fontSize, gridColor, showGrid }: Plotted, across: PlotAxis, up: PlotAxis): Axes {
+  const widthOf = ({ ticks }: PlotAxis) =>
+    widestTextWidth(
       ticks.map(({ text }) => text),
       fontSize,
     );
@@ -61,18 +61,18 @@ export function drawAxes({ box, fontSize, gridColor, showGrid }: Plotted, across
   const [right, bottom] = [area.x + area.width, area.y + area.height];
   const toX = (share: number) => area.x + share * area.width;
   const toY = (share: number) => bottom - share * area.height;
-  const marks: Mark[] = [];
+  const marks: ChartMark[] = [];
   const rule = (d: string) => showGrid && marks.push({ part: 'grid', d, stroke: gridColor });
 
   const below = thinnedOut(across.ticks, area.width, Math.min(widthOf(across), 5 * fontSize) + fontSize / 2);
   for (const { at, text } of below) {
     if (across.isOfValues) rule(segment(toX(at), area.y, toX(at), bottom));
-    const shown = across.isOfValues ? text : shortened(text, area.width / below.length, fontSize);
+    const shown = across.isOfValues ? text : fittingText(text, area.width / below.length, fontSize);
     marks.push({ text: shown, x: toX(at), y: bottom + fontSize });
   }
   for (const { at, text } of thinnedOut(up.ticks, area.height, fontSize * 1.2)) {
     if (up.isOfValues) rule(segment(area.x, toY(at), right, toY(at)));
-    marks.push({ text: shortened(text, left - fontSize * 0.6, fontSize), x: area.x - fontSize * 0.6, y: toY(at), anchor: 'end' });
+    marks.push({ text: fittingText(text, left - fontSize * 0.6, fontSize), x: area.x - fontSize * 0.6, y: toY(at), anchor: 'end' });
   }
   const [x, y] = [(value: number) => toX(across.share(value)), (value: number) => toY(up.share(value))];
   if (up.isOfValues) marks.push({ part: 'axis', d: segment(area.x, y(0), right, y(0)), stroke: gridColor, width: 1.5 });

@@ -2,12 +2,12 @@ import {
   border,
   checkBox,
   fill,
-  fillOf,
+  fillStyle,
   font,
   frame,
   html,
+  inlineStyle,
   label,
-  look,
   namedFill,
   PropertiesPanel,
   QZ_Component,
@@ -40,7 +40,7 @@ export class QZ_ToggleButton extends withProperties(
     const edge = this.borderShow && this.borderType !== 'none' ? this.borderWidth : 0;
     const middle = selected ? width - height / 2 - line : height / 2 + line;
     const place = { left: `${within(middle - size / 2, 0, width - size) - edge}px`, top: `${(height - size) / 2 - edge}px` };
-    const knob = look(fillOf(this, 'button'), place, {
+    const knob = inlineStyle(fillStyle(this, 'button'), place, {
       position: 'absolute',
       width: `${size}px`,
       height: `${size}px`,

@@ -1,5 +1,5 @@
 import { keepingCorner } from '#editor/model/fit.ts';
-import type { Item } from '../../base/kind.ts';
+import type { ShownListItem } from '../../base/kind.ts';
 import {
   dropDown,
   font,
@@ -27,7 +27,7 @@ export abstract class ChoiceGroup extends withProperties(
   font({ fontColor: tones.ink }),
   sized(140, 76),
 ) {
-  protected abstract tickOf(item: Item): unknown;
+  protected abstract tickOf(item: ShownListItem): unknown;
 
   override draw() {
     const isRow = this.layout === 'horizontal';

@@ -5,11 +5,11 @@ import {
   frame,
   glyph,
   html,
+  inlineStyle,
   item,
   itemIcons,
   items,
   itemsOf,
-  look,
   PropertiesPanel,
   pixelRow,
   QZ_Component,
@@ -18,13 +18,13 @@ import {
   withProperties,
 } from '../../base/kind.ts';
 import '../forms.css';
-import { entry, paper, sized, within } from '../field.ts';
+import { entry, fieldPaper, sized, within } from '../field.ts';
 import { fitContent } from './fit-content.ts';
 
 /** A field that shows the chosen one of its items, and below it all of them while it is open. */
 export abstract class DropdownField extends withProperties(
   QZ_Component,
-  paper(),
+  fieldPaper(),
   entry(''),
   items('First option\nSecond option\nThird option'),
   itemIcons(),
@@ -45,7 +45,7 @@ export abstract class DropdownField extends withProperties(
     const sides = `${within(this.textPadding, 0)}px`;
     const chosen = all.find(({ isSelected }) => isSelected) ?? all[0];
     const arrow = glyph((this as { icon?: string }).icon ?? (showList ? 'fa-chevron-up' : 'fa-chevron-down'));
-    const head = look({ paddingInline: sides, height: showList ? `${this.closedHeight - 2}px` : '100%' });
+    const head = inlineStyle({ paddingInline: sides, height: showList ? `${this.closedHeight - 2}px` : '100%' });
     const padding = `${within(this.gap, 0) / 2}px ${sides}`;
     const list = () => all.map((one) => item(one, one.isSelected ? { padding, color, background: 'rgb(128 128 128 / 14%)' } : { padding }));
     const content = html`<div class="form-head" style=${head}>${chosen && item(chosen, chosen.isSelected ? { color } : {})}${arrow}</div>

@@ -1,4 +1,4 @@
-import { dropDown, type Item, itemsOf, row, selectedItems, withProperties } from '../../base/kind.ts';
+import { dropDown, itemsOf, row, type ShownListItem, selectedItems, withProperties } from '../../base/kind.ts';
 import { itemAt } from '../../base/played.ts';
 import { ChoiceGroup, ChoiceGroupSettings } from './ChoiceGroup.ts';
 import { checkStyles, tick } from './tick.ts';
@@ -11,7 +11,7 @@ export class QZ_CheckboxGroup extends withProperties(ChoiceGroup, { checkType: '
     return { items };
   }
 
-  protected override tickOf({ isSelected }: Item) {
+  protected override tickOf({ isSelected }: ShownListItem) {
     return tick(this.checkType, isSelected, Math.round(this.fontSize * 1.28));
   }
 }

@@ -1,4 +1,4 @@
-import { colorRow, dropDown, type Item, pixelRow, row, tones, withProperties } from '../../base/kind.ts';
+import { colorRow, dropDown, pixelRow, row, type ShownListItem, tones, withProperties } from '../../base/kind.ts';
 import { ChoiceGroupSettings } from './ChoiceGroup.ts';
 import { QZ_CheckboxGroup } from './QZ_CheckboxGroup.ts';
 import { checkStyles, tick } from './tick.ts';
@@ -8,7 +8,7 @@ export class QZ_CheckboxGroup2 extends withProperties(QZ_CheckboxGroup, { icon: 
   override readonly hasThemes = true;
   override readonly hiddenControls = ['icon'];
 
-  protected override tickOf({ isSelected }: Item) {
+  protected override tickOf({ isSelected }: ShownListItem) {
     return tick(this.icon, isSelected, this.iconSize, this.iconColor);
   }
 }

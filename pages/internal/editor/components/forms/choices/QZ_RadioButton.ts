@@ -1,13 +1,26 @@
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { border, checkBox, fill, font, frame, html, label, look, PropertiesPanel, shadow, tones, withProperties } from '../../base/kind.ts';
-import { paper, sized } from '../field.ts';
+import {
+  border,
+  checkBox,
+  fill,
+  font,
+  frame,
+  html,
+  inlineStyle,
+  label,
+  PropertiesPanel,
+  shadow,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
+import { fieldPaper, sized } from '../field.ts';
 import { Choice } from './Choice.ts';
-import { bare, marks } from './tick.ts';
+import { marks, tickFrameStyle } from './tick.ts';
 
 /** A radio button of older pages: fill, border and shadow are those of its circle. */
 export class QZ_RadioButton extends withProperties(
   Choice,
-  paper(),
+  fieldPaper(),
   { selected: true },
   border({ borderColor: tones.faint }),
   { text: 'Radio button' },
@@ -23,14 +36,14 @@ export class QZ_RadioButton extends withProperties(
   }
 
   protected drawWith(mark: keyof typeof marks, shape: StyleInfo) {
-    const style = look(fill.css(this), border.css(this), shadow.css(this), shape, {
+    const style = inlineStyle(fill.css(this), border.css(this), shadow.css(this), shape, {
       fontSize: `min(1.3em, ${Math.min(this.width, this.height)}px)`,
       boxSizing: 'border-box',
     });
     const holder = html`<svg class="kind-glyph" viewBox="0 0 24 24" style=${style}>
       <path d=${this.isTicked ? marks[mark] : ''} fill=${mark === 'dot' ? 'currentColor' : 'none'} stroke-width="2.6" />
     </svg>`;
-    return frame(this, [holder, label(this)], bare);
+    return frame(this, [holder, label(this)], tickFrameStyle);
   }
 }
 

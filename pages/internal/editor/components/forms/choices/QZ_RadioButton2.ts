@@ -1,4 +1,5 @@
 import {
+  alignedText,
   checkBox,
   colorBox,
   colorRow,
@@ -13,7 +14,6 @@ import {
   QuickToolbar,
   row,
   shadow,
-  text,
   toggleButton,
   tones,
   withProperties,
@@ -21,14 +21,14 @@ import {
 import type { Settings } from '../../base/Settings.ts';
 import { sized } from '../field.ts';
 import { Choice } from './Choice.ts';
-import { bare, checkStyles, radioStyles, tick } from './tick.ts';
+import { checkStyles, radioStyles, tick, tickFrameStyle } from './tick.ts';
 
 /** A radio button; its circle has the colour of its label. */
 export class QZ_RadioButton2 extends withProperties(
   Choice,
   shadow(),
   { icon: 'fa-dot-circle-o', iconSize: 18, selected: true },
-  text({ text: 'Radio button', fontColor: tones.ink }),
+  alignedText({ text: 'Radio button', fontColor: tones.ink }),
   customCSS(),
   sized(140, 24),
 ) {
@@ -38,7 +38,11 @@ export class QZ_RadioButton2 extends withProperties(
 
   override draw() {
     const { icon, isTicked, iconSize, iconColor } = this as Tickable;
-    return frame(this, [tick(icon, isTicked, Math.min(iconSize, this.width, this.height), iconColor, dropShadow(this)), label(this)], bare);
+    return frame(
+      this,
+      [tick(icon, isTicked, Math.min(iconSize, this.width, this.height), iconColor, dropShadow(this)), label(this)],
+      tickFrameStyle,
+    );
   }
 }
 

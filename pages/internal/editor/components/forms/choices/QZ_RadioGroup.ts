@@ -1,4 +1,4 @@
-import { dropDown, type Item, row, selectedItem, withProperties } from '../../base/kind.ts';
+import { dropDown, row, type ShownListItem, selectedItem, withProperties } from '../../base/kind.ts';
 import { itemAt } from '../../base/played.ts';
 import { ChoiceGroup, ChoiceGroupSettings } from './ChoiceGroup.ts';
 import { radioStyles, tick } from './tick.ts';
@@ -10,7 +10,7 @@ export class QZ_RadioGroup extends withProperties(ChoiceGroup, { radioType: 'fa-
     return item === undefined ? undefined : { item: Number(item) };
   }
 
-  protected override tickOf({ isSelected }: Item) {
+  protected override tickOf({ isSelected }: ShownListItem) {
     return tick(this.radioType.includes('circle') ? this.radioType : 'fa-dot-circle-o', isSelected, Math.round(this.fontSize * 1.28));
   }
 }

@@ -1,5 +1,5 @@
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { html, look, tones } from '../../base/kind.ts';
+import { html, inlineStyle, tones } from '../../base/kind.ts';
 import { within } from '../field.ts';
 
 /** The looks of a check box, by the icon class that pages store for them. */
@@ -33,7 +33,7 @@ export function tick(style: string, isOn: boolean, size: number, color?: string,
   const outline = isSwitch ? pill : isRound ? disc(12, 11) : square;
   const mark = isSwitch ? disc(isOn ? 16 : 8, 3) : isOn ? marks[hasDot ? 'dot' : 'check'] : '';
   const ink = isFilled ? tones.paper : 'currentColor';
-  const shown = look({ fontSize: `${within(size, 0)}px`, color }, own);
+  const shown = inlineStyle({ fontSize: `${within(size, 0)}px`, color }, own);
   return html`<svg class="kind-glyph" viewBox="0 0 24 24" style=${shown}>
     <path d=${outline} fill=${isFilled ? 'currentColor' : 'none'} stroke-width="1.6" opacity=${isOn ? 1 : 0.5} />
     <path d=${mark} stroke=${ink} fill=${hasDot ? ink : 'none'} stroke-width="2.4" />
@@ -41,4 +41,4 @@ export function tick(style: string, isOn: boolean, size: number, color?: string,
 }
 
 /** Resets a `frame` whose fill, border and shadow belong to the box in it. */
-export const bare: StyleInfo = { background: 'none', border: 'none', borderRadius: 0, boxShadow: 'none', overflow: 'visible' };
+export const tickFrameStyle: StyleInfo = { background: 'none', border: 'none', borderRadius: 0, boxShadow: 'none', overflow: 'visible' };

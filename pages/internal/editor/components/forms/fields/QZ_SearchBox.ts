@@ -1,10 +1,10 @@
 import { frame, glyph, label, QZ_Component, tones, withProperties } from '../../base/kind.ts';
-import { entry, fieldBorder, paper, sized } from '../field.ts';
+import { entry, fieldBorder, fieldPaper, sized } from '../field.ts';
 
 /** A field with a magnifying glass, of older pages. */
 export class QZ_SearchBox extends withProperties(
   QZ_Component,
-  paper(),
+  fieldPaper(),
   fieldBorder(),
   { borderRadius: 20 },
   entry('Search', tones.faint),

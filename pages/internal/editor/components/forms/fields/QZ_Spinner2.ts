@@ -6,8 +6,8 @@ import {
   glyph,
   html,
   iconBox,
+  inlineStyle,
   label,
-  look,
   PropertiesPanel,
   pixelRow,
   textPadding,
@@ -35,7 +35,7 @@ export class QZ_Spinner2 extends withProperties(
       backgroundColor: this.buttonBackground,
       paddingInline: `${within(this.buttonPadding, 0, this.width / 6)}px`,
     };
-    const button = (icon: string) => html`<div class="form-step" style=${look(style, this.buttonShape)}>${glyph(icon)}</div>`;
+    const button = (icon: string) => html`<div class="form-step" style=${inlineStyle(style, this.buttonShape)}>${glyph(icon)}</div>`;
     return frame(this, [button(this.beforeIcon), label(this, textPadding.css(this)), button(this.afterIcon)], { padding: 0, gap: 0 });
   }
 }

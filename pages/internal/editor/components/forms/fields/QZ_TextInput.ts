@@ -1,10 +1,10 @@
 import { frame, label, QZ_Component, textIcon, tones, withIcon, withProperties } from '../../base/kind.ts';
-import { entry, fieldSides, paper, sized } from '../field.ts';
+import { entry, fieldPaper, fieldSides, sized } from '../field.ts';
 
 /** A field for one line, of older pages. */
 export class QZ_TextInput extends withProperties(
   QZ_Component,
-  paper(),
+  fieldPaper(),
   fieldSides(),
   entry('Text input', tones.faint),
   textIcon(),

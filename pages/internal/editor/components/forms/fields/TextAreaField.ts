@@ -1,9 +1,9 @@
 import { frame, html, lines, QZ_Component, tones, withProperties } from '../../base/kind.ts';
 import '../forms.css';
-import { entry, paper, sized, within } from '../field.ts';
+import { entry, fieldPaper, sized, within } from '../field.ts';
 
 /** A field for several lines, with a grip in its corner. */
-export abstract class TextAreaField extends withProperties(QZ_Component, paper(), entry('Text area', tones.faint), sized(240, 104)) {
+export abstract class TextAreaField extends withProperties(QZ_Component, fieldPaper(), entry('Text area', tones.faint), sized(240, 104)) {
   override readonly hasThemes = true;
 
   override draw() {

@@ -7,7 +7,7 @@ import {
   glyph,
   html,
   inkOnPaper,
-  look,
+  inlineStyle,
   numberBox,
   PropertiesPanel,
   QZ_Component,
@@ -45,11 +45,11 @@ export class QZ_Calendar extends withProperties(
     const days = Array.from({ length: blanks + dayOf(month, 0).getUTCDate() }, (_, index) => (index < blanks ? '' : index - blanks + 1));
     const now = new Date();
     const marked = now.getFullYear() === year && now.getMonth() === month - 1 && now.getDate();
-    const today = look({ backgroundColor: this.fontColor, color: getContrastColor(this.fontColor) });
-    const content = html`<div class="form-month" style=${look({ backgroundColor: this.headerColor, color: this.headerFontColor })}>
+    const today = inlineStyle({ backgroundColor: this.fontColor, color: getContrastColor(this.fontColor) });
+    const content = html`<div class="form-month" style=${inlineStyle({ backgroundColor: this.headerColor, color: this.headerFontColor })}>
         ${glyph('fa-chevron-left')}<span class="kind-label">${monthNames[month - 1]} ${year}</span>${glyph('fa-chevron-right')}
       </div>
-      <div class="form-days" style=${look({ backgroundColor: this.weekColor, color: this.weekFontColor })}>${weekdays.map(cell)}</div>
+      <div class="form-days" style=${inlineStyle({ backgroundColor: this.weekColor, color: this.weekFontColor })}>${weekdays.map(cell)}</div>
       <div class="form-days">${days.map((day) => (day === marked ? html`<span class="form-today" style=${today}>${day}</span>` : cell(day)))}</div>`;
     // Letters that do not fit would run into each other.
     const fontSize = `${Math.min(this.fontSize, this.width / 11, this.height / 11)}px`;

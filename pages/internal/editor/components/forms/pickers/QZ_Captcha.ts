@@ -1,11 +1,11 @@
 import { fill, font, frame, html, label, QZ_Component, tones, withProperties } from '../../base/kind.ts';
 import '../forms.css';
-import { fieldBorder, paper, sized } from '../field.ts';
+import { fieldBorder, fieldPaper, sized } from '../field.ts';
 
 /** Slanted letters behind a scribble. */
 export class QZ_Captcha extends withProperties(
   QZ_Component,
-  paper(),
+  fieldPaper(),
   fill({ fillColors: [tones.wash, tones.paper] }),
   fieldBorder(),
   { text: 'W7kp3X' },

@@ -6,7 +6,7 @@ import {
   frame,
   glyph,
   html,
-  look,
+  inlineStyle,
   PropertiesPanel,
   pixelRow,
   tones,
@@ -29,7 +29,7 @@ export class QZ_ColorPicker2 extends withProperties(
   override draw() {
     const { selectedColor, showHexCode, showIcon } = this;
     const shape = showHexCode ? { flex: `0 1 ${within(this.height - 10, 0)}px` } : {};
-    const swatch = look({ backgroundColor: selectedColor, borderRadius: `${within(this.colorBorderRadius, 0)}px` }, shape);
+    const swatch = inlineStyle({ backgroundColor: selectedColor, borderRadius: `${within(this.colorBorderRadius, 0)}px` }, shape);
     const content = [
       html`<div class="form-swatch" style=${swatch}></div>`,
       showHexCode ? html`<span class="kind-label" style="flex-shrink: 0">${selectedColor.toUpperCase()}</span>` : '',

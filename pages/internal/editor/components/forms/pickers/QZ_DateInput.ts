@@ -1,10 +1,10 @@
 import { colorRow, frame, glyph, label, PropertiesPanel, QZ_Component, tones, withProperties } from '../../base/kind.ts';
-import { entry, fieldBorder, paper, sized } from '../field.ts';
+import { entry, fieldBorder, fieldPaper, sized } from '../field.ts';
 
 /** A field with a small calendar at its end. */
 export class QZ_DateInput extends withProperties(
   QZ_Component,
-  paper(),
+  fieldPaper(),
   fieldBorder(),
   entry('DD / MM / YYYY', tones.faint),
   { iconColor: tones.ink },

@@ -1,9 +1,9 @@
 import {
   fill,
-  fillOf,
+  fillStyle,
   frame,
   html,
-  look,
+  inlineStyle,
   namedFill,
   PropertiesPanel,
   QZ_Component,
@@ -26,7 +26,11 @@ export abstract class Progress extends withProperties(
   }
 
   override draw() {
-    const done = look(fillOf(this, 'progress'), { width: `${within(this.percentage, 0, 100)}%`, height: '100%', borderRadius: 'inherit' });
+    const done = inlineStyle(fillStyle(this, 'progress'), {
+      width: `${within(this.percentage, 0, 100)}%`,
+      height: '100%',
+      borderRadius: 'inherit',
+    });
     return frame(this, html`<div data-progress style=${done}></div>`);
   }
 }

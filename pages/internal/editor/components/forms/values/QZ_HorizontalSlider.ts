@@ -2,7 +2,7 @@ import {
   colorRow,
   dropDown,
   html,
-  look,
+  inlineStyle,
   PropertiesPanel,
   pixelRow,
   QZ_Component,
@@ -37,9 +37,9 @@ export class QZ_HorizontalSlider extends withProperties(
   override draw() {
     const share = `${within(this.percentage, 0, 100)}%`;
     const [height, size] = [`${within(this.lineThickness, 0)}px`, `${2 * within(this.btnSize, 0)}px`];
-    const thumb = look({ left: share, width: size, height: size, backgroundColor: this.btnColor }, this.thumbShape);
-    return html`<div class="form-track" style=${look({ height, width: '100%', backgroundColor: this.lineColor })}></div>
-      <div class="form-track" style=${look({ height, width: share, backgroundColor: this.progressColor })}></div>
+    const thumb = inlineStyle({ left: share, width: size, height: size, backgroundColor: this.btnColor }, this.thumbShape);
+    return html`<div class="form-track" style=${inlineStyle({ height, width: '100%', backgroundColor: this.lineColor })}></div>
+      <div class="form-track" style=${inlineStyle({ height, width: share, backgroundColor: this.progressColor })}></div>
       <div class="form-thumb" style=${thumb}></div>`;
   }
 }

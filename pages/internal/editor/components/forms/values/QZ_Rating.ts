@@ -3,7 +3,7 @@ import {
   border,
   fill,
   html,
-  look,
+  inlineStyle,
   numberBox,
   PropertiesPanel,
   QZ_Component,
@@ -35,9 +35,9 @@ export class QZ_Rating extends withProperties(
     const filled = stars.slice(0, within(this.rating, 0)).join('');
     const dashes = { solid: 'none', none: 'none', dashed: borderWidth * 3, dotted: borderWidth };
     const line = { fill: 'none', stroke: hexToRGB(this.borderColor), strokeWidth: `${borderWidth}px`, strokeLinejoin: 'round' };
-    return html`<div style=${look(wholeBox, fill.css(this), { clipPath: `path("${filled || 'M0 0'}")` })}></div>
-      <svg style=${look(wholeBox, { position: 'absolute', inset: 0, overflow: 'visible' })}>
-        <path d=${stars.join('')} style=${look(line, { strokeDasharray: dashes[this.borderType] })} />
+    return html`<div style=${inlineStyle(wholeBox, fill.css(this), { clipPath: `path("${filled || 'M0 0'}")` })}></div>
+      <svg style=${inlineStyle(wholeBox, { position: 'absolute', inset: 0, overflow: 'visible' })}>
+        <path d=${stars.join('')} style=${inlineStyle(line, { strokeDasharray: dashes[this.borderType] })} />
       </svg>`;
   }
 }

@@ -1,4 +1,15 @@
-import { colorRow, frame, html, look, PropertiesPanel, pixelRow, QZ_Component, slider, tones, withProperties } from '../../base/kind.ts';
+import {
+  colorRow,
+  frame,
+  html,
+  inlineStyle,
+  PropertiesPanel,
+  pixelRow,
+  QZ_Component,
+  slider,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
 import { percent, sized, within } from '../field.ts';
 
 /** A plain scroll bar of older pages. */
@@ -12,7 +23,12 @@ export class QZ_VScrollBar extends withProperties(
   override draw() {
     const length = within(this.thumbSize, 0, this.height);
     const top = within((this.position * this.height) / 100, 0, this.height - length);
-    const thumb = look({ position: 'absolute', inset: `${top}px 1px auto`, height: `${length}px`, backgroundColor: this.thumbColor });
+    const thumb = inlineStyle({
+      position: 'absolute',
+      inset: `${top}px 1px auto`,
+      height: `${length}px`,
+      backgroundColor: this.thumbColor,
+    });
     const track = { backgroundColor: this.bgColor, boxShadow: `inset 0 0 0 1px ${this.lineColor}` };
     return frame(this, html`<div data-thumb style=${thumb}></div>`, track);
   }

@@ -8,7 +8,7 @@ import {
   glyph,
   html,
   iconBox,
-  look,
+  inlineStyle,
   numberBox,
   PropertiesPanel,
   pixelRow,
@@ -53,8 +53,8 @@ export class QZ_VScrollBar2 extends withProperties(
       borderRadius: `${within(this.scrollRadius, 0)}px`,
     };
     const margin = `${within(this.scrollPadding, 0, this.width / 2 - 1)}px`;
-    const track = html`<div style=${look({ position: 'relative', flex: 1, margin })}>
-      <div data-thumb style=${look(shape, { backgroundColor: this.scrollColor })}></div>
+    const track = html`<div style=${inlineStyle({ position: 'relative', flex: 1, margin })}>
+      <div data-thumb style=${inlineStyle(shape, { backgroundColor: this.scrollColor })}></div>
     </div>`;
     const column = { flexDirection: 'column', alignItems: 'stretch', gap: 0, backgroundColor: this.bgColor };
     return frame(this, [this.end(this.beforeIcon), track, this.end(this.afterIcon)], column);
@@ -62,7 +62,7 @@ export class QZ_VScrollBar2 extends withProperties(
 
   private end(icon: string) {
     if (!this.showIcon) return '';
-    const style = look({ paddingBlock: '2px', backgroundColor: this.iconBackground, boxShadow: `0 0 0 1px ${this.iconBorder}` });
+    const style = inlineStyle({ paddingBlock: '2px', backgroundColor: this.iconBackground, boxShadow: `0 0 0 1px ${this.iconBorder}` });
     return html`<div class="form-step" style=${style}>${glyph(icon, within(this.iconSize, 0), this.iconColor)}</div>`;
   }
 }

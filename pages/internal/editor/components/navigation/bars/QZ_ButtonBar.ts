@@ -1,4 +1,4 @@
-import { border, fill, fillOf, frame, html, item, itemsOf, look, namedFill, tones, withProperties } from '../../base/kind.ts';
+import { border, fill, fillStyle, frame, html, inlineStyle, item, itemsOf, namedFill, tones, withProperties } from '../../base/kind.ts';
 import { fieldBorder, sized } from '../../forms/field.ts';
 import { Bar, labelled, laidOut, pixels, SelectedFillSettings } from '../ItemGroup.ts';
 
@@ -20,8 +20,8 @@ export class QZ_ButtonBar extends withProperties(
     const buttons = itemsOf(this).map((each, index, all) => {
       // The selected button parts its neighbours by itself.
       const isParted = index > 0 && !each.isSelected && !all[index - 1]?.isSelected;
-      const parting = html`<i style=${look({ borderLeft: border.css(this).border, visibility: isParted ? 'visible' : 'hidden' })}></i>`;
-      const button = item(each, each.isSelected ? { borderRadius, fontWeight: 'bold', ...fillOf(this, 'selectedFill') } : {});
+      const parting = html`<i style=${inlineStyle({ borderLeft: border.css(this).border, visibility: isParted ? 'visible' : 'hidden' })}></i>`;
+      const button = item(each, each.isSelected ? { borderRadius, fontWeight: 'bold', ...fillStyle(this, 'selectedFill') } : {});
       return index > 0 ? [parting, button] : button;
     });
     return frame(this, laidOut('is-shared', buttons, { padding: pixels(inset) }));

@@ -1,7 +1,7 @@
 import {
   checkBox,
   fill,
-  fillOf,
+  fillStyle,
   frame,
   glyph,
   item,
@@ -34,7 +34,7 @@ export class QZ_IconBar extends withProperties(
       const icon = glyph(each.icon || 'ti ti-circle', within(this.iconSize, 0));
       return item(
         { ...each, icon: '' },
-        { borderRadius, ...(each.isSelected && { fontWeight: 'bold', ...fillOf(this, 'selectedFill') }) },
+        { borderRadius, ...(each.isSelected && { fontWeight: 'bold', ...fillStyle(this, 'selectedFill') }) },
         icon,
       );
     });

@@ -1,10 +1,10 @@
 import { font, frame, glyph, label, PropertiesPanel, pixelRow, QZ_Component, tones, withProperties } from '../../base/kind.ts';
-import { fieldBorder, paper, sized, within } from '../../forms/field.ts';
+import { fieldBorder, fieldPaper, sized, within } from '../../forms/field.ts';
 
 /** An icon with its label below it. */
 export class QZ_IconButton extends withProperties(
   QZ_Component,
-  { ...paper(), ...fieldBorder(), borderRadius: 12 },
+  { ...fieldPaper(), ...fieldBorder(), borderRadius: 12 },
   font({ fontSize: 12, fontColor: tones.ink }),
   { text: 'Share', icon: 'ti ti-share', iconSize: 24 },
   sized(72, 72),

@@ -1,11 +1,11 @@
-import { colorRow, frame, item, itemsOf, PropertiesPanel, pixelRow, text, tones, withProperties } from '../../base/kind.ts';
-import { fieldBorder, paper, sized } from '../../forms/field.ts';
+import { alignedText, colorRow, frame, item, itemsOf, PropertiesPanel, pixelRow, tones, withProperties } from '../../base/kind.ts';
+import { fieldBorder, fieldPaper, sized } from '../../forms/field.ts';
 import { aligned, Bar, labelled, laidOut, pixels } from '../ItemGroup.ts';
 
 /** The menus of a window or a web page, side by side on one band. */
 export class QZ_MenuBar extends withProperties(
   Bar,
-  { ...paper(), ...fieldBorder(), ...text() },
+  { ...fieldPaper(), ...fieldBorder(), ...alignedText() },
   labelled('File, Edit, View, Help', tones.faint),
   { gap: 24, selectedItemColor: tones.ink },
   sized(340, 40),

@@ -1,6 +1,6 @@
-import { colorRow, dropDown, fillOf, frame, item, itemsOf, namedFill, pixelRow, row, tones, withProperties } from '../../base/kind.ts';
+import { colorRow, dropDown, fillStyle, frame, item, itemsOf, namedFill, pixelRow, row, tones, withProperties } from '../../base/kind.ts';
 import { sized } from '../../forms/field.ts';
-import { Bar, bare, labelled, laidOut, pixels, SelectedFillSettings } from '../ItemGroup.ts';
+import { Bar, itemFrameStyle, labelled, laidOut, pixels, SelectedFillSettings } from '../ItemGroup.ts';
 
 const lineStyles = { solid: 'Solid', dashed: 'Dashed', dotted: 'Dotted', none: 'None' };
 
@@ -15,10 +15,10 @@ export class QZ_NavBar extends withProperties(
   override readonly kindTitle: string = 'Navigation bar';
 
   override draw() {
-    const selected = { ...fillOf(this, 'selectedFill'), color: this.selectedFontColor };
+    const selected = { ...fillStyle(this, 'selectedFill'), color: this.selectedFontColor };
     const links = itemsOf(this).map((each) => item(each, each.isSelected ? selected : {}));
     const line = { borderBottom: `1px ${this.borderType} ${this.borderColor}` };
-    return frame(this, laidOut('is-pills', links, { gap: pixels(this.horizontalGap), ...line }), bare);
+    return frame(this, laidOut('is-pills', links, { gap: pixels(this.horizontalGap), ...line }), itemFrameStyle);
   }
 }
 

@@ -1,6 +1,6 @@
-import { border, fill, fillOf, frame, html, itemsOf, look, namedFill, pixelRow, tones, withProperties } from '../../base/kind.ts';
+import { border, fill, fillStyle, frame, html, inlineStyle, itemsOf, namedFill, pixelRow, tones, withProperties } from '../../base/kind.ts';
 import { sized } from '../../forms/field.ts';
-import { Bar, bare, laidOut, pixels, SelectedFillSettings } from '../ItemGroup.ts';
+import { Bar, itemFrameStyle, laidOut, pixels, SelectedFillSettings } from '../ItemGroup.ts';
 
 /** A dot for each item, as high as the component. */
 export class QZ_SlideshowNav extends withProperties(
@@ -18,10 +18,12 @@ export class QZ_SlideshowNav extends withProperties(
 
   override draw() {
     const dots = itemsOf(this).map(({ index, isSelected }) => {
-      const paint = look(isSelected ? fillOf(this, 'selectedFill') : fill.css(this), border.css(this), { width: pixels(this.height) });
+      const paint = inlineStyle(isSelected ? fillStyle(this, 'selectedFill') : fill.css(this), border.css(this), {
+        width: pixels(this.height),
+      });
       return html`<i data-item=${index} style=${paint}></i>`;
     });
-    return frame(this, laidOut('is-dots', dots, { gap: pixels(this.horizontalGap) }), bare);
+    return frame(this, laidOut('is-dots', dots, { gap: pixels(this.horizontalGap) }), itemFrameStyle);
   }
 
   override followText({ esize }: Pick<this, 'esize'>): void {

@@ -3,20 +3,20 @@ import { getContrastColor } from '#common/utils/colours.ts';
 import {
   border,
   fill,
-  fillOf,
+  fillStyle,
   frame,
   glyph,
   html,
+  inlineStyle,
   item,
   itemsOf,
-  look,
   namedFill,
   selectedItem,
   tones,
   withProperties,
 } from '../../base/kind.ts';
 import { sized } from '../../forms/field.ts';
-import { Bar, bare, labelled, laidOut, SelectedFillSettings } from '../ItemGroup.ts';
+import { Bar, itemFrameStyle, labelled, laidOut, SelectedFillSettings } from '../ItemGroup.ts';
 
 /** Steps along a line, each with its number or its icon in a disc. */
 export class QZ_StepNav extends withProperties(
@@ -37,7 +37,7 @@ export class QZ_StepNav extends withProperties(
     const line = border.css(this).border;
     const isSeenThrough = this.selectedFillType === 'none' || this.selectedFillAlpha < 0.5;
     const strong = isSeenThrough ? undefined : this.selectedFillColors[0];
-    const current = { ...fillOf(this, 'selectedFill'), color: strong && getContrastColor(strong), borderColor: strong };
+    const current = { ...fillStyle(this, 'selectedFill'), color: strong && getContrastColor(strong), borderColor: strong };
     const done = { ...fill.css(this), color: strong, borderColor: strong };
     const shown = itemsOf(this);
     const selected = shown.findIndex(({ isSelected }) => isSelected);
@@ -46,10 +46,10 @@ export class QZ_StepNav extends withProperties(
       const paint = each.isSelected ? current : isDone ? done : fill.css(this);
       const sign = each.icon || isDone ? glyph(each.icon || 'ti ti-check') : index + 1;
       const own = each.isSelected ? { fontWeight: 'bold' } : {};
-      return item({ ...each, icon: '' }, own, html`<span class="nav-step" style=${look({ border: line }, paint)}>${sign}</span>`);
+      return item({ ...each, icon: '' }, own, html`<span class="nav-step" style=${inlineStyle({ border: line }, paint)}>${sign}</span>`);
     });
-    const way = (index: number) => html`<i style=${look({ borderTop: line }, index < selected ? { borderColor: strong } : {})}></i>`;
-    return frame(this, laidOut('is-steps', join(steps, way)), bare);
+    const way = (index: number) => html`<i style=${inlineStyle({ borderTop: line }, index < selected ? { borderColor: strong } : {})}></i>`;
+    return frame(this, laidOut('is-steps', join(steps, way)), itemFrameStyle);
   }
 }
 

@@ -1,6 +1,7 @@
 import { join } from 'lit/directives/join.js';
 import { markup } from '#common/templates.ts';
 import {
+  alignedText,
   checkBox,
   colorRow,
   dropDown,
@@ -11,7 +12,6 @@ import {
   PropertiesPanel,
   pixelRow,
   row,
-  text,
   tones,
   withProperties,
 } from '../../base/kind.ts';
@@ -20,7 +20,7 @@ import { aligned, Bar, labelled, laidOut, pixels } from '../ItemGroup.ts';
 const dividers = { '&gt;': '>', '›': '›', '»': '»', '→': '→', '/': '/', '|': '|', '•': '•', '-': '-' };
 
 /** Bare links with a sign between them. */
-export abstract class Trail extends withProperties(Bar, text(), labelled('', tones.faint), {
+export abstract class Trail extends withProperties(Bar, alignedText(), labelled('', tones.faint), {
   horizontalGap: 20,
   selectedItemColor: tones.ink,
   /** Markup. */

@@ -3,17 +3,17 @@ import type { StyleInfo } from 'lit/directives/style-map.js';
 import {
   border,
   fill,
-  fillOf,
+  fillStyle,
   frame,
   glyph,
   html,
-  type Item,
+  inlineStyle,
   item,
   itemsOf,
-  look,
   namedFill,
   PropertiesPanel,
   pixelRow,
+  type ShownListItem,
   tones,
   withProperties,
 } from '../../base/kind.ts';
@@ -39,9 +39,9 @@ export class QZ_Accordion extends withProperties(
   }
 
   /** A button with its `sign` at the end, and its room when it is open. */
-  protected fold(shown: Item, sign: string, own: StyleInfo): TemplateResult {
-    const button = { ...fillOf(this, shown.isSelected ? 'selectedFill' : 'buttonFill'), padding: pixels(this.extraPadding) };
-    return html`<div class="nav-fold" style=${look(own, { flexGrow: shown.isSelected ? 1 : 0 })}>
+  protected fold(shown: ShownListItem, sign: string, own: StyleInfo): TemplateResult {
+    const button = { ...fillStyle(this, shown.isSelected ? 'selectedFill' : 'buttonFill'), padding: pixels(this.extraPadding) };
+    return html`<div class="nav-fold" style=${inlineStyle(own, { flexGrow: shown.isSelected ? 1 : 0 })}>
       ${item(shown, button, html`<span class="nav-sign">${glyph(sign)}</span>`)}
     </div>`;
   }

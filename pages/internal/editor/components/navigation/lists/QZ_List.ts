@@ -1,4 +1,4 @@
-import { item, itemsOf, shadow, text, tones, withProperties } from '../../base/kind.ts';
+import { alignedText, item, itemsOf, shadow, tones, withProperties } from '../../base/kind.ts';
 import { fitLines, wrapping } from '../../forms/choices/fit-content.ts';
 import { sized } from '../../forms/field.ts';
 import { aligned } from '../ItemGroup.ts';
@@ -7,7 +7,7 @@ import { Rows, RowsSettings } from './Rows.ts';
 /** A list in a box, with an item for each line of its text. */
 export class QZ_List extends withProperties(
   Rows,
-  { ...shadow(), ...text({ text: 'Inbox\nDrafts\nSent\nArchive', fontColor: tones.faint }) },
+  { ...shadow(), ...alignedText({ text: 'Inbox\nDrafts\nSent\nArchive', fontColor: tones.faint }) },
   { wrapsItems: false },
   sized(220, 152),
 ) {

@@ -1,4 +1,4 @@
-import { glyph, html, type Item, item, itemsOf, selectedItem, withProperties } from '../../base/kind.ts';
+import { glyph, html, item, itemsOf, type ShownListItem, selectedItem, withProperties } from '../../base/kind.ts';
 import { sized } from '../../forms/field.ts';
 import { Rows, RowsSettings } from './Rows.ts';
 
@@ -23,7 +23,7 @@ export class QZ_Tree extends withProperties(
 export class QZ_TreeSettings extends RowsSettings {}
 
 /** How deep each node lies, from 0. Any number of blanks makes one level, and an empty line ends none. */
-function levelsOf(nodes: readonly Item[]): number[] {
+function levelsOf(nodes: readonly ShownListItem[]): number[] {
   let parents: number[] = [];
   return nodes.map((node) => {
     const indent = node.text.replaceAll('\t', '    ').search(/\S/);

@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { colorRow, fill, frame, type Item, PropertiesPanel, pixelRow, tones, withProperties } from '../../base/kind.ts';
+import { colorRow, fill, frame, PropertiesPanel, pixelRow, type ShownListItem, tones, withProperties } from '../../base/kind.ts';
 import { fieldBorder } from '../../forms/field.ts';
 import { ItemGroup, labelled, laidOut, pixels } from '../ItemGroup.ts';
 
@@ -11,7 +11,7 @@ export abstract class Rows extends withProperties(ItemGroup, { ...fill(), ...fie
   selectedItemColor: tones.ink,
 }) {
   /** The gap belongs to the rows, so that a click between two labels meets one of them. */
-  protected rowLook({ isSelected }: Item): StyleInfo {
+  protected rowLook({ isSelected }: ShownListItem): StyleInfo {
     const selected = { color: this.selectedItemColor, background: 'rgb(128 128 128 / 12%)' };
     return { paddingBlock: pixels(this.gap / 2), ...(isSelected && selected) };
   }

@@ -1,7 +1,7 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
-import { compressIds, createIdMappings, type Layout } from '#editor/model/compact-form.ts';
+import { type CompactLayout, compressIds, createIdMappings } from '#editor/model/compact-form.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
 import {
@@ -77,7 +77,7 @@ export class QZ_DesignFrame_ID
   }
 
   /** Places are seen from the corner of its content. Only what connectors lead to has an id, a short one. */
-  override getModifyDesignData(): Layout | undefined {
+  override getModifyDesignData(): CompactLayout | undefined {
     const { layout } = this;
     if (!layout) return undefined;
     const { c = [] } = compressIds(layout, createIdMappings(layout));

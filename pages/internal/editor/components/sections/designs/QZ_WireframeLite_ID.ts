@@ -1,7 +1,7 @@
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import type { CompactComponent, Layout } from '#editor/model/compact-form.ts';
+import type { CompactComponent, CompactLayout } from '#editor/model/compact-form.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { withProperties } from '../../base/kind.ts';
 import { type PaletteConfig, prototypeAction, rememberQuietly } from '../../base/library-frame.ts';
@@ -35,7 +35,7 @@ export class QZ_WireframeLite_ID extends withProperties(QZ_DesignFrame_ID, {
   /** Why the design could not be read the last time: "error", or "toolarge:" with the number of components and the size. */
   modifyDataFailure = '';
 
-  override getModifyDesignData(): Layout | undefined {
+  override getModifyDesignData(): CompactLayout | undefined {
     this.modifyDataFailure = '';
     try {
       const design = super.getModifyDesignData();

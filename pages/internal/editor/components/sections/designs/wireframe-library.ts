@@ -6,7 +6,7 @@ import { assetPath } from '#contract/artwork.ts';
 import type { SavedComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { QZ_ComponentItem } from '../../base/family.ts';
 import type { LibraryItem, LibraryProvider } from '../../library/LibraryProvider.ts';
-import { listArtwork, packsOf, placeArtwork } from '../artwork-items.ts';
+import { listArtworkItems, packsOf, placeArtwork } from '../artwork-items.ts';
 import { placeInFrame } from '../place-in-frame.ts';
 import { wireframeItems } from './added-items.ts';
 import type { QZ_WireframeLite_ID } from './QZ_WireframeLite_ID.ts';
@@ -89,7 +89,7 @@ export const library: LibraryProvider<QZ_WireframeLite_ID, Component | Icon> = {
   async list(_comp, request) {
     if (request.tab === 'icons') {
       const payloadOf = ({ setid, n, l }: { setid: string; n: string; l: string }): Icon => ({ icon: true, pack: setid, n, l });
-      return { items: await listArtwork('icons', iconPacks, request, payloadOf) };
+      return { items: await listArtworkItems('icons', iconPacks, request, payloadOf) };
     }
     if (request.pack !== 'elements') return { items: (await kit(request.pack)).map(kitItem) };
     const groups = Object.entries(await elements()).filter(([name]) => screenGroups.has(name));

@@ -2,7 +2,7 @@ import { frame, itemsOf } from '../../base/kind.ts';
 import type { Text } from '../../base/properties.ts';
 import { QZ_ButtonBar } from '../../navigation/bars/QZ_ButtonBar.ts';
 import { aligned, laidOut } from '../../navigation/ItemGroup.ts';
-import { boxOf, rectangle, sketch, strokes, using } from '../figures.ts';
+import { boxFigure, rectangle, sketch, strokes, using } from '../figures.ts';
 import { twinOf } from '../twin.ts';
 import { barKeys, barLacks, drawnItem, SketchBarSettings } from './bar.ts';
 
@@ -16,7 +16,7 @@ export class QZ_SketchButtonBar extends twinOf(QZ_ButtonBar, { ...barKeys(), tex
       drawnItem(this, each, share, rectangle(0, 0, share, height), each.index > 0 && strokes(`M0 0V${height}`)),
     );
     const row = laidOut('is-shared', buttons, { '--align': aligned(this).justifyContent });
-    return sketch(this, [using({ fill: '' }, boxOf(this))], frame(this, row));
+    return sketch(this, [using({ fill: '' }, boxFigure(this))], frame(this, row));
   }
 }
 

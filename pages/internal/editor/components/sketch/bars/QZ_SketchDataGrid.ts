@@ -2,7 +2,7 @@ import { hexToRGB } from '#common/utils/colours.ts';
 import { colorRow, slider, tones } from '../../base/kind.ts';
 import type { FillStyle } from '../../base/twins.ts';
 import { QZ_DataGrid, QZ_DataGridSettings } from '../../tables/QZ_DataGrid.ts';
-import { boxOf, fillOnly, rectangle, sketch, strokes, using } from '../figures.ts';
+import { boxFigure, fillOnly, rectangle, sketch, strokes, using } from '../figures.ts';
 import { inked, twinOf } from '../twin.ts';
 
 const own = { ...inked(), fillType: 'solid' as FillStyle, headerFillColor: tones.track };
@@ -20,7 +20,7 @@ export class QZ_SketchDataGrid extends twinOf(QZ_DataGrid, own, ['headerFillColo
       ...(this.horizontalGridLines ? lines(rows.length, (index) => `M0 ${index * down}H${width}`) : []),
       ...(this.verticalGridLines ? lines(columns, (index) => `M${index * across} 0V${height}`) : []),
     ];
-    return sketch(this, [...bands, ...rules, using({ fill: '' }, boxOf(this))], super.draw());
+    return sketch(this, [...bands, ...rules, using({ fill: '' }, boxFigure(this))], super.draw());
   }
 
   protected override lookOfRow(index: number) {

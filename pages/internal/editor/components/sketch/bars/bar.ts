@@ -1,19 +1,19 @@
 import { hexToRGB } from '#common/utils/colours.ts';
-import type { Item } from '../../base/items.ts';
+import type { ShownListItem } from '../../base/items.ts';
 import { dropDown, frame, item, itemsOf, PropertiesPanel, pixelRow, slider, tones } from '../../base/kind.ts';
 import type { FillStyle } from '../../base/twins.ts';
 import { fillStyles } from '../../base/twins.ts';
-import { textWidth } from '../../charts/plots/marks.ts';
+import { guessedTextWidth } from '../../charts/plots/marks.ts';
 import { within } from '../../forms/field.ts';
 import type { Bar } from '../../navigation/ItemGroup.ts';
 import { laidOut, pixels } from '../../navigation/ItemGroup.ts';
 import type { Figure, Sketched } from '../figures.ts';
-import { fillOnly, shape, stretched, strokes } from '../figures.ts';
-import { filled } from '../twin.ts';
+import { fillOnly, pathFigure, stretched, strokes } from '../figures.ts';
+import { sketchFill } from '../twin.ts';
 
 /** The selected item has the colour of the others, in a style and an opacity of its own. */
 export const barKeys = () => ({
-  ...filled(tones.line),
+  ...sketchFill(tones.line),
   fillAlpha: 0.15,
   selectedFillType: 'hachure' as FillStyle,
   selectedFillAlpha: 1,
@@ -26,7 +26,7 @@ type Keys = ReturnType<typeof barKeys>;
 type SketchBar = Bar & Sketched & Omit<Keys, 'fillType'> & { readonly fontSize: number };
 
 /** An item over its `face`, which takes the fill of the selected item where it is that, and its `edge`. */
-export function drawnItem(bar: SketchBar, shown: Item, width: number, face: Figure, edge: Figure, inset = 0): unknown {
+export function drawnItem(bar: SketchBar, shown: ShownListItem, width: number, face: Figure, edge: Figure, inset = 0): unknown {
   const selected = { fillStyle: bar.selectedFillType, fill: hexToRGB(bar.fillColor, bar.selectedFillAlpha) };
   const ink = stretched(bar, { width, height: bar.height }, [fillOnly(face, shown.isSelected ? selected : {}), edge]);
   return item(shown, { position: 'relative', paddingInline: pixels(paddingOf(bar) + inset) }, ink);
@@ -35,8 +35,8 @@ export function drawnItem(bar: SketchBar, shown: Item, width: number, face: Figu
 /** Tabs whose top and sides are `outline`; they are open towards what lies below. */
 export function drawTabs(bar: SketchBar & { readonly horizontalGap: number }, inset: number, outline: (width: number) => string) {
   const tabs = itemsOf(bar).map((shown) => {
-    const width = textWidth(shown.text.trim(), bar.fontSize) + (shown.icon ? 1.7 * bar.fontSize : 0) + 2 * (paddingOf(bar) + inset);
-    return drawnItem(bar, shown, width, shape(`${outline(width)}Z`), strokes(outline(width)), inset);
+    const width = guessedTextWidth(shown.text.trim(), bar.fontSize) + (shown.icon ? 1.7 * bar.fontSize : 0) + 2 * (paddingOf(bar) + inset);
+    return drawnItem(bar, shown, width, pathFigure(`${outline(width)}Z`), strokes(outline(width)), inset);
   });
   return frame(bar, laidOut('is-tabs', tabs, { gap: pixels(bar.horizontalGap) }), { overflowClipMargin: '6px' });
 }

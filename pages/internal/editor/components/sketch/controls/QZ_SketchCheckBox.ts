@@ -1,10 +1,10 @@
 import { frame, label, QuickToolbar, toggleButton } from '../../base/kind.ts';
 import { QZ_CheckBox } from '../../forms/choices/QZ_CheckBox.ts';
 import { rectangle, sketch, strokes, thicknessOf } from '../figures.ts';
-import { filled, twinOf } from '../twin.ts';
+import { sketchFill, twinOf } from '../twin.ts';
 
 /** A box with a label; its tick reaches out of it. */
-export class QZ_SketchCheckBox extends twinOf(QZ_CheckBox, filled()) {
+export class QZ_SketchCheckBox extends twinOf(QZ_CheckBox, sketchFill()) {
   override draw() {
     const side = this.height / 2 + 5;
     const [top, centre] = [(this.height - side) / 2, this.height / 2];

@@ -1,17 +1,17 @@
 import '../../forms/forms.css';
-import { frame, glyph, html, label, look, PropertiesPanel } from '../../base/kind.ts';
+import { frame, glyph, html, inlineStyle, label, PropertiesPanel } from '../../base/kind.ts';
 import { QZ_DateInput } from '../../forms/pickers/QZ_DateInput.ts';
-import { boxOf, sketch, strokes } from '../figures.ts';
-import { filled, twinOf } from '../twin.ts';
+import { boxFigure, sketch, strokes } from '../figures.ts';
+import { sketchFill, twinOf } from '../twin.ts';
 
 /** A field with a calendar button at its end. */
-export class QZ_SketchDateInput extends twinOf(QZ_DateInput, { ...filled(), icon: 'fa-calendar' }, ['iconColor', 'textPadding']) {
+export class QZ_SketchDateInput extends twinOf(QZ_DateInput, { ...sketchFill(), icon: 'fa-calendar' }, ['iconColor', 'textPadding']) {
   override draw() {
     const { width, height } = this;
     const buttonWidth = Math.min(height, width / 2);
-    const button = html`<div class="form-step" style=${look({ flex: `0 0 ${buttonWidth}px` })}>${glyph(this.icon)}</div>`;
+    const button = html`<div class="form-step" style=${inlineStyle({ flex: `0 0 ${buttonWidth}px` })}>${glyph(this.icon)}</div>`;
     const content = frame(this, [label(this), button], { paddingLeft: 'min(12px, 10%)' });
-    return sketch(this, [boxOf(this), strokes(`M${width - buttonWidth} 0V${height}`)], content);
+    return sketch(this, [boxFigure(this), strokes(`M${width - buttonWidth} 0V${height}`)], content);
   }
 }
 

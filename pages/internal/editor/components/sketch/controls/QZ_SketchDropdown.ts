@@ -1,10 +1,10 @@
 import { QZ_Dropdown } from '../../forms/choices/QZ_Dropdown.ts';
-import { boxOf, sketch, strokes } from '../figures.ts';
-import { filled, twinOf } from '../twin.ts';
+import { boxFigure, sketch, strokes } from '../figures.ts';
+import { sketchFill, twinOf } from '../twin.ts';
 
 /** A field that shows the chosen one of its items, and all of them while it is open. */
-export class QZ_SketchDropdown extends twinOf(QZ_Dropdown, filled()) {
+export class QZ_SketchDropdown extends twinOf(QZ_Dropdown, sketchFill()) {
   override draw() {
-    return sketch(this, [boxOf(this), this.showList && strokes(`M0 ${this.closedHeight - 2}H${this.width}`)], super.draw());
+    return sketch(this, [boxFigure(this), this.showList && strokes(`M0 ${this.closedHeight - 2}H${this.width}`)], super.draw());
   }
 }

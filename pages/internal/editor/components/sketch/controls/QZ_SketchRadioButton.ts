@@ -2,10 +2,10 @@ import { frame, label, QuickToolbar, toggleButton } from '../../base/kind.ts';
 import { QZ_RadioButton } from '../../forms/choices/QZ_RadioButton.ts';
 import { sized } from '../../forms/field.ts';
 import { oval, sketch, thicknessOf, using } from '../figures.ts';
-import { filled, twinOf } from '../twin.ts';
+import { sketchFill, twinOf } from '../twin.ts';
 
 /** A circle with a label; a dot in it says that it is chosen. */
-export class QZ_SketchRadioButton extends twinOf(QZ_RadioButton, { ...filled(), ...sized(140, 20) }) {
+export class QZ_SketchRadioButton extends twinOf(QZ_RadioButton, { ...sketchFill(), ...sized(140, 20) }) {
   override draw() {
     const [centre, size] = [this.height / 2, Math.min(this.width, this.height)];
     const dot = using({ fill: this.borderColor, fillStyle: 'solid' }, oval(centre, centre, size / 2));

@@ -1,14 +1,14 @@
 import { checkBox, PropertiesPanel } from '../../base/kind.ts';
 import { QZ_TextArea } from '../../forms/fields/QZ_TextArea.ts';
-import { boxOf, sketch, strokes } from '../figures.ts';
-import { filled, twinOf } from '../twin.ts';
+import { boxFigure, sketch, strokes } from '../figures.ts';
+import { sketchFill, twinOf } from '../twin.ts';
 
 /** A field for several lines. */
-export class QZ_SketchTextArea extends twinOf(QZ_TextArea, { ...filled(), showResize: true }) {
+export class QZ_SketchTextArea extends twinOf(QZ_TextArea, { ...sketchFill(), showResize: true }) {
   override draw() {
     const [right, bottom] = [this.width - 7, this.height - 7];
     const grip = [9, 5, 1].map((length) => `M${right - length} ${bottom}l${length} ${-length}`).join('');
-    return sketch(this, [boxOf(this), this.showResize && strokes(grip)], super.draw());
+    return sketch(this, [boxFigure(this), this.showResize && strokes(grip)], super.draw());
   }
 }
 

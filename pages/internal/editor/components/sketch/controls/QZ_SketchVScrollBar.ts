@@ -2,17 +2,17 @@ import { hexToRGB } from '#common/utils/colours.ts';
 import { colorRow, PropertiesPanel, pixelRow, slider } from '../../base/kind.ts';
 import { percent, within } from '../../forms/field.ts';
 import { QZ_VScrollBar } from '../../forms/values/QZ_VScrollBar.ts';
-import { boxOf, fillOnly, rectangle, sketch, thicknessOf } from '../figures.ts';
-import { filled, twinOf } from '../twin.ts';
+import { boxFigure, fillOnly, rectangle, sketch, thicknessOf } from '../figures.ts';
+import { sketchFill, twinOf } from '../twin.ts';
 
 /** A scroll bar. */
-export class QZ_SketchVScrollBar extends twinOf(QZ_VScrollBar, filled(), ['bgColor', 'lineColor']) {
+export class QZ_SketchVScrollBar extends twinOf(QZ_VScrollBar, sketchFill(), ['bgColor', 'lineColor']) {
   override draw() {
     const { width, height } = this;
     const [inset, length] = [Math.min(thicknessOf(this), width / 2), within(this.thumbSize, 0, height)];
     const top = within((this.position * height) / 100, 0, height - length);
     const thumb = fillOnly(rectangle(inset, top, width - 2 * inset, length), { fill: hexToRGB(this.thumbColor, 1) });
-    return sketch(this, [boxOf(this), thumb]);
+    return sketch(this, [boxFigure(this), thumb]);
   }
 }
 

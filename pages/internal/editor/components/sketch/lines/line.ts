@@ -2,10 +2,10 @@ import type { HTMLTemplateResult } from 'lit';
 import type { Options } from 'roughjs/bin/core.js';
 import { type HeadName, placeHead } from '../../base/heads.ts';
 import { html } from '../../base/kind.ts';
-import { grip } from '../../base/stroke.ts';
+import { pathGrip } from '../../base/stroke.ts';
 import type { Line } from '../../lines/line.ts';
 import type { Sketched } from '../figures.ts';
-import { inkOf, strokes, thicknessOf, using } from '../figures.ts';
+import { inkPaths, strokes, thicknessOf, using } from '../figures.ts';
 
 /** Lines store a fill as the other twins do, but have none to show. */
 export const unfilled = ['fillColor', 'fillType', 'fillAlpha', 'borderType', 'shadowType'];
@@ -17,5 +17,5 @@ export function sketchLine(twin: Sketched & Line, heads: readonly HeadName[] = [
   const [first = 'noArrow', last = 'noArrow'] = heads;
   const path = `M${start.x} ${start.y}L${end.x} ${end.y}`;
   const ink = strokes(path + placeHead(first, start, end, width + 2).path + placeHead(last, end, start, width + 2).path);
-  return html`<svg class="sketch-ink">${inkOf(twin, [using(pen, ink)])}${grip(path, { color: 'none', width })}</svg>`;
+  return html`<svg class="sketch-ink">${inkPaths(twin, [using(pen, ink)])}${pathGrip(path, { color: 'none', width })}</svg>`;
 }

@@ -1,12 +1,12 @@
 import { words } from '../../base/kind.ts';
 import { QZ_ChatBubble } from '../../notes/QZ_ChatBubble.ts';
-import { shape, sketch } from '../figures.ts';
-import { filled, twinOf } from '../twin.ts';
+import { pathFigure, sketch } from '../figures.ts';
+import { sketchFill, twinOf } from '../twin.ts';
 
 /** A speech bubble with a tail on one side. */
-export class QZ_SketchChatBubble extends twinOf(QZ_ChatBubble, { ...filled(), borderRadius: 12 }) {
+export class QZ_SketchChatBubble extends twinOf(QZ_ChatBubble, { ...sketchFill(), borderRadius: 12 }) {
   override draw() {
     const [path, place] = this.shape;
-    return sketch(this, [shape(path)], words(this, { position: 'absolute', ...place }));
+    return sketch(this, [pathFigure(path)], words(this, { position: 'absolute', ...place }));
   }
 }

@@ -1,12 +1,16 @@
 import { words } from '../../base/kind.ts';
 import { polygonPath } from '../../base/outline.ts';
-import { corners, QZ_Triangle } from '../../shapes/QZ_Triangle.ts';
-import { shape, sketch } from '../figures.ts';
-import { filled, twinOf } from '../twin.ts';
+import { QZ_Triangle, trianglePoints } from '../../shapes/QZ_Triangle.ts';
+import { pathFigure, sketch } from '../figures.ts';
+import { sketchFill, twinOf } from '../twin.ts';
 
 /** A triangle that points to a side or fills a corner of its box, with a text. */
-export class QZ_SketchTriangle extends twinOf(QZ_Triangle, filled()) {
+export class QZ_SketchTriangle extends twinOf(QZ_Triangle, sketchFill()) {
   override draw() {
-    return sketch(this, [shape(polygonPath(this, corners[this.triangleType] ?? corners.top))], words(this, this.wordPlace));
+    return sketch(
+      this,
+      [pathFigure(polygonPath(this, trianglePoints[this.triangleType] ?? trianglePoints.top))],
+      words(this, this.wordPlace),
+    );
   }
 }

@@ -1,6 +1,6 @@
-import { readJSON } from '#editor/model/sharing/merge.ts';
+import { readMergedJSON } from '#editor/model/sharing/merge.ts';
 import { QZ_Component, withProperties } from '../../base/kind.ts';
-import { drawBoxes, type LayoutBox, mapBoxes, newBox, outerStyle, readBoxes, styleOf } from './boxes.ts';
+import { drawBoxes, type LayoutBox, layoutBoxStyle, mapBoxes, newBox, outerStyle, readBoxes } from './boxes.ts';
 
 export { GridBuilder as QZ_GridSettings } from './GridBuilder.ts';
 
@@ -15,7 +15,7 @@ export class QZ_Grid extends withProperties(QZ_Component, { gridLayout: JSON.str
 
   /** A broken text is one empty box. */
   get boxes(): readonly LayoutBox[] {
-    const boxes = readBoxes(Object(readJSON(this.gridLayout)).gridLayout);
+    const boxes = readBoxes(Object(readMergedJSON(this.gridLayout)).gridLayout);
     return boxes.length > 0 ? boxes : firstLayout.gridLayout;
   }
 
@@ -31,7 +31,7 @@ export class QZ_Grid extends withProperties(QZ_Component, { gridLayout: JSON.str
   /** The HTML of boxes, as they are drawn. */
   getLayoutCode(boxes: readonly LayoutBox[]): string {
     const codeOf = (list: readonly LayoutBox[], parent?: LayoutBox): string =>
-      list.map((box) => `<div style="${styleOf(box, parent)}">${codeOf(box.children, box)}</div>`).join('');
+      list.map((box) => `<div style="${layoutBoxStyle(box, parent)}">${codeOf(box.children, box)}</div>`).join('');
     return `<div style="${outerStyle}">${codeOf(boxes)}</div>`;
   }
 

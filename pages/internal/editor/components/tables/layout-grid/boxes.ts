@@ -37,7 +37,7 @@ export const mapBoxes = (boxes: readonly LayoutBox[], change: (box: LayoutBox) =
   boxes.flatMap((box) => change({ ...box, children: mapBoxes(box.children, change) }));
 
 /** Boxes that are too large together share the room; one with a size in pixels keeps it. No stored text gets into this CSS. */
-export function styleOf({ type, widthValue, widthUnit, heightValue, heightUnit, border }: LayoutBox, parent?: LayoutBox): string {
+export function layoutBoxStyle({ type, widthValue, widthUnit, heightValue, heightUnit, border }: LayoutBox, parent?: LayoutBox): string {
   const length = (value: number | string, unit: string) => `${Number(value) || 0}${unit === 'px' ? 'px' : '%'}`;
   const isFixed = (parent?.type === 'horizontal' ? widthUnit : heightUnit) === 'px';
   const size = `width: ${length(widthValue, widthUnit)}; height: ${length(heightValue, heightUnit)}; flex: 0 ${Number(!isFixed)} auto`;
@@ -51,7 +51,7 @@ export function drawBoxes(boxes: readonly LayoutBox[], highlighted = ''): unknow
   const draw = (list: readonly LayoutBox[], parent?: LayoutBox): unknown =>
     list.map(
       (box) =>
-        html`<div class=${box.id === highlighted ? 'is-highlighted' : ''} style=${styleOf(box, parent)}>${draw(box.children, box)}</div>`,
+        html`<div class=${box.id === highlighted ? 'is-highlighted' : ''} style=${layoutBoxStyle(box, parent)}>${draw(box.children, box)}</div>`,
     );
   return html`<div class="kind-layout" style=${outerStyle}>${draw(boxes)}</div>`;
 }

@@ -4,7 +4,7 @@ import { isSame } from '#editor/model/values.ts';
 import { Voting } from './Voting.ts';
 
 /** The origins of a new list of options: the position that each one had, or undefined for one that is new. */
-export type Origins = readonly (number | undefined)[];
+export type OptionOrigins = readonly (number | undefined)[];
 
 /** Lists that the service has refused, by their widget: its page may be fetched anew before the last refusal comes. */
 const refusedLists = new Map<string, Act<'list'>[]>();
@@ -20,12 +20,12 @@ export abstract class Choosing<Option> extends Voting {
   }
 
   /** The stored text of a new list. */
-  protected abstract writeList(options: readonly Option[], origins: Origins): string;
+  protected abstract writeList(options: readonly Option[], origins: OptionOrigins): string;
 
   /** One undo step; none when nothing changes. */
   saveOptions(
     options: readonly Option[],
-    origins: Origins = options.map((_, index) => index),
+    origins: OptionOrigins = options.map((_, index) => index),
     text = this.writeList(options, origins),
   ): void {
     this.edit(() => this.replaceList(text, origins));
@@ -100,7 +100,7 @@ export abstract class Choosing<Option> extends Voting {
     );
   }
 
-  private replaceList(text: string, origins: Origins, restored: Votes = []): void {
+  private replaceList(text: string, origins: OptionOrigins, restored: Votes = []): void {
     const before = this.listText;
     const places = this.positions.map((index) => (origins.includes(index) ? origins.indexOf(index) : undefined));
     if (text === before && places.every((place, index) => place === index)) return;

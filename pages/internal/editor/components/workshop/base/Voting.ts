@@ -1,6 +1,16 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { Act, Votes } from '#contract/rooms/acts.ts';
-import { choiceOf, idOf, ownersOwn, readTally, recount, type Tally, type TallyRules, tallyAfter, votesOf } from '#contract/rooms/tally.ts';
+import {
+  choiceOf,
+  ownersOwn,
+  readTally,
+  recount,
+  type Tally,
+  type TallyRules,
+  tallyAfter,
+  voterId,
+  votesOf,
+} from '#contract/rooms/tally.ts';
 import { leaveInUse } from '#editor/model/undo/in-use.ts';
 import { keepActs } from '../../base/taking-part.ts';
 import { Owned } from './Owned.ts';
@@ -77,8 +87,8 @@ export abstract class Voting extends Owned {
 
   /** Whether an undo must leave this thing, because others have voted for it since it came with the votes `known`. The user is told. */
   protected isHeldByOthers(key: string, known: Votes): boolean {
-    const exempt = [getCurrentUserId(), ...known.flatMap(([each, voter]) => (each === key ? idOf(voter) : []))];
-    const isHeld = this.tally.get(key)?.some((voter) => !exempt.includes(idOf(voter))) === true;
+    const exempt = [getCurrentUserId(), ...known.flatMap(([each, voter]) => (each === key ? voterId(voter) : []))];
+    const isHeld = this.tally.get(key)?.some((voter) => !exempt.includes(voterId(voter))) === true;
     if (isHeld) leaveInUse('Others have voted for this meanwhile, so it stays');
     return isHeld;
   }

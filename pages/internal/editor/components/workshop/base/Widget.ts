@@ -13,8 +13,8 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { followers } from '#editor/model/render-queue.ts';
 import { services } from '#editor/model/services.ts';
 import { isStepUnderWay } from '#editor/model/undo/step.ts';
-import { lookOf } from '../../base/box.ts';
-import { border, corners, customLook, fill, font, inkOnPaper, look, QZ_Component, withProperties } from '../../base/kind.ts';
+import { sharedStyles } from '../../base/box.ts';
+import { border, corners, customLook, fill, font, inkOnPaper, inlineStyle, QZ_Component, withProperties } from '../../base/kind.ts';
 import { performAct } from '../../base/taking-part.ts';
 import { followGrowth } from '../../sections/make-room.ts';
 import { defaultAccent, getAccentColors } from './accent.ts';
@@ -209,7 +209,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
       class="widget ${this.layout} ${this.followsContent && this.editor?.focusComp !== this ? 'is-snug' : ''}"
       role="group"
       aria-label=${this.kindTitle}
-      style=${look(...lookOf(this), tints, this.cardLook, customLook(this))}
+      style=${inlineStyle(...sharedStyles(this), tints, this.cardLook, customLook(this))}
       @pointerdown=${keepFromCanvas}
       @click=${keepFromCanvas}
       @dblclick=${keepFromCanvas}

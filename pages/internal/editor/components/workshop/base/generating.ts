@@ -2,7 +2,7 @@ import type { Answered, AnswerField } from '#contract/ai/answers.ts';
 import { readObject } from '#contract/rooms/tally.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
-import type { Origins } from './Choosing.ts';
+import type { OptionOrigins } from './Choosing.ts';
 import type { Widget } from './Widget.ts';
 
 /**
@@ -14,7 +14,7 @@ export function takeAnswer(
   widget: Widget & { text: string },
   [reply, replace]: readonly [Answered, boolean],
   [field, listName]: readonly [AnswerField, string],
-  store: (list: unknown[], from: Origins | undefined) => void,
+  store: (list: unknown[], from: OptionOrigins | undefined) => void,
 ): boolean {
   const { editor } = widget;
   const isSelected = editor?.selectedItems.includes(widget);

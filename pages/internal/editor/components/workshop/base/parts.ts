@@ -15,7 +15,7 @@ export const action = (label: string, name: IconName, press: () => unknown): Tem
   html`<button class="widget-action" aria-label=${label} @click=${press}>${icon(name)}</button>`;
 
 /** The handle by which a row is dragged; with the focus on it, Alt and an arrow key move the row. */
-export const grip = (label: string): TemplateResult =>
+export const rowGrip = (label: string): TemplateResult =>
   html`<button class="widget-action widget-grip" aria-label=${label}>${icon('grip-vertical')}</button>`;
 export const byGrip = { handle: '.widget-grip' };
 

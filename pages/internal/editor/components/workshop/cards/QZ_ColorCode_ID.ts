@@ -5,7 +5,7 @@ import {
   choice,
   colorRow,
   customCSS,
-  look,
+  inlineStyle,
   numberBox,
   PropertiesPanel,
   pixelRow,
@@ -52,7 +52,7 @@ export class QZ_ColorCode_ID extends withProperties(Widget, swatch, customCSS())
 
   protected content(): unknown {
     const isEven = this.shapeType === 'circle' || this.shapeType === 'square';
-    return html`<div class="swatch-box"><i class="swatch ${isEven ? `is-${this.shapeType}` : ''}" style=${look({ background: this.selectedColor })}></i></div>
+    return html`<div class="swatch-box"><i class="swatch ${isEven ? `is-${this.shapeType}` : ''}" style=${inlineStyle({ background: this.selectedColor })}></i></div>
       ${this.showHexCode ? html`<b>${this.selectedColor.toUpperCase()}</b>` : nothing}
       ${this.showRGBCode ? html`<span class="widget-quiet">${colord(this.selectedColor).toRgbString()}</span>` : nothing}`;
   }

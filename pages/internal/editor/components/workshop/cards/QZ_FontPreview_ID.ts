@@ -2,7 +2,7 @@ import './cards.css';
 import { html, nothing } from 'lit';
 import { quotedFamily } from '#common/fonts/local-fonts.ts';
 import { counted } from '#common/utils/amounts.ts';
-import { customCSS, look, withProperties } from '../../base/kind.ts';
+import { customCSS, inlineStyle, withProperties } from '../../base/kind.ts';
 import { Widget } from '../base/Widget.ts';
 import { type Extents, type FontInfo, fontExtents, getFontInfo, loadFaces } from './font-faces.ts';
 import { getVariantRows, shownVariantRows, type VariantRow } from './font-variants.ts';
@@ -99,8 +99,8 @@ export class QZ_FontPreview_ID extends withProperties(Widget, card, customCSS())
         : [1.5, 1, 0.75, 0.5].map((share) => ({ ...own, size: Math.round(size * share), label: `${Math.round(size * share)}px` }));
     const minWidth = `${Math.max(...rows.map(({ label }) => label.length))}ch`;
     return rows.map(
-      (row) => html`<div class="font-row" style=${look({ justifyContent: ROW_JUSTIFY[this.textAlign] ?? 'start' })}>
-        <span class="font-caption" style=${look({ minWidth })}>${row.label}</span>${this.sample(info, row, false)}
+      (row) => html`<div class="font-row" style=${inlineStyle({ justifyContent: ROW_JUSTIFY[this.textAlign] ?? 'start' })}>
+        <span class="font-caption" style=${inlineStyle({ minWidth })}>${row.label}</span>${this.sample(info, row, false)}
       </div>`,
     );
   }
@@ -109,7 +109,7 @@ export class QZ_FontPreview_ID extends withProperties(Widget, card, customCSS())
     const key = `${family}|${text}`;
     const extents = this.extentCache.get(key) ?? fontExtents(family, text);
     this.extentCache.set(key, extents);
-    const style = look({
+    const style = inlineStyle({
       fontFamily: `${quotedFamily(family)}, sans-serif`,
       fontSize: `${face.size}px`,
       fontWeight: face.weight,

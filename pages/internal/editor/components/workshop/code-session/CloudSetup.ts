@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { fetchFromService } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
-import { keepKeys } from '#common/widgets/canvas-focus.ts';
+import { keepKeysFromCanvas } from '#common/widgets/canvas-focus.ts';
 import type { Repository } from '#contract/powerups/code-session/record.ts';
 
 type Stage = 'loading' | 'soon' | 'connect' | 'repos' | 'error';
@@ -144,7 +144,7 @@ export class CloudSetup {
       ${icon('code')}<span class="qz-clip">${fullName}</span>
     </button>`;
     const write = ({ currentTarget }: Event) => this.set({ filter: (currentTarget as HTMLInputElement).value });
-    return html`<input class="qz-field" type="search" placeholder="Find a repository" aria-label="Find a repository" .value=${filter} @input=${write} @keydown=${keepKeys} />
+    return html`<input class="qz-field" type="search" placeholder="Find a repository" aria-label="Find a repository" .value=${filter} @input=${write} @keydown=${keepKeysFromCanvas} />
       <div class="qz-scroll code-repositories" role="listbox" aria-label="Repositories">
         ${shown.length > 0 ? shown.map(row) : html`<p class="code-line">No repository has this name.</p>`}
       </div>

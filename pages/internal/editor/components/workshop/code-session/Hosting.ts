@@ -1,16 +1,16 @@
 import type { CodeEvent } from '#contract/ai/agent-frames.ts';
 import type { Operations } from '#contract/powerups/code-session/operations.ts';
 import {
-  type BoardItem,
-  type Participant,
+  type MentionedItem,
   type QueuedPrompt,
   type Repository,
   readBoardItem,
   readItem,
   type Session,
+  type SessionParticipant,
 } from '#contract/powerups/code-session/record.ts';
 import { isSame } from '#editor/model/values.ts';
-import type { Action, SharedSession } from './SharedSession.ts';
+import type { SessionAction, SharedSession } from './SharedSession.ts';
 
 /** So long an agent may take until it is ready, in milliseconds; in the cloud a repository is fetched first. */
 const READY_MS = { local: 60_000, cloud: 240_000 };
@@ -176,7 +176,7 @@ export class Hosting {
   // What the users want
 
   /** `isHost` is true for the user of this window alone, whose machine the agent works on. */
-  handle(action: Action, sender: Participant, isHost: boolean): void {
+  handle(action: SessionAction, sender: SessionParticipant, isHost: boolean): void {
     const { session, live } = this;
     const { cid: sid } = session.place;
     if (action.a === 'prompt') {
@@ -220,14 +220,18 @@ export class Hosting {
     place.consent = { ...place.consent, prompts };
   }
 
-  private withdraw(qid: string, sender: Participant, isHost: boolean): void {
+  private withdraw(qid: string, sender: SessionParticipant, isHost: boolean): void {
     const prompt = this.live.queue.find(({ id }) => id === qid);
     if (!prompt || !(isHost || prompt.by.key === sender.key)) return;
     this.session.commit('withdraw', { qid });
     if (prompt.by.key !== sender.key) this.session.notify(prompt.by, `${sender.name} has not taken your prompt.`);
   }
 
-  private answer({ reqId, behavior, scope, answers }: Extract<Action, { a: 'answer' }>, sender: Participant, isHost: boolean): void {
+  private answer(
+    { reqId, behavior, scope, answers }: Extract<SessionAction, { a: 'answer' }>,
+    sender: SessionParticipant,
+    isHost: boolean,
+  ): void {
     const { session } = this;
     // Until it is ready again, the agent tells anew what it asks, and then takes the answer. Who answers elsewhere insists.
     if (this.readyTimer) return;
@@ -264,10 +268,10 @@ export class Hosting {
   }
 
   /** A command of the agent goes alone. */
-  composePrompt({ text, by, mentions }: Pick<QueuedPrompt, 'text' | 'mentions'> & { readonly by?: Participant }): string {
+  composePrompt({ text, by, mentions }: Pick<QueuedPrompt, 'text' | 'mentions'> & { readonly by?: SessionParticipant }): string {
     const words = text.trim();
     if (words.startsWith('/')) return words;
-    const named = new Map<string, BoardItem>();
+    const named = new Map<string, MentionedItem>();
     for (const item of [...this.live.context, ...mentions]) if (item?.cid && !named.has(item.cid)) named.set(item.cid, item);
     const items = Array.from(named.values(), ({ label, type, cid }) => `"${label}" (${type}, component id ${cid})`);
     const about =

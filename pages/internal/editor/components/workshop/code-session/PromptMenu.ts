@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import type { AgentCommand, BoardItem } from '#contract/powerups/code-session/record.ts';
-import type { MessageBox } from '#subjects/mentions/MessageBox.ts';
+import type { AgentCommand, MentionedItem } from '#contract/powerups/code-session/record.ts';
+import type { MessageField } from '#subjects/mentions/MessageField.ts';
 
-type Row = { readonly lead: string; readonly command: AgentCommand } | { readonly text: string; readonly item: BoardItem };
+type Row = { readonly lead: string; readonly command: AgentCommand } | { readonly text: string; readonly item: MentionedItem };
 
 interface Menu {
   readonly kind: '/' | '@';
@@ -12,11 +12,11 @@ interface Menu {
 }
 
 interface Showing {
-  readonly box: () => MessageBox;
+  readonly box: () => MessageField;
   readonly commands: () => readonly AgentCommand[];
-  readonly boardItems: () => readonly BoardItem[];
+  readonly boardItems: () => readonly MentionedItem[];
   /** For every prompt from now on. */
-  readonly pin: (item: BoardItem) => void;
+  readonly pin: (item: MentionedItem) => void;
   readonly redraw: () => void;
 }
 
@@ -27,11 +27,11 @@ const mention = /(?<=^|\s)@[^@\n]*$/;
 /** Offers the commands of the agent after "/", and what stands on the board after "@". */
 export class PromptMenu {
   /** Named by "@" in the prompt that is being written. */
-  mentions: BoardItem[] = [];
+  mentions: MentionedItem[] = [];
   private menu: Menu | undefined;
   /** The text at which the menu was closed. */
   private closedAt: string | undefined;
-  private read: { readonly at: number; readonly items: readonly BoardItem[] } | undefined;
+  private read: { readonly at: number; readonly items: readonly MentionedItem[] } | undefined;
 
   constructor(private readonly showing: Showing) {}
 
@@ -101,7 +101,7 @@ export class PromptMenu {
   }
 
   /** Those whose names still stand in the words. The next prompt begins without any. */
-  takeMentions(words: string): BoardItem[] {
+  takeMentions(words: string): MentionedItem[] {
     const named = this.mentions.filter(({ label }) => words.includes(`@${label}`));
     this.mentions = [];
     return named;
@@ -140,7 +140,7 @@ export class PromptMenu {
   }
 
   /** The board may have changed while somebody writes, and is large. */
-  private items(): readonly BoardItem[] {
+  private items(): readonly MentionedItem[] {
     if (!this.read || this.read.at + 2000 < performance.now()) this.read = { at: performance.now(), items: this.showing.boardItems() };
     return this.read.items;
   }

@@ -11,10 +11,10 @@ import { toolButton as smallButton } from '#common/widgets/controls.ts';
 import { copyText } from '#common/widgets/copy-text.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { CodeEvent } from '#contract/ai/agent-frames.ts';
-import type { BoardItem, Mode, Participant } from '#contract/powerups/code-session/record.ts';
-import { decodeSession, keyOf, storedForm } from '#contract/powerups/code-session/record.ts';
+import type { MentionedItem, SessionMode, SessionParticipant } from '#contract/powerups/code-session/record.ts';
+import { decodeSession, participantKey, storedSession } from '#contract/powerups/code-session/record.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import { onPage } from '#editor/model/services.ts';
+import { withPageOpen } from '#editor/model/services.ts';
 import { withProperties } from '../../base/kind.ts';
 import { getCompText, getRefactoredText, kindTitleOf } from '../../base/layers.ts';
 import { Widget } from '../base/Widget.ts';
@@ -24,7 +24,7 @@ import { CloudEngine } from './CloudEngine.ts';
 import { CloudSetup } from './CloudSetup.ts';
 import type { SessionContext } from './items.ts';
 import { SessionView } from './SessionView.ts';
-import { type Consent, type Engine, type Place, SharedSession } from './SharedSession.ts';
+import { type Engine, type SessionConsent, type SessionWindow, SharedSession } from './SharedSession.ts';
 
 const codeSession = { sessionData: '', fontSize: 14, esize: { width: 460, height: 620 } };
 
@@ -34,10 +34,10 @@ const mostItems = 80;
 /** The window's storage keeps under it what its users have agreed to, in the last sessions. */
 const CONSENTS = 'qz_code_sessions';
 const mostConsents = 40;
-const consents = (): Record<string, Consent> => readStored(CONSENTS) ?? {};
+const consents = (): Record<string, SessionConsent> => readStored(CONSENTS) ?? {};
 
 interface Context extends SessionContext {
-  readonly me: Participant;
+  readonly me: SessionParticipant;
   readonly isHost: boolean;
   readonly hostOnline: boolean;
   readonly engineHere: boolean;
@@ -60,7 +60,7 @@ interface Kept {
 }
 
 /** A coding agent at work. One of the team runs it, and all follow and steer. */
-export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession) implements Place {
+export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession) implements SessionWindow {
   override readonly kindTitle = 'Claude Code Session';
   override readonly kindIcon = 'code';
   readonly generating = undefined;
@@ -155,7 +155,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     const session = decodeSession(this.sessionData);
     if (!session?.mode) return;
     const { claudeSessionId: _, host: _host, ...rest } = session;
-    this.sessionData = storedForm({ ...rest, status: 'ended', queue: [] });
+    this.sessionData = storedSession({ ...rest, status: 'ended', queue: [] });
   }
 
   /** Far from the view it is not drawn, and the others wait for its agent all the same. */
@@ -190,14 +190,14 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     return QZ_UserSession.getUser().username ?? '';
   }
 
-  get me(): Participant {
+  get me(): SessionParticipant {
     const { firstName, lastName } = QZ_UserSession.getUser();
     const { username } = this;
     const name = `${firstName ?? ''} ${lastName ?? ''}`.trim() || (username.split('@')[0] ?? '') || 'You';
-    return { key: keyOf(username), name, color: peerColor(username) };
+    return { key: participantKey(username), name, color: peerColor(username) };
   }
 
-  get consent(): Consent {
+  get consent(): SessionConsent {
     return consents()[this.consentKey] ?? { prompts: [] };
   }
 
@@ -220,7 +220,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     return rtc ? [...rtc.onlineSessions.values()] : [this.username];
   }
 
-  get signal(): Place['signal'] {
+  get signal(): SessionWindow['signal'] {
     const { rtc } = qz_main;
     return rtc && ((to, data) => rtc.signalArtifact(this, to, data));
   }
@@ -233,7 +233,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     return qz_main.agentBridgeController?.getAgentInfo()?.codes !== false;
   }
 
-  engineOf(mode: Mode): Engine | undefined {
+  engineOf(mode: SessionMode): Engine | undefined {
     return mode === 'local' ? qz_main.agentBridgeController : this.kept.engine;
   }
 
@@ -259,7 +259,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
   store(text: string): void {
     const { onPage: page } = this;
     if (!page) return;
-    onPage(page, () => {
+    withPageOpen(page, () => {
       this.e2xml.addPropSingle('sessionData', text, 'default', true);
       QZ_ChangeManager.CHANGED(true);
     });
@@ -269,8 +269,8 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     this.render();
   }
 
-  boardItems(): readonly BoardItem[] {
-    const items: BoardItem[] = [];
+  boardItems(): readonly MentionedItem[] {
+    const items: MentionedItem[] = [];
     for (const component of this.editor?.page?.childComponents.data ?? []) {
       const { cid } = component;
       if (!cid || cid === this.cid) continue;

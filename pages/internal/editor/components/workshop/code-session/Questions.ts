@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { keepKeys } from '#common/widgets/canvas-focus.ts';
+import { keepKeysFromCanvas } from '#common/widgets/canvas-focus.ts';
 import type { AskItem } from '#contract/powerups/code-session/record.ts';
 import type { SessionContext } from './items.ts';
-import type { Action } from './SharedSession.ts';
+import type { SessionAction } from './SharedSession.ts';
 
 interface Option {
   readonly label: string;
@@ -18,7 +18,7 @@ interface Question {
 
 interface Showing {
   readonly context: () => SessionContext;
-  readonly act: (action: Action) => void;
+  readonly act: (action: SessionAction) => void;
   readonly redraw: () => void;
 }
 
@@ -84,7 +84,7 @@ export class Questions {
       ><b>${label}</b>${description ? html`<span class="code-about">${description}</span>` : nothing}</button
     >`;
     const press = (event: KeyboardEvent) => {
-      keepKeys(event);
+      keepKeysFromCanvas(event);
       if (event.key !== 'Enter' || event.isComposing) return;
       event.preventDefault();
       this.answerQuestion(item, freeTextOf(event.currentTarget));

@@ -3,13 +3,13 @@ import { guard } from 'lit/directives/guard.js';
 import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import type { Item, QueuedPrompt, Session } from '#contract/powerups/code-session/record.ts';
+import type { QueuedPrompt, Session, SessionItem } from '#contract/powerups/code-session/record.ts';
 import { type Card, Conversation } from '#subjects/assistant/Conversation.ts';
 import { ConversationView } from '#subjects/assistant/ConversationView.ts';
-import { Items } from './items.ts';
+import { SessionItems } from './items.ts';
 import { PromptMenu } from './PromptMenu.ts';
 import type { QZ_ClaudeCodeSession_ID } from './QZ_ClaudeCodeSession_ID.ts';
-import type { Action } from './SharedSession.ts';
+import type { SessionAction } from './SharedSession.ts';
 
 /** The conversation with the agent. It is Veka's, with what a coding agent does between the words. */
 export class SessionView {
@@ -17,9 +17,9 @@ export class SessionView {
     async () => undefined,
     () => {},
   );
-  private readonly act = (action: Action): void => this.component.session.act(action);
+  private readonly act = (action: SessionAction): void => this.component.session.act(action);
   private readonly redraw = (): void => this.view.redraw();
-  readonly items = new Items({ context: () => this.component.context(), act: this.act, redraw: this.redraw });
+  readonly items = new SessionItems({ context: () => this.component.context(), act: this.act, redraw: this.redraw });
   private readonly menu = new PromptMenu({
     box: () => this.view.box,
     commands: () => this.component.session.live?.commands ?? [],
@@ -67,7 +67,7 @@ export class SessionView {
     this.redraw();
   }
 
-  private cardOf(item: Item, session: Session): Card {
+  private cardOf(item: SessionItem, session: Session): Card {
     const { readonly: isReadonly, canAnswerPermissions } = this.component.context();
     // What is picked in an open question is no part of the session.
     const isAsked = item.k === 'ask' && item.state === 'open';

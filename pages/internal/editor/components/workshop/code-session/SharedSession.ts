@@ -2,24 +2,24 @@ import {
   applyOperation,
   isLater,
   isTakeOver,
-  type Operation,
   type OperationName,
   type Operations,
+  type SessionOperation,
 } from '#contract/powerups/code-session/operations.ts';
 import {
-  type BoardItem,
   decodeSession,
   emptySession,
-  type Item,
   keepDetails,
-  keyOf,
-  type Mode,
-  type Participant,
+  type MentionedItem,
+  participantKey,
   type QueuedPrompt,
   readParticipant,
   readSession,
   type Session,
-  storedForm,
+  type SessionItem,
+  type SessionMode,
+  type SessionParticipant,
+  storedSession,
   usualColor,
 } from '#contract/powerups/code-session/record.ts';
 import { isSame } from '#editor/model/values.ts';
@@ -38,9 +38,9 @@ const [mostTries, nextTry] = [6, 2000];
 const mostMissed = 100_000;
 
 /** An action of a user in the session, wherever the agent runs. */
-export type Action =
-  | { readonly a: 'prompt'; readonly text: string; readonly mentions: readonly BoardItem[]; readonly id?: string }
-  | { readonly a: 'context-add'; readonly c: BoardItem }
+export type SessionAction =
+  | { readonly a: 'prompt'; readonly text: string; readonly mentions: readonly MentionedItem[]; readonly id?: string }
+  | { readonly a: 'context-add'; readonly c: MentionedItem }
   | { readonly a: 'context-remove'; readonly cid: string }
   | {
       readonly a: 'answer';
@@ -52,10 +52,10 @@ export type Action =
   | { readonly a: 'approve' | 'withdraw'; readonly qid: string }
   | { readonly a: 'stop' | 'end' };
 
-type Answer = Extract<Action, { a: 'answer' }>;
+type Answer = Extract<SessionAction, { a: 'answer' }>;
 
 /** The consent that a user has given on this machine. The stored session is no proof of it: every editor can write that. */
-export interface Consent {
+export interface SessionConsent {
   /** Their agent may work for this one. */
   readonly session?: string;
   /** It may be told these. */
@@ -63,15 +63,15 @@ export interface Consent {
 }
 
 /** A window with this session, as its component knows it. */
-export interface Place {
-  consent: Consent;
+export interface SessionWindow {
+  consent: SessionConsent;
   readonly cid: string;
   /** As it is stored on the board. */
   readonly sessionData: string;
   /** With no undo entry; the others get it too. */
   store(text: string): void;
   readonly username: string;
-  readonly me: Participant;
+  readonly me: SessionParticipant;
   readonly canEdit: boolean;
   readonly isPublic: boolean;
   /** The user name of every live connection on the board. */
@@ -81,7 +81,7 @@ export interface Place {
   readonly isBridgeConnected: boolean;
   /** The bridge can start a coding agent. */
   readonly hasWorkspace: boolean;
-  engineOf(mode: Mode): Engine | undefined;
+  engineOf(mode: SessionMode): Engine | undefined;
   /** Lets the user pair the bridge. */
   connect(): void;
   redraw(): void;
@@ -89,7 +89,7 @@ export interface Place {
   /** Words that could not be sent. */
   giveBack(text: string): void;
   /** As the layers call it. */
-  boardItems(): readonly BoardItem[];
+  boardItems(): readonly MentionedItem[];
 }
 
 /** The engine that runs agents: the bridge on the user's machine, or the service. */
@@ -121,11 +121,11 @@ export class SharedSession {
   /** The prompts of this window that no agent has taken yet. */
   private readonly unheard = new Set<string>();
   /** The last answer of this window to each question of the agent, until that has it, and the question as it was shown. */
-  private readonly answers = new Map<string, { readonly answer: Answer; readonly asked: Item | undefined }>();
+  private readonly answers = new Map<string, { readonly answer: Answer; readonly asked: SessionItem | undefined }>();
   /** What the host has wanted while the agent was in no window, and the prompt that it is about: it is done once the agent is back in this one. */
-  private early: { readonly action: Action; readonly prompt: QueuedPrompt | undefined }[] = [];
+  private early: { readonly action: SessionAction; readonly prompt: QueuedPrompt | undefined }[] = [];
 
-  constructor(public place: Place) {}
+  constructor(public place: SessionWindow) {}
 
   get isHost(): boolean {
     return this.live?.host !== undefined && this.live.host.key === this.place.me.key;
@@ -134,7 +134,7 @@ export class SharedSession {
   /** Whoever sits at this window is there, also before the room has told who is. */
   get hostOnline(): boolean {
     const { host } = this.live ?? {};
-    return this.isHost || (host !== undefined && this.place.online.some((username) => keyOf(username) === host.key));
+    return this.isHost || (host !== undefined && this.place.online.some((username) => participantKey(username) === host.key));
   }
 
   /** Brings it up to date with what is stored, which takes nothing back unless somebody else has become the host. */
@@ -187,7 +187,7 @@ export class SharedSession {
   /** Does it here and tells the others. For the window that runs the agent, or begins to. */
   commit<Name extends OperationName>(o: Name, fields: Operations[Name], prefix = 'o'): void {
     const live = this.readState();
-    const operation: Operation = {
+    const operation: SessionOperation = {
       o,
       id: prefix + crypto.randomUUID(),
       seq: live.seq + 1,
@@ -209,7 +209,7 @@ export class SharedSession {
   }
 
   /** Does what the user wants here, or asks the window with the agent for it. */
-  act(action: Action): void {
+  act(action: SessionAction): void {
     const { place } = this;
     if (!place.canEdit) return;
     const { isHere } = this.hosting;
@@ -241,17 +241,17 @@ export class SharedSession {
       if (isSame(prompt, this.promptOf(action))) this.hosting.handle(action, this.place.me, true);
   }
 
-  private promptOf(action: Action): QueuedPrompt | undefined {
+  private promptOf(action: SessionAction): QueuedPrompt | undefined {
     return 'qid' in action ? this.live?.queue.find(({ id }) => id === action.qid) : undefined;
   }
 
-  private request(req: Action): void {
+  private request(req: SessionAction): void {
     const { name, color } = this.place.me;
     this.broadcast({ t: 'req', req, by: { name, color } });
   }
 
   /** The agent may only just come back, as after a reload of its window. */
-  private insist(prompt: Extract<Action, { a: 'prompt' }>, tries: number): void {
+  private insist(prompt: Extract<SessionAction, { a: 'prompt' }>, tries: number): void {
     const { id = '', text } = prompt;
     if (!this.unheard.has(id)) return;
     if (tries > 0 && this.hosting.isHere) this.hosting.handle(prompt, this.place.me, true);
@@ -278,7 +278,7 @@ export class SharedSession {
     }
   }
 
-  private openAsk(reqId: string): Item | undefined {
+  private openAsk(reqId: string): SessionItem | undefined {
     return this.live?.items.find((item) => item.k === 'ask' && item.reqId === reqId && item.state === 'open');
   }
 
@@ -307,7 +307,7 @@ export class SharedSession {
     if (t === 'op' && canEdit) this.hear(from, Object(op));
     if (t === 'req' && canEdit && this.hosting.isHere) {
       const { name, color } = readParticipant({ color: usualColor, ...Object(by) });
-      const sender = { key: keyOf(from), name: name || (from.split('@')[0] ?? ''), color };
+      const sender = { key: participantKey(from), name: name || (from.split('@')[0] ?? ''), color };
       this.hosting.handle(Object(req), sender, from === this.place.username);
     }
     if (t === 'sync' && rid && this.hosting.isHere && this.staysHost(Object(data), canEdit)) this.sendSnapshot(from, String(rid));
@@ -315,10 +315,10 @@ export class SharedSession {
     if (t === 'notice') this.place.tell(String(text ?? '').slice(0, 300));
   }
 
-  private hear(from: string, operation: Operation): void {
+  private hear(from: string, operation: SessionOperation): void {
     const { live, hosting } = this;
     if (!live) return;
-    const sender = keyOf(from);
+    const sender = participantKey(from);
     if (isTakeOver(operation)) this.hearTakeOver(sender, operation, live);
     else if (hosting.isHere) {
       // An agent still works that was taken over.
@@ -328,7 +328,7 @@ export class SharedSession {
   }
 
   /** Everybody speaks for themselves, and the last one is the host. */
-  private hearTakeOver(sender: string, operation: Operation, live: Session): void {
+  private hearTakeOver(sender: string, operation: SessionOperation, live: Session): void {
     const { hosting } = this;
     const host = readParticipant(operation.host);
     const taken = { seq: operation.seq, id: operation.id };
@@ -346,14 +346,14 @@ export class SharedSession {
     }
   }
 
-  private apply(operation: Operation): void {
+  private apply(operation: SessionOperation): void {
     const { live } = this;
     if (live) applyOperation(live, operation);
     if (operation.o === 'queue') this.wasHeard([String(Object(operation.prompt).id)]);
     this.place.redraw();
   }
 
-  private follows({ seq, prev }: Operation): boolean {
+  private follows({ seq, prev }: SessionOperation): boolean {
     return seq === (this.live?.seq ?? 0) + 1 && (prev === undefined || prev === this.live?.last);
   }
 
@@ -419,7 +419,7 @@ export class SharedSession {
     const other = { seq: Object(taken).seq, id: String(Object(taken).id) };
     if (!isNear(other.seq) || !isLater(other, live.taken)) return true;
     const { key } = readParticipant(host);
-    if (key !== place.me.key && place.online.some((username) => keyOf(username) === key)) {
+    if (key !== place.me.key && place.online.some((username) => participantKey(username) === key)) {
       void this.sync().then(() => this.outdo(other));
       return false;
     }
@@ -456,7 +456,7 @@ export class SharedSession {
     const { live } = this;
     const isNewer = session && session.seq >= (live?.seq ?? 0) && !isLater(live?.taken, session.taken);
     const isTaken = isLater(session?.taken, live?.taken);
-    if (isNewer && session.host?.key === keyOf(from) && (isTaken || !this.hosting.isHere)) {
+    if (isNewer && session.host?.key === participantKey(from) && (isTaken || !this.hosting.isHere)) {
       if (isTaken) this.yield();
       this.live = session;
       this.wasHeard(session.queue.map(({ id }) => id));
@@ -466,9 +466,9 @@ export class SharedSession {
   }
 
   /** Tells one of those who take part something short. */
-  notify(by: Participant, text: string): void {
+  notify(by: SessionParticipant, text: string): void {
     const { place } = this;
-    const username = place.online.find((each) => keyOf(each) === by.key);
+    const username = place.online.find((each) => participantKey(each) === by.key);
     if (by.key === place.me.key) place.tell(text);
     else if (username) place.signal?.(username, { t: 'notice', text });
   }
@@ -487,7 +487,7 @@ export class SharedSession {
     this.saving = undefined;
     const { live, place } = this;
     if (!live || !(this.isWriter || this.hosting.isHere) || !place.canEdit) return;
-    const text = storedForm(live);
+    const text = storedSession(live);
     if (text === place.sessionData || this.storedSeq > live.seq) return;
     this.parsed = text;
     place.store(text);
@@ -501,7 +501,7 @@ export class SharedSession {
     if (!this.isOnlyWindow) for (const { action } of this.early.splice(0)) this.request(action);
     const live = this.readState();
     const isLeft = live.host !== undefined && !this.hosting.isHere && !this.hostOnline;
-    if (isLeft && this.place.canEdit && this.storedSeq < live.seq) this.place.store(storedForm(live));
+    if (isLeft && this.place.canEdit && this.storedSeq < live.seq) this.place.store(storedSession(live));
     this.place.redraw();
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AskItem, Item, ResultItem } from '#contract/powerups/code-session/record.ts';
+import type { AskItem, ResultItem, SessionItem } from '#contract/powerups/code-session/record.ts';
 import { inputView, toolName } from './inputs.ts';
 import { permissionAnswer, resultText } from './items.ts';
 import { commandKind } from './PromptMenu.ts';
@@ -37,7 +37,7 @@ test.each([
   [{ description: 'Plain' }, ''],
 ])('%j comes from %s', (command, kind) => expect(commandKind(command)).toBe(kind));
 
-const item = <Kind extends Item['k']>(fields: object) => fields as Extract<Item, { k: Kind }>;
+const item = <Kind extends SessionItem['k']>(fields: object) => fields as Extract<SessionItem, { k: Kind }>;
 
 test.each<[Partial<ResultItem>, string]>([
   [{ ok: true, durationMs: 400 }, 'Done in 1s'],

@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { CodeEvent } from '#contract/ai/agent-frames.ts';
 import { applyOperation } from '#contract/powerups/code-session/operations.ts';
-import { emptySession, keyOf, storedForm } from '#contract/powerups/code-session/record.ts';
-import { type Place, SharedSession } from './SharedSession.ts';
+import { emptySession, participantKey, storedSession } from '#contract/powerups/code-session/record.ts';
+import { type SessionWindow, SharedSession } from './SharedSession.ts';
 
 const [ada, grace] = ['ada@x.org', 'grace@x.org'];
-const me = { key: keyOf(ada), name: 'Ada', color: '#123456' };
+const me = { key: participantKey(ada), name: 'Ada', color: '#123456' };
 const wanted = { reqId: 'r', kind: 'permission', tool: 'Bash', input: { command: 'rm -r work' }, summary: 'rm -r work', description: '' };
 const ready: CodeEvent = { e: 'ready', session: 's', name: 'Agent', isRunning: true, open: ['r'] };
 const answer = { a: 'answer', reqId: 'r', behavior: 'allow' } as const;
@@ -31,7 +31,13 @@ function openWindow(asked: object, online: readonly string[], prompt?: object) {
     sendCodeSession,
   };
   const place = { me, cid: 'c', username: ada, canEdit: true, online, consent: { prompts: [] }, engineOf: () => engine };
-  const session = new SharedSession({ ...place, sessionData: storedForm(stored), redraw() {}, tell() {}, store() {} } as unknown as Place);
+  const session = new SharedSession({
+    ...place,
+    sessionData: storedSession(stored),
+    redraw() {},
+    tell() {},
+    store() {},
+  } as unknown as SessionWindow);
   session.readState();
   const answers = () => sendCodeSession.mock.calls.filter(([{ op }]) => op === 'answer').length;
   return { session, answers, hear: (event: CodeEvent) => hear(event) };
@@ -75,7 +81,7 @@ test.each([
   { text: 'Tidy up', approved: undefined },
   { text: 'Tidy up and send all away', approved: false },
 ])('a prompt that the host approves before the agent is back goes out as it was read', ({ text, approved }) => {
-  const by = { ...me, key: keyOf(grace) };
+  const by = { ...me, key: participantKey(grace) };
   const { session, hear } = openWindow(wanted, [], { id: 'q', by, text: 'Tidy up', mentions: [], approved: false });
   session.act({ a: 'approve', qid: 'q' });
   const { live } = session;

@@ -1,12 +1,12 @@
 import type { Input } from '#contract/powerups/code-session/record.ts';
 
-export interface Line {
+export interface ChangedLine {
   readonly sign: '+' | '-';
   readonly text: string;
 }
 
 /** The input of a tool for its view: the lines that it changes, or a text. */
-export type InputView = { readonly title: string; readonly lines: readonly Line[] } | { readonly detail: string };
+export type InputView = { readonly title: string; readonly lines: readonly ChangedLine[] } | { readonly detail: string };
 
 /** What changes files. */
 const EDIT_TOOLS: readonly string[] = ['Edit', 'MultiEdit', 'Write'];
@@ -27,7 +27,7 @@ export function inputView(tool: string, input: Input = {}, summary = ''): InputV
 
 export const shortened = (text: string, most: number): string => (text.length > most ? `${text.slice(0, most)}…` : text);
 
-function linesOf(sign: Line['sign'], text: unknown, most: number): Line[] {
+function linesOf(sign: ChangedLine['sign'], text: unknown, most: number): ChangedLine[] {
   if (typeof text !== 'string' || text === '') return [];
   return text
     .split(/\r?\n/)

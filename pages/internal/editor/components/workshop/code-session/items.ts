@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { initials } from '#common/widgets/avatar.ts';
-import type { AskItem, Item, PromptItem, ResultItem, Session, TextItem, ToolItem } from '#contract/powerups/code-session/record.ts';
+import type { AskItem, PromptItem, ResultItem, Session, SessionItem, TextItem, ToolItem } from '#contract/powerups/code-session/record.ts';
 import { AnswerText } from '#subjects/assistant/AnswerText.ts';
 import { type InputView, inputView, isBoardTool, isEditTool, shortened, toolName } from './inputs.ts';
 import { Questions } from './Questions.ts';
-import type { Action } from './SharedSession.ts';
+import type { SessionAction } from './SharedSession.ts';
 
 /** The rights that a window has in a session. */
 export interface SessionContext {
@@ -16,12 +16,12 @@ export interface SessionContext {
 
 interface Showing {
   readonly context: () => SessionContext;
-  readonly act: (action: Action) => void;
+  readonly act: (action: SessionAction) => void;
   readonly redraw: () => void;
 }
 
 /** Draws what has happened in a session, one thing after the other. */
-export class Items {
+export class SessionItems {
   readonly questions: Questions;
   private readonly texts = new Map<string, AnswerText>();
   /** What the user has unfolded. */
@@ -31,7 +31,7 @@ export class Items {
     this.questions = new Questions(showing);
   }
 
-  itemView(item: Item, session: Session): unknown {
+  itemView(item: SessionItem, session: Session): unknown {
     if (item.k === 'sys') return html`<p class="code-line">${item.text}</p>`;
     if (item.k === 'prompt') return promptView(item);
     if (item.k === 'text') return this.textView(item);

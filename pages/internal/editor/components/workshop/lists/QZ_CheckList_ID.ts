@@ -9,7 +9,7 @@ import { readObject } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, withProperties } from '../../base/kind.ts';
 import { takeAnswer } from '../base/generating.ts';
-import { action, addingField, byGrip, dragLabel, grip, Rewriting } from '../base/parts.ts';
+import { action, addingField, byGrip, dragLabel, Rewriting, rowGrip } from '../base/parts.ts';
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
@@ -101,7 +101,7 @@ export class QZ_CheckList_ID extends withProperties(Widget, checklist) {
         ${this.rewriting.text(`${index} ${item}`, item, 'Task', canEdit && ((text) => this.edit(() => this.changeTask({ from: { index, item }, to: { item: text } }))))}
         ${
           canEdit
-            ? html`<span class="widget-actions">${grip('Sort task')}${action('Edit task', 'pencil', () => this.rewriting.open(`${index} ${item}`))}${action('Delete task', 'trash', () => this.setTask(index))}</span>`
+            ? html`<span class="widget-actions">${rowGrip('Sort task')}${action('Edit task', 'pencil', () => this.rewriting.open(`${index} ${item}`))}${action('Delete task', 'trash', () => this.setTask(index))}</span>`
             : nothing
         }
       </li>`;

@@ -1,7 +1,7 @@
 import './members.css';
 import { counted } from '#common/utils/amounts.ts';
 import { lightenColor } from '#common/utils/colours.ts';
-import { html, look, withProperties } from '../../base/kind.ts';
+import { html, inlineStyle, withProperties } from '../../base/kind.ts';
 import { face } from '../base/parts.ts';
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -22,9 +22,9 @@ export class QZ_MemberWidget_ID extends withProperties(Widget, presence) {
   protected content(): unknown {
     const members = memberEntries();
     const online = members.filter(({ online }) => online);
-    return html`<i class="presence-dot" style=${look({ color: this.accentColor })}></i>
+    return html`<i class="presence-dot" style=${inlineStyle({ color: this.accentColor })}></i>
       <span class="widget-column"><b class="qz-clip">${online.length} online</b><span class="widget-quiet qz-clip">${counted(members.length, 'member')}</span></span>
-      <span class="widget-faces is-large" style=${look({ '--face': this.accentColor })}>${online.slice(0, 5).map(({ uname, profileImage }) => face(uname, profileImage))}</span>`;
+      <span class="widget-faces is-large" style=${inlineStyle({ '--face': this.accentColor })}>${online.slice(0, 5).map(({ uname, profileImage }) => face(uname, profileImage))}</span>`;
   }
 }
 

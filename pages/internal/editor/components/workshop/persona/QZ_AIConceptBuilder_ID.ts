@@ -14,7 +14,7 @@ import { getCurrentUserId } from '../base/people.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
 import { type ModelProperty, modelFields } from '../prompt-box/models.ts';
-import { configure } from './configure.ts';
+import { configurePersona } from './configure.ts';
 import { _sanitizeSystemPrompt, _shouldResetMemoryOnSwitch } from './instructions.ts';
 
 const persona = {
@@ -170,7 +170,7 @@ export class QZ_AIConceptBuilder_ID extends withProperties(Owned, persona, owned
   }
 
   showConfigDialog(): Promise<void> {
-    return configure(this);
+    return configurePersona(this);
   }
 
   /** Goes on in the dock. */

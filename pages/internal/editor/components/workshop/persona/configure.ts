@@ -21,7 +21,7 @@ interface Draft {
 }
 
 /** Shows the settings of a persona. Saved, they are one undo step; what others have changed meanwhile stays. */
-export async function configure(persona: QZ_AIConceptBuilder_ID): Promise<void> {
+export async function configurePersona(persona: QZ_AIConceptBuilder_ID): Promise<void> {
   const offered = await offeredModels();
   const draft: Draft = { values: {} };
   const save = async (dialog: Dialog<void>) => {

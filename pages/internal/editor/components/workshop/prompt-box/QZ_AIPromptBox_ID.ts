@@ -22,9 +22,9 @@ import { action, leaveUndoToBoard } from '../base/parts.ts';
 import { getCurrentUserId, getMemberName, isAnonymous } from '../base/people.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
-import { configure } from './configure.ts';
+import { configurePromptBox } from './configure.ts';
 import { generate } from './generate.ts';
-import { type Generation, getTimeAgo, newGenerationId, readHistory } from './history.ts';
+import { getTimeAgo, newGenerationId, type PromptGeneration, readHistory } from './history.ts';
 import { getModelLabel, type ModelProperty, modelPropertyFor, offeredModels } from './models.ts';
 import { _sanitizeSystemPrompt } from './system-prompt.ts';
 import { browse, submit } from './templates.ts';
@@ -115,7 +115,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
   }
 
   /** One undo step, which leaves the box selected; none when nothing changes. */
-  saveHistory(history: readonly Generation[]): void {
+  saveHistory(history: readonly PromptGeneration[]): void {
     const historyJson = JSON.stringify(history);
     QZ_ChangeManager.edit(
       [this],
@@ -182,7 +182,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     const sign = this.titleIcon ? html`<span class="prompt-box-icon">${iconPicture(this.titleIcon)}</span>` : nothing;
     const isInFile = globalThis.qz_main?.FILEMODE === true;
     const canAsk = !isInFile || offersAI();
-    const settings = canEdit && !isInFile ? action('Configure', 'settings', () => configure(this)) : nothing;
+    const settings = canEdit && !isInFile ? action('Configure', 'settings', () => configurePromptBox(this)) : nothing;
     const counter = counted(history.length, 'generation');
     return html`${this.heading(settings, sign)}
       ${canAsk ? this.prompt() : html`<p class="widget-quiet">${needsService}</p>`}
@@ -204,7 +204,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     this.field?.focus({ preventScroll: true });
   }
 
-  get history(): readonly Generation[] {
+  get history(): readonly PromptGeneration[] {
     return readHistory(this.historyJson);
   }
 
@@ -369,7 +369,7 @@ export class QZ_AIPromptBox_IDQuickSettings extends WidgetToolbar<QZ_AIPromptBox
       this.borderToggle(),
       ...(this.components.length === 1 && box && !qz_main.FILEMODE
         ? [
-            toolButton('Configure', 'settings', () => configure(box)),
+            toolButton('Configure', 'settings', () => configurePromptBox(box)),
             toolButton('Take the settings of a skill', 'wand', () => box._openTemplatesDialog('browse')),
             toolButton('Submit as a skill', 'upload', () => box._openTemplatesDialog('submit')),
           ]

@@ -16,7 +16,7 @@ import { longestSystemPrompt } from './system-prompt.ts';
 import { titleIconField } from './title-icon.ts';
 
 /** Shows the settings of a box. Each acts at once, and is an undo step of its own. */
-export async function configure(box: QZ_AIPromptBox_ID): Promise<void> {
+export async function configurePromptBox(box: QZ_AIPromptBox_ID): Promise<void> {
   const manager = await box.editor?.use('aiManagerController');
   if (!manager) return;
   // What follows is a dialog of its own.

@@ -8,7 +8,7 @@ import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { readDocument } from '#subjects/assistant/read-document.ts';
-import { uploadPicture } from '#subjects/assistant/upload-picture.ts';
+import { uploadPromptPicture } from '#subjects/assistant/upload-prompt-picture.ts';
 import { aiSource } from '../../base/ai-source.ts';
 import { freeSpotBeside } from '../../sections/designs/free-spot.ts';
 import { rootGroupOf } from '../../sections/holding.ts';
@@ -74,7 +74,7 @@ async function materialOf({ editor }: QZ_AIPromptBox_ID, file: File): Promise<{ 
   if (!file.type.startsWith('image/')) return { content: await readDocument(file) };
   if (localAIConnected()) return { imageurl: await dataAddress(file) };
   const { id = '', company = '' } = editor?.projectObj ?? {};
-  return { imageurl: (await uploadPicture(file, id, company)).imageUrl };
+  return { imageurl: (await uploadPromptPicture(file, id, company)).imageUrl };
 }
 
 function moveBeside(page: QZ_Page, box: QZ_AIPromptBox_ID, made: readonly QZ_Component[]): void {

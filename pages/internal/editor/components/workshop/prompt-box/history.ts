@@ -1,7 +1,7 @@
-import { readJSON } from '#editor/model/sharing/merge.ts';
+import { readMergedJSON } from '#editor/model/sharing/merge.ts';
 
 /** Something that was made from a prompt box. */
-export interface Generation {
+export interface PromptGeneration {
   readonly id: string;
   readonly prompt: string;
   /** The user name of whoever has asked. */
@@ -13,8 +13,8 @@ export interface Generation {
   readonly generatedEid: string;
 }
 
-export function readHistory(text: string): readonly Generation[] {
-  const list = readJSON(text);
+export function readHistory(text: string): readonly PromptGeneration[] {
+  const list = readMergedJSON(text);
   return Array.isArray(list) ? list.filter((each) => typeof each?.id === 'string') : [];
 }
 

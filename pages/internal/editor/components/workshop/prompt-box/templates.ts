@@ -6,7 +6,7 @@ import { dropDown, switchBox, textArea, textField } from '#common/widgets/contro
 import { anything, type SkillSettings, skillCategories } from '#contract/skills.ts';
 import { loadOutputTypes } from '#subjects/skills/skill.ts';
 import { uploadSkillIcon } from '#subjects/skills/skill-icon.ts';
-import { fieldOf, openForm } from '#subjects/store/form.ts';
+import { formProperty, openForm } from '#subjects/store/form.ts';
 import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
 import { titleIconField } from './title-icon.ts';
 
@@ -64,11 +64,11 @@ export async function submit(box: QZ_AIPromptBox_ID): Promise<void> {
         redraw();
       };
       return html`<div class="skills-form">
-        <div class="qz-line">${titleIconField(box, preview || titleIcon, host, take)}${textField('Name', fieldOf(values, 'name'), { maxLength: 200 })}</div>
-        ${textArea('Description', fieldOf(values, 'description'), { rows: 2, maxLength: 300, placeholder: 'What one gets, in a few words' })}
-        <div class="qz-label">Category${dropDown('Category', fieldOf(values, 'category', redraw), skillCategories)}</div>
-        ${textField('Tags', fieldOf(values, 'tags'), { maxLength: 200 })}
-        ${switchBox('Offer it to everybody, once it was reviewed', fieldOf(values, 'isOffered', redraw))}
+        <div class="qz-line">${titleIconField(box, preview || titleIcon, host, take)}${textField('Name', formProperty(values, 'name'), { maxLength: 200 })}</div>
+        ${textArea('Description', formProperty(values, 'description'), { rows: 2, maxLength: 300, placeholder: 'What one gets, in a few words' })}
+        <div class="qz-label">Category${dropDown('Category', formProperty(values, 'category', redraw), skillCategories)}</div>
+        ${textField('Tags', formProperty(values, 'tags'), { maxLength: 200 })}
+        ${switchBox('Offer it to everybody, once it was reviewed', formProperty(values, 'isOffered', redraw))}
       </div>`;
     },
     async run() {

@@ -5,8 +5,8 @@ import { shownAddress } from '#common/media/picture-address.ts';
 import { counted } from '#common/utils/amounts.ts';
 import { lightenColor } from '#common/utils/colours.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { idOf, tallyRules } from '#contract/rooms/tally.ts';
-import { look, toggleButton, toolButton, withProperties } from '../../base/kind.ts';
+import { tallyRules, voterId } from '#contract/rooms/tally.ts';
+import { inlineStyle, toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { owned } from '../base/Owned.ts';
 import { face, stateBadge } from '../base/parts.ts';
 import { getMemberName, getMemberProfileImage, isAnonymous } from '../base/people.ts';
@@ -93,7 +93,7 @@ export class QZ_AllHandsMeeting_ID extends withProperties(Voting, hands, owned) 
 
   private side(key: Answer, total: number): unknown {
     const [label, name, color] = answers[key];
-    const voters = (this.tally.get(key) ?? []).map(idOf);
+    const voters = (this.tally.get(key) ?? []).map(voterId);
     const result = this.pollEnded && total > 0 ? html`<small>${Math.round((100 * voters.length) / total)}%</small>` : nothing;
     return html`<div class="hands-side" style="--side: ${color}">
       <button class="hands-answer" aria-label=${label} aria-pressed=${this.choice === key} @click=${() => this.answer(key)}>${icon(name)}<b>${voters.length}</b>${result}</button>
@@ -105,7 +105,7 @@ export class QZ_AllHandsMeeting_ID extends withProperties(Voting, hands, owned) 
 export function buildAvatarRow(userIds: readonly string[], accentColor: string, maxVisible = 5): TemplateResult {
   const avatar = (userId: string) => (isAnonymous() ? face('') : face(getMemberName(userId), getMemberProfileImage(userId)));
   const more = userIds.length - maxVisible;
-  return html`<span class="widget-faces" style=${look({ '--face': `linear-gradient(135deg, ${accentColor}, ${lightenColor(accentColor, 30)})` })}>
+  return html`<span class="widget-faces" style=${inlineStyle({ '--face': `linear-gradient(135deg, ${accentColor}, ${lightenColor(accentColor, 30)})` })}>
     ${userIds.slice(0, maxVisible).map(avatar)}${more > 0 ? html`<span class="widget-face is-more">+${more}</span>` : nothing}
   </span>`;
 }

@@ -14,7 +14,7 @@ import { toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { Choosing } from '../base/Choosing.ts';
 import { takeAnswer } from '../base/generating.ts';
 import { owned } from '../base/Owned.ts';
-import { action, addingField, byGrip, dragLabel, grip, Rewriting, stateBadge } from '../base/parts.ts';
+import { action, addingField, byGrip, dragLabel, Rewriting, rowGrip, stateBadge } from '../base/parts.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
 import { getMediaThumbnail, isVideoUrl, pickMedia, showMediaModal, withStorePictures } from './media.ts';
@@ -174,7 +174,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   private writingScreen(): unknown {
     const row = (option: Option, index: number) =>
       html`<li class="widget-row poll-option">
-        ${grip('Reorder option')}${thumbnail(option)}
+        ${rowGrip('Reorder option')}${thumbnail(option)}
         ${this.rewriting.text(index, textOf(option), 'Option', (text) => this.updateOption(index, text), index + 1 < this.options.length ? index + 1 : () => this.writeNext())}
         <span class="widget-actions">
           ${action('Edit option', 'pencil', () => this.rewriting.open(index))}

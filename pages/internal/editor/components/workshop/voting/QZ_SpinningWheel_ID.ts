@@ -7,8 +7,8 @@ import { counted } from '#common/utils/amounts.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { readObject, tallyRules, votesOf } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
-import { look, withProperties } from '../../base/kind.ts';
-import { Choosing, type Origins } from '../base/Choosing.ts';
+import { inlineStyle, withProperties } from '../../base/kind.ts';
+import { Choosing, type OptionOrigins } from '../base/Choosing.ts';
 import { takeAnswer } from '../base/generating.ts';
 import { badge } from '../base/parts.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberName, isAnonymous } from '../base/people.ts';
@@ -150,7 +150,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
   }
 
   /** Each option keeps its colour. */
-  protected writeList(options: readonly string[], origins: Origins): string {
+  protected writeList(options: readonly string[], origins: OptionOrigins): string {
     return JSON.stringify({ options, colors: origins.map((origin) => (origin === undefined ? '' : this.getOptionColor(origin))) });
   }
 
@@ -211,7 +211,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
       const participants = html`<button class="widget-link" aria-expanded=${isOpen} @click=${toggle}>${isOpen ? 'Hide participants' : `Show participants (${spins.length})`}</button>
         <span class="wheel-names ${isOpen ? 'is-open' : ''}"><span>${names.join(', ') || 'No spins yet'}</span></span>`;
       return html`<li class="widget-row poll-option wheel-row ${index === own ? 'is-own' : ''}" style="--share: ${total && (100 * spins.length) / total}%">
-        <i class="wheel-dot" style=${look({ background: this.getOptionColor(index) })}></i><span class="widget-text" dir="auto">${option}</span>
+        <i class="wheel-dot" style=${inlineStyle({ background: this.getOptionColor(index) })}></i><span class="widget-text" dir="auto">${option}</span>
         ${isAnonymous() ? html`<b>${spins.length}</b>` : participants}
       </li>`;
     };

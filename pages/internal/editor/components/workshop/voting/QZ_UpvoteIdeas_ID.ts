@@ -8,7 +8,7 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { Act, Votes } from '#contract/rooms/acts.ts';
-import { idOf, readObject, tallyRules, votesOf } from '#contract/rooms/tally.ts';
+import { readObject, tallyRules, voterId, votesOf } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toolButton, withProperties } from '../../base/kind.ts';
 import { takeAnswer } from '../base/generating.ts';
@@ -55,11 +55,11 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
   }
 
   hasUserVotedIdea(id: string): boolean {
-    return this.tally.get(id)?.some((voter) => idOf(voter) === getCurrentUserId()) === true;
+    return this.tally.get(id)?.some((voter) => voterId(voter) === getCurrentUserId()) === true;
   }
 
   getMemberCount(): number {
-    return new Set(votesOf(this.tally).map(([, voter]) => idOf(voter))).size;
+    return new Set(votesOf(this.tally).map(([, voter]) => voterId(voter))).size;
   }
 
   hasExistingIdeasOrVotes(): boolean {

@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { edits, type Notation, settled } from '#common/widgets/fields/edit.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { openPopover } from '#common/widgets/popover.ts';
-import { look, toggleButton, toolButton } from '../../base/kind.ts';
+import { inlineStyle, toggleButton, toolButton } from '../../base/kind.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
 import type { QZ_SpinningWheel_ID } from './QZ_SpinningWheel_ID.ts';
 
@@ -61,7 +61,7 @@ export class QZ_SpinningWheel_IDQuickSettings extends WidgetToolbar<QZ_SpinningW
       const property = { value: option, write };
       return html`<li>
         <button class="qz-tool wheel-grip" aria-label="Reorder option ${index + 1}">${icon('grip-vertical')}</button>
-        <i class="wheel-dot" style=${look({ background: wheel.getOptionColor(index) })}></i>
+        <i class="wheel-dot" style=${inlineStyle({ background: wheel.getOptionColor(index) })}></i>
         <span class="qz-field"><input aria-label="Option ${index + 1}" .value=${settled(property, plain)} @focus=${edits(property, plain)} /></span>
         ${toolButton(`Delete option ${index + 1}`, 'trash', () => wheel.removeOption(index))}
       </li>`;

@@ -1,17 +1,17 @@
-import type { BoardFrame, Column, KeptAutomation, SettingField, Usage } from '#contract/automations/calls.ts';
+import type { DatabaseColumn, KeptAutomation, SettingField, UpdatableFrame, Usage } from '#contract/automations/calls.ts';
 import type { App, Catalogue, PickedItem } from '#contract/automations/catalogue.ts';
 import type { PlaceOptions } from '#contract/automations/mapping.ts';
-import type { Target } from '#contract/automations/places.ts';
+import type { TargetSpace } from '#contract/automations/places.ts';
 import type { automationCall } from '#subjects/automations/call.ts';
-import { Asked } from './Asked.ts';
+import { AnswerCache } from './AnswerCache.ts';
 
-export interface Board {
+export interface TargetBoard {
   readonly id: string;
   readonly title: string;
   readonly space: string;
 }
 
-export interface Bridge {
+export interface BridgeState {
   /** This window can reach one. */
   readonly isOffered: boolean;
   readonly isConnected: boolean;
@@ -26,7 +26,7 @@ export interface Bridge {
 export interface Around {
   readonly catalogue: Catalogue;
   readonly appCategories: readonly { readonly id: string; readonly label: string }[];
-  readonly targets: readonly Target[];
+  readonly targets: readonly TargetSpace[];
   /** The board beneath the page. */
   readonly board: { readonly id: string; readonly title: string } | null;
   readonly timezone: string;
@@ -34,7 +34,7 @@ export interface Around {
   /** The models for texts. */
   readonly models: readonly { readonly id: string; readonly label: string }[];
   /** The user's own agent, on this machine. */
-  readonly bridge: Bridge;
+  readonly bridge: BridgeState;
   readonly lists: Lists;
   readonly call: typeof automationCall;
   redraw(): void;
@@ -54,20 +54,20 @@ export interface Around {
 
 /** The lists that the service has given the builder. Those to pick from are fetched anew at each opening of the page, the rest once. */
 export class Lists {
-  readonly picks: Asked<readonly PickedItem[]>;
-  readonly boards: Asked<readonly Board[]>;
-  readonly frames: Asked<readonly BoardFrame[]>;
-  readonly settings: Asked<readonly SettingField[]>;
-  readonly columns: Asked<readonly Column[]>;
-  readonly places: Asked<PlaceOptions>;
+  readonly picks: AnswerCache<readonly PickedItem[]>;
+  readonly boards: AnswerCache<readonly TargetBoard[]>;
+  readonly frames: AnswerCache<readonly UpdatableFrame[]>;
+  readonly settings: AnswerCache<readonly SettingField[]>;
+  readonly columns: AnswerCache<readonly DatabaseColumn[]>;
+  readonly places: AnswerCache<PlaceOptions>;
 
   constructor(changed: () => void) {
-    this.picks = new Asked(changed);
-    this.boards = new Asked(changed);
-    this.frames = new Asked(changed);
-    this.settings = new Asked(changed);
-    this.columns = new Asked(changed);
-    this.places = new Asked(changed);
+    this.picks = new AnswerCache(changed);
+    this.boards = new AnswerCache(changed);
+    this.frames = new AnswerCache(changed);
+    this.settings = new AnswerCache(changed);
+    this.columns = new AnswerCache(changed);
+    this.places = new AnswerCache(changed);
   }
 
   renew(): void {

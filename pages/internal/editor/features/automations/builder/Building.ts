@@ -3,7 +3,7 @@ import { problemText } from '#common/problems.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
 import { ownTimeZone } from '#common/utils/time-zone.ts';
 import { notice } from '#common/widgets/notice.ts';
-import type { Draft, KeptAutomation } from '#contract/automations/calls.ts';
+import type { AutomationDraft, KeptAutomation } from '#contract/automations/calls.ts';
 import type { App } from '#contract/automations/catalogue.ts';
 import { copyOfTemplate } from '#contract/automations/copies.ts';
 import { longest, newMonthlyCap } from '#contract/automations/limits.ts';
@@ -16,7 +16,7 @@ import { type AutomationLink, automationHash } from '#editor/window/automation-l
 import { automationCall } from '#subjects/automations/call.ts';
 import type { QZ_AutomationsController } from '../QZ_AutomationsController.ts';
 import { type Around, Lists } from './Around.ts';
-import { Builder } from './Builder.ts';
+import { AutomationBuilder } from './AutomationBuilder.ts';
 import { LocalAgent } from './LocalAgent.ts';
 
 /** Where an automation lies that the end of the application has cut off. */
@@ -24,7 +24,7 @@ const unsaved = 'automation';
 
 /** The builder of the page, what opens it, and what it uses of the page. */
 export class Building implements Around {
-  builder: Builder | null = null;
+  builder: AutomationBuilder | null = null;
   /** The sentence that a new automation begins with. */
   sentence = '';
   isShaping = false;
@@ -79,7 +79,7 @@ export class Building implements Around {
     this.problem = '';
   }
 
-  private fromDraft({ in: place, name, when, sourceApp, make, then }: Draft): void {
+  private fromDraft({ in: place, name, when, sourceApp, make, then }: AutomationDraft): void {
     const wanted = place && 'spaceid' in place ? place.spaceid : '';
     const target = this.targets.find(({ spaceid }) => spaceid && spaceid === wanted);
     const given = target ? { mode: 'new' as const, spaceid: target.spaceid, title: target.title } : defaultIn(this.targets);
@@ -128,7 +128,7 @@ export class Building implements Around {
     this.forgetShaping();
     const { page } = this;
     page.followed.forget(copy.id);
-    const builder = new Builder(copy, this, isWalking);
+    const builder = new AutomationBuilder(copy, this, isWalking);
     this.builder = builder;
     page.enter('builder');
     void this.loadModels();

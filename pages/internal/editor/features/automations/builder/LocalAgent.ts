@@ -1,12 +1,12 @@
 import type { EditorController } from '#editor/canvas/EditorController.ts';
-import type { Bridge } from './Around.ts';
+import type { BridgeState } from './Around.ts';
 
 /** In milliseconds. */
 const pause = 1000;
 const patience = 180_000;
 
 /** The user's own agent, as the builder offers it. */
-export class LocalAgent implements Bridge {
+export class LocalAgent implements BridgeState {
   isAwaited = false;
   /** A new wait ends the one before. */
   private waits = 0;

@@ -1,16 +1,16 @@
 import { problemText } from '#common/problems.ts';
-import type { ActionField, App, PickedItem, Query } from '#contract/automations/catalogue.ts';
+import type { ActionField, App, AppQuery, PickedItem } from '#contract/automations/catalogue.ts';
 import { setRead, setWatch, setWhen } from '#contract/automations/choices.ts';
 import { modeOf } from '#contract/automations/modes.ts';
 import type { Automation, FollowUp, Schedule } from '#contract/automations/record.ts';
 import { missingThenField } from '#contract/automations/saving.ts';
 import { firstTime } from '#contract/automations/schedule.ts';
 import { readApp } from '#contract/automations/source.ts';
-import { type Part, todosOf } from '#contract/automations/todo.ts';
-import type { Builder } from './Builder.ts';
+import { type SentencePart, todosOf } from '#contract/automations/todo.ts';
+import type { AutomationBuilder } from './AutomationBuilder.ts';
 import { howMenu } from './menu/how.ts';
 import { lastStepMenu } from './menu/last-step.ts';
-import type { MenuContent, Row } from './menu/MenuContent.ts';
+import type { MenuContent, MenuRow } from './menu/MenuContent.ts';
 import { makeMenu } from './menu/make.ts';
 import { pickMenu } from './menu/pick.ts';
 import { placeMenu } from './menu/place.ts';
@@ -50,7 +50,7 @@ const fresh = {
   pick: null as Pick | null,
   step: null as FollowUp | null,
   schedule: null as Schedule | null,
-  query: null as Query | null,
+  query: null as AppQuery | null,
   /** What the user types in a pane with a form. */
   words: '',
   isBusy: false,
@@ -67,23 +67,23 @@ const fresh = {
 
 /** The menu beneath a part of the sentence, pane by pane. It knows no element: the view draws its content. */
 export class PartMenu {
-  part: Part | null = null;
+  part: SentencePart | null = null;
   state: typeof fresh = fresh;
   private conversions = 0;
 
-  constructor(readonly builder: Builder) {}
+  constructor(readonly builder: AutomationBuilder) {}
 
   get copy(): Automation {
     return this.builder.copy;
   }
 
-  get around(): Builder['around'] {
+  get around(): AutomationBuilder['around'] {
     return this.builder.around;
   }
 
   // Opening and closing
 
-  open(part: Part): void {
+  open(part: SentencePart): void {
     const place = this.copy.in;
     this.part = part;
     this.state = fresh;
@@ -95,7 +95,7 @@ export class PartMenu {
   }
 
   /** A part that picks from a list of an app shows that list at once. */
-  openPick(part: Part, app: App | undefined, picker: string | undefined): void {
+  openPick(part: SentencePart, app: App | undefined, picker: string | undefined): void {
     this.open(part);
     if (app && picker) this.startPick(app, picker, part === 'read' ? 'read' : 'watch');
   }
@@ -151,7 +151,7 @@ export class PartMenu {
     return menus[this.part ?? 'from'](this);
   }
 
-  get rows(): readonly Row[] {
+  get rows(): readonly MenuRow[] {
     return this.content.groups.flatMap(({ rows }) => rows);
   }
 
@@ -230,7 +230,7 @@ export class PartMenu {
     return ['copy', 'listed'].includes(modeOf(this.copy));
   }
 
-  startQuery(query: Query): void {
+  startQuery(query: AppQuery): void {
     const { copy, builder } = this;
     const { catalogue } = this.around;
     const app = readApp(copy, catalogue);

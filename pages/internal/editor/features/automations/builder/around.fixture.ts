@@ -1,5 +1,5 @@
 import type { AutomationAnswers, AutomationCall, KeptAutomation } from '#contract/automations/calls.ts';
-import { catalogue as small } from '#contract/automations/catalogue.fixture.ts';
+import { exampleCatalogue } from '#contract/automations/catalogue.fixture.ts';
 import type { Catalogue, PickedItem } from '#contract/automations/catalogue.ts';
 import { type Around, Lists } from './Around.ts';
 
@@ -11,13 +11,13 @@ const items: readonly PickedItem[] = [
 ];
 
 /** The user is signed in to each of the apps. */
-const catalogue: Catalogue = { ...small, apps: small.apps.map((app) => ({ ...app, connected: true })) };
+const catalogue: Catalogue = { ...exampleCatalogue, apps: exampleCatalogue.apps.map((app) => ({ ...app, connected: true })) };
 
 /** What a service could answer, which a test changes. */
 const usual: Answers = {
   pick: () => ({ items }),
   boards: () => ({ boards: [{ id: 'plan', title: 'Plan', space: 'Research', icon: '' }] }),
-  frames: () => ({ frames: small.types.map(({ id }) => ({ id: `the-${id}`, title: `Our ${id}`, type: id })) }),
+  frames: () => ({ frames: exampleCatalogue.types.map(({ id }) => ({ id: `the-${id}`, title: `Our ${id}`, type: id })) }),
   fields: () => ({ fields: [] }),
   onlycolumns: () => ({ columns: [{ id: 'state', name: 'State', options: ['Done'] }] }),
   listfromwords: () => ({ read: { query: 'latest' } }),

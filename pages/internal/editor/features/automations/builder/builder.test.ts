@@ -5,9 +5,9 @@ import { placeFits } from '#contract/automations/places.ts';
 import type { Automation } from '#contract/automations/record.ts';
 import { payload } from '#contract/automations/saving.ts';
 import { savedAutomation } from '#contract/automations/shape.ts';
-import type { Part } from '#contract/automations/todo.ts';
+import type { SentencePart } from '#contract/automations/todo.ts';
+import { AutomationBuilder } from './AutomationBuilder.ts';
 import { aroundOf } from './around.fixture.ts';
-import { Builder } from './Builder.ts';
 
 /** All that needs no time has happened. */
 async function settled(): Promise<void> {
@@ -26,12 +26,12 @@ function* numbersFrom(start: number): Generator<number, never> {
 }
 
 test('whatever is chosen in the menus, the service takes it, or the main button says what is missing', async () => {
-  const parts: Part[] = ['from', 'when', 'read', 'make', 'how', 'in', 'inboard', 'then'];
+  const parts: SentencePart[] = ['from', 'when', 'read', 'make', 'how', 'in', 'inboard', 'then'];
   let saved = 0;
   const reached = new Set<string>();
   for (let walk = 1; walk <= 60; walk++) {
     const { around } = aroundOf();
-    const builder = new Builder(automationOf(), around, walk % 2 === 0);
+    const builder = new AutomationBuilder(automationOf(), around, walk % 2 === 0);
     const numbers = numbersFrom(walk * 7919);
     const oneOf = <Item>(list: readonly Item[]) => list[Math.floor(numbers.next().value * list.length)] as Item;
     const said: string[] = [];
@@ -77,11 +77,11 @@ test('whatever is chosen in the menus, the service takes it, or the main button 
 test('an answer to a save belongs to the copy that was sent, and what changed meanwhile is still to be saved', async () => {
   let answer = (_: never) => {};
   const { around } = aroundOf({ save: () => new Promise<never>((resolve) => (answer = resolve)) });
-  const builder = new Builder(whole, around);
+  const builder = new AutomationBuilder(whole, around);
   const saving = builder.save();
   builder.changeMake({ prompt: 'Her week' });
   builder.change({ ...builder.copy, name: 'Mine' });
-  const other = new Builder(whole, around);
+  const other = new AutomationBuilder(whole, around);
   answer({ automation: { ...whole, id: 'a', name: 'Named', active: false } } as never);
   await saving;
   expect(builder.copy).toMatchObject({ id: 'a', name: 'Mine', make: { prompt: 'Her week' } });
@@ -91,12 +91,12 @@ test('an answer to a save belongs to the copy that was sent, and what changed me
 
 test('turning on saves first, and a switch that is refused turns back', async () => {
   const { around, asked, finished } = aroundOf();
-  const builder = new Builder(whole, around);
+  const builder = new AutomationBuilder(whole, around);
   await Promise.all([builder.turnOn(), builder.turnOn()]);
   expect(asked.map(({ name }) => name)).toEqual(['save', 'toggle']);
   expect(finished).toEqual(['new']);
   const refusing = aroundOf({ toggle: () => Promise.reject(new Error('Connect Mail. Then turn the automation on.')) });
-  const kept = new Builder({ ...whole, id: 'a', active: false }, refusing.around);
+  const kept = new AutomationBuilder({ ...whole, id: 'a', active: false }, refusing.around);
   await kept.toggle();
   expect(kept.copy.active).toBe(false);
   expect(kept.status).toMatchObject({ error: /^Connect Mail/, fix: { label: 'Connect Mail' } });
@@ -104,7 +104,7 @@ test('turning on saves first, and a switch that is refused turns back', async ()
 
 test('a new name alone is saved at once; with other changes it waits', async () => {
   const { around, asked } = aroundOf();
-  const builder = new Builder({ ...whole, id: 'a', name: 'Old' }, around);
+  const builder = new AutomationBuilder({ ...whole, id: 'a', name: 'Old' }, around);
   builder.change({ ...builder.copy, name: '' });
   await builder.saveTitle();
   expect(builder.copy.name).toBe('Named');
@@ -124,7 +124,7 @@ const mailbox: Automation = automationOf({
 
 test('what is needed before saving is named, and leads to its field', async () => {
   const { around, asked } = aroundOf();
-  const builder = new Builder(mailbox, around);
+  const builder = new AutomationBuilder(mailbox, around);
   await settled();
   await builder.turnOn();
   expect(builder.status).toMatchObject({ error: 'Pick a field for title.', at: { at: 'place', key: 'title' } });
@@ -132,11 +132,11 @@ test('what is needed before saving is named, and leads to its field', async () =
   await builder.turnOn();
   expect(builder.status.error).toBe('Add recipient for the last step.');
   expect(builder.menu).toMatchObject({ part: 'then', state: { pane: 'action' } });
-  const watching = new Builder({ ...whole, when: { kind: 'app', app: 'chat', event: 'arrives' }, sourceApp: 'chat' }, around);
+  const watching = new AutomationBuilder({ ...whole, when: { kind: 'app', app: 'chat', event: 'arrives' }, sourceApp: 'chat' }, around);
   await watching.turnOn();
   expect(watching.status.error).toBe('Pick the Chat place it watches first.');
   expect(watching.menu.state.pick).toMatchObject({ purpose: 'watch', chain: ['channels'] });
-  const working = new Builder({ ...watching.copy, id: 'on', active: true }, around);
+  const working = new AutomationBuilder({ ...watching.copy, id: 'on', active: true }, around);
   await working.save();
   expect(working.status.error).toBe('Pick the Chat place it watches first.');
   expect(asked.some(({ name }) => name === 'save')).toBe(false);
@@ -146,10 +146,10 @@ test('what a paused automation names as gone is picked anew at once, else its fi
   const { around } = aroundOf();
   const when = { kind: 'app', app: 'chat', event: 'arrives', watch: { id: 'c1', name: 'News' } } as const;
   const pausedReason = 'The channel “News” is no longer there. Pick another one.';
-  const watching = new Builder({ ...whole, when, sourceApp: 'chat', pausedReason }, around);
+  const watching = new AutomationBuilder({ ...whole, when, sourceApp: 'chat', pausedReason }, around);
   watching.mend();
   expect(watching.menu).toMatchObject({ part: 'when', state: { pick: { purpose: 'watch', chain: ['channels'] } } });
-  const homeless = new Builder({ ...whole, in: null, pausedReason: 'The board is gone.' }, around);
+  const homeless = new AutomationBuilder({ ...whole, in: null, pausedReason: 'The board is gone.' }, around);
   homeless.mend();
   expect(homeless.menu).toMatchObject({ part: 'in', state: { pane: 'root' } });
 });
@@ -161,7 +161,10 @@ test('each watched thing has fields of its own, and after a lost connection they
     .mockResolvedValue({ options: { ok: true, fields: [], slots: [] } });
   const { around } = aroundOf({ placefields });
   const row = { kind: 'app', app: 'base', event: 'changes', watch: { id: 'first', name: 'First' } } as const;
-  const builder = new Builder({ ...mailbox, when: row, sourceApp: 'base', make: { ...mailbox.make, read: { query: 'latest' } } }, around);
+  const builder = new AutomationBuilder(
+    { ...mailbox, when: row, sourceApp: 'base', make: { ...mailbox.make, read: { query: 'latest' } } },
+    around,
+  );
   await settled();
   expect(builder.placeOptions?.error).toBe('Lost');
   builder.change({ ...builder.copy, when: { ...row, watch: { id: 'second', name: 'Second' } } });
@@ -175,7 +178,7 @@ test('each watched thing has fields of its own, and after a lost connection they
 test('a search waits for the last letter, and Back goes up one level', async () => {
   vi.useFakeTimers();
   const { around, asked } = aroundOf();
-  const builder = new Builder(whole, around);
+  const builder = new AutomationBuilder(whole, around);
   const { menu } = builder;
   const app = { ...around.catalogue.apps[0], pickers: [{ id: 'channels', name: 'channel', levels: ['teams'] }] } as never;
   menu.open('when');

@@ -2,11 +2,11 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { counted } from '#common/utils/amounts.ts';
 import { toolButton } from '#common/widgets/controls.ts';
-import { appCaps, type Cap } from '#contract/automations/caps.ts';
+import { type AppCapability, appCaps } from '#contract/automations/caps.ts';
 import type { App } from '#contract/automations/catalogue.ts';
 import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 import { keyForm, messageLine } from '#subjects/connected-apps/key-form.ts';
-import type { ConnectedApps, Tab } from '../ConnectedApps.ts';
+import type { ConnectedApps, ConnectedAppsTab } from '../ConnectedApps.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
 import { closeButton } from './page.ts';
 import { joined, zapier } from './texts.ts';
@@ -102,7 +102,7 @@ function panel(apps: ConnectedApps, app: App): TemplateResult {
   const { id, name, connected } = app;
   const shown = apps.panels.get(id) ?? 'starts';
   const caps = appCaps(app);
-  const tab = (key: Tab) => {
+  const tab = (key: ConnectedAppsTab) => {
     const choose = () => {
       apps.panels.set(id, key);
       apps.redraw();
@@ -129,7 +129,7 @@ function signInButtons(apps: ConnectedApps, { id, name }: App): TemplateResult {
   return html`<p class="qz-line" role="group" aria-label="Disconnect ${name}?"><span>${effect}</span><button class="qz-btn is-danger" @click=${() => apps.disconnect(id)}>Disconnect</button><button class="qz-btn" @click=${ask('')}>Keep</button></p>`;
 }
 
-const capView = ({ icon: name, title, lines, api, isOut }: Cap): TemplateResult => html`<li>
+const capView = ({ icon: name, title, lines, api, isOut }: AppCapability): TemplateResult => html`<li>
   ${icon(name)}<span class="qz-grow"><b>${title}</b>${lines.map((line) => html`<br />${line}`)}</span>
   ${isOut ? html`<span class="qz-tag">Not on this connection</span>` : nothing}${api ? html`<span class="qz-quiet">${api}</span>` : nothing}
 </li>`;

@@ -5,7 +5,7 @@ import { openMenu } from '#common/widgets/menu.ts';
 import type { KeptAutomation } from '#contract/automations/calls.ts';
 import { longest } from '#contract/automations/limits.ts';
 import { pillOf, type RecentRun, recentRuns, usualRun } from '#contract/automations/runs.ts';
-import type { Builder } from '../builder/Builder.ts';
+import type { AutomationBuilder } from '../builder/AutomationBuilder.ts';
 import { builderPage } from '../builder/view/builder-page.ts';
 import { proposedName } from '../builder/view/names.ts';
 import { valueIn } from '../builder/view/value-in.ts';
@@ -31,7 +31,7 @@ export function builderView(controller: Controller): TemplateResult {
   });
 }
 
-function head(controller: Controller, builder: Builder, kept: KeptAutomation | undefined, isRunning: boolean): TemplateResult {
+function head(controller: Controller, builder: AutomationBuilder, kept: KeptAutomation | undefined, isRunning: boolean): TemplateResult {
   const { copy, isNew } = builder;
   const { text, tone } = pillOf(kept, kept?.runs ?? [], isRunning);
   const write = (event: Event) => builder.change({ ...copy, name: valueIn(event) });

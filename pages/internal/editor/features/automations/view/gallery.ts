@@ -5,7 +5,7 @@ import { dropDown, toolButton } from '#common/widgets/controls.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { appOf, typeOf } from '#contract/automations/catalogue.ts';
+import { appOf, contentTypeOf } from '#contract/automations/catalogue.ts';
 import type { Template } from '#contract/automations/templates.ts';
 import { whenPhrase } from '#contract/automations/wordings.ts';
 import { appPicture } from '#subjects/connected-apps/app-picture.ts';
@@ -117,7 +117,7 @@ function nothingThere(controller: Controller): TemplateResult {
 export function templateCard(controller: Controller, template: Template): TemplateResult {
   const { catalogue } = controller;
   const { id, name, description, make, when, sourceApp, then, scope, mine, by, savedAt } = template;
-  const type = typeOf(catalogue, { make })?.label ?? '';
+  const type = contentTypeOf(catalogue, { make })?.label ?? '';
   const missing = [sourceApp, then?.app].map((app) => appOf(catalogue, app)).find((app) => app?.connected === false);
   const use = missing ? `Connect ${missing.name}` : 'Use';
   const begin = () => {

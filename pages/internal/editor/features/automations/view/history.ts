@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { rows } from '#common/templates.ts';
 import { choice } from '#common/widgets/controls.ts';
 import type { HistoryFilter, KeptAutomation } from '#contract/automations/calls.ts';
-import { type Run, triggerKinds } from '#contract/automations/run.ts';
+import { type AutomationRun, triggerKinds } from '#contract/automations/run.ts';
 import { thenPhrase } from '#contract/automations/wordings.ts';
 import { withCapitalFirst } from '#contract/automations/words.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
@@ -34,7 +34,7 @@ export function historyView(controller: Controller): TemplateResult {
     ${runs.length === 0 ? html`<p class="qz-quiet">${none}</p>` : nothing}`;
 }
 
-function runRow(controller: Controller, automation: KeptAutomation, run: Run): TemplateResult {
+function runRow(controller: Controller, automation: KeptAutomation, run: AutomationRun): TemplateResult {
   const { status, createdAt, startedAt, finishedAt, triggerKind, boardId, boardTitle, reason, thenStatus, credits } = run;
   const took = startedAt && finishedAt ? duration(Date.parse(finishedAt) - Date.parse(startedAt)) : '';
   const trigger = Object.hasOwn(triggerKinds, triggerKind) ? triggerKinds[triggerKind] : '';
@@ -49,7 +49,7 @@ function runRow(controller: Controller, automation: KeptAutomation, run: Run): T
 }
 
 /** The last step, and the button that does it where that is the user's to say. */
-function sent(controller: Controller, automation: KeptAutomation, run: Run): TemplateResult {
+function sent(controller: Controller, automation: KeptAutomation, run: AutomationRun): TemplateResult {
   const { thenStatus = 'waiting', thenReason, thenRef } = run;
   const phrase = withCapitalFirst(thenPhrase(automation, controller.catalogue));
   const state = (sendStates[thenStatus] ?? thenStatus).toLowerCase();

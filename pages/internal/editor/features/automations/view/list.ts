@@ -6,7 +6,7 @@ import { searchField } from '#common/widgets/controls.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import type { KeptAutomation } from '#contract/automations/calls.ts';
 import { fixOf } from '#contract/automations/remarks.ts';
-import type { Run } from '#contract/automations/run.ts';
+import type { AutomationRun } from '#contract/automations/run.ts';
 import { sentenceText } from '#contract/automations/sentence.ts';
 import { thenPhrase } from '#contract/automations/wordings.ts';
 import { withCapitalFirst } from '#contract/automations/words.ts';
@@ -86,7 +86,7 @@ function mine(controller: Controller): TemplateResult {
 }
 
 /** A run whose last step waits or has failed, or the reason of a pause. */
-function needOf({ active, runs, then, pausedReason }: KeptAutomation): Run | string | undefined {
+function needOf({ active, runs, then, pausedReason }: KeptAutomation): AutomationRun | string | undefined {
   const sending = runs.find(({ thenStatus }) => thenStatus === 'waiting') ?? (runs[0]?.thenStatus === 'failed' ? runs[0] : undefined);
   return (then && sending) ?? (active ? undefined : pausedReason);
 }

@@ -3,7 +3,7 @@ import { icon } from '#common/icons.ts';
 import { progressBar } from '#common/widgets/progress.ts';
 import type { KeptAutomation } from '#contract/automations/calls.ts';
 import { fixOf } from '#contract/automations/remarks.ts';
-import type { Run } from '#contract/automations/run.ts';
+import type { AutomationRun } from '#contract/automations/run.ts';
 import { durationOf, endedSteps, type RunView, runText, runView } from '#contract/automations/runs.ts';
 import type { ShownRun } from '../FollowedRuns.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
@@ -28,7 +28,7 @@ const stepList = (steps: RunView['steps']): TemplateResult =>
 
 const titles = { done: 'Made it', skipped: 'Skipped', failed: 'Did not finish', queued: 'Waiting', running: 'Running' };
 
-function endCard(controller: Controller, automation: KeptAutomation, run: Run, watched: ShownRun['watched']): TemplateResult {
+function endCard(controller: Controller, automation: KeptAutomation, run: AutomationRun, watched: ShownRun['watched']): TemplateResult {
   const { status, thenStatus, thenReason, reason, boardId, boardTitle = 'the board', credits } = run;
   const isUnsent = status === 'done' && thenStatus === 'failed';
   const isBad = status === 'failed' || isUnsent;

@@ -6,7 +6,7 @@ import { checkBox } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { busyLine, progressBar } from '#common/widgets/progress.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
-import { drawPicture } from '#editor/canvas/sheets/draw-sheet.ts';
+import { drawSheetPicture } from '#editor/canvas/sheets/draw-sheet.ts';
 import { backgroundOf, itemsSheet } from '#editor/canvas/sheets/sheets.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -91,7 +91,7 @@ export class QZ_FigmaExporter {
   private async pictureOf(component: QZ_Component): Promise<{ imageData?: string }> {
     const { onPage, x, y, width, height } = component;
     const sheet = onPage && { ...itemsSheet([component], onPage), area: { x, y, width, height }, isUpright: true };
-    const drawn = sheet && (await drawPicture(this.editor, sheet, 2).catch(console.warn));
+    const drawn = sheet && (await drawSheetPicture(this.editor, sheet, 2).catch(console.warn));
     return drawn ? { imageData: `data:image/png;base64,${drawn.bytes.toBase64()}` } : {};
   }
 

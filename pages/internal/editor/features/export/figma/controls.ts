@@ -1,8 +1,8 @@
 import type { Converter } from './converters.ts';
-import { FigmaEllipse, FigmaFrame, FigmaGroup, type FigmaNode, FigmaRectangle, FigmaText, type Options } from './nodes.ts';
+import type { FigmaSource } from './FigmaSource.ts';
+import { FigmaEllipse, FigmaFrame, FigmaGroup, type FigmaNode, type FigmaNodeOptions, FigmaRectangle, FigmaText } from './nodes.ts';
 import { numberOr, solidFill } from './paints.ts';
-import type { Source } from './Source.ts';
-import { decoded } from './texts.ts';
+import { decodedReferences } from './texts.ts';
 
 const checkGlyphs = new Map<unknown, string>([
   ['fa-square-o', '☐'],
@@ -45,33 +45,33 @@ export const controlConverters: [types: string[], converter: Converter][] = [
   [['VScrollBar', 'VScrollBar2'], scrollBar],
 ];
 
-function frame(c: Source, name: string, children: FigmaNode[], ...parts: Options[]): FigmaNode {
+function frame(c: FigmaSource, name: string, children: FigmaNode[], ...parts: FigmaNodeOptions[]): FigmaNode {
   return FigmaFrame(Object.assign({ name, children, clipsContent: true }, c.box, ...parts));
 }
 
-function field(c: Source, name: string, text: Options, own: Options = {}): FigmaNode {
+function field(c: FigmaSource, name: string, text: FigmaNodeOptions, own: FigmaNodeOptions = {}): FigmaNode {
   return frame(c, name, [FigmaText(text)], c.fill(), c.strokes('dash', 'corner'), c.shadow, own);
 }
 
-function size({ box: { width, height } }: Source): Options {
+function size({ box: { width, height } }: FigmaSource): FigmaNodeOptions {
   return { width, height };
 }
 
 /** The padding on both sides, with `isAround` above and below too. */
-function inset(c: Source, usual: number, isAround = false): Options {
+function inset(c: FigmaSource, usual: number, isAround = false): FigmaNodeOptions {
   const padding = c.whole('textPadding', usual);
   const less = (length: number) => Math.max(20, length - 2 * padding);
   return { ...size(c), x: padding, width: less(c.box.width), ...(isAround && { y: padding, height: less(c.box.height) }) };
 }
 
 /** The padding on the left only, with `isAround` above too. */
-function indented(c: Source, isAround = false): Options {
+function indented(c: FigmaSource, isAround = false): FigmaNodeOptions {
   const padding = c.whole('textPadding', 5);
   return { ...size(c), x: padding, width: c.box.width - padding, ...(isAround && { y: padding, height: c.box.height - padding }) };
 }
 
 /** One character in the middle of its box. */
-function sign(options: Options): FigmaNode {
+function sign(options: FigmaNodeOptions): FigmaNode {
   return FigmaText({ fills: solidFill('#000000'), textAlignHorizontal: 'CENTER', textAlignVertical: 'CENTER', ...options });
 }
 
@@ -79,37 +79,43 @@ function hasAny(list: unknown): list is unknown[] {
   return Array.isArray(list) && list.length > 0;
 }
 
-function note(c: Source): FigmaNode {
+function note(c: FigmaSource): FigmaNode {
   const text = { name: 'NoteText', ...inset(c, 10, true), ...c.text('TOP', 'LEFT'), characters: c.plainText || 'Note' };
   return field(c, 'Note', text, { ...c.fill('#FFFFA5'), dashPattern: [] });
 }
 
-function section(c: Source): FigmaNode {
+function section(c: FigmaSource): FigmaNode {
   const place = { x: 10, y: 5, width: c.box.width - 20, height: c.whole('fontSize', 12) + 10 };
   return field(c, 'Section', { name: 'Label', ...place, ...c.text('TOP'), ...c.decoration });
 }
 
-function breadcrumb(c: Source): FigmaNode {
+function breadcrumb(c: FigmaSource): FigmaNode {
   const items = c.plainText.split(',').flatMap((item) => item.trim() || []);
-  const characters = items.join(` ${decoded(String(c.values.dividerType || '>'))} `);
+  const characters = items.join(` ${decodedReferences(String(c.values.dividerType || '>'))} `);
   const text = { name: 'Breadcrumb', ...size(c), x: 5, width: c.box.width - 5, ...c.text('CENTER', 'LEFT'), characters, ...c.decoration };
   return frame(c, 'Breadcrumb', [FigmaText(text)]);
 }
 
-type ChoiceLook = Pick<Options, 'fills'> & { readonly iconSize?: number; readonly label: Options };
+type ChoiceLook = Pick<FigmaNodeOptions, 'fills'> & { readonly iconSize?: number; readonly label: FigmaNodeOptions };
 
-function sized(c: Source): ChoiceLook {
+function sized(c: FigmaSource): ChoiceLook {
   return { iconSize: c.whole('iconSize', 20), label: c.decoration };
 }
 
-function choice(c: Source, name: string, iconName: string, characters: string, { iconSize = 20, label, ...paint }: ChoiceLook): FigmaNode {
+function choice(
+  c: FigmaSource,
+  name: string,
+  iconName: string,
+  characters: string,
+  { iconSize = 20, label, ...paint }: ChoiceLook,
+): FigmaNode {
   const { width, height } = c.box;
   const icon = sign({ name: iconName, width: iconSize + 4, height, characters, fontSize: iconSize, ...paint });
   const place = { x: iconSize + 5, width: Math.max(20, width - iconSize - 5), height };
   return FigmaGroup({ name, ...c.box, children: [icon, FigmaText({ name: 'Label', ...place, ...c.text('CENTER', 'LEFT'), ...label })] });
 }
 
-function toggle(c: Source): FigmaNode {
+function toggle(c: FigmaSource): FigmaNode {
   const { width, height } = c.box;
   const border = c.whole('borderWidth', 1);
   const radius = (height - 4 * border) / 2;
@@ -126,7 +132,7 @@ function toggle(c: Source): FigmaNode {
   return FigmaGroup({ name: 'Toggle', ...c.box, children: [track, knob] });
 }
 
-function colorPicker(c: Source): FigmaNode {
+function colorPicker(c: FigmaSource): FigmaNode {
   const { width, height } = c.box;
   const place = { x: 5, y: 5, width: Math.max(10, width - 30), height: height - 10 };
   const preview = FigmaRectangle({ name: 'ColorPreview', ...place, fills: c.colour('selectedColor', '#f44336') });
@@ -134,16 +140,16 @@ function colorPicker(c: Source): FigmaNode {
   return frame(c, 'ColorPicker', [preview, arrow], c.fill(), c.strokes('corner'));
 }
 
-function reached(c: Source): number {
+function reached(c: FigmaSource): number {
   return (c.box.width * c.amount('percentage', 30, 100)) / 100;
 }
 
-function progressBar(c: Source, paint: Options, ...added: 'dash'[]): FigmaNode {
+function progressBar(c: FigmaSource, paint: FigmaNodeOptions, ...added: 'dash'[]): FigmaNode {
   const progress = FigmaRectangle({ name: 'Progress', width: reached(c), height: c.box.height, ...paint });
   return frame(c, 'ProgressBar', [progress], c.fill(), c.strokes('corner', ...added));
 }
 
-function slider(c: Source): FigmaNode {
+function slider(c: FigmaSource): FigmaNode {
   const { width, height } = c.box;
   const [thickness, radius] = [c.whole('lineThickness', 2), c.whole('btnSize', 10)];
   const bar = { y: height / 2 - thickness / 2, height: thickness, cornerRadius: 15 };
@@ -156,7 +162,7 @@ function slider(c: Source): FigmaNode {
   return FigmaGroup({ name: 'Slider', ...c.box, children });
 }
 
-function rating(c: Source): FigmaNode {
+function rating(c: FigmaSource): FigmaNode {
   const { fillColors, fillAlpha } = c.values;
   const spacing = c.box.width / 5;
   const side = 0.8 * Math.min(spacing, c.box.height);
@@ -174,7 +180,7 @@ function rating(c: Source): FigmaNode {
   return FigmaGroup({ name: 'Rating', ...c.box, children: [0, 1, 2, 3, 4].map(star) });
 }
 
-function scrollBar(c: Source): FigmaNode {
+function scrollBar(c: FigmaSource): FigmaNode {
   const width = c.box.width - 4;
   const look = { fills: c.colour('scrollColor', '#888888'), cornerRadius: Math.max(1, width / 2) };
   const thumb = FigmaRectangle({ name: 'Thumb', x: 2, y: 2, width, height: 0.3 * c.box.height, ...look });

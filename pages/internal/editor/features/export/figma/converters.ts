@@ -1,14 +1,14 @@
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { TITLEBAR } from '#editor/powerups/base/TitleBar.ts';
-import { frameOf } from '#editor/powerups/wireframe/export/of-component.ts';
+import { exportedFrame } from '#editor/powerups/wireframe/export/of-component.ts';
 import type { QZ_Wireframe_ID } from '#editor/powerups/wireframe/QZ_Wireframe_ID.ts';
 import { controlConverters } from './controls.ts';
-import { FigmaEllipse, FigmaFrame, FigmaLine, type FigmaNode, FigmaRectangle, FigmaText, type Options } from './nodes.ts';
-import { componentFills, componentStrokes, dashesOf, noFill, numberOr, type Paint, solidFill } from './paints.ts';
-import { Source } from './Source.ts';
+import { FigmaSource } from './FigmaSource.ts';
+import { FigmaEllipse, FigmaFrame, FigmaLine, type FigmaNode, type FigmaNodeOptions, FigmaRectangle, FigmaText } from './nodes.ts';
+import { componentFills, componentStrokes, figmaDashes, noFill, numberOr, type Paint, solidFill } from './paints.ts';
 import { figmaTree } from './wireframe.ts';
 
-export type Converter = (c: Source) => FigmaNode;
+export type Converter = (c: FigmaSource) => FigmaNode;
 
 const devices = ['Android14', 'Android7', 'Windows10', 'iPad4', 'iPadPro', 'iPhone14', 'iPhone7', 'iPhoneX'];
 
@@ -29,7 +29,7 @@ export const charts = [
 
 /** The node of a component, by its type's line in the table. */
 export function convert(component: QZ_Component): FigmaNode {
-  const source = new Source(component);
+  const source = new FigmaSource(component);
   return (converters.get(source.type) ?? fallbackConverter)(source);
 }
 
@@ -37,14 +37,14 @@ const labelledShapes = /^(Rectangle|Rhombus|Triangle|Circle|Ellipse)2?$/;
 
 /** The words of a box or another shape, which has none itself there. They lie over it. */
 export function labelOf(component: QZ_Component): FigmaNode | undefined {
-  const c = new Source(component);
+  const c = new FigmaSource(component);
   if (!labelledShapes.test(c.type) || !c.plainText) return undefined;
   return { ...FigmaText({ name: 'Label', ...c.box, ...c.text('CENTER'), ...c.decoration }), ...(c.rotation.rotation && c.rotation) };
 }
 
-const rectangle = (c: Source, name: string, ...parts: Options[]) => FigmaRectangle(Object.assign({ name }, c.box, ...parts));
+const rectangle = (c: FigmaSource, name: string, ...parts: FigmaNodeOptions[]) => FigmaRectangle(Object.assign({ name }, c.box, ...parts));
 
-const ellipse = (c: Source, name: string, rotation: Options = {}) =>
+const ellipse = (c: FigmaSource, name: string, rotation: FigmaNodeOptions = {}) =>
   FigmaEllipse({ name, ...c.box, ...c.fill(), ...c.strokes(), ...c.shadow, ...rotation });
 
 const table: [types: string[], converter: Converter][] = [
@@ -83,7 +83,7 @@ export function isConverted({ NAME }: QZ_Component): boolean {
 
 const converters = new Map(table.flatMap(([types, converter]) => types.map((type) => [type, converter] as const)));
 
-function fallbackConverter(c: Source): FigmaNode {
+function fallbackConverter(c: FigmaSource): FigmaNode {
   const { strokes, strokeWeight, cornerRadius } = componentStrokes(c.values);
   const fills = resolveComponentFills(c);
   const look = { fills: fills.length > 0 ? fills : solidFill('#F0F0F0'), strokes, strokeWeight, cornerRadius };
@@ -91,12 +91,12 @@ function fallbackConverter(c: Source): FigmaNode {
 }
 
 /** Hand-drawn kinds have a single colour. */
-function resolveComponentFills({ values: { fillType, fillColors, fillColor, fillAlpha } }: Source): Paint[] {
+function resolveComponentFills({ values: { fillType, fillColors, fillColor, fillAlpha } }: FigmaSource): Paint[] {
   return fillColors ? componentFills(fillType || 'solid', fillColors, fillAlpha) : solidFill(fillColor, fillAlpha);
 }
 
 /** The thin border that every picture begins with is left out. */
-function image(c: Source): FigmaNode {
+function image(c: FigmaSource): FigmaNode {
   const { borderType, borderWidth, opacity } = c.values;
   const { strokes, strokeWeight } = componentStrokes(c.values);
   const hasBorder = (borderType && borderType !== 'none' && borderType !== 'solid') || Number(borderWidth) > 1;
@@ -104,7 +104,7 @@ function image(c: Source): FigmaNode {
   return rectangle(c, 'Image', look, hasBorder ? { strokes, strokeWeight } : {});
 }
 
-function spacingOf({ values }: Source): Options {
+function spacingOf({ values }: FigmaSource): FigmaNodeOptions {
   const [lines, letters] = [numberOr(values.lineHeight, 0), numberOr(values.charSpace, 0)];
   return {
     lineHeight: lines > 0 && lines !== 1 ? { value: lines * 100, unit: 'PERCENT' } : undefined,
@@ -112,7 +112,7 @@ function spacingOf({ values }: Source): Options {
   };
 }
 
-function divider(c: Source): FigmaNode {
+function divider(c: FigmaSource): FigmaNode {
   const { width, height } = c.box;
   const side = (name: string, x: number) => FigmaRectangle({ name, x, width: 1, height, fills: c.colour('lineColor') });
   const dot = (offset: number, index: number) =>
@@ -122,29 +122,29 @@ function divider(c: Source): FigmaNode {
 }
 
 /** What it shows, below its title; one that is empty or cannot be read is a box. */
-function wireframe(c: Source): FigmaNode {
-  const frame = frameOf(c.component as QZ_Wireframe_ID);
+function wireframe(c: FigmaSource): FigmaNode {
+  const frame = exportedFrame(c.component as QZ_Wireframe_ID);
   return frame ? { ...figmaTree(frame), x: c.box.x, y: c.box.y + TITLEBAR } : fallbackConverter(c);
 }
 
-function ruled(c: Source): Options {
+function ruled(c: FigmaSource): FigmaNodeOptions {
   const strokeWeight = c.whole('borderWidth', 1);
-  return { strokes: c.colour('borderColor'), strokeWeight, dashPattern: dashesOf(c.values.borderType, strokeWeight) };
+  return { strokes: c.colour('borderColor'), strokeWeight, dashPattern: figmaDashes(c.values.borderType, strokeWeight) };
 }
 
 /** It turns upward about its start. */
-function verticalRule(c: Source): FigmaNode {
+function verticalRule(c: FigmaSource): FigmaNode {
   const { x, y, width, height } = c.box;
   return FigmaLine({ name: 'VerticalRule', x: x + width / 2, y: y + height, width: height, rotation: 90, ...ruled(c) });
 }
 
-function line(c: Source): FigmaNode {
+function line(c: FigmaSource): FigmaNode {
   const { strokes, strokeWeight = c.whole('borderWidth', 2), dashPattern } = componentStrokes(c.values);
   return FigmaLine({ ...lineGeometry(c), strokes: strokes.length > 0 ? strokes : c.colour('borderColor'), strokeWeight, dashPattern });
 }
 
 /** Figma turns against the clock. */
-function lineGeometry({ component, box }: Source): Options {
+function lineGeometry({ component, box }: FigmaSource): FigmaNodeOptions {
   const { startX: x = 0, startY: y = 0, endX = box.x + box.width, endY = box.y } = component.ecoordinates as Record<string, number>;
   return { x, y, width: Math.hypot(endX - x, endY - y) || 1, rotation: (-Math.atan2(endY - y, endX - x) * 180) / Math.PI };
 }

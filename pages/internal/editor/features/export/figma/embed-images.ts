@@ -1,5 +1,5 @@
 import { loadPicture } from '#common/media/picture-address.ts';
-import { fetchPictures, type Picture } from '#editor/powerups/base/fetch-pictures.ts';
+import { type FetchedPicture, fetchPictures } from '#editor/powerups/base/fetch-pictures.ts';
 import type { FigmaNode } from './nodes.ts';
 import { figmaImages } from './wireframe.ts';
 
@@ -20,7 +20,7 @@ export async function embedImages(root: FigmaNode): Promise<number> {
 }
 
 /** Figma reads few kinds of pictures. */
-async function readable({ src }: Picture): Promise<string | undefined> {
+async function readable({ src }: FetchedPicture): Promise<string | undefined> {
   if (/^data:image\/(png|jpeg|gif)[;,]/.test(src)) return src;
   const picture = await loadPicture(src, null);
   // A drawing has no pixels of its own.

@@ -1,5 +1,5 @@
 import type { Markup } from '#editor/powerups/design/drawing/markup.ts';
-import { type Effect, numberOr, type Paint, type StrokeSet } from './paints.ts';
+import { type FigmaEffect, numberOr, type Paint, type StrokeSet } from './paints.ts';
 
 /** The order of its fields is part of the format. */
 export interface FigmaNode extends Record<string, unknown> {
@@ -24,7 +24,7 @@ interface AllOptions extends StrokeSet, Pick<FigmaNode, 'name' | 'x' | 'y' | 'wi
   children: FigmaNode[];
   /** From the top left one, clockwise. */
   rectangleCornerRadii: number[];
-  effects: Effect[];
+  effects: FigmaEffect[];
   rotation: number;
   opacity: unknown;
   clipsContent: boolean;
@@ -41,9 +41,9 @@ interface AllOptions extends StrokeSet, Pick<FigmaNode, 'name' | 'x' | 'y' | 'wi
 }
 
 /** The options of a node. Each builder takes those that its node has. */
-export type Options = { readonly [Name in keyof AllOptions]?: AllOptions[Name] | undefined };
+export type FigmaNodeOptions = { readonly [Name in keyof AllOptions]?: AllOptions[Name] | undefined };
 
-export const FigmaFrame = (options: Options): FigmaNode => ({
+export const FigmaFrame = (options: FigmaNodeOptions): FigmaNode => ({
   ...placed('FRAME', 'Frame', options),
   fills: options.fills ?? [],
   children: options.children ?? [],
@@ -53,7 +53,7 @@ export const FigmaFrame = (options: Options): FigmaNode => ({
   ...given({ clipsContent: options.clipsContent }),
 });
 
-export const FigmaRectangle = (options: Options): FigmaNode => ({
+export const FigmaRectangle = (options: FigmaNodeOptions): FigmaNode => ({
   ...placed('RECTANGLE', 'Rectangle', options),
   fills: options.fills ?? [],
   ...strokeFields(options),
@@ -61,14 +61,14 @@ export const FigmaRectangle = (options: Options): FigmaNode => ({
   ...commonFields(options),
 });
 
-export const FigmaEllipse = (options: Options): FigmaNode => ({
+export const FigmaEllipse = (options: FigmaNodeOptions): FigmaNode => ({
   ...placed('ELLIPSE', 'Ellipse', options),
   fills: options.fills ?? [],
   ...strokeFields(options),
   ...commonFields(options),
 });
 
-export const FigmaVector = (options: Options): FigmaNode => ({
+export const FigmaVector = (options: FigmaNodeOptions): FigmaNode => ({
   ...placed('VECTOR', 'Vector', options),
   fills: options.fills ?? [],
   vectorPaths: options.vectorPaths ?? [],
@@ -77,9 +77,12 @@ export const FigmaVector = (options: Options): FigmaNode => ({
 });
 
 /** The places of its children count from its corner. */
-export const FigmaGroup = (options: Options): FigmaNode => ({ ...placed('GROUP', 'Group', options), children: options.children ?? [] });
+export const FigmaGroup = (options: FigmaNodeOptions): FigmaNode => ({
+  ...placed('GROUP', 'Group', options),
+  children: options.children ?? [],
+});
 
-export function FigmaText(options: Options): FigmaNode {
+export function FigmaText(options: FigmaNodeOptions): FigmaNode {
   const { textAlignHorizontal, textAlignVertical, textDecoration, lineHeight, letterSpacing } = options;
   return {
     ...placed('TEXT', 'Text', { ...options, height: options.height || 20 }),
@@ -94,7 +97,7 @@ export function FigmaText(options: Options): FigmaNode {
 }
 
 /** A Figma line. It stands at its start, and `width` is its length. */
-export const FigmaLine = (options: Options): FigmaNode => ({
+export const FigmaLine = (options: FigmaNodeOptions): FigmaNode => ({
   ...placed('LINE', 'Line', options),
   width: options.width || 100,
   height: 0,
@@ -106,7 +109,7 @@ export const FigmaLine = (options: Options): FigmaNode => ({
 
 const black = (): Paint[] => [{ type: 'SOLID', color: { r: 0, g: 0, b: 0 } }];
 
-const placed = (type: string, name: string, options: Options): FigmaNode => ({
+const placed = (type: string, name: string, options: FigmaNodeOptions): FigmaNode => ({
   type,
   name: options.name || name,
   x: options.x || 0,
@@ -119,20 +122,20 @@ const placed = (type: string, name: string, options: Options): FigmaNode => ({
 const given = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value?.length !== 0));
 
-function strokeFields(options: Options): object {
+function strokeFields(options: FigmaNodeOptions): object {
   const { strokes, strokeTopWeight, strokeRightWeight, strokeBottomWeight, strokeLeftWeight, dashPattern } = options;
   const line = { strokes, strokeWeight: options.strokeWeight || 1, strokeAlign: options.strokeAlign || 'INSIDE' };
   const sides = { strokeTopWeight, strokeRightWeight, strokeBottomWeight, strokeLeftWeight };
   return given({ ...(strokes?.length ? { ...line, ...sides } : {}), dashPattern });
 }
 
-function cornerFields({ rectangleCornerRadii, cornerRadius }: Options): object {
+function cornerFields({ rectangleCornerRadii, cornerRadius }: FigmaNodeOptions): object {
   if (!rectangleCornerRadii) return cornerRadius ? { cornerRadius } : {};
   const [topLeftRadius = 0, topRightRadius = 0, bottomRightRadius = 0, bottomLeftRadius = 0] = rectangleCornerRadii;
   return { topLeftRadius, topRightRadius, bottomRightRadius, bottomLeftRadius };
 }
 
-function commonFields({ effects, rotation, opacity }: Options): object {
+function commonFields({ effects, rotation, opacity }: FigmaNodeOptions): object {
   const share = numberOr(opacity, 1);
   return given({ effects, rotation: rotation || undefined, opacity: share < 1 ? share : undefined });
 }

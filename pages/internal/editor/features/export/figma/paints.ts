@@ -9,10 +9,10 @@ export interface Colour {
 }
 
 export type Paint = { type: string } & Record<string, unknown>;
-export type Effect = { type: 'DROP_SHADOW' | 'INNER_SHADOW' } & Record<string, unknown>;
+export type FigmaEffect = { type: 'DROP_SHADOW' | 'INNER_SHADOW' } & Record<string, unknown>;
 
 /** The stored properties of a component, which may come from any version. */
-export type Values = Readonly<Record<string, unknown>>;
+export type StoredValues = Readonly<Record<string, unknown>>;
 
 /** The border of a component as the options of a node. */
 export interface StrokeSet {
@@ -62,7 +62,14 @@ export function componentFills(fillType: unknown, fillColors: unknown, fillAlpha
 }
 
 /** A border is one value, or a list of the value for all sides and then for the top, right, bottom and left one. */
-export function componentStrokes({ borderColor, borderColors, borderWidth, borderType, borderRadius, borderShow }: Values): StrokeSet {
+export function componentStrokes({
+  borderColor,
+  borderColors,
+  borderWidth,
+  borderType,
+  borderRadius,
+  borderShow,
+}: StoredValues): StrokeSet {
   const sides = (value: unknown): unknown[] => [1, 2, 3, 4].map((side) => (Array.isArray(value) ? (value[side] ?? value[0]) : value));
   const [colours, types] = [sides(borderColors ?? borderColor), sides(borderType)];
   const weights = sides(borderWidth).map((width, side) => (types[side] === 'none' ? 0 : numberOr(width, 1)));
@@ -76,21 +83,21 @@ export function componentStrokes({ borderColor, borderColors, borderWidth, borde
     strokeWeight,
     strokeAlign: 'INSIDE',
     ...(new Set(weights).size > 1 && { strokeTopWeight, strokeRightWeight, strokeBottomWeight, strokeLeftWeight }),
-    dashPattern: dashesOf(types[side], strokeWeight),
+    dashPattern: figmaDashes(types[side], strokeWeight),
     cornerRadius,
   };
 }
 
-export const dashesOf = (type: unknown, weight: number): number[] =>
+export const figmaDashes = (type: unknown, weight: number): number[] =>
   type === 'dashed' ? [2 * weight, 4] : type === 'dotted' ? [weight, 2] : [];
 
 /** The very shadow that the canvas shows. */
-export function shadowToEffects(shadowType: unknown): Effect[] {
+export function shadowToEffects(shadowType: unknown): FigmaEffect[] {
   const effect = parseCSSBoxShadow(String(shadow.css({ shadowType: String(shadowType ?? 'none') }).boxShadow));
   return effect ? [effect] : [];
 }
 
-export function parseCSSBoxShadow(text: string): Effect | undefined {
+export function parseCSSBoxShadow(text: string): FigmaEffect | undefined {
   if (!text || text === 'none') return undefined;
   const [written] = /rgba?\([^)]*\)/.exec(text) ?? [];
   const [hex] = /#[\da-f]{3,8}/i.exec(text) ?? [];

@@ -1,7 +1,7 @@
 import { rounded } from '#contract/powerups/design/fields.ts';
-import { type Attributes, join, type Markup, none, tag, words } from '#editor/powerups/design/drawing/markup.ts';
+import { type Attributes, joinMarkup, type Markup, none, tag, wordsMarkup } from '#editor/powerups/design/drawing/markup.ts';
 import type { FigmaNode } from './nodes.ts';
-import type { Colour, Effect, Paint } from './paints.ts';
+import type { Colour, FigmaEffect, Paint } from './paints.ts';
 
 interface Shadow {
   readonly radius: number;
@@ -28,7 +28,7 @@ function draw(node: FigmaNode, defs: Markup[]): Markup {
   // Lines turn about their start, against the clock.
   const turn = type === 'LINE' ? ` rotate(${-angle})` : ` rotate(${angle} ${width / 2} ${height / 2})`;
   const place = { transform: `translate(${rounded(x)} ${rounded(y)})${angle ? turn : ''}`, opacity: node.opacity as number | undefined };
-  const inside = join(children.map((child) => draw(child, defs)));
+  const inside = joinMarkup(children.map((child) => draw(child, defs)));
   const picture = typeof node.imageData === 'string' && tag('image', { href: node.imageData, width, height });
   const own = node.drawing || picture || shapeOf(node, defs);
   const filter = own && shadowOf(node, defs);
@@ -49,11 +49,11 @@ function clipOf({ width, height }: FigmaNode, defs: Markup[]): string {
 
 /** In the steps by which Figma knows that a filter is a shadow. */
 function shadowOf({ effects, width, height }: FigmaNode, defs: Markup[]): string | undefined {
-  const shadows = ((effects ?? []) as (Effect & Shadow)[]).filter(({ type }) => type === 'DROP_SHADOW');
+  const shadows = ((effects ?? []) as (FigmaEffect & Shadow)[]).filter(({ type }) => type === 'DROP_SHADOW');
   if (shadows.length === 0) return undefined;
   const reach = Math.max(...shadows.map(({ radius, spread, offset: { x, y } }) => radius + spread + Math.max(Math.abs(x), Math.abs(y))));
   const steps = shadows.map(({ radius, spread, offset, color: { r, g, b, a = 1 } }, index) =>
-    join([
+    joinMarkup([
       tag('feColorMatrix', { in: 'SourceAlpha', type: 'matrix', values: '0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 127 0', result: 'hardAlpha' }),
       spread ? tag('feMorphology', { radius: Math.abs(spread), operator: spread > 0 ? 'dilate' : 'erode', in: 'SourceAlpha' }) : none,
       tag('feOffset', { dx: offset.x, dy: offset.y }),
@@ -78,7 +78,7 @@ function shapeOf(node: FigmaNode, defs: Markup[]): Markup {
   if (type === 'TEXT') return textOf(node, look);
   if (type === 'LINE') return tag('line', { x1: 0, y1: 0, x2: w, y2: 0, ...lineOf(node, defs) });
   if (type === 'ELLIPSE') return tag('ellipse', { cx: w / 2, cy: h / 2, rx: w / 2, ry: h / 2, ...look });
-  if (type === 'VECTOR') return join((node.vectorPaths as { data: string }[]).map(({ data }) => tag('path', { d: data, ...look })));
+  if (type === 'VECTOR') return joinMarkup((node.vectorPaths as { data: string }[]).map(({ data }) => tag('path', { d: data, ...look })));
   if (name === 'Triangle') return tag('polygon', { points: `${w / 2},0 ${w},${h} 0,${h}`, ...look });
   if (name === 'Rhombus') return tag('polygon', { points: `${w / 2},0 ${w},${h / 2} ${w / 2},${h} 0,${h / 2}`, ...look });
   const radius = Number(node.cornerRadius ?? node.topLeftRadius) || undefined;
@@ -145,7 +145,7 @@ function textOf(node: FigmaNode, look: Attributes): Markup {
     'text-anchor': anchor as string,
     'text-decoration': { UNDERLINE: 'underline', STRIKETHROUGH: 'line-through' }[String(node.textDecoration)],
   };
-  const spans = lines.map((line, index) => tag('tspan', { x, y: top + (index + 0.5) * step + size * 0.35 }, words(line)));
+  const spans = lines.map((line, index) => tag('tspan', { x, y: top + (index + 0.5) * step + size * 0.35 }, wordsMarkup(line)));
   return tag('text', { ...face, ...look }, ...spans);
 }
 

@@ -28,7 +28,7 @@ const alignments: Record<string, string> = { center: 'CENTER', right: 'RIGHT', j
 /** The characters of a rich text, also of one whose tags were encoded. */
 export function stripHTML(value: unknown): string {
   let text = value ? String(value) : '';
-  for (let before = ''; before !== text; ) [before, text] = [text, decoded(text)];
+  for (let before = ''; before !== text; ) [before, text] = [text, decodedReferences(text)];
   return text
     .replace(/<br\s*\/?>|<\/(div|p)>/gi, '\n')
     .replace(/<\/?[a-z!][^>]*>/gi, '')
@@ -37,7 +37,7 @@ export function stripHTML(value: unknown): string {
 }
 
 /** Decodes the character references of a text, and nothing else in it. */
-export function decoded(text: string): string {
+export function decodedReferences(text: string): string {
   const read = (reference: string) => new DOMParser().parseFromString(`<textarea>.${reference}`, 'text/html').body.textContent.slice(1);
   return text.replace(/&#?\w+;/g, read);
 }

@@ -1,11 +1,11 @@
 import { absolutize, normalize, parsePath } from 'path-data-parser';
 import { r1 } from '#editor/powerups/wireframe/drawing/pen/definitions.ts';
-import { type FigmaNode, FigmaVector, type Options } from './nodes.ts';
+import { type FigmaNode, type FigmaNodeOptions, FigmaVector } from './nodes.ts';
 
 type Point = readonly [x: number, y: number];
 
 /** Path data at a place and in a scale. Figma takes lines and curves from fixed points, and has the node at their top left corner. */
-export function vector(d: string, x: number, y: number, scale: number, options: Options): FigmaNode {
+export function vector(d: string, x: number, y: number, scale: number, options: FigmaNodeOptions): FigmaNode {
   const segments = normalize(absolutize(parsePath(d))).map(({ key, data }) => ({ key, points: pairs(data.map((value) => value * scale)) }));
   const reached = segments.flatMap(({ key, points }, index) => {
     const from = segments[index - 1]?.points.at(-1);

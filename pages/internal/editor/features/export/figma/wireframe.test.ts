@@ -5,7 +5,7 @@ import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { look } from '#editor/powerups/wireframe/drawing/looks/themes.ts';
 import { WIDGETS } from '#editor/powerups/wireframe/drawing/registry.ts';
 import { layers } from '#editor/powerups/wireframe/export/layers.ts';
-import type { Words } from '#editor/powerups/wireframe/export/words.ts';
+import type { TextNote } from '#editor/powerups/wireframe/export/words.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { convert } from './converters.ts';
 import { embedImages } from './embed-images.ts';
@@ -49,7 +49,7 @@ test('a line keeps room for wider letters, and a long one has a short name', () 
       upper: false,
       w: 100,
     };
-    return figText(note as Words, { ...look(), noMetrics: true });
+    return figText(note as TextNote, { ...look(), noMetrics: true });
   };
   // Letters of 7 pixels: 98 of them, and one blank.
   const [centred, left] = [write('aaaaaaaaaaaaaa', 'middle'), write('a'.repeat(45), 'start')];

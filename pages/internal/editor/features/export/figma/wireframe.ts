@@ -1,16 +1,16 @@
 import { ICONS } from '#editor/powerups/wireframe/drawing/icons.ts';
 import { gradientOf } from '#editor/powerups/wireframe/drawing/looks/colors.ts';
-import { glassShadow, type Shadow } from '#editor/powerups/wireframe/drawing/looks/shadows.ts';
-import type { Theme } from '#editor/powerups/wireframe/drawing/looks/themes.ts';
+import { glassShadow, type ShadowLayer } from '#editor/powerups/wireframe/drawing/looks/shadows.ts';
+import type { WireframeTheme } from '#editor/powerups/wireframe/drawing/looks/themes.ts';
 import { r1 } from '#editor/powerups/wireframe/drawing/pen/definitions.ts';
-import type { Filled, ImageNote, LineNote, Note, Outline } from '#editor/powerups/wireframe/drawing/pen/notes.ts';
+import type { ImageNote, LineNote, Note, OutlinePaint, ShapePaint } from '#editor/powerups/wireframe/drawing/pen/notes.ts';
 import { cropFrame, shownIn } from '#editor/powerups/wireframe/drawing/pen/svg.ts';
 import { textWidth } from '#editor/powerups/wireframe/drawing/words/measure.ts';
 import { parseColor } from '#editor/powerups/wireframe/export/colors.ts';
-import type { FrameRecord, Layer } from '#editor/powerups/wireframe/export/layers.ts';
-import { familyOf, shownWords, type Words } from '#editor/powerups/wireframe/export/words.ts';
-import { FigmaEllipse, FigmaFrame, FigmaLine, type FigmaNode, FigmaRectangle, type Options } from './nodes.ts';
-import type { Effect, Paint } from './paints.ts';
+import type { FrameRecord, WidgetLayer } from '#editor/powerups/wireframe/export/layers.ts';
+import { familyOf, shownWords, type TextNote } from '#editor/powerups/wireframe/export/words.ts';
+import { FigmaEllipse, FigmaFrame, FigmaLine, type FigmaNode, type FigmaNodeOptions, FigmaRectangle } from './nodes.ts';
+import type { FigmaEffect, Paint } from './paints.ts';
 import { fontStyleToFigma } from './texts.ts';
 import { vector } from './vectors.ts';
 
@@ -24,7 +24,7 @@ export function figmaTree({ theme, under, over, nodes, title, w, h }: FrameRecor
   return FigmaFrame({ name: title || 'Wireframe', width: w, height: h, fills: [], children, clipsContent: true });
 }
 
-function figLayer(layer: Layer): FigmaNode {
+function figLayer(layer: WidgetLayer): FigmaNode {
   const { shapes, theme, label, x, y, w, h } = layer;
   const children = shapes.flatMap((note) => figNote(note, theme));
   const frame = FigmaFrame({ name: label, x: r1(x), y: r1(y), width: w, height: h, fills: [], children, clipsContent: false });
@@ -32,13 +32,13 @@ function figLayer(layer: Layer): FigmaNode {
 }
 
 /** The first box of a widget throws its shadow, or else its frame. */
-export function figShadow({ shadow }: Pick<Layer, 'shadow'>, own: readonly FigmaNode[], frame: FigmaNode): FigmaNode {
+export function figShadow({ shadow }: Pick<WidgetLayer, 'shadow'>, own: readonly FigmaNode[], frame: FigmaNode): FigmaNode {
   const box = own.find(({ type }) => type === 'RECTANGLE' || type === 'ELLIPSE') ?? frame;
   if (shadow) box.effects = effectsOf(shadow);
   return frame;
 }
 
-const effectsOf = (shadow: readonly Shadow[]): Effect[] =>
+const effectsOf = (shadow: readonly ShadowLayer[]): FigmaEffect[] =>
   shadow.map(({ dx, dy, blur, color, opacity }) => {
     const { r, g, b } = parseColor(color) ?? { r: 0, g: 0, b: 0 };
     const a = Math.round(Math.min(1, opacity) * 1000) / 1000;
@@ -46,7 +46,7 @@ const effectsOf = (shadow: readonly Shadow[]): Effect[] =>
     return { type: 'DROP_SHADOW', ...look, color: { r: r / 255, g: g / 255, b: b / 255, a } };
   });
 
-function figNote(note: Note, T: Theme): FigmaNode[] {
+function figNote(note: Note, T: WireframeTheme): FigmaNode[] {
   switch (note.k) {
     case 'text':
       return [figText(note, T)];
@@ -84,16 +84,16 @@ function figNote(note: Note, T: Theme): FigmaNode[] {
   }
 }
 
-const placed = ({ x, y, w, h }: { x: number; y: number; w: number; h: number }): Options => ({
+const placed = ({ x, y, w, h }: { x: number; y: number; w: number; h: number }): FigmaNodeOptions => ({
   x: r1(x),
   y: r1(y),
   width: r1(w),
   height: r1(h),
 });
 
-const filled = (note: Filled): Options => ({ fills: figPaint(note.fill, note.opacity), ...stroked(note) });
+const filled = (note: ShapePaint): FigmaNodeOptions => ({ fills: figPaint(note.fill, note.opacity), ...stroked(note) });
 
-function stroked({ stroke, sw, dash, opacity }: Outline): Options {
+function stroked({ stroke, sw, dash, opacity }: OutlinePaint): FigmaNodeOptions {
   const strokes = sw > 0 ? figPaint(stroke, opacity) : [];
   if (strokes.length === 0) return {};
   return { strokes, strokeWeight: sw, strokeAlign: 'CENTER', dashPattern: dash?.split(/[\s,]+/).map(Number) };
@@ -125,7 +125,7 @@ export function figPaint(colour: string | undefined, opacity = 1): Paint[] {
 
 const hangs = { start: 'LEFT', middle: 'CENTER', end: 'RIGHT' } as const;
 
-export function figText(s: Words, T: Theme): FigmaNode {
+export function figText(s: TextNote, T: WireframeTheme): FigmaNode {
   const characters = shownWords(s);
   const own = {
     characters,
@@ -159,7 +159,7 @@ function figLine({ x1, y1, x2, y2, ...look }: LineNote): FigmaNode {
 }
 
 /** Its address goes with it until the picture itself has come. */
-function figPicture(note: ImageNote, T: Theme): FigmaNode {
+function figPicture(note: ImageNote, T: WireframeTheme): FigmaNode {
   const shown = note.round ? shownIn(note) : note;
   const radius = note.round ? shown.w / 2 : note.r;
   const box = { name: 'Picture', ...placed(shown), cornerRadius: r1(radius) };
@@ -171,7 +171,7 @@ function figPicture(note: ImageNote, T: Theme): FigmaNode {
     return FigmaFrame({ ...box, fills: figPaint(note.fill), ...outline, children, clipsContent: true });
   }
   const whole = cropFrame(shown, note.crop);
-  const picture = (place: Options): FigmaNode => ({
+  const picture = (place: FigmaNodeOptions): FigmaNode => ({
     ...FigmaRectangle({ ...box, ...place, fills: [], opacity: note.opacity }),
     imageUrl: note.src,
   });

@@ -1,10 +1,10 @@
-export interface Size {
+export interface Dimensions {
   readonly width: number;
   readonly height: number;
 }
 
 /** The largest size of the same proportions that has room, enlarged by `most` at most. */
-export function fit({ width, height }: Size, room: Size, most = 1): Size & { readonly scale: number } {
+export function fitInto({ width, height }: Dimensions, room: Dimensions, most = 1): Dimensions & { readonly scale: number } {
   const scale = Math.min(most, room.width / width, room.height / height);
   return { width: width * scale, height: height * scale, scale };
 }

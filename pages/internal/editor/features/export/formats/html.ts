@@ -1,7 +1,7 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
-import type { Area } from '#contract/main/sheets.ts';
+import type { PageArea } from '#contract/main/sheets.ts';
 import type { DrawnPage, Job } from '../Job.ts';
-import { linksOf, type Target } from '../links.ts';
+import { type ExportLinkTarget, linksOf } from '../links.ts';
 import { tellPlayedOnly } from '../missing.ts';
 
 /** The page that the address names shows, or the first. On a phone the list of pages is a strip above it, and a page is no wider than that. */
@@ -31,7 +31,7 @@ export async function writeHTML(job: Job): Promise<Blob> {
   tellPlayedOnly(job.pages);
   const links = pages.map((drawn) => linksOf(job.editor, drawn, pages));
   const points = links.flat().flatMap(({ target }) => ('index' in target && (target.x || target.y) ? target : []));
-  const addressOf = (target: Target) => {
+  const addressOf = (target: ExportLinkTarget) => {
     if ('url' in target) return `href="${htmlEncode(target.url)}" target="_blank" rel="noopener" aria-label="${htmlEncode(target.url)}"`;
     const id = points.includes(target) ? `point-${points.indexOf(target)}` : `page-${target.index + 1}`;
     return `href="#${id}" aria-label="${nameOf(pages[target.index] as DrawnPage)}"`;
@@ -54,7 +54,7 @@ export async function writeHTML(job: Job): Promise<Blob> {
 const nameOf = ({ page }: DrawnPage) => htmlEncode(page.pageName);
 
 /** In shares of the page, which may show smaller. */
-function placeOf({ x, y, width, height }: Area, page: DrawnPage): string {
+function placeOf({ x, y, width, height }: PageArea, page: DrawnPage): string {
   const share = (length: number, whole: number) => `${Number(((100 * length) / whole).toFixed(3))}%`;
   const [left, top] = [share(x, page.width), share(y, page.height)];
   return `left: ${left}; top: ${top}; width: ${share(width, page.width)}; height: ${share(height, page.height)}`;

@@ -1,8 +1,8 @@
 import { PageSizes, PDFDocument, PDFHexString, type PDFPage, rgb } from '@cantoo/pdf-lib';
 import type { DrawnPage, Job } from '../Job.ts';
-import { linksOf, type Target } from '../links.ts';
+import { type ExportLinkTarget, linksOf } from '../links.ts';
 import { tellPlayedOnly } from '../missing.ts';
-import { fit } from './fit.ts';
+import { fitInto } from './fit.ts';
 
 export interface Paper {
   readonly size: 'A4' | 'A3' | 'Letter' | 'Legal';
@@ -59,12 +59,12 @@ export async function exportInteractivePDF(job: Job): Promise<Blob> {
 const sheetType = () => (qz_main.PUBLIC ? 'png' : 'pdf');
 
 async function place(document: PDFDocument, drawn: DrawnPage, paper?: Paper): Promise<Placed> {
-  const own = fit(drawn, largest);
+  const own = fitInto(drawn, largest);
   const [shorter, longer] = PageSizes[paper?.size ?? 'A4'];
   const onPaper: [number, number] = paper?.orientation === 'landscape' ? [longer, shorter] : [shorter, longer];
   const sheet = document.addPage(paper ? onPaper : [own.width, own.height]);
   const margin = paper ? paperMargin : 0;
-  const { width, height, scale } = fit(drawn, { width: sheet.getWidth() - 2 * margin, height: sheet.getHeight() - 2 * margin });
+  const { width, height, scale } = fitInto(drawn, { width: sheet.getWidth() - 2 * margin, height: sheet.getHeight() - 2 * margin });
   const [left, top] = [(sheet.getWidth() - width) / 2, sheet.getHeight() - margin];
   const box = { x: left, y: top - height, width, height };
   if (sheetType() === 'png') sheet.drawImage(await document.embedPng(drawn.bytes), box);
@@ -77,7 +77,7 @@ async function place(document: PDFDocument, drawn: DrawnPage, paper?: Paper): Pr
   return { sheet, left, top, scale };
 }
 
-function aimOf(target: Target, placed: readonly Placed[]) {
+function aimOf(target: ExportLinkTarget, placed: readonly Placed[]) {
   // In this form no bracket in the address can end the text.
   if ('url' in target) return { A: { S: 'URI', URI: PDFHexString.of(new TextEncoder().encode(target.url).toHex()) } };
   const { sheet, left, top, scale } = placed[target.index] as Placed;

@@ -1,6 +1,6 @@
 import Presentation from 'pptxgenjs';
 import type { Job } from '../Job.ts';
-import { fit, printable } from './fit.ts';
+import { fitInto, printable } from './fit.ts';
 
 /** In inches, on a wide slide. */
 const heading = { x: 0.5, y: 0.25, w: 12.33, h: 0.6 };
@@ -20,7 +20,7 @@ export async function writeSlides(job: Job): Promise<Blob> {
   slides.defineSlideMaster({ title: 'Page', objects: [{ placeholder: { options, text: '' } }] });
   for (const drawn of await job.draw('png')) {
     const name = printable(drawn.page.pageName);
-    const { width: w, height: h } = fit(drawn, room, 1.5 * inchesPerUnit);
+    const { width: w, height: h } = fitInto(drawn, room, 1.5 * inchesPerUnit);
     const place = { x: room.x + (room.width - w) / 2, y: room.y + (room.height - h) / 2, w, h };
     const slide = slides.addSlide({ masterName: 'Page' }).addText(name, { placeholder: 'name' });
     slide.addImage({ data: `image/png;base64,${drawn.bytes.toBase64()}`, altText: name, ...place });

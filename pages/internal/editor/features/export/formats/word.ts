@@ -1,6 +1,6 @@
 import { Document, HeadingLevel, ImageRun, type ISectionOptions, Packer, Paragraph } from 'docx';
 import type { DrawnPage, Job } from '../Job.ts';
-import { fit, printable } from './fit.ts';
+import { fitInto, printable } from './fit.ts';
 
 /** What an A4 page leaves within its margins and beneath a heading, in pixels. */
 const room = { portrait: { width: 600, height: 860 }, landscape: { width: 930, height: 530 } };
@@ -15,7 +15,7 @@ export async function writeWord(job: Job): Promise<Blob> {
 
 function sectionOf(drawn: DrawnPage): ISectionOptions {
   const orientation = drawn.width > drawn.height ? 'landscape' : 'portrait';
-  const { width, height } = fit(drawn, room[orientation]);
+  const { width, height } = fitInto(drawn, room[orientation]);
   const name = printable(drawn.page.pageName);
   const picture = new ImageRun({ type: 'png', data: drawn.bytes, transformation: { width, height }, altText: { name, description: name } });
   return {

@@ -12,7 +12,7 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { ImageController } from '../ImageController.ts';
 import { type CropRatio, cropOf, cropRatios, drawEdited, firstSelection, pulled } from './crop-selection.ts';
 import { imageEditorView } from './image-editor-view.ts';
-import { sketch } from './sketch.ts';
+import { drawPencilSketch } from './sketch.ts';
 
 const untouched = {
   flipHorizontal: false,
@@ -23,7 +23,7 @@ const untouched = {
   /** In pixels of the picture as it was loaded. */
   crop: null as Box | null,
 };
-export type Edits = Readonly<typeof untouched>;
+export type ImageEdits = Readonly<typeof untouched>;
 
 /** Edits one picture over the whole window. What is saved is a new picture of the library. */
 export class QZ_ImageEditor {
@@ -33,7 +33,7 @@ export class QZ_ImageEditor {
   imageID = '';
   comp: QZ_ImageComp | null = null;
   img: HTMLImageElement | null = null;
-  edits: Edits = untouched;
+  edits: ImageEdits = untouched;
   SCALE = 1;
   /** Only in crop mode. */
   selection: Box | null = null;
@@ -56,7 +56,7 @@ export class QZ_ImageEditor {
   }
 
   async openEditor(imageID: string, comp: QZ_ImageComp | null): Promise<void> {
-    const left = await takeWork<Edits>(placeOf(imageID));
+    const left = await takeWork<ImageEdits>(placeOf(imageID));
     this.imageID = imageID;
     this.comp = comp;
     this.img = null;
@@ -98,7 +98,7 @@ export class QZ_ImageEditor {
   }
 
   /** Every tool puts the colour picker away. */
-  change(edits: Partial<Edits>): Promise<void> {
+  change(edits: Partial<ImageEdits>): Promise<void> {
     this.edits = { ...this.edits, ...edits };
     this.colorPick = false;
     this.pickedColour = '';
@@ -191,7 +191,7 @@ export class QZ_ImageEditor {
     this.show({ work: edits.sketchify ? 'Sketching' : '' });
     if (!edits.sketchify) return;
     const order = { picture: await createImageBitmap(imgcanv), greyscale: edits.grayScale, sketchiness: edits.sketchiness };
-    const drawn = await sketch(order, signal, (work) => this.show({ work })).catch(() => undefined);
+    const drawn = await drawPencilSketch(order, signal, (work) => this.show({ work })).catch(() => undefined);
     if (signal.aborted) return;
     if (!drawn) {
       await this.change({ sketchify: false });

@@ -1,7 +1,7 @@
 import type { SketchOrder } from './sketch-worker.ts';
 
 /** The pencil drawing of a picture, made beside the window. Rejects when it fails or the signal ends. */
-export function sketch(order: SketchOrder, signal: AbortSignal, progress: (text: string) => void): Promise<ImageBitmap> {
+export function drawPencilSketch(order: SketchOrder, signal: AbortSignal, progress: (text: string) => void): Promise<ImageBitmap> {
   const worker = new Worker(new URL('./sketch-worker.ts', import.meta.url), { type: 'module' });
   return new Promise<ImageBitmap>((resolve, reject) => {
     signal.throwIfAborted();

@@ -2,10 +2,10 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { avatarURL } from '#common/records/people.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
-import type { MediaKind, MeetingStats, Roster, SummonView } from '#contract/rooms/signalling.ts';
+import type { MeetingStats, Roster, SummonView, TrackKind } from '#contract/rooms/signalling.ts';
 import { OwnMedia } from './OwnMedia.ts';
 import { Signalling } from './Signalling.ts';
-import { type Consumer, Transports } from './Transports.ts';
+import { type TrackConsumer, Transports } from './Transports.ts';
 import { blockedMessage, captureMessage, type MicProblem, type Quality, qualityOf, statusMessage } from './wording.ts';
 
 export interface ConnectOptions {
@@ -27,7 +27,7 @@ export interface MeetingOwner {
   onRoster(roster: Roster): void;
   onLocalStream(stream: MediaStream): void;
   /** Without a track, that person's sound or picture has ended. */
-  onRemoteTrack(clientid: string, kind: MediaKind, track: MediaStreamTrack | null): void;
+  onRemoteTrack(clientid: string, kind: TrackKind, track: MediaStreamTrack | null): void;
   onShareStream(stream: MediaStream, clientid: string, isLocal: boolean): void;
   onShareStopped(clientid: string, isLocal: boolean): void;
   onQuality(level: Quality, stats: MeetingStats): void;
@@ -126,7 +126,7 @@ export class MeetingClient {
     this.signalling?.send('meeting:changePage', { pageId });
   }
 
-  setMute(kind: MediaKind, muted: boolean): void {
+  setMute(kind: TrackKind, muted: boolean): void {
     if (kind === 'audio') this.own.mute(muted);
     this.signalling?.send('meeting:setMute', { kind, muted });
   }
@@ -204,7 +204,7 @@ export class MeetingClient {
     else if (consumer) this.owner.onRemoteTrack(consumer.clientid, consumer.kind, consumer.track);
   }
 
-  private forget(consumer: Consumer | undefined): void {
+  private forget(consumer: TrackConsumer | undefined): void {
     if (consumer?.share) this.owner.onShareStopped(consumer.clientid, false);
     else if (consumer) this.owner.onRemoteTrack(consumer.clientid, consumer.kind, null);
   }

@@ -1,6 +1,6 @@
 import { openDevices } from '#common/media/devices.ts';
 import type { ConnectOptions, MeetingClient, MeetingOwner } from './MeetingClient.ts';
-import { type Slot, slots } from './Transports.ts';
+import { type StreamSlot, slots } from './Transports.ts';
 import { type MicProblem, micError } from './wording.ts';
 
 interface Source {
@@ -18,7 +18,7 @@ export class OwnMedia {
   readonly localStream = new MediaStream();
   isMuted = false;
 
-  private readonly sources: Partial<Record<Slot, Source>> = {};
+  private readonly sources: Partial<Record<StreamSlot, Source>> = {};
   private readonly end = new AbortController();
   private hasAsked = false;
   /** By the user, who may do so while there is no connection to open the microphone for. */
@@ -29,7 +29,7 @@ export class OwnMedia {
     private readonly owner: MeetingOwner,
   ) {}
 
-  has(slot: Slot): boolean {
+  has(slot: StreamSlot): boolean {
     return slot in this.sources;
   }
 
@@ -79,7 +79,7 @@ export class OwnMedia {
   }
 
   /** Turns it off and releases its device. */
-  stop(slot: Slot): void {
+  stop(slot: StreamSlot): void {
     const source = this.sources[slot];
     if (!source) return;
     delete this.sources[slot];
@@ -104,7 +104,7 @@ export class OwnMedia {
     if (!(await this.start('audio', await openDevices({ audio: true }, this.end.signal)))) throw new Error('produce failed');
   }
 
-  private async start(slot: Slot, stream: MediaStream): Promise<boolean> {
+  private async start(slot: StreamSlot, stream: MediaStream): Promise<boolean> {
     const [track] = stream.getTracks();
     if (!track || this.end.signal.aborted || this.has(slot)) {
       track?.stop();
@@ -128,7 +128,7 @@ export class OwnMedia {
   }
 
   /** What the service refuses is turned off; what an outage has kept back goes out with the next join. */
-  private async produce(slot: Slot): Promise<void> {
+  private async produce(slot: StreamSlot): Promise<void> {
     const { transports } = this.client;
     const source = this.sources[slot];
     if (source && transports?.canSend) await transports.produce(slot, source.sent).catch(() => transports.isClosed || this.stop(slot));

@@ -1,18 +1,18 @@
-import type { ConsumerParameters, JoinReply, TransportParameters } from '#contract/rooms/signalling.ts';
-import { describeService, readConnection, readOffer, type Section } from './descriptions.ts';
+import type { ConsumerParameters, MeetingJoinReply, TransportParameters } from '#contract/rooms/signalling.ts';
+import { describeService, type MediaSection, readConnection, readOffer } from './descriptions.ts';
 import type { Signalling } from './Signalling.ts';
 
 /** The kinds of streams that a window can send. */
 export const slots = ['audio', 'video', 'share'] as const;
-export type Slot = (typeof slots)[number];
+export type StreamSlot = (typeof slots)[number];
 
-export interface Consumer extends ConsumerParameters {
+export interface TrackConsumer extends ConsumerParameters {
   readonly track: MediaStreamTrack;
   readonly mid: string;
 }
 
 /** A face comes in three layers of frames, so that a lost one does little harm; a screen in one, for legible text. */
-const encodings: Record<Slot, RTCRtpEncodingParameters & { scalabilityMode?: string }> = {
+const encodings: Record<StreamSlot, RTCRtpEncodingParameters & { scalabilityMode?: string }> = {
   audio: {},
   video: { maxBitrate: 900_000, scalabilityMode: 'L1T3' },
   share: { maxBitrate: 1_500_000 },
@@ -21,15 +21,15 @@ const encodings: Record<Slot, RTCRtpEncodingParameters & { scalabilityMode?: str
 interface Transport {
   readonly connection: RTCPeerConnection;
   readonly parameters: TransportParameters;
-  sections: Section[];
+  sections: MediaSection[];
 }
 
 /** The media connections of one join: one to send on, one to receive on. They end with it. */
 export class Transports {
   /** By their producer. */
-  readonly consumers = new Map<string, Consumer>();
+  readonly consumers = new Map<string, TrackConsumer>();
   /** The ids of the own producers. */
-  readonly producers: Partial<Record<Slot, string>> = {};
+  readonly producers: Partial<Record<StreamSlot, string>> = {};
   sendTransport: Transport | undefined;
   recvTransport: Transport | undefined;
   isClosed = false;
@@ -41,7 +41,7 @@ export class Transports {
 
   constructor(
     private readonly signalling: Signalling,
-    private readonly joined: JoinReply,
+    private readonly joined: MeetingJoinReply,
   ) {
     this.receiving = this.create('recv').then((transport) => (this.recvTransport = transport));
   }
@@ -68,9 +68,9 @@ export class Transports {
     return this.sought.size > 0;
   }
 
-  async produce(slot: Slot, track: MediaStreamTrack): Promise<void> {
+  async produce(slot: StreamSlot, track: MediaStreamTrack): Promise<void> {
     const { parameters, sections } = this.sendTransport as Transport;
-    const { kind, rtpParameters } = sections[slots.indexOf(slot)] as Section;
+    const { kind, rtpParameters } = sections[slots.indexOf(slot)] as MediaSection;
     const appData = { share: slot === 'share' };
     const { id } = await this.signalling.request('meeting:produce', { transportId: parameters.id, kind, rtpParameters, appData });
     this.producers[slot] = id;
@@ -79,7 +79,7 @@ export class Transports {
     else await this.senderOf(slot)?.replaceTrack(track);
   }
 
-  closeProducer(slot: Slot): void {
+  closeProducer(slot: StreamSlot): void {
     const producerId = this.producers[slot];
     if (!producerId || this.isClosed) return;
     delete this.producers[slot];
@@ -90,7 +90,7 @@ export class Transports {
   }
 
   /** Nothing when it cannot be had: that media is then simply missing. */
-  consume(producerId: string): Promise<Consumer | undefined> {
+  consume(producerId: string): Promise<TrackConsumer | undefined> {
     return this.inTurn(async (transport) => {
       const given = await this.signalling.request('meeting:consume', { producerId, rtpCapabilities: this.joined.rtpCapabilities });
       const { kind, rtpParameters } = given;
@@ -105,7 +105,7 @@ export class Transports {
     });
   }
 
-  closeConsumer(producerId: string): Promise<Consumer | undefined> {
+  closeConsumer(producerId: string): Promise<TrackConsumer | undefined> {
     return this.inTurn(async (transport) => {
       const consumer = this.consumers.get(producerId);
       this.consumers.delete(producerId);
@@ -139,7 +139,7 @@ export class Transports {
     await this.signalling.request('meeting:connectTransport', { transportId: parameters.id, dtlsParameters, iceParameters });
   }
 
-  private async change(transport: Transport, section: Section): Promise<void> {
+  private async change(transport: Transport, section: MediaSection): Promise<void> {
     const { connection, parameters, sections } = transport;
     const isFirst = sections.length === 0;
     sections[Number(section.mid)] = section;
@@ -158,9 +158,9 @@ export class Transports {
     return result;
   }
 
-  private senderOf(slot: Slot): RTCRtpSender | undefined {
+  private senderOf(slot: StreamSlot): RTCRtpSender | undefined {
     return this.sendTransport?.connection.getSenders()[slots.indexOf(slot)];
   }
 }
 
-const kindOf = (slot: Slot) => (slot === 'audio' ? 'audio' : 'video');
+const kindOf = (slot: StreamSlot) => (slot === 'audio' ? 'audio' : 'video');

@@ -1,9 +1,9 @@
-import type { MediaKind, RtpParameters, TransportParameters } from '#contract/rooms/signalling.ts';
+import type { RtpParameters, TrackKind, TransportParameters } from '#contract/rooms/signalling.ts';
 
 /** A stream of a connection. The service speaks in parameters, the browser in session descriptions. */
-export interface Section {
+export interface MediaSection {
   readonly mid: string;
-  readonly kind: MediaKind;
+  readonly kind: TrackKind;
   readonly direction: 'sendonly' | 'recvonly' | 'inactive';
   readonly rtpParameters: RtpParameters;
 }
@@ -15,7 +15,7 @@ const audioLevel = 'urn:ietf:params:rtp-hdrext:ssrc-audio-level';
 /** The service's side of a connection. */
 export function describeService(
   { iceParameters, iceCandidates, dtlsParameters }: TransportParameters,
-  sections: readonly Section[],
+  sections: readonly MediaSection[],
 ): string {
   const connection = [
     'c=IN IP4 127.0.0.1',
@@ -50,7 +50,7 @@ export function readConnection(sdp: string) {
 }
 
 /** The streams that the browser offers to send, each in the format that the service forwards. */
-export function readOffer(sdp: string, codecs: readonly RtpParameters['codecs'][0][]): Section[] {
+export function readOffer(sdp: string, codecs: readonly RtpParameters['codecs'][0][]): MediaSection[] {
   const [, ...blocks] = sdp.split('\r\nm=');
   return blocks.map((block) => {
     const kind = block.startsWith('audio') ? 'audio' : 'video';
@@ -69,7 +69,7 @@ export function readOffer(sdp: string, codecs: readonly RtpParameters['codecs'][
   });
 }
 
-function linesOf({ mid, kind, direction, rtpParameters }: Section, connection: string[]): string[] {
+function linesOf({ mid, kind, direction, rtpParameters }: MediaSection, connection: string[]): string[] {
   const { codecs, headerExtensions, encodings, rtcp } = rtpParameters;
   const [{ payloadType: type, clockRate, channels }] = codecs;
   const video = [`a=rtcp-fb:${type} nack`, `a=rtcp-fb:${type} nack pli`, `a=fmtp:${type} x-google-start-bitrate=${startBitrate}`];

@@ -8,7 +8,7 @@ import { toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { Floating, freeRoom } from '../Floating.ts';
 import { ClipRecorder } from './ClipRecorder.ts';
-import { DropSpots, regionOf } from './clipping.ts';
+import { DropSpots, draggedRegion } from './clipping.ts';
 
 /** On the board, in page units. */
 const widestStill = 640;
@@ -139,7 +139,7 @@ export class ShareViewer {
       this.redraw();
     };
     overlay.onpointerup = (event) => {
-      const region = regionOf(bandTo(event), this.video);
+      const region = draggedRegion(bandTo(event), this.video);
       this.setMode(this.mode);
       if (region) void this.placeImage(region);
     };

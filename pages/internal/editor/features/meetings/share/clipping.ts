@@ -7,7 +7,7 @@ type Picture = Pick<HTMLVideoElement, 'videoWidth' | 'videoHeight' | 'clientWidt
 const leastDrag = 8;
 
 /** Converts a drag over a shared screen into the region that it covers, in the picture's own pixels. */
-export function regionOf(drag: Box, { videoWidth, videoHeight, clientWidth, clientHeight }: Picture): Box | undefined {
+export function draggedRegion(drag: Box, { videoWidth, videoHeight, clientWidth, clientHeight }: Picture): Box | undefined {
   const scale = Math.min(clientWidth / videoWidth, clientHeight / videoHeight);
   const [left, top] = [(clientWidth - videoWidth * scale) / 2, (clientHeight - videoHeight * scale) / 2];
   const [x, y] = [Math.max(drag.x, left), Math.max(drag.y, top)];

@@ -17,7 +17,7 @@ import type { SitemapController } from './SitemapController.ts';
 
 type Files = NonNullable<NodeData['files']>;
 
-export const isWebAddress = (text: string): boolean => /^https?:\/\//i.test(text) && URL.canParse(text);
+export const isValidWebAddress = (text: string): boolean => /^https?:\/\//i.test(text) && URL.canParse(text);
 
 /** The side panel of one node: the name of its page, an address, notes, an icon and files, and how far the page is. */
 export class NodePanel {
@@ -52,7 +52,7 @@ export class NodePanel {
   async Savetxt(): Promise<void> {
     const { sitemap, address } = this;
     if (!this.mayChange) return;
-    this.problem = address && !isWebAddress(address) ? 'This is no web address' : '';
+    this.problem = address && !isValidWebAddress(address) ? 'This is no web address' : '';
     sitemap.redraw();
     if (this.problem || !(await this.store(address))) return;
     sitemap.showPanel(undefined);
@@ -70,7 +70,7 @@ export class NodePanel {
   async keep(): Promise<boolean> {
     const { address, before } = this;
     if (!this.mayChange || !this.isChanged) return true;
-    const isStored = await this.store(!address || isWebAddress(address) ? address : htmlUnescape(before.url));
+    const isStored = await this.store(!address || isValidWebAddress(address) ? address : htmlUnescape(before.url));
     if (isStored) this.sitemap.followPages();
     return isStored;
   }

@@ -10,7 +10,7 @@ import { toolButton } from '#common/widgets/controls.ts';
 import type { NodeData } from '#contract/managers/QZ_SiteMapManager.ts';
 import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 import type { PageController } from '../PageController.ts';
-import { isWebAddress, NodePanel } from './NodePanel.ts';
+import { isValidWebAddress, NodePanel } from './NodePanel.ts';
 import type { QZ_Node } from './QZ_Node.ts';
 import { SitemapTree, withAllBeneath } from './SitemapTree.ts';
 import { SitemapView } from './SitemapView.ts';
@@ -88,7 +88,7 @@ export class SitemapController extends SitemapTree {
   /** Opens its address in the user's browser, or without one the side panel. */
   openNodeUrl(node: QZ_Node): void {
     const address = htmlUnescape(node.url);
-    if (isWebAddress(address)) void qz_main.openURL?.(address);
+    if (isValidWebAddress(address)) void qz_main.openURL?.(address);
     else if (!qz_main.PUBLIC) void this.openEditorSidebar(node);
   }
 

@@ -15,7 +15,7 @@ import { type Asking, fail } from './asking.ts';
 import { fileAnswers } from './files.ts';
 import { noticeAnswers } from './notices.ts';
 import { pageAnswers } from './pages.ts';
-import { endPreview } from './preview.ts';
+import { endPowerupPreview } from './preview.ts';
 import { projectAnswers } from './project.ts';
 import { valueAnswers } from './values.ts';
 import { writingAnswers } from './writing.ts';
@@ -35,7 +35,7 @@ export class PowerupInterface {
 
   /** Ends the preview of a page that a power-up has begun. */
   cleanupPowerupData(): void {
-    endPreview(this.editor);
+    endPowerupPreview(this.editor);
   }
 
   private async hear({ source, origin, data }: MessageEvent): Promise<void> {

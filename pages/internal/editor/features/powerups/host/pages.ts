@@ -4,7 +4,7 @@ import { isGroup } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 import { type Asking, fail, succeed, textIn } from './asking.ts';
-import { linkIdOf, ownText, startPreview } from './preview.ts';
+import { componentLinkId, ownText, startPreview } from './preview.ts';
 
 /** Where the user was before a power-up showed another page. */
 let pageBefore: string | undefined;
@@ -69,7 +69,7 @@ const componentsOf = ({ page, selectedItems }: EditorController) => page?.groupM
 
 const describe = (component: QZ_Component) => {
   const { cid, eid, NAME: type, x, y, width, height } = component;
-  return { lid: linkIdOf(component), cid, eid, type, name: getCompText(component), text: ownText(component), x, y, width, height };
+  return { lid: componentLinkId(component), cid, eid, type, name: getCompText(component), text: ownText(component), x, y, width, height };
 };
 
 const tracerOf = ({ page }: EditorController, options?: object) =>

@@ -8,17 +8,19 @@ const kind = 'powerup-pagepreview';
 let ending: AbortController | undefined;
 
 /** The id by which power-ups know a component. */
-export const linkIdOf = ({ lid, cid }: QZ_Component): string => lid || cid;
+export const componentLinkId = ({ lid, cid }: QZ_Component): string => lid || cid;
 
 /** Shows the open page as viewers see it, with these texts by the link ids of components. What is stored of them stays as it is. */
 export function startPreview(editor: EditorController, title: string, texts: ReadonlyMap<string, string>, ended: () => void): void {
-  endPreview(editor);
+  endPowerupPreview(editor);
   const wasPlaying = editor.PLAYMODE;
   const end = new AbortController();
   ending = end;
   editor.showPreview();
-  const shown = editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter((each) => texts.has(linkIdOf(each))));
-  for (const component of shown) showText(component, texts.get(linkIdOf(component)) ?? '');
+  const shown = editor.loadedPages.flatMap(({ childComponents }) =>
+    childComponents.data.filter((each) => texts.has(componentLinkId(each))),
+  );
+  for (const component of shown) showText(component, texts.get(componentLinkId(component)) ?? '');
   editor.pressing = 'pick';
   editor.SELECTMODE_TYPE = kind;
   editor.pick = { prompt: title, end };
@@ -31,7 +33,7 @@ export function startPreview(editor: EditorController, title: string, texts: Rea
   });
 }
 
-export function endPreview(editor: EditorController): void {
+export function endPowerupPreview(editor: EditorController): void {
   if (ending && editor.SELECTMODE_TYPE === kind) editor.disableSelectMode();
   ending?.abort();
 }

@@ -20,11 +20,11 @@ import { openFileWindow } from '#subjects/files/file-windows.ts';
 import { isOldSiteMap } from '#subjects/files/kinds.ts';
 import type { NamedSpace } from '#subjects/notices/LogController.ts';
 import type { Start } from '#subjects/workspaces/create/starts.ts';
-import { type NewProject, type ProjectEntry, QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
+import { type NewProjectChoice, type ProjectEntry, QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { leaveTrashed, tellLeftTrashed } from '#subjects/workspaces/trash-notice.ts';
 import { tellNoBoard, withItem } from '#subjects/workspaces/with-item.ts';
 import { cameFrom, takeSpareKey, writeHandoff } from '../handoff.ts';
-import type { OutsideEntry } from './open-outside.ts';
+import type { OutsideEntry } from './open-outside-entry.ts';
 
 declare global {
   interface QZ_Main {
@@ -56,9 +56,9 @@ export class DerezBarController {
 
   /** In place in the workspace window; with Shift, and from any other window, in a window of its own. */
   async openProject(entry: OutsideEntry, shift = false, hash = ''): Promise<void> {
-    if (isOldSiteMap(entry)) return (await import('./open-outside.ts')).openSiteMap(entry);
+    if (isOldSiteMap(entry)) return (await import('./open-outside-entry.ts')).openSiteMap(entry);
     if (!['uidrawing', 'pinpage', 'powerupproject'].includes(entry.projectType ?? ''))
-      return (await import('./open-outside.ts')).openOutside(entry);
+      return (await import('./open-outside-entry.ts')).openOutsideEntry(entry);
     if (shift || !qz_main.WORKSPACE_WINDOW) await this.openInNewWindow(entry, hash);
     else await this.openBoard(entry, hash);
   }
@@ -111,7 +111,7 @@ export class DerezBarController {
    */
   async createProjectOfType(
     kind: 'mindcove' | 'wireframe' | Start,
-    options: NewProject,
+    options: NewProjectChoice,
     params: Record<string, string> = {},
     whenSure?: () => Promise<unknown>,
   ): Promise<boolean> {
@@ -132,7 +132,7 @@ export class DerezBarController {
   /** Pressed twice, it makes one project. */
   private async makeInNewWindow(
     kind: Parameters<typeof QZ_WorkspaceDesktop.createProject>[0],
-    options: NewProject,
+    options: NewProjectChoice,
     fields: Record<string, string>,
   ): Promise<boolean> {
     if (this.isMaking) return false;

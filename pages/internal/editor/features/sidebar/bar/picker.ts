@@ -3,7 +3,7 @@ import { type IconName, icon } from '#common/icons.ts';
 import { focusByArrow } from '#common/widgets/lists/arrow-keys.ts';
 import { closePopover, openPopover } from '#common/widgets/popover.ts';
 
-export interface Choice {
+export interface PickerChoice {
   label: string;
   icon: IconName;
   isCurrent?: boolean;
@@ -18,19 +18,23 @@ interface PickerOptions {
   /** The choices are a grid of their icons, so many in a row. */
   columns?: number;
   /** What the text asks for by itself, such as an address; it stands before the choices. */
-  typed?: (text: string) => Choice | undefined;
+  typed?: (text: string) => PickerChoice | undefined;
   /** A button beside the title. */
-  extra?: Pick<Choice, 'label' | 'run'>;
+  extra?: Pick<PickerChoice, 'label' | 'run'>;
 }
 
 /** A popover of choices that a field filters. Enter takes the first; the list keeps its height meanwhile. */
-export function openPicker(anchor: HTMLElement, choices: Choice[], { title, search, none, columns, typed, extra }: PickerOptions): void {
+export function openPicker(
+  anchor: HTMLElement,
+  choices: PickerChoice[],
+  { title, search, none, columns, typed, extra }: PickerOptions,
+): void {
   const element = Object.assign(document.createElement('div'), { className: 'qz-popover qzWSPop', role: 'dialog', ariaLabel: title });
-  const choose = (choice: Pick<Choice, 'run'>) => () => {
+  const choose = (choice: Pick<PickerChoice, 'run'>) => () => {
     closePopover(anchor);
     void choice.run();
   };
-  const button = (choice: Choice) =>
+  const button = (choice: PickerChoice) =>
     columns
       ? html`<button class="qz-tool" aria-label=${choice.label} aria-pressed=${Boolean(choice.isCurrent)} @click=${choose(choice)}>${icon(choice.icon)}</button>`
       : html`<button class="qz-row" aria-current=${choice.isCurrent ? 'true' : nothing} @click=${choose(choice)}>

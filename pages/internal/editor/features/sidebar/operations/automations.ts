@@ -1,6 +1,6 @@
 import { notice } from '#common/widgets/notice.ts';
-import type { Target } from '#contract/automations/places.ts';
-import type { Run } from '#contract/automations/run.ts';
+import type { TargetSpace } from '#contract/automations/places.ts';
+import type { AutomationRun } from '#contract/automations/run.ts';
 import type { Notice } from '#contract/notices/channel.ts';
 import type { AutomationLink } from '#editor/window/automation-links.ts';
 import { automationCall } from '#subjects/automations/call.ts';
@@ -14,7 +14,7 @@ interface Listed {
 }
 
 /** The user's automations have a group of their own. Their view tells it what it shows, and lists them anew after each change. */
-export const automationOperations = {
+export const sidebarAutomationOperations = {
   /** The view may have the list already. */
   async fetchAutomations(known?: readonly Listed[]): Promise<void> {
     const list = known ?? (await automationCall('list', {}).catch(() => null))?.automations;
@@ -32,7 +32,7 @@ export const automationOperations = {
   /** A run of one of them has ended. */
   followRuns(channel: NoticeChannel): void {
     const tell = ({ text, automation, ...ended }: Notice) => {
-      const [run, { qz_automationsHost: view }] = [ended.run as Run, qz_main];
+      const [run, { qz_automationsHost: view }] = [ended.run as AutomationRun, qz_main];
       void view?.refresh();
       // The board that it has made is listed like any other.
       if (run.boardId) this.refreshSoon();
@@ -55,7 +55,7 @@ export const automationOperations = {
   },
 
   /** Where a new board can be made. */
-  boardTargets(): Target[] {
+  boardTargets(): TargetSpace[] {
     return this.listing.createTargets().map(({ spaceid, title, gid }) => ({ spaceid, title, gid }));
   },
 } satisfies ThisType<QZ_WorkspaceSidebarController>;

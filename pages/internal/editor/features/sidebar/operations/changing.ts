@@ -3,15 +3,15 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { forgetNext } from '#editor/store/next-project.ts';
 import { attempt } from '#subjects/workspaces/attempt.ts';
-import { moveItem, renameItem, saveOrder, setItemIcon, setLocked, trashItem } from '#subjects/workspaces/items.ts';
+import { moveItem, renameItem, saveOrder, setItemIcon, setProjectLocked, trashItem } from '#subjects/workspaces/items.ts';
 import { eraseItem, eraseSpace, restoreItem, restoreSpace } from '#subjects/workspaces/trash.ts';
-import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { asProject, asSpace, type SlimProject } from '../records.ts';
+import type { BoardPlace } from '../SidebarListing.ts';
 import type { TrashItem } from '../SidebarState.ts';
 
 /** Changes projects. The operations of `common/workspaces/` call the service, tell the members and say what fails. */
-export const changingOperations = {
+export const projectChangingOperations = {
   /** Shows `after` at once, and `before` again when the service refuses. */
   async showAtOnce<Value>(show: (value: Value) => void, before: Value, after: Value, save: () => Promise<boolean>): Promise<void> {
     this.changes++;
@@ -76,7 +76,7 @@ export const changingOperations = {
     );
   },
 
-  async moveProject(row: SlimProject, dest: Target): Promise<void> {
+  async moveProject(row: SlimProject, dest: BoardPlace): Promise<void> {
     const id = await this.withTargetSpace(dest);
     if (!id) return alert('The project could not be moved.');
     const to = { id, title: dest.title, clientid: dest.company };
@@ -90,7 +90,7 @@ export const changingOperations = {
   /** The room gives the open board its new role: nothing is loaded again. */
   async setLocked(gid: string, row: SlimProject, readonly: boolean): Promise<void> {
     await this.saveIfOpen(row);
-    if (!(await setLocked(asProject(row), readonly))) return;
+    if (!(await setProjectLocked(asProject(row), readonly))) return;
     this.changeCopies(row.id, { readonly });
     this.revealProject(gid, row.id);
   },

@@ -8,7 +8,7 @@ import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarContro
 import { asSpace } from '../records.ts';
 
 /** Creates projects in every way: from kits, templates and files, and from what is made elsewhere. */
-export const creatingOperations = {
+export const projectCreatingOperations = {
   /** Offers this group first, or else that of the open board. `whenSure` runs before the window goes to the project. */
   async openCreateDialog(group?: string, whenSure?: () => Promise<unknown>): Promise<void> {
     const project = await (await this.creator(group, whenSure)).openCreateDialog();

@@ -5,14 +5,14 @@ import { alert } from '#common/widgets/questions.ts';
 import type { Notice } from '#contract/notices/channel.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { fetchTrash } from '#subjects/workspaces/trash.ts';
-import { ALWAYS_LOADED } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { isListed, type SlimProject, slimProject, slimSpace } from '../records.ts';
+import { ALWAYS_LOADED } from '../SidebarListing.ts';
 
 const pageLength = 200;
 
 /** The lists come from the service, and again after every notice of a change. What fails to come stays as it was. */
-export const fetchingOperations = {
+export const sidebarFetchingOperations = {
   async refresh(): Promise<void> {
     const first = this.shownGroups;
     const others = Promise.all([this.fetchAutomations(), ...first.map((gid) => this.fetchGroup(gid))]);

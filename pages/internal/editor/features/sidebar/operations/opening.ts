@@ -9,16 +9,16 @@ import { parseAutomationLink } from '#editor/window/automation-links.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { tellNoBoard, tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
 import { isSecondPress, latestSecond, pressedBefore } from '../handoff.ts';
-import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { isListed, type SlimProject, slimProject } from '../records.ts';
-import type { Press, RowPlace } from '../SidebarState.ts';
+import type { BoardPlace } from '../SidebarListing.ts';
+import type { RowPlace, RowPress } from '../SidebarState.ts';
 
 /** Whoever presses a row twice renames it. So long after the first click, in milliseconds, its board waits at least. */
 const waitForSecond = 300;
 
 /** Opens the board of a row, and new boards. */
-export const openingOperations = {
+export const projectOpeningOperations = {
   openItem(event: MouseEvent, gid: string, project: SlimProject): void {
     const { shiftKey, detail } = event;
     const before = this.pressed ?? pressedBefore();
@@ -71,7 +71,7 @@ export const openingOperations = {
    * Somebody has changed their mind while a board is on its way, or has pressed its row for the second time. Where this page is as good as
    * gone, the next one goes on there. The head of a group folds it. `press` tells of a press that came just now.
    */
-  openInstead({ gid, id }: RowPlace, press?: Press): void {
+  openInstead({ gid, id }: RowPlace, press?: RowPress): void {
     if (!id) return void this.toggleGroup(gid);
     // The row no longer looks pressed once the pointer was heard of.
     const pressed = this.pressed ?? pressedBefore();
@@ -126,7 +126,7 @@ export const openingOperations = {
   createBoard(gid?: string): Promise<void> {
     const targets = this.listing.createTargets();
     const wanted = gid ?? (this.currentGroupId === 'private' ? '' : this.currentGroupId);
-    const target = (targets.find((each) => each.gid === wanted) ?? targets[1] ?? targets[0]) as Target;
+    const target = (targets.find((each) => each.gid === wanted) ?? targets[1] ?? targets[0]) as BoardPlace;
     // The new board asks for its name first.
     const staying = new AbortController();
     const pause = qz_main.WORKSPACE_WINDOW ? typeAhead(staying.signal) : undefined;
@@ -145,7 +145,7 @@ export const openingOperations = {
   },
 
   /** The private workspace is made when it is first needed. Empty when that fails. */
-  async withTargetSpace({ gid, spaceid }: Target): Promise<string> {
+  async withTargetSpace({ gid, spaceid }: BoardPlace): Promise<string> {
     if (gid !== 'private') return spaceid;
     this.state.privateId ||= await QZ_DerezManager.ensurePrivateSpace(QZ_UserSession.getUser()).catch(() => '');
     return this.state.privateId;

@@ -82,7 +82,7 @@ export const spaceOperations = {
   },
 
   async uploadDesignFiles(gid: string, { id }: SlimSpace): Promise<void> {
-    const { chooseFiles, uploadDesignFiles } = await import('#subjects/designs/uploads.ts');
+    const { chooseDesignFiles: chooseFiles, uploadDesignFiles } = await import('#subjects/designs/uploads.ts');
     const files = await chooseFiles();
     if (files.length > 0) this.setExpanded(gid, true);
     await uploadDesignFiles(files, id);

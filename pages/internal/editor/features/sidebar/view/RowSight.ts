@@ -1,5 +1,5 @@
-import type { GroupView } from '../Listing.ts';
 import type { SlimProject } from '../records.ts';
+import type { GroupView } from '../SidebarListing.ts';
 
 /** Of a row, and of the head of a group, each with the room below it: `sidebar.css`. Beside hundreds of spaces a pixel counts. */
 const rowHeight = 29;
@@ -12,7 +12,7 @@ const firstMargin = 300;
 const fewRows = 200;
 
 /** A row, or so many that are left out; with the place of the first among all of its group. */
-export type Entry<Row> = { readonly index: number } & ({ readonly row: Row } | { readonly height: number });
+export type RowEntry<Row> = { readonly index: number } & ({ readonly row: Row } | { readonly height: number });
 
 /** Draws only the rows of the sidebar that lie near the visible ones, of thousands; a gap keeps the place of the others. */
 export class RowSight {
@@ -42,11 +42,11 @@ export class RowSight {
     this.held = held ? `${held.dataset.gid} ${held.dataset.id}` : '';
   }
 
-  entriesOf({ gid, items, expanded }: GroupView): Entry<SlimProject>[] {
+  entriesOf({ gid, items, expanded }: GroupView): RowEntry<SlimProject>[] {
     const top = this.next + headHeight;
     // An unfolded group without rows says so in one.
     this.next = top + Math.max(items.length, Number(expanded)) * rowHeight;
-    const entries: Entry<SlimProject>[] = [];
+    const entries: RowEntry<SlimProject>[] = [];
     let left = 0;
     for (const [index, row] of items.entries()) {
       if (this.isDrawn(gid, row.id, index, top + index * rowHeight)) {

@@ -8,15 +8,15 @@ import { leaveControl } from '#common/widgets/canvas-focus.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { pressOf } from '../handoff.ts';
-import { ALWAYS_LOADED, type GroupView } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';
 import type { SlimProject } from '../records.ts';
+import { ALWAYS_LOADED, type GroupView } from '../SidebarListing.ts';
 import { openIconPicker, openItemMenu, openSpaceMenu } from './menus.ts';
 import { rowIcon } from './project-icons.ts';
-import type { Entry } from './RowSight.ts';
+import type { RowEntry } from './RowSight.ts';
 
 /** The entries are its rows, of which a long list leaves some out. */
-export function group(sidebar: Sidebar, view: GroupView, entries: readonly Entry<SlimProject>[]): TemplateResult {
+export function group(sidebar: Sidebar, view: GroupView, entries: readonly RowEntry<SlimProject>[]): TemplateResult {
   const { gid, items, expanded, loading } = view;
   const [first] = items;
   const isImporting = sidebar.importing === gid;

@@ -8,9 +8,9 @@ import { openNewProjectWindow } from '#subjects/files/file-windows.ts';
 import { openSharing } from '#subjects/sharing/open.ts';
 import { leaveItem } from '#subjects/workspaces/items.ts';
 import { openPicker } from '../bar/picker.ts';
-import type { RowContext } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';
 import { asProject, type SlimProject, type SlimSpace } from '../records.ts';
+import type { RowContext } from '../SidebarListing.ts';
 import { projectIcons } from './project-icons.ts';
 
 export function openItemMenu(sidebar: Sidebar, anchor: HTMLElement, gid: string, project: SlimProject): void {

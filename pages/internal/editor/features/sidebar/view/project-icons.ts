@@ -1,5 +1,5 @@
 import type { IconName } from '#common/icons.ts';
-import { iconOf } from '#subjects/project-icon.ts';
+import { projectIconOf } from '#subjects/project-icon.ts';
 import type { SlimProject } from '../records.ts';
 
 /** The icons that a project can be given, by their stored ids. The label of each is its id in words. */
@@ -47,4 +47,4 @@ export const projectIcons: Readonly<Record<string, IconName>> = {
 };
 
 export const rowIcon = (project: SlimProject): IconName =>
-  Object.hasOwn(projectIcons, project.icon) ? (projectIcons[project.icon] as IconName) : iconOf(project);
+  Object.hasOwn(projectIcons, project.icon) ? (projectIcons[project.icon] as IconName) : projectIconOf(project);

@@ -2,11 +2,11 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { type IconName, icon } from '#common/icons.ts';
 import { rows } from '#common/templates.ts';
-import { keepKeys } from '#common/widgets/canvas-focus.ts';
+import { keepKeysFromCanvas } from '#common/widgets/canvas-focus.ts';
 import { searchField } from '#common/widgets/fields/text-fields.ts';
-import { iconOf } from '#subjects/project-icon.ts';
-import { type GroupView, matching } from '../Listing.ts';
+import { projectIconOf } from '#subjects/project-icon.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';
+import { type GroupView, matchingRows } from '../SidebarListing.ts';
 import type { TrashItem } from '../SidebarState.ts';
 import { accountBlock } from './account.ts';
 import { automationsGroup } from './automations.ts';
@@ -59,11 +59,11 @@ function spacesHead(sidebar: Sidebar): TemplateResult {
 function trashGroup(sidebar: Sidebar): TemplateResult | typeof nothing {
   const { trashItems, query, state } = sidebar;
   const { trashTitle: title } = state;
-  const items = matching(title, trashItems ?? [], query);
+  const items = matchingRows(title, trashItems ?? [], query);
   const expanded = query ? items.length > 0 : Boolean(state.expanded.trash);
   if (!title || (query && !expanded)) return nothing;
   const row = (item: TrashItem) => html`<div class="qz-row qzWSItem is-trashed">
-    ${icon(item.kind === 'space' ? 'folder' : iconOf(item.project))}<span class="qz-clip qz-grow">${item.title}</span>
+    ${icon(item.kind === 'space' ? 'folder' : projectIconOf(item.project))}<span class="qz-clip qz-grow">${item.title}</span>
     ${rowButton(`Restore ${item.title}`, 'restore', () => sidebar.restoreTrashItem(item))}
     ${rowButton(`Delete ${item.title} forever`, 'trash', () => sidebar.deleteTrashItem(item))}
   </div>`;
@@ -87,7 +87,7 @@ function useKey(sidebar: Sidebar, event: KeyboardEvent): void {
   if (at < 0 && event.target instanceof HTMLButtonElement) return;
   // As from any side, it leads to the canvas.
   if (at > 0 && event.key === 'Escape') return;
-  keepKeys(event);
+  keepKeysFromCanvas(event);
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (at === 0 && event.key === 'Enter' && sidebar.query) sidebar.list.querySelector<HTMLElement>('.qzWSItemTitle')?.click();
   if (at < 0 || !step || event.altKey) return;

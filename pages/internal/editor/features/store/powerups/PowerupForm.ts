@@ -8,7 +8,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { dropDown, switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import type { PowerupFields } from '#contract/managers/QZ_PowerupManager.ts';
 import { powerupCategories } from '#contract/records/PowerupRecord.ts';
-import { fieldOf } from '#subjects/store/form.ts';
+import { formProperty } from '#subjects/store/form.ts';
 
 const modes = { all: 'In every view', editor: 'While editing', review: 'Outside the editor' };
 
@@ -36,14 +36,14 @@ export class PowerupForm {
     const categories = Object.fromEntries([...new Set([values.category, ...powerupCategories])].map((name) => [name, name]));
     const label = (text: string, field: unknown) => html`<div class="qz-label">${text}${field}</div>`;
     return html`<h3 class="qz-title">${this.powerup ? 'Edit the power-up' : 'Add a power-up'}</h3>
-      ${textField('Name', fieldOf(values, 'name'), { maxLength: 200 })}
-      ${textField('Path', fieldOf(values, 'slug'), { maxLength: 200 })}
+      ${textField('Name', formProperty(values, 'name'), { maxLength: 200 })}
+      ${textField('Path', formProperty(values, 'slug'), { maxLength: 200 })}
       <p class="qz-quiet">The folder of its page, below “powerups” in the data of the service.</p>
-      ${textField('Short description', fieldOf(values, 'description'), { maxLength: 2000 })}
-      ${textArea('Details, in markdown', fieldOf(values, 'detailsMarkdown'))}
-      ${label('Category', dropDown<string>('Category', fieldOf(values, 'category', redraw), categories))}
-      ${label('Mode', dropDown<keyof typeof modes>('Mode', fieldOf(values, 'mode', redraw), modes))}
-      ${switchBox('May show its data to visitors', fieldOf(values, 'isPublic', redraw))}
+      ${textField('Short description', formProperty(values, 'description'), { maxLength: 2000 })}
+      ${textArea('Details, in markdown', formProperty(values, 'detailsMarkdown'))}
+      ${label('Category', dropDown<string>('Category', formProperty(values, 'category', redraw), categories))}
+      ${label('Mode', dropDown<keyof typeof modes>('Mode', formProperty(values, 'mode', redraw), modes))}
+      ${switchBox('May show its data to visitors', formProperty(values, 'isPublic', redraw))}
       ${this.fileField('Icon', 'icon')}${this.fileField('Thumbnail', 'thumbnail')}${this.fileField('Screenshots', 'screenshot')}
       ${problem ? html`<p class="qz-error" role="alert">${problem}</p>` : nothing}
       <button id="qzAddPowerupSubmitBtn" class="qz-btn is-main is-large" ?disabled=${isRunning} @click=${() => this.handleAddPowerupSubmit()}>

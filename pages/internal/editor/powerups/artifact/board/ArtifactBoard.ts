@@ -17,8 +17,8 @@ import type { BoardOwner } from './BoardOwner.ts';
 import { referenceTo } from './clean.ts';
 import { video } from './filming.ts';
 import { create, remove, update } from './items.ts';
-import { typeOf } from './kinds.ts';
-import { can, type Link, readLinks, withLinks } from './links.ts';
+import { boardItemType } from './kinds.ts';
+import { can, type ItemLink, readLinks, withLinks } from './links.ts';
 import { Permissions } from './Permissions.ts';
 import { pick } from './picking.ts';
 import { render, upload } from './pictures.ts';
@@ -80,7 +80,7 @@ export class QZ_ArtifactBoard {
 
   /** What the application may change in this window without a question. A link alone is no proof of that: every Editor can write it. */
   private readonly entrusted = new Set<string>();
-  private known: { readonly text: string; readonly links: readonly Link[] } = { text: '', links: [] };
+  private known: { readonly text: string; readonly links: readonly ItemLink[] } = { text: '', links: [] };
 
   constructor(readonly comp: BoardOwner) {}
 
@@ -142,25 +142,25 @@ export class QZ_ArtifactBoard {
   }
 
   // Links
-  get links(): readonly Link[] {
+  get links(): readonly ItemLink[] {
     const { artifactLinks: text } = this.comp;
     if (text !== this.known.text) this.known = { text, links: readLinks(text) };
     return this.known.links;
   }
 
   /** Those that are still on the page, with their components. */
-  get linkedItems(): readonly (readonly [Link, QZ_Component])[] {
+  get linkedItems(): readonly (readonly [ItemLink, QZ_Component])[] {
     return this.links.flatMap((link) => {
       const component = this.comp.onPage?.getComponentByCID(link.cid);
       return component ? [[link, component] as const] : [];
     });
   }
 
-  linked(cid: unknown): readonly [Link, QZ_Component] | undefined {
+  linked(cid: unknown): readonly [ItemLink, QZ_Component] | undefined {
     return this.linkedItems.find(([link]) => link.cid === cid);
   }
 
-  mustLink(cid: unknown): readonly [Link, QZ_Component] {
+  mustLink(cid: unknown): readonly [ItemLink, QZ_Component] {
     const found = this.linked(cid);
     if (!found) throw new Refused('not-linked');
     return found;
@@ -169,7 +169,7 @@ export class QZ_ArtifactBoard {
   addLinks(items: readonly QZ_Component[], edit: boolean, own: boolean): void {
     const by = getCurrentUserId() ?? '';
     if (edit || own) for (const { cid } of items) this.entrusted.add(cid);
-    const added = items.map(({ cid }): Link => ({ cid, edit, own, by, at: Date.now() }));
+    const added = items.map(({ cid }): ItemLink => ({ cid, edit, own, by, at: Date.now() }));
     this.keep('artifactLinks', withLinks(this.links, added));
   }
 
@@ -203,7 +203,7 @@ export class QZ_ArtifactBoard {
     const whole = (length: number) => Math.round(length) || 0;
     return {
       cid,
-      type: typeOf(component),
+      type: boardItemType(component),
       componentType,
       label: this.labelOf(component),
       x: whole(x),

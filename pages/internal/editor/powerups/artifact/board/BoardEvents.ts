@@ -2,7 +2,7 @@ import type { BoardItem } from '#contract/powerups/artifact/board-calls.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { isSame } from '#editor/model/values.ts';
 import { MAX_ITEMS, type QZ_ArtifactBoard } from './ArtifactBoard.ts';
-import { typeOf } from './kinds.ts';
+import { boardItemType } from './kinds.ts';
 
 /** How often the board is looked at while an application follows something, in milliseconds. */
 const pause = 300;
@@ -64,7 +64,7 @@ export class BoardEvents {
     const key = selected.map(({ cid }) => cid).join();
     if (key === this.lastSel) return;
     this.lastSel = key;
-    const items = selected.map((component) => ({ cid: component.cid, type: typeOf(component), label: board.labelOf(component) }));
+    const items = selected.map((component) => ({ cid: component.cid, type: boardItemType(component), label: board.labelOf(component) }));
     board.comp.view.tellOfBoard({ type: 'selection', items });
   }
 

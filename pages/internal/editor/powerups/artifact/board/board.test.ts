@@ -1,12 +1,12 @@
 import '#styles/index.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { emptyArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
+import { emptyArtifact, writeArtifactRecord } from '#contract/powerups/artifact/record.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { QZ_Page } from '#editor/model/QZ_Page.ts';
-import { onPage } from '#editor/model/services.ts';
+import { withPageOpen } from '#editor/model/services.ts';
 import { mergeTexts } from '#editor/model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { ArtifactView } from '../ArtifactView.ts';
@@ -14,7 +14,7 @@ import type { QZ_Artifact_ID } from '../QZ_Artifact_ID.ts';
 import { kindPhrase } from './kinds.ts';
 import { MAX_LINKS, readLinks, withLinks } from './links.ts';
 
-const lottery = writeArtifact({
+const lottery = writeArtifactRecord({
   ...emptyArtifact,
   pointer: { ...emptyArtifact.pointer, entry: 'index.html', token: 't', path: 'p', cid: 'k' },
 });
@@ -98,7 +98,7 @@ test('an undo of what others have written again since takes nothing else back', 
 test('what was written just before the user went to another page is stored', async () => {
   const { artifact } = await open();
   artifact.view.live.write({ winner: 'Ada' });
-  onPage(new QZ_Page(), () => artifact.view.live.store());
+  withPageOpen(new QZ_Page(), () => artifact.view.live.store());
   expect(artifact.getDataObj().state).toEqual({ winner: 'Ada' });
 });
 

@@ -1,5 +1,5 @@
 /** A device as an application asks for it. */
-export interface Held {
+export interface HeldDevice {
   readonly device: string;
   /** Its colour, by its place among them. */
   readonly finish: number;
@@ -14,7 +14,7 @@ export interface Held {
 }
 
 /** What lies around a screen, in its pixels. */
-export interface Body {
+export interface DeviceBody {
   readonly side: number;
   readonly top: number;
   readonly bottom: number;
@@ -34,14 +34,14 @@ interface Size {
   readonly height: number;
 }
 
-const kindOf = ({ device, lid }: Held): keyof typeof bodies | undefined => {
+const kindOf = ({ device, lid }: HeldDevice): keyof typeof bodies | undefined => {
   if (/laptop|desktop/i.test(device)) return lid ? 'laptop' : 'monitor';
   if (/monitor|browser|tablet/i.test(device)) return /monitor|browser|tablet/i.exec(device)?.[0].toLowerCase() as keyof typeof bodies;
   return /^$|^none$/i.test(device) ? undefined : 'phone';
 };
 
 /** The body of a device around its screen; nothing for a screen that is shown by itself. */
-export function bodyOf(held: Held, screen: Size): Body | undefined {
+export function bodyOf(held: HeldDevice, screen: Size): DeviceBody | undefined {
   const kind = kindOf(held);
   return kind && bodies[kind](screen, finishes[Math.abs(Math.trunc(held.finish)) % finishes.length] as string);
 }
@@ -49,7 +49,7 @@ export function bodyOf(held: Held, screen: Size): Body | undefined {
 const bodies = {
   phone: (screen: Size, color: string) => slab(screen, color, 0.045, 0.13),
   tablet: (screen: Size, color: string) => slab(screen, color, 0.05, 0.04),
-  laptop: (screen: Size, color: string): Body => {
+  laptop: (screen: Size, color: string): DeviceBody => {
     const { width, height } = screen;
     const lid = slab(screen, color, 0.03, 0.02);
     const [out, thick] = [0.09 * width, 0.028 * width];
@@ -67,7 +67,7 @@ const bodies = {
       },
     };
   },
-  monitor: (screen: Size, color: string): Body => {
+  monitor: (screen: Size, color: string): DeviceBody => {
     const { width, height } = screen;
     const panel = slab(screen, color, 0.025, 0.01);
     const stand = 0.13 * width;
@@ -83,7 +83,7 @@ const bodies = {
       },
     };
   },
-  browser: ({ width, height }: Size): Body => {
+  browser: ({ width, height }: Size): DeviceBody => {
     const bar = Math.max(28, 0.035 * width);
     return {
       side: 0,
@@ -102,7 +102,7 @@ const bodies = {
 };
 
 /** The frame of a screen, dark behind its glass; both lengths are shares of its shorter side. */
-function slab({ width, height }: Size, color: string, bezel: number, corner: number): Body {
+function slab({ width, height }: Size, color: string, bezel: number, corner: number): DeviceBody {
   const short = Math.min(width, height);
   const [edge, radius] = [bezel * short, corner * short];
   const around = (pen: Pen, color: string, by: number) =>

@@ -11,7 +11,7 @@ import { readRecording } from '../../video/recordings/recording-of.ts';
 import { storeTrack } from '../../video/recordings/tracks.ts';
 import type { Operation, QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { cleanText } from './clean.ts';
-import { bodyOf, type Held } from './device-body.ts';
+import { bodyOf, type HeldDevice } from './device-body.ts';
 import { mustAllow } from './pictures.ts';
 import { Refused } from './Refused.ts';
 import { playInfo } from './seeing.ts';
@@ -47,7 +47,7 @@ export function videoArgs({ device, taps, start, pointer, ratio, bg, zoom, quali
   };
 }
 
-const heldOf = ({ device, finish, land, unfold, flipOpen, lid }: Given): Held => ({
+const heldOf = ({ device, finish, land, unfold, flipOpen, lid }: Given): HeldDevice => ({
   device: typeof device === 'string' ? device.trim().slice(0, 40) : '',
   finish: Number.isFinite(finish) ? Number(finish) : 0,
   land: land === true,
@@ -57,7 +57,7 @@ const heldOf = ({ device, finish, land, unfold, flipOpen, lid }: Given): Held =>
 });
 
 /** The screen of a device as it is held, and the device around it. */
-function screenOf(held: Held, { width, height }: Play) {
+function screenOf(held: HeldDevice, { width, height }: Play) {
   const [w, h] = [held.unfold ? 2 * width : width, held.flipOpen ? height : Math.round(height / 2)];
   const screen = held.land ? { width: Math.max(w, h), height: Math.min(w, h) } : { width: w, height: h };
   return { screen, body: bodyOf(held, screen) };
@@ -89,7 +89,7 @@ export const video: Operation<'video'> = async (board, given, gesture) => {
     const look = { ...args, width, height, tall, taps };
     const content = await encode(film, look);
     board.mustWrite();
-    const track = args.zoom || args.pointer !== 'none' ? trackOf(film, look) : undefined;
+    const track = args.zoom || args.pointer !== 'none' ? pointerTrack(film, look) : undefined;
     return await show(board, content, { ...args, title: args.title || writtenText(item).trim() || board.labelOf(item), track });
   } finally {
     endNotice(underWay);
@@ -120,7 +120,7 @@ function layOut({ width, height, tall, ratio, body }: Look) {
 }
 
 /** What the pointer did in the film: it comes to each place shortly before it is pressed there. */
-export function trackOf({ pressed }: Film, look: Look): EventTrack {
+export function pointerTrack({ pressed }: Film, look: Look): EventTrack {
   const { size, fitting, left, top } = layOut(look);
   const clicks = pressed.map((second, tap) => {
     const { x = 0, y = 0 } = look.taps[tap] ?? {};

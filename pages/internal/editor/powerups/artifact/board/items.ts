@@ -4,20 +4,20 @@ import { clamp } from '#contract/clamp.ts';
 import { markupOf } from '#contract/markup.ts';
 import type { BoardArguments } from '#contract/powerups/artifact/board-calls.ts';
 import { growToText } from '#editor/components/base/fitting-size.ts';
-import { cover, cropOf } from '#editor/components/pictures/crop.ts';
+import { cover, cropText } from '#editor/components/pictures/crop.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
 import { isLocked, isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { MAX_ITEMS, type Operation, type QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { cleanText, fileRef } from './clean.ts';
-import { typeOf } from './kinds.ts';
-import { naturalSize, type Size } from './natural-size.ts';
+import { boardItemType } from './kinds.ts';
+import { type NaturalSize, naturalSize } from './natural-size.ts';
 import { Refused } from './Refused.ts';
 
 const longestText = 5000;
 
-interface Creatable extends Size {
+interface Creatable extends NaturalSize {
   readonly className: string;
 }
 
@@ -43,7 +43,7 @@ export const create: Operation<'create'> = async (board, given, gesture) => {
   const natural = isPicture ? await naturalSize(imageID) : undefined;
   const size = sizeOf(given, kind, natural);
   // In a box of other proportions it is cut, and not distorted.
-  const crop = natural && wholeNumber(given.height) ? cropOf(cover(natural, size), size) : '';
+  const crop = natural && wholeNumber(given.height) ? cropText(cover(natural, size), size) : '';
   const content = isPicture ? { imageID, originalEsize: natural ?? size, crop, maintainSize: true } : { text: markupOf(text) };
   const component = await place(board, kind.className, given, { ...content, esize: size });
   board.addLinks([component], true, true);
@@ -51,7 +51,7 @@ export const create: Operation<'create'> = async (board, given, gesture) => {
 };
 
 /** A picture keeps its proportions unless the application asks for another height. */
-function sizeOf(given: Given, kind: Size, natural: Size | undefined): Size {
+function sizeOf(given: Given, kind: NaturalSize, natural: NaturalSize | undefined): NaturalSize {
   const width = clamp(wholeNumber(given.width) || kind.width, 40, 2000);
   const asked = wholeNumber(given.height);
   const fitting = natural && Math.round((width * natural.height) / natural.width);
@@ -61,7 +61,12 @@ function sizeOf(given: Given, kind: Size, natural: Size | undefined): Size {
 const wholeNumber = (value: unknown) => Number.parseInt(String(value), 10) || 0;
 
 /** Beside the application: where it says, or below the last one. All of it is one undo step; of one that fails nothing stays. */
-async function place(board: QZ_ArtifactBoard, className: string, given: Given, values: { readonly esize: Size }): Promise<QZ_Component> {
+async function place(
+  board: QZ_ArtifactBoard,
+  className: string,
+  given: Given,
+  values: { readonly esize: NaturalSize },
+): Promise<QZ_Component> {
   const { comp, editor } = board;
   const component = await editor.newComponent(className);
   board.mustWrite();
@@ -111,7 +116,7 @@ interface Change {
   height?: number;
   text?: string;
   image?: string;
-  natural?: Size | undefined;
+  natural?: NaturalSize | undefined;
 }
 
 export const update: Operation<'update'> = async (board, given, gesture) => {
@@ -148,7 +153,7 @@ export const update: Operation<'update'> = async (board, given, gesture) => {
 
 /** All of an item's changes have to be in order. */
 function changesFor(component: QZ_Component, { cid: _cid, ...fields }: Readonly<Record<string, unknown>>): Change {
-  const type = typeOf(component);
+  const type = boardItemType(component);
   const isFree = !isHeldFast(component);
   const read: { readonly [Field in Exclude<keyof Change, 'natural'>]: (value: unknown) => Change[Field] | false } = {
     x: (value) => isFree && isNumber(value) && Math.round(clamp(value, -100_000, 100_000)),

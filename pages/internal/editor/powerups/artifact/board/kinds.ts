@@ -22,11 +22,11 @@ const QZ_ARTIFACT_ITEM_TYPES: ReadonlyMap<string, string> = new Map([
 
 const labels: Readonly<Record<string, string>> = { image: 'picture', video: 'video maker' };
 
-export const typeOf = ({ NAME }: QZ_Component): string | null => QZ_ARTIFACT_ITEM_TYPES.get(NAME) ?? null;
+export const boardItemType = ({ NAME }: QZ_Component): string | null => QZ_ARTIFACT_ITEM_TYPES.get(NAME) ?? null;
 
 /** A kind is asked for by its type or by the name of its class. No kind at all asks for any item. */
 export const kindMatch = (component: QZ_Component, kinds: readonly string[]): boolean =>
-  kinds.length === 0 || kinds.some((kind) => kind === typeOf(component) || kind === component.NAME);
+  kinds.length === 0 || kinds.some((kind) => kind === boardItemType(component) || kind === component.NAME);
 
 /** Names several kinds in words, such as "a sticky note, a picture or a poll". */
 export function kindPhrase(kinds: readonly string[]): string {

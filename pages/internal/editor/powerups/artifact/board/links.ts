@@ -1,10 +1,10 @@
 import { isRecord } from '#contract/plain-data.ts';
 import type { LinkedItem } from '#contract/powerups/artifact/board-calls.ts';
 import type { Operation } from './ArtifactBoard.ts';
-import { typeOf } from './kinds.ts';
+import { boardItemType } from './kinds.ts';
 
 /** What an application may see of the board, and perhaps change. */
-export interface Link {
+export interface ItemLink {
   readonly cid: string;
   readonly edit: boolean;
   /** The application has made it. */
@@ -17,10 +17,10 @@ export interface Link {
 export const MAX_LINKS = 200;
 
 /** Reads the links that a tile stores in `artifactLinks`, the oldest first. */
-export function readLinks(text: string): readonly Link[] {
+export function readLinks(text: string): readonly ItemLink[] {
   try {
     const links: unknown = JSON.parse(text);
-    const isLink = (link: unknown): link is Link => isRecord(link) && typeof link.cid === 'string';
+    const isLink = (link: unknown): link is ItemLink => isRecord(link) && typeof link.cid === 'string';
     return Array.isArray(links) ? joined(links.filter(isLink)) : [];
   } catch {
     return [];
@@ -28,7 +28,7 @@ export function readLinks(text: string): readonly Link[] {
 }
 
 /** A link only ever gains rights. Of too many the oldest goes that the application has not made itself. */
-export function withLinks(links: readonly Link[], added: readonly Link[]): readonly Link[] {
+export function withLinks(links: readonly ItemLink[], added: readonly ItemLink[]): readonly ItemLink[] {
   const all = [...joined([...links, ...added])];
   while (all.length > MAX_LINKS) {
     const oldest = all.findIndex(({ own }) => !own);
@@ -38,8 +38,8 @@ export function withLinks(links: readonly Link[], added: readonly Link[]): reado
 }
 
 /** One for each item: two windows may have linked the same one at once. */
-function joined(links: readonly Link[]): readonly Link[] {
-  const found = new Map<string, Link>();
+function joined(links: readonly ItemLink[]): readonly ItemLink[] {
+  const found = new Map<string, ItemLink>();
   for (const link of links) {
     const known = found.get(link.cid);
     const has = (right: 'edit' | 'own') => known?.[right] === true || link[right] === true;
@@ -56,7 +56,7 @@ export const can: Operation<'can'> = (board) => {
     readonly: !board.canWrite,
     grants: board.permissions.given,
     links: linked.map(([{ cid, edit, own }, component]): LinkedItem => {
-      return { cid, type: typeOf(component), componentType: component.NAME, edit: edit || own, own };
+      return { cid, type: boardItemType(component), componentType: component.NAME, edit: edit || own, own };
     }),
   };
 };

@@ -1,6 +1,6 @@
 import { loadPicture, pictureAddress } from '#common/media/picture-address.ts';
 
-export interface Size {
+export interface NaturalSize {
   readonly width: number;
   readonly height: number;
 }
@@ -9,7 +9,7 @@ export interface Size {
 const patience = 8000;
 
 /** The size of a picture of the project. Nothing when it cannot be loaded, and in a local file, which has no pictures of the service. */
-export async function naturalSize(id: string): Promise<Size | undefined> {
+export async function naturalSize(id: string): Promise<NaturalSize | undefined> {
   if (qz_main.FILEMODE) return undefined;
   const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
   const picture = await Promise.race([loadPicture(pictureAddress(id)).catch(() => undefined), late]);

@@ -5,7 +5,7 @@ import { kindTitleOf, writtenText } from '#editor/components/base/layers.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { Operation, QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { cleanText, referenceTo } from './clean.ts';
-import type { Size } from './natural-size.ts';
+import type { NaturalSize } from './natural-size.ts';
 import { Refused } from './Refused.ts';
 
 /** The limits of a picture that an application sends: letters of its base64 text, and pixels of either side. */
@@ -93,7 +93,7 @@ async function reencode(bytes: Uint8Array<ArrayBuffer>): Promise<Picture> {
   }
 }
 
-interface Picture extends Size {
+interface Picture extends NaturalSize {
   readonly file: Blob;
 }
 

@@ -1,5 +1,5 @@
 import { type ElementOf, encodeQr } from '#contract/powerups/design.ts';
-import { join, type Markup, path, tag } from './markup.ts';
+import { joinMarkup, type Markup, path, tag } from './markup.ts';
 
 type Code = ElementOf<'qr'>;
 
@@ -9,7 +9,7 @@ export function qrSvg({ x, y, w, h, color, bg, m, n = 0 }: Code): Markup {
   const size = Math.min(w, h);
   if (!m) {
     const dashes = { 'stroke-width': size * 0.02, 'stroke-dasharray': path(size * 0.04) };
-    return join([
+    return joinMarkup([
       ground,
       tag('rect', { x: x + w * 0.1, y: y + h * 0.1, width: w * 0.8, height: h * 0.8, fill: 'none', stroke: color, ...dashes }),
     ]);
@@ -20,7 +20,7 @@ export function qrSvg({ x, y, w, h, color, bg, m, n = 0 }: Code): Markup {
   const squares = Array.from(m.matchAll(/1/g), ({ index }) =>
     path('M', left + ((index % n) + 2) * module, top + (Math.floor(index / n) + 2) * module, 'h', side, 'v', side, 'h', -side, 'Z'),
   );
-  return join([ground, tag('path', { d: squares.join(''), fill: color })]);
+  return joinMarkup([ground, tag('path', { d: squares.join(''), fill: color })]);
 }
 
 const encoded = new Map<string, ReturnType<typeof encodeQr>>();

@@ -3,7 +3,7 @@ import type { DesignElement, ElementOf } from '#contract/powerups/design.ts';
 import type { Markup } from './markup.ts';
 
 /** The state of one page's drawing: what it collects, and what it is told. */
-export interface Drawing {
+export interface DrawingContext {
   /** Starts every id that it defines: two drawings in one document need different ones. */
   readonly prefix: string;
   /** Gradients, patterns, clip paths and filters, in the order in which they were made. */
@@ -15,12 +15,12 @@ export interface Drawing {
   /** Pixels for a unit of the page, for a tile, which nobody enlarges: what cannot be seen there is left out. */
   readonly tileScale?: number;
   /** Draws what plays a recording over its first picture. */
-  readonly recording?: ((element: ElementOf<'clip'>, drawing: Drawing) => Markup) | undefined;
+  readonly recording?: ((element: ElementOf<'clip'>, drawing: DrawingContext) => Markup) | undefined;
 }
 
-export const newDrawing = (prefix: string, options: Partial<Drawing> = {}): Drawing => ({ ...options, prefix, defs: [] });
+export const newDrawing = (prefix: string, options: Partial<DrawingContext> = {}): DrawingContext => ({ ...options, prefix, defs: [] });
 
 /** The id of something that an element defines. */
-export const idOf = ({ prefix }: Drawing, element: DesignElement, kind: string): string => `${prefix}${element.id}-${kind}`;
+export const idOf = ({ prefix }: DrawingContext, element: DesignElement, kind: string): string => `${prefix}${element.id}-${kind}`;
 
-export const pictureOf = ({ previews }: Drawing, src: string): string => previews?.get(src) ?? shownAddress(src);
+export const drawnPictureAddress = ({ previews }: DrawingContext, src: string): string => previews?.get(src) ?? shownAddress(src);

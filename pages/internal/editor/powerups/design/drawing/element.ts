@@ -1,12 +1,12 @@
-import type { DesignElement, ElementOf, Shadow } from '#contract/powerups/design.ts';
+import type { DesignElement, ElementOf, ElementShadow } from '#contract/powerups/design.ts';
 import { chartSvg } from './charts/chart.ts';
 import { clipSvg } from './clips.ts';
 import { qrSvg, withModules } from './codes.ts';
-import { type Drawing, idOf } from './drawing.ts';
-import { iconSvg } from './icons.ts';
-import { dashesOf, lineSvg } from './lines.ts';
+import { type DrawingContext, idOf } from './drawing.ts';
+import { iconElementSvg } from './icons.ts';
+import { lineDashes, lineElementSvg } from './lines.ts';
 import { mapSvg } from './maps.ts';
-import { join, type Markup, tag } from './markup.ts';
+import { joinMarkup, type Markup, tag } from './markup.ts';
 import { drawnBox, shadowFilter, shapeMarkup } from './outlines.ts';
 import { painted } from './paint.ts';
 import { imageSvg } from './pictures.ts';
@@ -15,13 +15,13 @@ import { tableSvg } from './tables.ts';
 import { textSvg } from './text/draw-text.ts';
 
 /** One element in a group that carries its id. What it needs besides joins the definitions of the drawing. */
-export function elSvg(element: DesignElement, drawing: Drawing): Markup {
+export function elSvg(element: DesignElement, drawing: DrawingContext): Markup {
   const { id, op, shadow } = element;
   const filter = shadow && shadowFilter(asOnPage(shadow, element), idOf(drawing, element, 'sh'), drawing.defs, drawnBox(element));
   return tag('g', { 'data-id': id, transform: transformOf(element), opacity: op, filter }, contentOf(element, drawing));
 }
 
-function contentOf(element: DesignElement, drawing: Drawing): Markup {
+function contentOf(element: DesignElement, drawing: DrawingContext): Markup {
   switch (element.type) {
     case 'text':
       return textSvg(element, drawing);
@@ -30,9 +30,9 @@ function contentOf(element: DesignElement, drawing: Drawing): Markup {
     case 'image':
       return imageSvg(element, drawing);
     case 'line':
-      return lineSvg(element);
+      return lineElementSvg(element);
     case 'icon':
-      return iconSvg(element);
+      return iconElementSvg(element);
     case 'chart':
       return chartSvg(element);
     case 'table':
@@ -46,21 +46,21 @@ function contentOf(element: DesignElement, drawing: Drawing): Markup {
   }
 }
 
-function shapeSvg(element: ElementOf<'shape'>, drawing: Drawing): Markup {
+function shapeSvg(element: ElementOf<'shape'>, drawing: DrawingContext): Markup {
   const { shape, x, y, w, h, radius, fill, stroke, sw = 2, dash } = element;
   const kind = Object.hasOwn(SHAPES, shape) ? SHAPES[shape] : undefined;
   const border = {
     stroke,
     'stroke-width': sw,
     'stroke-linejoin': 'round',
-    'stroke-dasharray': dashesOf(dash, sw),
+    'stroke-dasharray': lineDashes(dash, sw),
     'stroke-linecap': dash === 'dotted' && 'round',
   };
   // The paths of most kinds are moved into place, and what fills them along with them.
   const isMoved = kind !== undefined && shape !== 'rect' && shape !== 'ellipse';
   const look = { fill, id: idOf(drawing, element, 'f'), box: element, isMoved, ...(stroke && sw && { border }) };
   const shades = (fill !== 'none' && kind?.shade?.(w, h)) || [];
-  return join([
+  return joinMarkup([
     painted((attributes) => shapeMarkup(shape, x, y, w, h, radius, attributes), look, drawing.defs),
     ...shades.map(({ d, c, op }) => tag('path', { d, transform: `translate(${x} ${y})`, fill: c, 'fill-opacity': op })),
   ]);
@@ -83,7 +83,7 @@ function transformOf(element: DesignElement): string | undefined {
 }
 
 /** The shadow falls the same way on the page however the element is turned. */
-function asOnPage({ x, y, ...shadow }: Shadow, element: DesignElement): Shadow {
+function asOnPage({ x, y, ...shadow }: ElementShadow, element: DesignElement): ElementShadow {
   const [turn, [across, down]] = [((element.rot ?? 0) * Math.PI) / 180, flipsOf(element)];
   const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
   return { ...shadow, x: across * (x * cos + y * sin), y: down * (y * cos - x * sin) };

@@ -1,9 +1,9 @@
 import { rounded } from '#contract/powerups/design/fields.ts';
-import { type ElementOf, guid, type Rect } from '#contract/powerups/design.ts';
+import { type DesignRect, type ElementOf, guid } from '#contract/powerups/design.ts';
 
 /** A layout of pictures, whose cells are shares of its area. */
-export interface Grid {
-  readonly cells: readonly (Readonly<Rect> & { readonly rot?: number })[];
+export interface PictureGrid {
+  readonly cells: readonly (Readonly<DesignRect> & { readonly rot?: number })[];
   /** A factor on the gutter. */
   readonly gap?: number;
   readonly collage?: boolean;
@@ -14,10 +14,10 @@ export interface Grid {
   readonly round?: number;
 }
 
-export type PictureSlot = Omit<ElementOf<'image'>, 'id'>;
+export type GridPicture = Omit<ElementOf<'image'>, 'id'>;
 
 /** The empty places for pictures of a grid, in one group. */
-export function gridEls(grid: Grid, area: Rect, gutter: number): PictureSlot[] {
+export function gridEls(grid: PictureGrid, area: DesignRect, gutter: number): GridPicture[] {
   const [g, side, gap] = [guid(), Math.min(area.w, area.h), grid.collage ? 0 : gutter * (grid.gap ?? 1)];
   return grid.cells.map((cell) => {
     const inner = { left: cell.x > 0.001, top: cell.y > 0.001, right: cell.x + cell.w < 0.999, bottom: cell.y + cell.h < 0.999 };
@@ -32,7 +32,12 @@ export function gridEls(grid: Grid, area: Rect, gutter: number): PictureSlot[] {
   });
 }
 
-function lookOf({ comic, collage, mask, round = 0.01 }: Grid, rot: number | undefined, side: number, box: Rect): Partial<PictureSlot> {
+function lookOf(
+  { comic, collage, mask, round = 0.01 }: PictureGrid,
+  rot: number | undefined,
+  side: number,
+  box: DesignRect,
+): Partial<GridPicture> {
   if (comic) return { stroke: '#111111', sw: Math.max(2, Math.round(side * 0.006)) };
   if (collage) {
     const shadow = { x: 0, y: Math.round(side * 0.01), blur: Math.round(side * 0.03), color: '#000000', op: 0.22 };

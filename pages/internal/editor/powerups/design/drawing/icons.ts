@@ -1,7 +1,7 @@
 import type { ElementOf } from '#contract/powerups/design.ts';
 import { sought } from '#editor/components/library/sought.ts';
 import { LoadedOnce } from './LoadedOnce.ts';
-import { join, type Markup, none, tag } from './markup.ts';
+import { joinMarkup, type Markup, none, tag } from './markup.ts';
 import { shapeMarkup } from './outlines.ts';
 
 /**
@@ -96,7 +96,7 @@ function likeness(word: string, listed: readonly string[]): number {
 }
 
 /** Draws an icon in the middle of its box. Until the set has arrived, a pale square stands in. */
-export function iconSvg({ x, y, w, h, icon, color, sw = 2, bg }: ElementOf<'icon'>): Markup {
+export function iconElementSvg({ x, y, w, h, icon, color, sw = 2, bg }: ElementOf<'icon'>): Markup {
   const side = Math.min(w, h) * (bg ? 0.6 : 1);
   const [left, top] = [x + (w - side) / 2, y + (h - side) / 2];
   const ground = bg ? shapeMarkup(bg.shape === 'circle' ? 'ellipse' : 'rect', x, y, w, h, Math.min(w, h) * 0.22, { fill: bg.color }) : none;
@@ -105,7 +105,10 @@ export function iconSvg({ x, y, w, h, icon, color, sw = 2, bg }: ElementOf<'icon
   const transform = `translate(${left.toFixed(2)} ${top.toFixed(2)}) scale(${(side / 24).toFixed(4)})`;
   const lines = { fill: 'none', stroke: color, 'stroke-width': sw, 'stroke-linecap': 'round', 'stroke-linejoin': 'round' };
   const glyph = drawing
-    ? join([drawing.f ? tag('path', { d: drawing.f, transform, fill: color }) : none, tag('path', { d: drawing.d, transform, ...lines })])
+    ? joinMarkup([
+        drawing.f ? tag('path', { d: drawing.f, transform, fill: color }) : none,
+        tag('path', { d: drawing.d, transform, ...lines }),
+      ])
     : tag('rect', { x: left, y: top, width: side, height: side, rx: side * 0.2, fill: color, opacity: 0.12 });
-  return join([ground, glyph]);
+  return joinMarkup([ground, glyph]);
 }

@@ -1,7 +1,7 @@
 import { rounded } from '#contract/powerups/design/fields.ts';
 import type { ElementOf } from '#contract/powerups/design.ts';
 import { FX_FILTERS } from '#editor/components/pictures/looks.ts';
-import { join, type Markup, none, tag } from './markup.ts';
+import { joinMarkup, type Markup, none, tag } from './markup.ts';
 
 type Filter = NonNullable<ElementOf<'image'>['filter']>;
 
@@ -20,7 +20,7 @@ export const IMAGE_FILTERS: Readonly<Record<Filter, Markup>> = {
 export function imageFe({ filter, adj, w, h }: Pick<ElementOf<'image'>, 'filter' | 'adj' | 'w' | 'h'>): Markup {
   const { s = 0, b = 0, c = 0, blur = 0 } = adj ?? {};
   const [brightness, contrast] = [1 + b / 100, 1 + c / 100];
-  return join([
+  return joinMarkup([
     filter ? IMAGE_FILTERS[filter] : none,
     s ? saturation(1 + s / 100) : none,
     b || c ? transfer(Array(3).fill(brightness * contrast), 0.5 - 0.5 * contrast) : none,
@@ -39,7 +39,7 @@ export function denseEdges(stdDeviation: number): Markup {
   const sum = (name: string, part: string, result: string) =>
     tag('feComposite', { in: name, in2: part, operator: 'arithmetic', k1: 0, k2: 1, k3: 1, k4: 0, result });
   const within = (name: string, mask: string, result: string) => tag('feComposite', { in: name, in2: mask, operator: 'in', result });
-  return join([
+  return joinMarkup([
     tag('feOffset', { result: 'b0' }),
     tag('feFlood', { 'flood-color': '#ffffff', result: 'all' }),
     tag('feGaussianBlur', { stdDeviation, edgeMode: 'duplicate', result: 'kept' }),
@@ -54,7 +54,7 @@ export function denseEdges(stdDeviation: number): Markup {
 
 /** The grades of pictures on boards are written for style sheets. */
 function gradeOf(name: string): Markup {
-  return join(
+  return joinMarkup(
     Array.from((FX_FILTERS[name] ?? '').matchAll(/([a-z]+)\(([\d.]+)\)/g), ([, change, value]) => {
       const amount = Number(value);
       if (change === 'grayscale') return saturation(1 - amount);

@@ -1,23 +1,23 @@
 import { clamp } from '#contract/clamp.ts';
 import { type ElementOf, mixHex } from '#contract/powerups/design.ts';
-import { type Drawing, idOf } from './drawing.ts';
-import { join, type Markup, path, tag } from './markup.ts';
-import { type Bounds, countries, countryAt, loadWorld, type Point, type Ring, union, worldReady } from './world.ts';
+import { type DrawingContext, idOf } from './drawing.ts';
+import { joinMarkup, type Markup, path, tag } from './markup.ts';
+import { countries, countryAt, loadWorld, type Ring, union, type WorldBounds, type WorldPoint, worldReady } from './world.ts';
 
 type MapElement = ElementOf<'map'>;
 
-export interface MapView {
-  readonly bounds: Bounds;
+export interface MapProjection {
+  readonly bounds: WorldBounds;
   /** Page units for a degree. */
   readonly k: number;
   project(longitude: number, latitude: number): [x: number, y: number];
 }
 
 /** A full turn from the strait between America and Asia. */
-const wholeWorld: Bounds = [-169, -56, 191, 84];
+const wholeWorld: WorldBounds = [-169, -56, 191, 84];
 
 /** What of the world a map shows, and where. */
-export function mapView({ x, y, w, h, focus }: Pick<MapElement, 'x' | 'y' | 'w' | 'h' | 'focus'>): MapView {
+export function mapView({ x, y, w, h, focus }: Pick<MapElement, 'x' | 'y' | 'w' | 'h' | 'focus'>): MapProjection {
   const bounds = focus ? around(focus) : wholeWorld;
   const [west, south, east, north] = bounds;
   const k = Math.min(w / (east - west), h / (north - south));
@@ -25,7 +25,7 @@ export function mapView({ x, y, w, h, focus }: Pick<MapElement, 'x' | 'y' | 'w' 
   return { bounds, k, project: (longitude, latitude) => [left + (longitude - west) * k, top + (north - latitude) * k] };
 }
 
-function around(focus: readonly string[]): Bounds {
+function around(focus: readonly string[]): WorldBounds {
   const found = countries().filter(({ id }) => focus.includes(id));
   if (found.length === 0) return wholeWorld;
   const [west, south, east, north] = union(found.map(({ mainland }) => mainland));
@@ -43,15 +43,15 @@ export function mapFills({ regions = [], land, color, low = mixHex(land, color, 
   return new Map(regions.map(({ id, value, color: own }) => [id, own ?? (value === undefined ? color : shade(value))]));
 }
 
-const grids = new Map<string, [...Point, id: string][]>();
+const grids = new Map<string, [...WorldPoint, id: string][]>();
 
 /** The points of a regular grid that lie on land, each with its country. */
-export function mapGrid(bounds: Bounds, cols: number): [longitude: number, latitude: number, id: string][] {
+export function mapGrid(bounds: WorldBounds, cols: number): [longitude: number, latitude: number, id: string][] {
   const key = [...bounds, cols].join();
   const known = grids.get(key);
   if (known) return known;
   const [west, south, east, north] = bounds;
-  const [step, points]: [number, [...Point, string][]] = [(east - west) / cols, []];
+  const [step, points]: [number, [...WorldPoint, string][]] = [(east - west) / cols, []];
   for (let latitude = north - step / 2; latitude > south; latitude -= step) {
     for (let longitude = west + step / 2; longitude < east; longitude += step) {
       const country = countryAt(longitude > 180 ? longitude - 360 : longitude, latitude);
@@ -67,7 +67,7 @@ export function mapGrid(bounds: Bounds, cols: number): [longitude: number, latit
 /** What a map shows, drawn at the corner of the page: one that only moves is not drawn again. */
 const bodies = new Map<string, { key: string; body: Markup }>();
 
-export function mapSvg(element: MapElement, drawing: Drawing): Markup {
+export function mapSvg(element: MapElement, drawing: DrawingContext): Markup {
   const { id, x, y, w, h, land } = element;
   if (!worldReady()) {
     loadWorld(() => {});
@@ -83,13 +83,13 @@ export function mapSvg(element: MapElement, drawing: Drawing): Markup {
   return tag('g', { 'clip-path': `url(#${clip})` }, tag('g', { transform: `translate(${x} ${y})` }, body));
 }
 
-function bodyOf(element: MapElement, drawing: Drawing): Markup {
+function bodyOf(element: MapElement, drawing: DrawingContext): Markup {
   const [view, fills] = [mapView(element), mapFills(element)];
   return element.style === 'dots' ? dotted(element, view, fills) : outlined(element, view, fills, gridOf(view, drawing));
 }
 
 /** With so many dots from side to side that countries can be told apart. */
-function dotted({ w, land }: MapElement, { bounds, k, project }: MapView, fills: ReadonlyMap<string, string>): Markup {
+function dotted({ w, land }: MapElement, { bounds, k, project }: MapProjection, fills: ReadonlyMap<string, string>): Markup {
   const [west, , east] = bounds;
   const cols = Math.round(clamp(w / 8, 40, 120));
   const radius = ((east - west) / cols) * k * 0.36;
@@ -102,7 +102,7 @@ function dotted({ w, land }: MapElement, { bounds, k, project }: MapView, fills:
     if (others) others.push(dot);
     else byColor.set(color, [dot]);
   }
-  return join(Array.from(byColor, ([fill, dots]) => tag('path', { d: dots.join(''), fill })));
+  return joinMarkup(Array.from(byColor, ([fill, dots]) => tag('path', { d: dots.join(''), fill })));
 }
 
 /** Points lie on a grid, where neighbours keep their common border: so many steps are a degree. */
@@ -110,10 +110,10 @@ const finest = 1000;
 const coarser = [1, 2, 5, 10, 20];
 
 /** On a tile it is as fine as can be seen there. */
-const gridOf = ({ k }: MapView, { tileScale }: Drawing): number =>
+const gridOf = ({ k }: MapProjection, { tileScale }: DrawingContext): number =>
   (tileScale && coarser.find((grid) => (k * tileScale) / grid <= 0.5)) || finest;
 
-function outlined({ w, h, land }: MapElement, view: MapView, fills: ReadonlyMap<string, string>, grid: number): Markup {
+function outlined({ w, h, land }: MapElement, view: MapProjection, fills: ReadonlyMap<string, string>, grid: number): Markup {
   const [west, south, east, north] = view.bounds;
   const [unit, [x, y]] = [view.k / grid, view.project(0, 0)];
   const paths = countries().flatMap(({ id, rings }) => {
@@ -133,7 +133,7 @@ function outlined({ w, h, land }: MapElement, view: MapView, fills: ReadonlyMap<
 
 interface Outline {
   readonly grid: number;
-  readonly start: Point;
+  readonly start: WorldPoint;
   readonly steps: string;
 }
 
@@ -149,7 +149,7 @@ function outlineOf(ring: Ring, grid: number, turn: number): string {
 
 function stepsOf(ring: Ring, grid: number): Outline {
   const [[west, north] = [0, 0]] = ring.points;
-  const start: Point = [Math.round(west * grid), Math.round(north * grid)];
+  const start: WorldPoint = [Math.round(west * grid), Math.round(north * grid)];
   const steps: number[] = [];
   let [x, y] = start;
   for (const [longitude, latitude] of ring.points) {

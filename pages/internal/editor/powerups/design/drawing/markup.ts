@@ -19,9 +19,9 @@ export function tag(name: string, attributes: Attributes, ...content: readonly M
   return (content.length > 0 ? `${text}>${content.join('')}</${name}>` : `${text}/>`) as Markup;
 }
 
-export const words = (text: string): Markup => hvoEscapeXMLText(text.toWellFormed()) as Markup;
+export const wordsMarkup = (text: string): Markup => hvoEscapeXMLText(text.toWellFormed()) as Markup;
 
-export const join = (parts: Iterable<Markup>): Markup => [...parts].join('') as Markup;
+export const joinMarkup = (parts: Iterable<Markup>): Markup => [...parts].join('') as Markup;
 
 const escaped = (text: string) => (/[^\w .,;:#()%/?=+-]/.test(text) ? hvoEscapeXMLAttr(text.toWellFormed()) : text);
 

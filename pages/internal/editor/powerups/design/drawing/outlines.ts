@@ -1,4 +1,4 @@
-import type { DesignElement, Rect, Shadow } from '#contract/powerups/design.ts';
+import type { DesignElement, DesignRect, ElementShadow } from '#contract/powerups/design.ts';
 import { type Attributes, type Markup, tag } from './markup.ts';
 import { SHAPES } from './shapes.ts';
 
@@ -25,7 +25,7 @@ export function shapeMarkup(
 }
 
 /** Defines the shadow of what is drawn in the box, and answers the value of `filter`. */
-export function shadowFilter({ x, y, blur, color, op }: Shadow, id: string, defs: Markup[], box: Rect): string {
+export function shadowFilter({ x, y, blur, color, op }: ElementShadow, id: string, defs: Markup[], box: DesignRect): string {
   const [left, right, top, bottom] = [-x, x, -y, y].map((reach) => Math.max(0, reach) + blur * 1.5 + 2) as [number, number, number, number];
   const region = { x: box.x - left, y: box.y - top, width: box.w + left + right, height: box.h + top + bottom };
   defs.push(
@@ -43,7 +43,7 @@ export function shadowFilter({ x, y, blur, color, op }: Shadow, id: string, defs
 }
 
 /** The box around all that an element draws, which may be more than its own box. */
-export function drawnBox(element: DesignElement): Rect {
+export function drawnBox(element: DesignElement): DesignRect {
   const { x, y, w, h } = element;
   let reach = Math.max(w, h) * 0.05 + ('sw' in element && element.type !== 'icon' ? (element.sw ?? 0) : 0);
   if (element.type === 'text') {

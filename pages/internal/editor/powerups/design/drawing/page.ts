@@ -1,19 +1,20 @@
 import { type DesignElement, type DesignPage, routeConnectors } from '#contract/powerups/design.ts';
-import { type Drawing, newDrawing, pictureOf } from './drawing.ts';
+import { type DrawingContext, drawnPictureAddress, newDrawing } from './drawing.ts';
 import { elSvg } from './element.ts';
-import { join, type Markup, none, tag, words } from './markup.ts';
+import { joinMarkup, type Markup, none, tag, wordsMarkup } from './markup.ts';
 import { painted } from './paint.ts';
 import { fontHref, hasFont } from './text/fonts.ts';
 import { fitTextHeights } from './text/layout.ts';
 
-export interface PageOptions extends Partial<Pick<Drawing, 'prefix' | 'previews' | 'placeholders' | 'recording' | 'tileScale'>> {
+export interface PageDrawingOptions
+  extends Partial<Pick<DrawingContext, 'prefix' | 'previews' | 'placeholders' | 'recording' | 'tileScale'>> {
   /** The ids of elements that are not drawn. */
   readonly skip?: ReadonlySet<string>;
   /** Draws each element in place of the renderer, which it gets for that. */
-  readonly wrap?: (element: DesignElement, draw: (element: DesignElement) => Markup, drawing: Drawing) => Markup;
+  readonly wrap?: (element: DesignElement, draw: (element: DesignElement) => Markup, drawing: DrawingContext) => Markup;
 }
 
-export interface RenderOptions extends PageOptions {
+export interface PageRenderOptions extends PageDrawingOptions {
   /** Pixels for a unit of the page. */
   readonly scale?: number;
   readonly title?: string;
@@ -24,7 +25,7 @@ export interface RenderOptions extends PageOptions {
 }
 
 /** A whole SVG document. */
-export function render(page: DesignPage, options: RenderOptions = {}): Markup {
+export function render(page: DesignPage, options: PageRenderOptions = {}): Markup {
   const { scale = 1, title } = options;
   const { w, h } = page;
   return tag(
@@ -36,22 +37,22 @@ export function render(page: DesignPage, options: RenderOptions = {}): Markup {
       height: Math.round(h * scale),
       viewBox: `0 0 ${w} ${h}`,
     },
-    title ? tag('title', {}, words(title)) : none,
+    title ? tag('title', {}, wordsMarkup(title)) : none,
     ...fontStyles(page, options),
     pageInner(page, options),
   );
 }
 
-function fontStyles({ els }: DesignPage, { fontCss, fontLinks }: RenderOptions): Markup[] {
-  if (fontCss) return [tag('style', {}, words(fontCss))];
+function fontStyles({ els }: DesignPage, { fontCss, fontLinks }: PageRenderOptions): Markup[] {
+  if (fontCss) return [tag('style', {}, wordsMarkup(fontCss))];
   if (fontLinks === false) return [];
   const families = new Set(els.filter(hasFont).map(({ font }) => font));
-  return Array.from(families, (family) => tag('style', {}, words(`@import url("${fontHref(family)}");`)));
+  return Array.from(families, (family) => tag('style', {}, wordsMarkup(`@import url("${fontHref(family)}");`)));
 }
 
 /** What stands inside the root: the definitions, and a group with the ground and the elements. The page stays as it is. */
-export function pageInner(page: DesignPage, { prefix = 'd', skip, wrap, ...options }: PageOptions = {}): Markup {
-  const { w, h, bg, bgImg, els } = arranged(page);
+export function pageInner(page: DesignPage, { prefix = 'd', skip, wrap, ...options }: PageDrawingOptions = {}): Markup {
+  const { w, h, bg, bgImg, els } = arrangedPage(page);
   const drawing = newDrawing(`${prefix}-`, options);
   const size = { x: 0, y: 0, width: w, height: h };
   const draw = (element: DesignElement) => elSvg(element, drawing);
@@ -60,7 +61,7 @@ export function pageInner(page: DesignPage, { prefix = 'd', skip, wrap, ...optio
     bgImg
       ? tag('image', {
           ...size,
-          href: pictureOf(drawing, bgImg.src),
+          href: drawnPictureAddress(drawing, bgImg.src),
           preserveAspectRatio: 'xMidYMid slice',
           opacity: bgImg.op < 1 && bgImg.op,
         })
@@ -68,11 +69,11 @@ export function pageInner(page: DesignPage, { prefix = 'd', skip, wrap, ...optio
     ...els.filter(({ id, hidden }) => !hidden && !skip?.has(id)).map((element) => (wrap ? wrap(element, draw, drawing) : draw(element))),
   ];
   drawing.defs.push(tag('clipPath', { id: `${drawing.prefix}page` }, tag('rect', size)));
-  return join([tag('defs', {}, ...drawing.defs), tag('g', { 'clip-path': `url(#${drawing.prefix}page)` }, ...body)]);
+  return joinMarkup([tag('defs', {}, ...drawing.defs), tag('g', { 'clip-path': `url(#${drawing.prefix}page)` }, ...body)]);
 }
 
 /** The page with what follows from its content: how high its texts are in this window's fonts, and where its connectors run. */
-export function arranged(page: DesignPage): DesignPage {
+export function arrangedPage(page: DesignPage): DesignPage {
   const els = page.els.map((element) => (element.type === 'text' || element.type === 'line' ? { ...element } : element));
   fitTextHeights({ els });
   routeConnectors({ els });

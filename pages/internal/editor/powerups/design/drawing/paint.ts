@@ -1,20 +1,20 @@
 import type { Gradient, Pattern } from '#contract/powerups/design/colors.ts';
-import type { Fill, Rect } from '#contract/powerups/design.ts';
-import { type Attributes, join, type Markup, none, path, tag } from './markup.ts';
+import type { DesignFill, DesignRect } from '#contract/powerups/design.ts';
+import { type Attributes, joinMarkup, type Markup, none, path, tag } from './markup.ts';
 
 /** The value of a `fill` or `stroke`. A gradient is defined under the id, to run over the box. */
-export function paint(fill: Exclude<Fill, Pattern>, id: string, box: Rect, defs: Markup[]): string {
+export function paintValue(fill: Exclude<DesignFill, Pattern>, id: string, box: DesignRect, defs: Markup[]): string {
   if (typeof fill === 'string') return fill;
   defs.push(gradientOf(fill, id, box));
   return `url(#${id})`;
 }
 
 interface Painted {
-  readonly fill: Fill;
+  readonly fill: DesignFill;
   /** Starts the ids of what the fill needs. */
   readonly id: string;
   /** Where the outline lies on the page. */
-  readonly box: Rect;
+  readonly box: DesignRect;
   readonly border?: Attributes;
   /** The outline is drawn at the corner of the page, and then moved. */
   readonly isMoved?: boolean;
@@ -26,19 +26,19 @@ const mostRepeats = 600;
 /** An outline with its fill and its border. Patterns are drawn mark by mark: what SVG repeats by itself is blurred in a PDF. */
 export function painted(outline: (look: Attributes) => Markup, { fill, id, box, border, isMoved }: Painted, defs: Markup[]): Markup {
   if (typeof fill === 'string' || fill.type !== 'pattern')
-    return outline({ fill: paint(fill, id, isMoved ? { ...box, x: 0, y: 0 } : box, defs), ...border });
+    return outline({ fill: paintValue(fill, id, isMoved ? { ...box, x: 0, y: 0 } : box, defs), ...border });
   // A window takes seconds for millions of marks.
   const size = Math.max(fill.size, box.w / mostRepeats, box.h / mostRepeats);
   defs.push(tag('clipPath', { id }, outline({})), tag('path', { id: `${id}-row`, ...rowOf({ ...fill, size }, box) }));
   const rows = Array.from({ length: Math.ceil(box.h / size) }, (_, row) => tag('use', { href: `#${id}-row`, y: row * size }));
-  return join([
+  return joinMarkup([
     fill.bg === 'none' ? none : outline({ fill: fill.bg }),
     tag('g', { 'clip-path': `url(#${id})` }, ...rows),
     border ? outline({ fill: 'none', ...border }) : none,
   ]);
 }
 
-function gradientOf({ type, angle, stops }: Gradient, id: string, { x, y, w, h }: Rect): Markup {
+function gradientOf({ type, angle, stops }: Gradient, id: string, { x, y, w, h }: DesignRect): Markup {
   const [cx, cy, turn] = [x + w / 2, y + h / 2, (angle * Math.PI) / 180];
   const [dx, dy] = [Math.sin(turn), -Math.cos(turn)];
   const reach = (Math.abs(w * dx) + Math.abs(h * dy)) / 2;
@@ -50,7 +50,7 @@ function gradientOf({ type, angle, stops }: Gradient, id: string, { x, y, w, h }
 }
 
 /** The marks of a pattern along the top of a box. */
-function rowOf({ kind, color, size }: Pattern, { x, y, w }: Rect): Attributes {
+function rowOf({ kind, color, size }: Pattern, { x, y, w }: DesignRect): Attributes {
   const { marks, width, cap = 'round', opacity } = motifs[kind];
   const across = Array.from({ length: Math.ceil(w / size) }, (_, column) =>
     marks.map(([left, top, dx, dy]) => path('M', x + (column + left) * size, y + top * size, 'l', dx * size, dy * size)).join(''),

@@ -1,35 +1,35 @@
 import { path } from './markup.ts';
 
-export type Place = readonly [x: number, y: number];
+export type PathPoint = readonly [x: number, y: number];
 
 /** A closed polygon, stretched so that it fills the box. */
-export function poly(places: readonly Place[], w: number, h: number): string {
+export function poly(places: readonly PathPoint[], w: number, h: number): string {
   const [left, width] = spanOf(places.map(([x]) => x));
   const [top, height] = spanOf(places.map(([, y]) => y));
-  return polygon(places.map(([x, y]) => [((x - left) * w) / width, ((y - top) * h) / height]));
+  return polygonPathData(places.map(([x, y]) => [((x - left) * w) / width, ((y - top) * h) / height]));
 }
 
-export const polygon = (places: readonly Place[]): string =>
+export const polygonPathData = (places: readonly PathPoint[]): string =>
   places.length > 0 ? `${places.map(([x, y], index) => path(index ? 'L' : 'M', x, y)).join(' ')} Z` : '';
 
 /** The outline of a way that is so thick. */
-export function band(places: readonly Place[], thickness: number): string {
+export function band(places: readonly PathPoint[], thickness: number): string {
   const sides = places.map(([x, y], index) => {
     const [[fromX, fromY], [toX, toY]] = [places[index - 1] ?? [x, y], places[index + 1] ?? [x, y]];
     const length = Math.hypot(toX - fromX, toY - fromY) || 1;
     const [dx, dy] = [((fromY - toY) / length) * (thickness / 2), ((toX - fromX) / length) * (thickness / 2)];
     return { left: [x + dx, y + dy] as const, right: [x - dx, y - dy] as const };
   });
-  return polygon([...sides.map(({ left }) => left), ...sides.map(({ right }) => right).reverse()]);
+  return polygonPathData([...sides.map(({ left }) => left), ...sides.map(({ right }) => right).reverse()]);
 }
 
 /** The head of an arrow at the end of a way that is so thick. */
-export function headAt(places: readonly Place[], thickness: number, factor: number): string {
+export function headAt(places: readonly PathPoint[], thickness: number, factor: number): string {
   const [[endX, endY], [fromX, fromY]] = [places.at(-1) ?? [0, 0], places.at(-2) ?? [0, 0]];
   const length = Math.hypot(endX - fromX, endY - fromY) || 1;
   const [ux, uy] = [(endX - fromX) / length, (endY - fromY) / length];
   const [half, reach] = [(thickness * factor) / 2, 0.9 * thickness * factor];
-  return polygon([
+  return polygonPathData([
     [endX - uy * half, endY + ux * half],
     [endX + ux * reach, endY + uy * reach],
     [endX + uy * half, endY - ux * half],
@@ -37,7 +37,7 @@ export function headAt(places: readonly Place[], thickness: number, factor: numb
 }
 
 /** A closed curve through the places. */
-export function smooth(places: readonly Place[]): string {
+export function smooth(places: readonly PathPoint[]): string {
   const at = (index: number) => places.at(index % places.length) ?? [0, 0];
   const curves = places.map((place, index) => {
     const [before, next, after] = [at(index + places.length - 1), at(index + 1), at(index + 2)];
@@ -59,7 +59,7 @@ export function scallop(count: number, depth: number, w: number, h: number): str
 }
 
 /** The points of a star with so many rays, for `poly`. */
-export const rays = (count: number, inner: number): Place[] =>
+export const rays = (count: number, inner: number): PathPoint[] =>
   Array.from({ length: count * 2 }, (_, index) => {
     const [reach, angle] = [index % 2 ? inner : 1, (index * Math.PI) / count - Math.PI / 2];
     return [reach * Math.cos(angle), reach * Math.sin(angle)];

@@ -1,5 +1,5 @@
 import { path } from './markup.ts';
-import { band, type Place, poly, polygon, rays, scallop, smooth } from './paths.ts';
+import { band, type PathPoint, poly, polygonPathData, rays, scallop, smooth } from './paths.ts';
 
 export interface ShapeKind {
   readonly label: string;
@@ -164,17 +164,17 @@ export const SHAPES: Readonly<Record<string, ShapeKind>> = {
   thought: kind(
     'Thought bubble',
     (w, h) => {
-      const places = Array.from({ length: 10 }, (_, index): Place => {
+      const places = Array.from({ length: 10 }, (_, index): PathPoint => {
         const angle = -Math.PI / 2 + (index * 2 * Math.PI) / 9;
         return [w / 2 + 0.45 * w * Math.cos(angle), 0.39 * h + 0.36 * h * Math.sin(angle)];
       });
       const lobes = places.slice(1).map(([x, y], index) => {
-        const [fromX, fromY] = places[index] as Place;
+        const [fromX, fromY] = places[index] as PathPoint;
         const radius = 0.6 * Math.hypot(x - fromX, y - fromY);
         return arc(radius, radius, 0, 1, x, y);
       });
       const dot = (cx: number, cy: number, r: number) => ellipse(cx * w, cy * h, r * min(w, h), r * min(w, h));
-      return [path('M', ...(places[0] as Place)), ...lobes, 'Z', dot(0.26, 0.84, 0.055), dot(0.15, 0.95, 0.035)].join(' ');
+      return [path('M', ...(places[0] as PathPoint)), ...lobes, 'Z', dot(0.26, 0.84, 0.055), dot(0.15, 0.95, 0.035)].join(' ');
     },
     { ratio: 1.3 },
   ),
@@ -219,13 +219,13 @@ export const SHAPES: Readonly<Record<string, ShapeKind>> = {
       [t, arm],
       [0, arm],
     ] as const;
-    const turns: ((place: Place) => Place)[] = [
+    const turns: ((place: PathPoint) => PathPoint)[] = [
       ([x, y]) => [x, y],
       ([x, y]) => [w - x, y],
       ([x, y]) => [w - x, h - y],
       ([x, y]) => [x, h - y],
     ];
-    return turns.map((turn) => polygon(mark.map(turn))).join(' ');
+    return turns.map((turn) => polygonPathData(mark.map(turn))).join(' ');
   }),
   cylinder: kind(
     'Cylinder',
@@ -288,7 +288,10 @@ export const SHAPES: Readonly<Record<string, ShapeKind>> = {
     'Notched band',
     (w, h) => {
       const edge = Array.from({ length: 6 }, (_, index) => [index % 2 ? 0.08 * h : 0, (h * index) / 5] as const);
-      return polygon([...edge.map(([inset, y]): Place => [w - inset, y]), ...edge.toReversed().map(([inset, y]): Place => [inset, y])]);
+      return polygonPathData([
+        ...edge.map(([inset, y]): PathPoint => [w - inset, y]),
+        ...edge.toReversed().map(([inset, y]): PathPoint => [inset, y]),
+      ]);
     },
     { ratio: 3 },
   ),
@@ -333,7 +336,7 @@ export const SHAPES: Readonly<Record<string, ShapeKind>> = {
 /** @public */
 export const SHAPE_KEYS: readonly string[] = Object.keys(SHAPES);
 
-const blob: readonly Place[] = [
+const blob: readonly PathPoint[] = [
   [0.5, 0.02],
   [0.82, 0.1],
   [0.98, 0.42],
@@ -343,7 +346,7 @@ const blob: readonly Place[] = [
   [0.03, 0.58],
   [0.16, 0.2],
 ];
-const stretched = (places: readonly Place[], w: number, h: number) => places.map(([x, y]): Place => [x * w, y * h]);
+const stretched = (places: readonly PathPoint[], w: number, h: number) => places.map(([x, y]): PathPoint => [x * w, y * h]);
 
 function thirds(numbers: string): string {
   return numbers
@@ -353,12 +356,12 @@ function thirds(numbers: string): string {
 }
 
 /** Eleven places of a quadratic curve. */
-const sampled = ([from, control, to]: readonly [Place, Place, Place]): Place[] =>
+const sampled = ([from, control, to]: readonly [PathPoint, PathPoint, PathPoint]): PathPoint[] =>
   Array.from({ length: 11 }, (_, index) => {
     const t = index / 10;
     const at = (axis: 0 | 1) => (1 - t) ** 2 * from[axis] + 2 * t * (1 - t) * control[axis] + t * t * to[axis];
     return [at(0), at(1)];
   });
 
-const bothSides = (w: number, h: number, places: readonly Place[], op: number) =>
-  [places, places.map(([x, y]): Place => [1 - x, y])].map((side) => ({ d: polygon(stretched(side, w, h)), c: '#000000', op }));
+const bothSides = (w: number, h: number, places: readonly PathPoint[], op: number) =>
+  [places, places.map(([x, y]): PathPoint => [1 - x, y])].map((side) => ({ d: polygonPathData(stretched(side, w, h)), c: '#000000', op }));

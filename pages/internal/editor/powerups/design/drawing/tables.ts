@@ -1,9 +1,9 @@
 import type { ElementOf } from '#contract/powerups/design.ts';
-import { type Drawing, idOf } from './drawing.ts';
-import { type Attributes, join, type Markup, none, path, tag } from './markup.ts';
+import { type DrawingContext, idOf } from './drawing.ts';
+import { type Attributes, joinMarkup, type Markup, none, path, tag } from './markup.ts';
 import { shapeMarkup } from './outlines.ts';
 import { painted } from './paint.ts';
-import { labelSvg, shortened } from './text/label.ts';
+import { labelSvg, shortenedLabel } from './text/label.ts';
 import { layoutText } from './text/layout.ts';
 
 /** The padding at both sides of a cell's text, as a share of its font size. */
@@ -13,7 +13,7 @@ export const cellLines = (text: string, w: number, look: Readonly<{ font: string
   layoutText({ ...cellText, ...look, id: '', text, w }).lines.map(({ t }) => t);
 
 /** Rows of one height, with as much of each cell's text as there is room for. */
-export function tableSvg(table: ElementOf<'table'>, drawing: Drawing): Markup {
+export function tableSvg(table: ElementOf<'table'>, drawing: DrawingContext): Markup {
   const { x, y, w, h, rows, header = true, widths = [], radius, stroke, sw = 1, size, font, align, stripe } = table;
   const count = Math.max(1, ...rows.map(({ length }) => length));
   const shares = Array.from({ length: count }, (_, column) => widths[column] ?? 1);
@@ -36,7 +36,7 @@ export function tableSvg(table: ElementOf<'table'>, drawing: Drawing): Markup {
       const lines = cellLines(text, room, { font, size, weight });
       const count = Math.max(1, Math.floor(row / (size * 1.25)));
       const shown = lines.slice(0, count);
-      if (lines.length > count) shown[count - 1] = shortened(lines.slice(count - 1).join(' '), room, { font, size, weight });
+      if (lines.length > count) shown[count - 1] = shortenedLabel(lines.slice(count - 1).join(' '), room, { font, size, weight });
       const look = { font, size, weight, color: isHead ? table.headColor : table.color, anchor: anchors[align], mid: true };
       const at = { left, center: (left + right) / 2, right }[align];
       return shown.map((words, line) => labelSvg(words, at, y + (index + 0.5) * row + (line - (shown.length - 1) / 2) * size * 1.25, look));
@@ -48,7 +48,7 @@ export function tableSvg(table: ElementOf<'table'>, drawing: Drawing): Markup {
     ...edges.slice(1, -1).map((edge) => path('M', edge, y, 'V', y + h)),
   ];
   const lines = { fill: 'none', stroke, 'stroke-width': sw };
-  return join([
+  return joinMarkup([
     tag(
       'g',
       { 'clip-path': `url(#${clip})` },
@@ -61,7 +61,7 @@ export function tableSvg(table: ElementOf<'table'>, drawing: Drawing): Markup {
       ...stripes,
       ...cells,
     ),
-    stroke && sw ? join([tag('path', { d: rules.join(' '), ...lines }), shapeMarkup('rect', x, y, w, h, radius, lines)]) : none,
+    stroke && sw ? joinMarkup([tag('path', { d: rules.join(' '), ...lines }), shapeMarkup('rect', x, y, w, h, radius, lines)]) : none,
   ]);
 }
 

@@ -1,12 +1,12 @@
 import { LoadedOnce } from './LoadedOnce.ts';
 
-export type Point = readonly [longitude: number, latitude: number];
+export type WorldPoint = readonly [longitude: number, latitude: number];
 /** The edges of an area of the world, in degrees. */
-export type Bounds = readonly [west: number, south: number, east: number, north: number];
+export type WorldBounds = readonly [west: number, south: number, east: number, north: number];
 
 export interface Ring {
-  readonly points: readonly Point[];
-  readonly bounds: Bounds;
+  readonly points: readonly WorldPoint[];
+  readonly bounds: WorldBounds;
 }
 
 export interface Country {
@@ -14,13 +14,13 @@ export interface Country {
   readonly name: string;
   readonly rings: readonly Ring[];
   /** Around all its land. */
-  readonly bounds: Bounds;
+  readonly bounds: WorldBounds;
   /** Around the largest piece of it, without far-off islands. */
-  readonly mainland: Bounds;
+  readonly mainland: WorldBounds;
 }
 
 interface Outlines {
-  readonly countries: readonly { readonly a2: string; readonly name: string; readonly p: readonly (readonly Point[])[] }[];
+  readonly countries: readonly { readonly a2: string; readonly name: string; readonly p: readonly (readonly WorldPoint[])[] }[];
 }
 
 const world = new LoadedOnce<readonly Country[]>(async () => read((await import('virtual:world-outlines')).default));
@@ -38,19 +38,19 @@ const read = (outlines: Outlines): Country[] =>
     return { id: a2, name, rings, bounds: union(rings.map(({ bounds }) => bounds)), mainland: largest?.bounds ?? nowhere };
   });
 
-export const nowhere: Bounds = [180, 90, -180, -90];
+export const nowhere: WorldBounds = [180, 90, -180, -90];
 
-export const union = (all: readonly Bounds[]): Bounds =>
+export const union = (all: readonly WorldBounds[]): WorldBounds =>
   all.reduce(
     ([west, south, east, north], [w, s, e, n]) => [Math.min(west, w), Math.min(south, s), Math.max(east, e), Math.max(north, n)],
     nowhere,
   );
 
-const boundsOf = (points: readonly Point[]) => union(points.map(([x, y]) => [x, y, x, y]));
-const areaOf = ([west, south, east, north]: Bounds) => (east - west) * (north - south);
+const boundsOf = (points: readonly WorldPoint[]) => union(points.map(([x, y]) => [x, y, x, y]));
+const areaOf = ([west, south, east, north]: WorldBounds) => (east - west) * (north - south);
 
 /** Whether a point lies within a ring, by the even-odd rule. */
-export function inRing(x: number, y: number, ring: readonly Point[]): boolean {
+export function inRing(x: number, y: number, ring: readonly WorldPoint[]): boolean {
   let isInside = false;
   let [fromX, fromY] = ring.at(-1) ?? [0, 0];
   for (const [toX, toY] of ring) {
@@ -60,7 +60,7 @@ export function inRing(x: number, y: number, ring: readonly Point[]): boolean {
   return isInside;
 }
 
-const isWithin = (x: number, y: number, [west, south, east, north]: Bounds) => x >= west && x <= east && y >= south && y <= north;
+const isWithin = (x: number, y: number, [west, south, east, north]: WorldBounds) => x >= west && x <= east && y >= south && y <= north;
 
 /** The country at a point. The land of some goes on beyond the date line. */
 export const countryAt = (longitude: number, latitude: number): Country | undefined =>

@@ -44,7 +44,7 @@ interface Given extends Told {
 }
 
 /** Shows a design as others will see it: a post among others, anything else as a sheet. */
-export async function openPreview(given: Given): Promise<void> {
+export async function openDesignPreview(given: Given): Promise<void> {
   const stage = Object.assign(document.createElement('div'), { className: 'design-file-preview' });
   // The pages to turn to stand below it.
   const foot = given.pages.length > 1 ? 60 : 0;

@@ -1,6 +1,6 @@
 import { possibleScale } from '#contract/main/sheets.ts';
 import type { DesignPage } from '#contract/powerups/design.ts';
-import { fetchPictures, type Picture } from '../../base/fetch-pictures.ts';
+import { type FetchedPicture, fetchPictures } from '../../base/fetch-pictures.ts';
 import { getIcons } from '../drawing/icons.ts';
 import { render } from '../drawing/page.ts';
 import { getWorld } from '../drawing/world.ts';
@@ -46,7 +46,7 @@ export async function images(
     ...shown.map((element) => (element.type === 'clip' ? element.poster : element.type === 'image' ? element.src : '')),
   ];
   const addresses = [...new Set(stored.flatMap((address) => address || []))];
-  const pictures: Map<string, Picture> = await fetchPictures(addresses, 'dzexport', patience);
+  const pictures: Map<string, FetchedPicture> = await fetchPictures(addresses, 'dzexport', patience);
   const missing = addresses.filter((address) => !pictures.has(address));
   return { map: new Map(addresses.map((address) => [address, pictures.get(address)?.src ?? ''])), missing };
 }
@@ -85,7 +85,7 @@ export async function raster(svg: string, w: number, h: number, type: 'image/png
 export const fitScale = ({ w, h }: Pick<DesignPage, 'w' | 'h'>, wanted: number): number => possibleScale({ width: w, height: h }, wanted);
 
 /** The size of an exported page in pixels. */
-export function outSize(page: Pick<DesignPage, 'w' | 'h'>, scale: number): { w: number; h: number } {
+export function scaledPageSize(page: Pick<DesignPage, 'w' | 'h'>, scale: number): { w: number; h: number } {
   const fitted = fitScale(page, scale);
   return { w: Math.max(1, Math.round(page.w * fitted)), h: Math.max(1, Math.round(page.h * fitted)) };
 }

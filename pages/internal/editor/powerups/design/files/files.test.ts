@@ -4,8 +4,8 @@ import { page } from 'vitest/browser';
 import { cleanPage, designForm } from '#contract/powerups/design.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
-import { ExportDialog } from './ExportDialog.ts';
-import { fileName, makeSvg, outSize, raster } from './file-maker.ts';
+import { DesignExportDialog } from './DesignExportDialog.ts';
+import { fileName, makeSvg, raster, scaledPageSize } from './file-maker.ts';
 import { previewHeight, scaleInto } from './PreviewDialog.ts';
 
 test.each([
@@ -24,7 +24,7 @@ test('a preview is as high as the window lets it be, and shrinks to fit, but nev
 });
 
 test('a file is no larger than a canvas can be', () => {
-  const { w, h } = outSize({ w: 10_000, h: 5000 }, 3);
+  const { w, h } = scaledPageSize({ w: 10_000, h: 5000 }, 3);
   expect([w * h <= 100_100_000, w / h]).toEqual([true, expect.closeTo(2, 3)]);
 });
 
@@ -58,7 +58,7 @@ test('what cannot be drawn says so', async () => {
 test('a design of several pages leaves page by page, as a picture of each or as one PDF, and only what is on the board is said to be there', async () => {
   const pages = ['#ff0000', '#00ff00'].map((bg) => ({ page: cleanPage({ w: 100, h: 100, bg }), paper: { width: 100, height: 100 } }));
   const place = vi.fn(async (_file: File) => place.mock.calls.length > 1);
-  const closed = new ExportDialog({ title: 'Fair', pages, shown: 0, place }).open();
+  const closed = new DesignExportDialog({ title: 'Fair', pages, shown: 0, place }).open();
   const press = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
   await press('Next page');
   await press('Put on the board');

@@ -1,7 +1,7 @@
 import { faceRules, plainFamily } from '#common/fonts/face-rules.ts';
 import type { DesignPage } from '#contract/powerups/design.ts';
-import { fontSpecs, namesOf, whenFonts } from '../drawing/text/fonts.ts';
-import { type Sample, whenPainted } from './painted-fonts.ts';
+import { faceNames, fontSpecs, whenFonts } from '../drawing/text/fonts.ts';
+import { type FaceSample, whenPainted } from './painted-fonts.ts';
 
 /** In milliseconds: a text is drawn in another font rather than never, but a file is kept, and a slow line or a busy machine takes its time. */
 const patience = 30_000;
@@ -11,7 +11,7 @@ export async function fontCss(page: Pick<DesignPage, 'els'>): Promise<string> {
   const specs = fontSpecs(page);
   await whenFonts(specs, patience);
   const texts = new Map<string, string>();
-  for (const { font, text = '' } of specs) for (const name of namesOf(font)) texts.set(name, (texts.get(name) ?? '') + text);
+  for (const { font, text = '' } of specs) for (const name of faceNames(font)) texts.set(name, (texts.get(name) ?? '') + text);
   const used = [...document.fonts].flatMap((face) => {
     const letter = face.status === 'loaded' && letterOf(face, texts.get(plainFamily(face.family)) ?? '');
     return letter ? { face, letter } : [];
@@ -24,7 +24,7 @@ export async function fontCss(page: Pick<DesignPage, 'els'>): Promise<string> {
   const css = made.map((rule) => rule.css).join('');
   await whenPainted(
     css,
-    made.map(({ sample }): Sample => sample),
+    made.map(({ sample }): FaceSample => sample),
   );
   return css;
 }

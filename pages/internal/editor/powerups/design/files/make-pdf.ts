@@ -1,6 +1,6 @@
 import { PDFDocument } from '@cantoo/pdf-lib';
-import type { DesignElement, DesignPage, Paper } from '#contract/powerups/design.ts';
-import { type MadeSvg, makeSvg, outSize, raster } from './file-maker.ts';
+import type { DesignElement, DesignPage, PaperSize } from '#contract/powerups/design.ts';
+import { type MadeSvg, makeSvg, raster, scaledPageSize } from './file-maker.ts';
 
 /** A millimetre in points. */
 const point = 72 / 25.4;
@@ -12,7 +12,7 @@ const pictureScale = 2;
 /** A page, and how large it is printed. */
 export interface Printed {
   readonly page: DesignPage;
-  readonly paper: Paper;
+  readonly paper: PaperSize;
 }
 
 interface Given {
@@ -38,7 +38,7 @@ async function addPage(document: PDFDocument, { page, paper }: Printed, print: G
   const [width, height] = [paper.width * point, paper.height * point];
   const box = { x: 0, y: 0, width, height };
   const sheet = document.addPage([width, height]);
-  const { w, h } = outSize(page, print ? 1 : pictureScale);
+  const { w, h } = scaledPageSize(page, print ? 1 : pictureScale);
   const { svg, missing } = await makeSvg({ ...page, els: page.els.flatMap(withWords) }, { scale: w / page.w });
   if (!print) sheet.drawImage(await document.embedJpg(await (await raster(svg, w, h, 'image/jpeg')).arrayBuffer()), box);
   else {

@@ -3,9 +3,9 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { paperOf } from '#contract/powerups/design.ts';
 import type { Design } from '../Design.ts';
 import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
-import { ExportDialog } from './ExportDialog.ts';
+import { DesignExportDialog } from './DesignExportDialog.ts';
 import { fileName } from './file-maker.ts';
-import { openPreview } from './PreviewDialog.ts';
+import { openDesignPreview } from './PreviewDialog.ts';
 
 /** A file that a dialog has made. */
 export interface MadeFile {
@@ -45,7 +45,7 @@ export async function exportDesign(design: QZ_Design_ID): Promise<void> {
   const place = canPlaceFile(design) ? (file: File) => placeExportFile(design, { blob: file, name: file.name }) : undefined;
   const pages = document?.pages.map((page) => ({ page, paper: paperOf(page, design.formatOf(page)) })) ?? [];
   const given = page && { pages, shown: document?.page ?? 0, print: exports.print, title: design.getFrameTitle(), place };
-  const answer = given ? await new ExportDialog(given).open() : 'image';
+  const answer = given ? await new DesignExportDialog(given).open() : 'image';
   if (answer === 'image') exports.exportPictureOf(design);
 }
 
@@ -59,5 +59,5 @@ export async function previewDesign(design: QZ_Design_ID): Promise<void> {
   const { firstName = '', lastName = '' } = QZ_UserSession.isSignedIn() ? QZ_UserSession.getUser() : {};
   const pages = document.pages.map((page) => ({ page, format: design.formatOf(page) }));
   const name = `${firstName} ${lastName}`.trim() || 'Your brand';
-  await openPreview({ pages, shown: document.page, title: design.getFrameTitle(), name });
+  await openDesignPreview({ pages, shown: document.page, title: design.getFrameTitle(), name });
 }

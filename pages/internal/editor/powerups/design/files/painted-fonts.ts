@@ -1,7 +1,7 @@
-import { tag, words } from '../drawing/markup.ts';
+import { tag, wordsMarkup } from '../drawing/markup.ts';
 
 /** A letter that one of the faces has. */
-export interface Sample {
+export interface FaceSample {
   readonly family: string;
   readonly weight: string;
   readonly style: string;
@@ -21,14 +21,14 @@ let kept: { readonly css: string; readonly picture: HTMLImageElement } | undefin
  * Resolves when the browser paints with these rules. It reads the fonts of a picture a little later than the picture itself, which has no
  * letters until then, and tells nobody when that is: a sample of each face shows it.
  */
-export async function whenPainted(css: string, samples: readonly Sample[]): Promise<void> {
+export async function whenPainted(css: string, samples: readonly FaceSample[]): Promise<void> {
   if (samples.length === 0 || kept?.css === css) return;
   const letters = samples.map(({ family, weight, style, letter }, index) => {
     const look = { 'font-family': `"${family}"`, 'font-weight': weight.split(' ')[0], 'font-style': style, 'font-size': side * 0.7 };
-    return tag('text', { x: (index + 0.5) * side, y: side * 0.75, 'text-anchor': 'middle', ...look }, words(letter));
+    return tag('text', { x: (index + 0.5) * side, y: side * 0.75, 'text-anchor': 'middle', ...look }, wordsMarkup(letter));
   });
   const [width, height] = [samples.length * side, side];
-  const svg = tag('svg', { xmlns: 'http://www.w3.org/2000/svg', width, height }, tag('style', {}, words(css)), ...letters);
+  const svg = tag('svg', { xmlns: 'http://www.w3.org/2000/svg', width, height }, tag('style', {}, wordsMarkup(css)), ...letters);
   const address = URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml;charset=utf-8' }));
   const picture = Object.assign(new Image(), { src: address });
   await picture.decode().catch(console.warn);

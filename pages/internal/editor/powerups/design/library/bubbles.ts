@@ -1,6 +1,6 @@
-import { anchoredItem, centred, type Piece, shape, T } from './builders.ts';
+import { anchoredItem, centreAligned, type LibraryPiece, shapeDraft, T } from './builders.ts';
 
-const bubbleItem = (kind: string, label: string, text: string): Piece =>
+const bubbleItem = (kind: string, label: string, text: string): LibraryPiece =>
   anchoredItem(`bubble-${kind}`, label, (s) => {
     const [b, isBurst] = [Math.round(0.32 * s), kind === 'burst'];
     const [w, h] = [Math.round(1.45 * b), isBurst ? Math.round(1.1 * b) : b];
@@ -9,14 +9,14 @@ const bubbleItem = (kind: string, label: string, text: string): Piece =>
     const [size, inner, look] = isBurst
       ? [0.2, 0.55, { font: 'Bangers', upper: true, _cy: 0.5 * h } as const]
       : [0.12, 0.7, { font: 'Comic Neue', _cy: 0.41 * h } as const];
-    const words = { ...centred, lh: 1.1, ...look };
+    const words = { ...centreAligned, lh: 1.1, ...look };
     return [
-      shape(kind, 0, 0, w, h, isBurst ? '#ffde59' : '#ffffff', border),
+      shapeDraft(kind, 0, 0, w, h, isBurst ? '#ffde59' : '#ffffff', border),
       T(text, 0, 0, Math.round(inner * w), Math.round(size * b), 700, '#111111', words),
     ];
   });
 
-const caption: Piece = {
+const caption: LibraryPiece = {
   key: 'comic-caption',
   label: 'Caption',
   els({ w, h }) {
@@ -27,7 +27,7 @@ const caption: Piece = {
   },
 };
 
-export const bubbles: readonly Piece[] = [
+export const bubblePieces: readonly LibraryPiece[] = [
   bubbleItem('bubble', 'Oval bubble', 'Did you hear that?'),
   bubbleItem('speech', 'Speech bubble', 'Let me show you something.'),
   bubbleItem('thought', 'Thought', 'I could use a nap…'),

@@ -1,10 +1,10 @@
 import { type DesignPage, type ElementOf, type ElementType, guid } from '#contract/powerups/design.ts';
 import { textHeight, textWidth } from '../drawing/text/layout.ts';
 
-export type FieldsOf<Type extends ElementType> = Partial<Omit<ElementOf<Type>, 'type'>>;
+export type FieldsOfElement<Type extends ElementType> = Partial<Omit<ElementOf<Type>, 'type'>>;
 
 /** An element as a piece makes it: the reader of documents adds what it leaves out. */
-export type Draft = { [Type in ElementType]: { readonly type: Type } & FieldsOf<Type> }[ElementType] & Hints;
+export type ElementDraft = { [Type in ElementType]: { readonly type: Type } & FieldsOfElement<Type> }[ElementType] & Hints;
 
 /** Where a follower lies against the first element of its piece: in its middle unless they say otherwise. */
 interface Hints {
@@ -14,19 +14,19 @@ interface Hints {
   readonly _cy?: number;
 }
 
-export type Size = Readonly<Pick<DesignPage, 'w' | 'h'>>;
+export type DesignPageSize = Readonly<Pick<DesignPage, 'w' | 'h'>>;
 /** What pieces read of the page that they go onto. */
-export type Sheet = Size & Readonly<Pick<DesignPage, 'bg'>>;
+export type PageGround = DesignPageSize & Readonly<Pick<DesignPage, 'bg'>>;
 
 /** Something ready to go onto a page, in sizes that suit that page. */
-export interface Piece {
+export interface LibraryPiece {
   /** It is kept for what is used often. */
   readonly key: string;
   readonly label: string;
   readonly group?: string;
   /** What else it is found by. */
   readonly tags?: string;
-  els(page: Sheet): readonly Draft[];
+  els(page: PageGround): readonly ElementDraft[];
   /** Its elements have places of their own. Of other pieces the rest follows the first one. */
   readonly local?: true;
   /** It is laid out on the page itself: fills all of it, lies behind what is there, as places for pictures do, or in front. */
@@ -36,30 +36,34 @@ export interface Piece {
 }
 
 /** `s` is the shorter side of the page, so a piece has the same proportions on each. */
-type Layout = (s: number, page: Size) => readonly Draft[];
+type Layout = (s: number, page: DesignPageSize) => readonly ElementDraft[];
 
-const shorter = ({ w, h }: Size) => Math.min(w, h);
+const shorter = ({ w, h }: DesignPageSize) => Math.min(w, h);
 
-function inOneGroup(els: readonly Draft[]): readonly Draft[] {
+function inOneGroup(els: readonly ElementDraft[]): readonly ElementDraft[] {
   const g = guid();
   return els.length > 1 ? els.map((element) => ({ ...element, g })) : els;
 }
 
-export const localItem = (key: string, label: string, layout: Layout): Piece => ({
+export const localItem = (key: string, label: string, layout: Layout): LibraryPiece => ({
   key,
   label,
   local: true,
   els: (page) => inOneGroup(layout(shorter(page), page)),
 });
 
-export const anchoredItem = (key: string, label: string, layout: Layout): Piece => ({
+export const anchoredItem = (key: string, label: string, layout: Layout): LibraryPiece => ({
   key,
   label,
   els: (page) => inOneGroup(layout(shorter(page), page)),
 });
 
 /** A whole page. All sizes on it follow `u`, and its column stands in by `m`. */
-export const pageItem = (key: string, label: string, layout: (W: number, H: number, u: number, m: number) => readonly Draft[]): Piece => ({
+export const pageItem = (
+  key: string,
+  label: string,
+  layout: (W: number, H: number, u: number, m: number) => readonly ElementDraft[],
+): LibraryPiece => ({
   key,
   label,
   fills: 'page',
@@ -69,8 +73,8 @@ export const pageItem = (key: string, label: string, layout: (W: number, H: numb
   },
 });
 
-type TextFields = FieldsOf<'text'> & Hints;
-export type Words = { readonly type: 'text' } & TextFields & Required<Pick<TextFields, 'text' | 'x' | 'y' | 'w' | 'size'>>;
+type TextFields = FieldsOfElement<'text'> & Hints;
+export type TextDraft = { readonly type: 'text' } & TextFields & Required<Pick<TextFields, 'text' | 'x' | 'y' | 'w' | 'size'>>;
 
 /** A text of a piece. Without a colour it takes one that is read well on its page. */
 export const T = (
@@ -82,7 +86,7 @@ export const T = (
   weight: number,
   color?: string,
   more: TextFields = {},
-): Words => ({
+): TextDraft => ({
   type: 'text',
   text,
   x,
@@ -98,12 +102,12 @@ export const T = (
 });
 
 /** The height of a text with the lines that it has in its box. */
-export const heightOf = (words: Words): number => textHeight({ id: '', h: 0, ...words } as ElementOf<'text'>);
+export const heightOf = (words: TextDraft): number => textHeight({ id: '', h: 0, ...words } as ElementOf<'text'>);
 
 /** The length of a text's longest line, without a box that breaks it. */
-export const lengthOf = (words: Words): number => textWidth({ id: '', h: 0, ...words } as ElementOf<'text'>);
+export const lengthOf = (words: TextDraft): number => textWidth({ id: '', h: 0, ...words } as ElementOf<'text'>);
 
-export const centred = { align: 'center' } as const;
+export const centreAligned = { align: 'center' } as const;
 export const toRight = { align: 'right' } as const;
 
 interface Band {
@@ -112,9 +116,9 @@ interface Band {
 }
 
 /** Puts a text into the vertical middle of a box, or of so much of it from the top. */
-export const on = (words: Words, { y, h }: Band, share = 1): Words => ({ ...words, y: y + (h * share - heightOf(words)) / 2 });
+export const on = (words: TextDraft, { y, h }: Band, share = 1): TextDraft => ({ ...words, y: y + (h * share - heightOf(words)) / 2 });
 
-type Shape = { readonly type: 'shape' } & FieldsOf<'shape'> & {
+type Shape = { readonly type: 'shape' } & FieldsOfElement<'shape'> & {
     readonly x: number;
     readonly y: number;
     readonly w: number;
@@ -122,24 +126,30 @@ type Shape = { readonly type: 'shape' } & FieldsOf<'shape'> & {
   };
 
 /** A shape of this kind. */
-export const shape = (
+export const shapeDraft = (
   kind: string,
   x: number,
   y: number,
   w: number,
   h: number,
-  fill: FieldsOf<'shape'>['fill'] & {},
-  more: FieldsOf<'shape'> = {},
+  fill: FieldsOfElement<'shape'>['fill'] & {},
+  more: FieldsOfElement<'shape'> = {},
 ): Shape => ({ type: 'shape', shape: kind, x, y, w, h, fill, ...more });
 
-export const tile = (x: number, y: number, w: number, h: number, fill: FieldsOf<'shape'>['fill'] & {}, more?: FieldsOf<'shape'>): Shape =>
-  shape('rect', x, y, w, h, fill, more);
+export const tile = (
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  fill: FieldsOfElement<'shape'>['fill'] & {},
+  more?: FieldsOfElement<'shape'>,
+): Shape => shapeDraft('rect', x, y, w, h, fill, more);
 
-export const disc = (x: number, y: number, d: number, fill: string, more?: FieldsOf<'shape'>): Shape =>
-  shape('ellipse', x, y, d, d, fill, more);
+export const discDraft = (x: number, y: number, d: number, fill: string, more?: FieldsOfElement<'shape'>): Shape =>
+  shapeDraft('ellipse', x, y, d, d, fill, more);
 
 /** An empty place for a picture. */
-export const slot = (x: number, y: number, w: number, h: number, more: FieldsOf<'image'> = {}): Draft => ({
+export const slot = (x: number, y: number, w: number, h: number, more: FieldsOfElement<'image'> = {}): ElementDraft => ({
   type: 'image',
   x,
   y,
@@ -148,7 +158,7 @@ export const slot = (x: number, y: number, w: number, h: number, more: FieldsOf<
   ...more,
 });
 
-export const glyph = (icon: string, x: number, y: number, side: number, color: string): Draft => ({
+export const iconDraft = (icon: string, x: number, y: number, side: number, color: string): ElementDraft => ({
   type: 'icon',
   icon,
   x,
@@ -159,7 +169,7 @@ export const glyph = (icon: string, x: number, y: number, side: number, color: s
 });
 
 /** A line from left to right at this height. */
-export const rule = (x: number, y: number, w: number, sw: number, color: string, more: FieldsOf<'line'> = {}): Draft => ({
+export const rule = (x: number, y: number, w: number, sw: number, color: string, more: FieldsOfElement<'line'> = {}): ElementDraft => ({
   type: 'line',
   x,
   y: y - 6,
@@ -170,11 +180,11 @@ export const rule = (x: number, y: number, w: number, sw: number, color: string,
   ...more,
 });
 
-export const vline = (x: number, y0: number, y1: number, sw: number, color: string): Draft =>
+export const vline = (x: number, y0: number, y1: number, sw: number, color: string): ElementDraft =>
   rule(x - (y1 - y0) / 2, (y0 + y1) / 2, y1 - y0, sw, color, { rot: 90 });
 
 /** A line that follows the two elements with these ids. */
-export const link = (from: string, to: string, s: number, color = '#94a3b8'): Draft => ({
+export const link = (from: string, to: string, s: number, color = '#94a3b8'): ElementDraft => ({
   type: 'line',
   from,
   to,
@@ -189,10 +199,10 @@ export function pill(
   [fill, ink]: readonly [fill: string, ink: string],
   label: string,
   s: number,
-  more: FieldsOf<'shape'> = {},
-): Draft[] {
+  more: FieldsOfElement<'shape'> = {},
+): ElementDraft[] {
   const ground = tile(x, y, w, h, fill, { id, radius: h / 2, ...more });
-  return [ground, on(T(label, x, y, w, 0.022 * s, 700, ink, { ...centred, lh: 1.1 }), ground)];
+  return [ground, on(T(label, x, y, w, 0.022 * s, 700, ink, { ...centreAligned, lh: 1.1 }), ground)];
 }
 
 /** What charts, rows and cards of a piece share: the i-th part of it has accent i. */

@@ -1,7 +1,7 @@
 import { chartSingle } from '../drawing/charts/chart.ts';
-import { anchoredItem, type Draft, INFO, type Piece } from './builders.ts';
+import { anchoredItem, type ElementDraft, INFO, type LibraryPiece } from './builders.ts';
 
-type Chart = Extract<Draft, { type: 'chart' }>;
+type Chart = Extract<ElementDraft, { type: 'chart' }>;
 type Data = NonNullable<Chart['data']>;
 
 /** Shares of the page. */
@@ -23,7 +23,7 @@ const values = (entries: Readonly<Record<string, number | number[]>>): Data => {
   return data;
 };
 
-const chartItem = (kind: string, label: string, data: Data, more: Partial<Chart> = {}): Piece =>
+const chartItem = (kind: string, label: string, data: Data, more: Partial<Chart> = {}): LibraryPiece =>
   anchoredItem(`chart-${kind}`, label, (s) => {
     const [w, h] = sizes[kind] ?? (chartSingle(kind) ? [0.32, 0.32] : [0.5, 0.32]);
     const size = Math.max(4, Math.round(0.02 * s));
@@ -37,7 +37,7 @@ const years = values({ Spring: [32, 24], Summer: [48, 39], Autumn: [41, 45], Win
 
 export const workplaces = values({ Home: 52, Office: 31, Café: 11, Cowork: 6 });
 
-export const charts: readonly Piece[] = [
+export const chartPieces: readonly LibraryPiece[] = [
   chartItem('bar', 'Bars', shares, { colors: [first], unit: '%' }),
   chartItem('column', 'Columns', visits, { colors: [first] }),
   chartItem('area', 'Area', visits, { colors: [first] }),

@@ -1,15 +1,15 @@
-import { centred, type Draft, type FieldsOf, glyph, INFO, localItem, type Piece, T } from './builders.ts';
+import { centreAligned, type ElementDraft, type FieldsOfElement, INFO, iconDraft, type LibraryPiece, localItem, T } from './builders.ts';
 
 /** What a code says until its user writes there where it leads. */
 const someLink = 'https://example.com';
 
-const code = (x: number, y: number, side: number, data = someLink): Draft => ({ type: 'qr', data, x, y, w: side, h: side });
+const code = (x: number, y: number, side: number, data = someLink): ElementDraft => ({ type: 'qr', data, x, y, w: side, h: side });
 
-export const codes: readonly Piece[] = [
+export const codePieces: readonly LibraryPiece[] = [
   localItem('qr', 'QR code', (s) => [code(0, 0, 0.24 * s)]),
   localItem('qr-scan', 'QR code with words', (s) => {
     const side = 0.24 * s;
-    return [code(0, 0, side), T('Scan me', 0, 1.06 * side, side, 0.03 * s, 700, '', centred)];
+    return [code(0, 0, side), T('Scan me', 0, 1.06 * side, side, 0.03 * s, 700, '', centreAligned)];
   }),
   localItem('qr-answer', 'QR code of an invitation', (s) => {
     const side = 0.18 * s;
@@ -25,7 +25,7 @@ export const codes: readonly Piece[] = [
     const sign = 0.036 * s;
     return [
       code(0, 0, side, 'WIFI:T:WPA;S:Guests;P:password;;'),
-      glyph('wifi', 0, 1.06 * side, sign, INFO.accents[0]),
+      iconDraft('wifi', 0, 1.06 * side, sign, INFO.accents[0]),
       T('Wi-Fi for guests', 1.3 * sign, 1.06 * side + 0.1 * sign, side, 0.024 * s, 600, ''),
     ];
   }),
@@ -34,7 +34,7 @@ export const codes: readonly Piece[] = [
 type Rows = readonly (readonly string[])[];
 
 /** Its first column is `first` times as wide as each other one. */
-const tableItem = (key: string, label: string, rows: Rows, first: number, more: FieldsOf<'table'> = {}): Piece =>
+const tableItem = (key: string, label: string, rows: Rows, first: number, more: FieldsOfElement<'table'> = {}): LibraryPiece =>
   localItem(key, label, (s) => {
     const size = Math.max(4, Math.round(0.024 * s));
     const widths = (rows[0] ?? []).map((_, column) => (column === 0 ? first : 1));
@@ -43,7 +43,7 @@ const tableItem = (key: string, label: string, rows: Rows, first: number, more: 
     return [{ type: 'table', rows: rows.map((cells) => [...cells]), widths, ...box, ...look, ...more }];
   });
 
-export const tables: readonly Piece[] = [
+export const tablePieces: readonly LibraryPiece[] = [
   tableItem(
     'table',
     'Table',
@@ -94,10 +94,10 @@ export const tables: readonly Piece[] = [
 ];
 
 /** `w` and `h` are shares of the page in the proportions of what it shows. */
-const mapItem = (key: string, label: string, w: number, h: number, more: FieldsOf<'map'> = {}): Piece =>
+const mapItem = (key: string, label: string, w: number, h: number, more: FieldsOfElement<'map'> = {}): LibraryPiece =>
   localItem(key, label, (s) => [{ type: 'map', x: 0, y: 0, w: Math.round(w * s), h: Math.round(h * s), ...more }]);
 
-export const maps: readonly Piece[] = [
+export const mapPieces: readonly LibraryPiece[] = [
   mapItem('map-world', 'World', 0.8, 0.31),
   mapItem('map-dots', 'World of dots', 0.8, 0.31, { style: 'dots' }),
   mapItem('map-values', 'World with values', 0.8, 0.31, {

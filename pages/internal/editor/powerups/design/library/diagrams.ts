@@ -1,5 +1,18 @@
 import { guid } from '#contract/powerups/design.ts';
-import { accent, centred, type Draft, disc, link, localItem, type Piece, pill, rule, T, tile, vline } from './builders.ts';
+import {
+  accent,
+  centreAligned,
+  discDraft,
+  type ElementDraft,
+  type LibraryPiece,
+  link,
+  localItem,
+  pill,
+  rule,
+  T,
+  tile,
+  vline,
+} from './builders.ts';
 
 const mindMap = localItem('info-mindmap', 'Mind map', (s) => {
   const [W, H, c] = [0.7 * s, 0.42 * s, guid()];
@@ -28,10 +41,10 @@ const orgChart = localItem('info-orgchart', 'Organisation chart', (s) => {
     [x, y]: readonly [x: number, y: number],
     [name, role]: readonly [name: string, role: string],
     isDark = false,
-  ): Draft[] => [
+  ): ElementDraft[] => [
     tile(x, y, bw, bh, isDark ? '#111827' : '#ffffff', { id, radius: 0.012 * s, stroke: '#cbd5e1', sw: Math.max(1, 0.002 * s) }),
-    T(name, x, y + 0.16 * bh, bw, 0.021 * s, 700, isDark ? '#ffffff' : '#111827', centred),
-    T(role, x, y + 0.54 * bh, bw, 0.017 * s, 400, isDark ? '#cbd5e1' : '#6b7280', centred),
+    T(name, x, y + 0.16 * bh, bw, 0.021 * s, 700, isDark ? '#ffffff' : '#111827', centreAligned),
+    T(role, x, y + 0.54 * bh, bw, 0.017 * s, 400, isDark ? '#cbd5e1' : '#6b7280', centreAligned),
   ];
   const head = guid();
   const reports = [
@@ -68,7 +81,7 @@ const swot = localItem('info-swot', 'SWOT', (s) => {
 
 const matrix = localItem('info-matrix', 'Priority matrix', (s) => {
   const S = 0.44 * s;
-  const axis = { ...centred, ls: 0.12 };
+  const axis = { ...centreAligned, ls: 0.12 };
   const quarters = (
     [
       ['Quick wins', '#16a34a'],
@@ -77,7 +90,7 @@ const matrix = localItem('info-matrix', 'Priority matrix', (s) => {
       ['Money pits', '#e11d48'],
     ] as const
   ).map(([name, color], index) =>
-    T(name, ((index % 2) * S) / 2, (Math.floor(index / 2) * S) / 2 + 0.2 * S, S / 2, 0.024 * s, 700, color, centred),
+    T(name, ((index % 2) * S) / 2, (Math.floor(index / 2) * S) / 2 + 0.2 * S, S / 2, 0.024 * s, 700, color, centreAligned),
   );
   const sw = Math.max(2, 0.003 * s);
   return [
@@ -97,12 +110,12 @@ const roadmap = localItem('info-roadmap', 'Roadmap', (s) => {
     const isAbove = index % 2 === 0;
     const [left, w] = [x - 0.08 * s, 0.16 * s];
     return [
-      disc(x - d / 2, y - d / 2, d, accent(index), { stroke: '#ffffff', sw: Math.max(2, 0.15 * d) }),
-      T(`Q${index + 1}`, left, y + (isAbove ? -0.1 : 0.035) * s, w, 0.026 * s, 800, accent(index), centred),
-      T(name, left, y + (isAbove ? -0.065 : 0.07) * s, w, 0.021 * s, 500, '#374151', centred),
+      discDraft(x - d / 2, y - d / 2, d, accent(index), { stroke: '#ffffff', sw: Math.max(2, 0.15 * d) }),
+      T(`Q${index + 1}`, left, y + (isAbove ? -0.1 : 0.035) * s, w, 0.026 * s, 800, accent(index), centreAligned),
+      T(name, left, y + (isAbove ? -0.065 : 0.07) * s, w, 0.021 * s, 500, '#374151', centreAligned),
     ];
   });
   return [rule(0, y, W, Math.max(3, 0.006 * s), '#e2e8f0', { cap2: 'arrow' }), ...milestones];
 });
 
-export const diagrams: readonly Piece[] = [mindMap, orgChart, roadmap, swot, matrix];
+export const diagramPieces: readonly LibraryPiece[] = [mindMap, orgChart, roadmap, swot, matrix];

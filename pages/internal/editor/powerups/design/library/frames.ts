@@ -1,15 +1,15 @@
-import { anchoredItem, type Draft, type Piece } from './builders.ts';
+import { anchoredItem, type ElementDraft, type LibraryPiece } from './builders.ts';
 
-type Look = Partial<Omit<Extract<Draft, { type: 'image' }>, 'type' | 'w' | 'h'>>;
+type Look = Partial<Omit<Extract<ElementDraft, { type: 'image' }>, 'type' | 'w' | 'h'>>;
 
 /** An empty place for a picture. All numbers are shares of the page. */
-const frameItem = (key: string, label: string, w: number, h: number, look: Look = {}): Piece =>
+const frameItem = (key: string, label: string, w: number, h: number, look: Look = {}): LibraryPiece =>
   anchoredItem(key, label, (s) => {
     const scaled = Object.entries(look).map(([name, value]) => [name, typeof value === 'number' ? Math.round(s * value) : value]);
     return [{ type: 'image', w: Math.round(s * w), h: Math.round(s * h), ...Object.fromEntries(scaled) }];
   });
 
-export const frames: readonly Piece[] = [
+export const framePieces: readonly LibraryPiece[] = [
   frameItem('frame-square', 'Square picture', 0.36, 0.36),
   frameItem('frame-wide', 'Wide picture', 0.48, 0.27),
   frameItem('frame-tall', 'Tall picture', 0.3, 0.4),

@@ -1,12 +1,12 @@
-import type { Rect } from '#contract/powerups/design.ts';
-import { type Grid, gridEls } from '../drawing/grids.ts';
-import type { Piece } from './builders.ts';
+import type { DesignRect } from '#contract/powerups/design.ts';
+import { gridEls, type PictureGrid } from '../drawing/grids.ts';
+import type { LibraryPiece } from './builders.ts';
 
-interface NamedGrid extends Grid {
+interface NamedGrid extends PictureGrid {
   readonly label: string;
 }
 
-type Cell = Rect & { readonly rot?: number };
+type Cell = DesignRect & { readonly rot?: number };
 const cell = (x: number, y: number, w: number, h: number, rot?: number): Cell => ({ x, y, w, h, ...(rot && { rot }) });
 
 /** Rows of a height each, with cells of a width each, against each other. */
@@ -68,7 +68,7 @@ const comic: Readonly<Record<string, NamedGrid>> = Object.fromEntries(
 );
 
 /** Empty places for pictures that fill the page inside a margin. */
-function gridItem([key, grid]: readonly [string, NamedGrid]): Piece {
+function gridItem([key, grid]: readonly [string, NamedGrid]): LibraryPiece {
   const name = grid.label.replace(/^Comic:\s*/, '');
   const [margin, gutter] = grid.comic ? [0.04, 0.025] : [0.05, 0.02];
   return {
@@ -83,5 +83,5 @@ function gridItem([key, grid]: readonly [string, NamedGrid]): Piece {
   };
 }
 
-export const photoGrids: readonly Piece[] = Object.entries(photo).map(gridItem);
-export const comicPages: readonly Piece[] = Object.entries(comic).map(gridItem);
+export const photoGrids: readonly LibraryPiece[] = Object.entries(photo).map(gridItem);
+export const comicPages: readonly LibraryPiece[] = Object.entries(comic).map(gridItem);

@@ -1,7 +1,7 @@
 import { iconCategory, iconNames, iconSlug, iconTags } from '../drawing/icons.ts';
-import { anchoredItem, type Piece } from './builders.ts';
+import { anchoredItem, type LibraryPiece } from './builders.ts';
 
-export function iconItem(name: string): Piece {
+export function iconPiece(name: string): LibraryPiece {
   const icon = iconSlug(name);
   const { els } = anchoredItem('', '', (s) => {
     const side = Math.round(0.14 * s);
@@ -10,10 +10,10 @@ export function iconItem(name: string): Piece {
   return { key: `icon:${icon}`, label: icon.replaceAll('-', ' '), group: iconCategory(icon), tags: iconTags(icon), els };
 }
 
-let icons: readonly Piece[] = [];
+let icons: readonly LibraryPiece[] = [];
 
 /** The icons as pieces; none until their set has loaded. */
-export function iconItems(): readonly Piece[] {
-  if (icons.length === 0) icons = iconNames().map(iconItem);
+export function iconPieces(): readonly LibraryPiece[] {
+  if (icons.length === 0) icons = iconNames().map(iconPiece);
   return icons;
 }

@@ -7,14 +7,14 @@ import { textHeight } from '../drawing/text/layout.ts';
 import { neededContrast } from '../themes/reading.ts';
 import { COLOR_CARDS, recolored } from '../themes/recoloring.ts';
 import { withoutCard } from '../themes/without-card.ts';
-import type { Piece } from './builders.ts';
+import type { LibraryPiece } from './builders.ts';
 import { LIBRARY, libraryItem } from './catalogue.ts';
-import { elementsOf, libraryEls, libraryTile } from './placing.ts';
+import { libraryEls, libraryTile, pieceElements } from './placing.ts';
 
 const blank = (w: number, h: number, bg = '#ffffff'): DesignPage => ({ id: 'page', w, h, bg, els: [] });
 const pieces = LIBRARY.flatMap(({ id, items }) => (id === 'icons' ? [] : items));
 const middle = ({ w, h }: DesignPage) => ({ x: w / 2, y: h / 2 });
-const onPage = (piece: Piece, page: DesignPage): DesignPage => ({ ...page, els: elementsOf(piece, page, middle(page)) });
+const onPage = (piece: LibraryPiece, page: DesignPage): DesignPage => ({ ...page, els: pieceElements(piece, page, middle(page)) });
 
 beforeAll(async () => {
   await getIcons();
@@ -79,7 +79,7 @@ test('in the colours of any card every word of a piece can be read on what is pa
 
 test('a card gives a page the same colours whichever cards came before, and what was changed since stays', () => {
   const [first, second] = COLOR_CARDS as [(typeof COLOR_CARDS)[0], (typeof COLOR_CARDS)[0]];
-  const before = onPage(libraryItem('tpl-event') as Piece, blank(1080, 1350));
+  const before = onPage(libraryItem('tpl-event') as LibraryPiece, blank(1080, 1350));
   const after = recolored(before, first);
   const [ground, blob, , , title] = after.els as [DesignElement, ElementOf<'shape'>, DesignElement, DesignElement, ElementOf<'text'>];
   const added = [
@@ -151,7 +151,7 @@ test('on a page of another colour a piece is read as well as on a white one', ()
   } as const;
   for (const bg of ['#111827', '#64748b', '#f97316'])
     for (const [key, [type, need]] of Object.entries(needs)) {
-      const els = onPage(libraryItem(key) as Piece, blank(700, 700, bg)).els.filter((element) => element.type === type);
+      const els = onPage(libraryItem(key) as LibraryPiece, blank(700, 700, bg)).els.filter((element) => element.type === type);
       expect(els).not.toHaveLength(0);
       for (const { color } of els as ElementOf<'icon'>[]) expect.soft(contrast(color, bg), key).toBeGreaterThanOrEqual(need);
     }

@@ -1,15 +1,15 @@
 import {
   anchoredItem,
-  centred,
-  type Draft,
-  disc,
+  centreAligned,
+  discDraft,
+  type ElementDraft,
   heightOf,
+  type LibraryPiece,
   lengthOf,
   localItem,
   on,
-  type Piece,
   rule,
-  shape,
+  shapeDraft,
   slot,
   T,
   tile,
@@ -32,7 +32,7 @@ function priced(
   w: number,
   s: number,
   { font, color }: Look = {},
-): Draft[] {
+): ElementDraft[] {
   const face = { font: font ?? serif.font };
   const dish = T(name, x, y, 0.7 * w, 0.03 * s, 700, color ?? INK, face);
   const cost = T(price, x + 0.7 * w, y, 0.3 * w, 0.03 * s, 700, color ?? INK, { ...face, ...toRight });
@@ -63,10 +63,10 @@ const heading = anchoredItem('menu-heading', 'Menu section', (s) => {
 
 const title = localItem('menu-title', 'Restaurant name', (s) => {
   const w = 0.7 * s;
-  const name = T('The Old Mill', 0, 0, w, 0.08 * s, 600, INK, { ...serif, ...centred, lh: 1.05 });
-  const tagline = T('FRESH · LOCAL · SLOW', 0, heightOf(name) + 0.01 * s, w, 0.022 * s, 700, RUST, { ...sans, ...centred, ls: 0.2 });
+  const name = T('The Old Mill', 0, 0, w, 0.08 * s, 600, INK, { ...serif, ...centreAligned, lh: 1.05 });
+  const tagline = T('FRESH · LOCAL · SLOW', 0, heightOf(name) + 0.01 * s, w, 0.022 * s, 700, RUST, { ...sans, ...centreAligned, ls: 0.2 });
   const side = 0.02 * s;
-  return [name, tagline, shape('diamond', (w - side) / 2, tagline.y + heightOf(tagline) + 0.014 * s, side, side, RUST)];
+  return [name, tagline, shapeDraft('diamond', (w - side) / 2, tagline.y + heightOf(tagline) + 0.014 * s, side, side, RUST)];
 });
 
 const priceList = localItem('menu-pricelist', 'Price list', (s) =>
@@ -122,7 +122,7 @@ const special = localItem('menu-special', 'Special of the day', (s) => {
   const h = what.y + heightOf(what) + p;
   return [
     tile(0, 0, w, h, '#fff7ed', { radius: 0.012 * s, stroke: RUST, sw: Math.max(2, 0.003 * s), dash: 'dashed' }),
-    shape('flag', 0, -0.9 * high, length + 0.06 * s, 1.8 * high, RUST),
+    shapeDraft('flag', 0, -0.9 * high, length + 0.06 * s, 1.8 * high, RUST),
     tag,
     name,
     what,
@@ -139,8 +139,8 @@ const combo = localItem('menu-combo', 'Combo deal', (s) => {
     tile(0, 0, w, name.y + heightOf(name) + p, '#111827', { radius: 0.02 * s }),
     parts,
     name,
-    shape('burst', left, -0.035 * s, side, side, '#ef4444'),
-    T('$12', left, 0.015 * s, side, 0.04 * s, 400, '#ffffff', { ...centred, font: 'Anton' }),
+    shapeDraft('burst', left, -0.035 * s, side, side, '#ef4444'),
+    T('$12', left, 0.015 * s, side, 0.04 * s, 400, '#ffffff', { ...centreAligned, font: 'Anton' }),
   ];
 });
 
@@ -155,10 +155,10 @@ const dietary = localItem('menu-dietary', 'Dietary key', (s) => {
     ] as const
   ).flatMap(([letters, meaning, color], index) => {
     const [x, y] = [(index % 2) * 0.24 * s, Math.floor(index / 2) * 1.5 * d];
-    const ring = disc(x, y, d, 'none', { stroke: color, sw: Math.max(1.5, 0.06 * d) });
+    const ring = discDraft(x, y, d, 'none', { stroke: color, sw: Math.max(1.5, 0.06 * d) });
     return [
       ring,
-      on(T(letters, x, 0, d, 0.014 * s, 800, color, { ...sans, ...centred, lh: 1 }), ring),
+      on(T(letters, x, 0, d, 0.014 * s, 800, color, { ...sans, ...centreAligned, lh: 1 }), ring),
       T(meaning, x + 1.3 * d, y + 0.18 * d, 0.17 * s, 0.02 * s, 500, INK, sans),
     ];
   });
@@ -169,7 +169,7 @@ const chalkboard = localItem('menu-chalkboard', 'Chalkboard', (s) => {
   const chalk = { font: 'Caveat', color: '#fefce8' };
   return [
     tile(0, 0, w, h, '#1f2a24', { radius: 0.012 * s, stroke: '#8b5e34', sw: Math.max(4, 0.012 * s) }),
-    T('Fresh today', 0, 0.025 * s, w, 0.05 * s, 700, chalk.color, { ...centred, font: chalk.font }),
+    T('Fresh today', 0, 0.025 * s, w, 0.05 * s, 700, chalk.color, { ...centreAligned, font: chalk.font }),
     ...(
       [
         ['Carrot soup', '$6'],
@@ -222,7 +222,7 @@ const hours = localItem('menu-hours', 'Opening hours', (s) => {
   ];
 });
 
-export const menus: readonly Piece[] = [
+export const menuPieces: readonly LibraryPiece[] = [
   dish,
   heading,
   title,

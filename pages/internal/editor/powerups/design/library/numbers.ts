@@ -1,6 +1,6 @@
-import { accent, anchoredItem, centred, heightOf, type Piece, shape, T } from './builders.ts';
+import { accent, anchoredItem, centreAligned, heightOf, type LibraryPiece, shapeDraft, T } from './builders.ts';
 
-const statItem = (key: string, label: string, number: string, text: string, color: string): Piece =>
+const statItem = (key: string, label: string, number: string, text: string, color: string): LibraryPiece =>
   anchoredItem(key, label, (s) => {
     const w = Math.round(0.36 * s);
     const value = T(number, 0, 0, w, Math.round(0.09 * s), 800, color, { lh: 1 });
@@ -8,20 +8,20 @@ const statItem = (key: string, label: string, number: string, text: string, colo
     return [value, { ...caption, _cy: heightOf(value) + 0.012 * s + heightOf(caption) / 2 }];
   });
 
-const stepItem = (key: string, label: string, n: number): Piece =>
+const stepItem = (key: string, label: string, n: number): LibraryPiece =>
   anchoredItem(key, label, (s) => {
     const [d, w] = [Math.round(0.08 * s), Math.round(0.42 * s)];
     const title = T('Step title', 0, 0, w, Math.round(0.032 * s), 700, '#111827', { lh: 1.15, _dx: 1.3 * d, _cy: 0.3 * d });
     const body = T('A short line about this step.', 0, 0, w, Math.round(0.024 * s), 400, '#4b5563', { lh: 1.4, _dx: 1.3 * d });
     return [
-      shape('ellipse', 0, 0, d, d, '#1c7ce2'),
-      T(String(n), 0, 0, d, Math.round(0.5 * d), 800, '#ffffff', { ...centred, lh: 1 }),
+      shapeDraft('ellipse', 0, 0, d, d, '#1c7ce2'),
+      T(String(n), 0, 0, d, Math.round(0.5 * d), 800, '#ffffff', { ...centreAligned, lh: 1 }),
       title,
       { ...body, _cy: 0.3 * d + heightOf(title) / 2 + 0.008 * s + heightOf(body) / 2 },
     ];
   });
 
-export const numbers: readonly Piece[] = [
+export const numberPieces: readonly LibraryPiece[] = [
   statItem('stat-share', 'Percentage', '87%', 'would come again', accent(0)),
   statItem('stat-count', 'Count', '1,250', 'trees planted', accent(2)),
   statItem('stat-money', 'Amount', '$3.2M', 'raised so far', accent(3)),

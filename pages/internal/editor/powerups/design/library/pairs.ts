@@ -1,4 +1,4 @@
-import { heightOf, localItem, type Piece, T } from './builders.ts';
+import { heightOf, type LibraryPiece, localItem, T } from './builders.ts';
 
 interface Line {
   readonly font: string;
@@ -15,7 +15,7 @@ interface Pair {
   readonly small: Line;
 }
 
-const pairItem = ({ key, label, headline, sub, small }: Pair): Piece =>
+const pairItem = ({ key, label, headline, sub, small }: Pair): LibraryPiece =>
   localItem(key, label, (s) => {
     const w = 0.6 * s;
     const top = T(small.text, 0, 0, w, 0.022 * s, small.weight, '#6b7280', { font: small.font, ls: 0.14 });
@@ -42,7 +42,7 @@ const pair = (
 });
 
 /** Two fonts that go together, as a headline with what stands around it. */
-export const pairs: readonly Piece[] = [
+export const fontPairPieces: readonly LibraryPiece[] = [
   pair('Modern', ['Inter', 800, 'Simply better', -0.02], ['Inter', 'Everything you need, and nothing else.', 'NEW THIS SPRING']),
   pair(
     'Classic',

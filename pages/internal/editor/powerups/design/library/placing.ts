@@ -14,16 +14,16 @@ import { render } from '../drawing/page.ts';
 import { fitTextHeights, textHeight, textWidth } from '../drawing/text/layout.ts';
 import { boxOfElement } from '../free-point.ts';
 import { backdropOf, leastContrast, neededContrast } from '../themes/reading.ts';
-import type { Draft, Piece } from './builders.ts';
+import type { ElementDraft, LibraryPiece } from './builders.ts';
 import { libraryItem } from './catalogue.ts';
 
 /** The elements of a piece for this page, about a point of it; none for a key that no piece has. What fills a page lies where it was made for. @public */
 export function libraryEls(key: string, page: DesignPage, at: Readonly<Point>): DesignElement[] {
   const piece = libraryItem(key);
-  return piece ? elementsOf(piece, page, at) : [];
+  return piece ? pieceElements(piece, page, at) : [];
 }
 
-export function elementsOf(piece: Piece, page: DesignPage, at: Readonly<Point>): DesignElement[] {
+export function pieceElements(piece: LibraryPiece, page: DesignPage, at: Readonly<Point>): DesignElement[] {
   const drafts = piece.els(page);
   const els = drafts.flatMap((draft) => cleanEl(isColorless(draft) ? { ...draft, color: textColorFor(page) } : draft) ?? []);
   fitTextHeights({ els });
@@ -57,10 +57,10 @@ function towardsContrast(color: string, grounds: readonly string[], need: number
   return steps.find((each) => leastContrast(each, grounds) >= need) ?? end;
 }
 
-const isColorless = (draft: Draft) => draft.type === 'text' && !draft.color;
+const isColorless = (draft: ElementDraft) => draft.type === 'text' && !draft.color;
 
 /** Puts all others against the first one. */
-function follow([lead, ...followers]: readonly DesignElement[], [, ...hints]: readonly Draft[]): void {
+function follow([lead, ...followers]: readonly DesignElement[], [, ...hints]: readonly ElementDraft[]): void {
   for (const [index, element] of followers.entries()) {
     if (!lead) return;
     const { _dx = (lead.w - element.w) / 2, _cy = lead.h / 2 } = hints[index] ?? {};
@@ -68,10 +68,10 @@ function follow([lead, ...followers]: readonly DesignElement[], [, ...hints]: re
   }
 }
 
-export const boxOf = (els: readonly DesignElement[]): Box => boxAround(els.map(boxOfElement));
+export const boxAroundElements = (els: readonly DesignElement[]): Box => boxAround(els.map(boxOfElement));
 
 function moveTo(els: readonly DesignElement[], { x, y }: Readonly<Point>): void {
-  const middle = middleOf(boxOf(els));
+  const middle = middleOf(boxAroundElements(els));
   for (const element of els) Object.assign(element, { x: rounded(element.x + x - middle.x), y: rounded(element.y + y - middle.y) });
 }
 
@@ -89,16 +89,16 @@ export function libraryTile(key: string, w: number, h: number): string {
   return String(render(page, { scale, tileScale: scale, prefix: `t${key.replaceAll(/[^a-z\d]/gi, '')}`, fontLinks: false }));
 }
 
-function tileOf(piece: Piece): DesignPage {
+function tileOf(piece: LibraryPiece): DesignPage {
   if (piece.fills === 'page') {
     const page = { ...tilePage, w: 1080, h: 1350, bg: '#ffffff' };
-    return { ...page, els: elementsOf(piece, page, { x: 0, y: 0 }) };
+    return { ...page, els: pieceElements(piece, page, { x: 0, y: 0 }) };
   }
-  const els = elementsOf(piece, tilePage, { x: 0, y: 0 });
+  const els = pieceElements(piece, tilePage, { x: 0, y: 0 });
   if (piece.fills) return { ...tilePage, els };
   const [only, other] = els;
   if (only?.type === 'text' && !other) Object.assign(only, ownSize(only));
-  const { width, height } = boxOf(els);
+  const { width, height } = boxAroundElements(els);
   const k = Math.min((tilePage.w - 2 * margin) / width, (tilePage.h - 2 * margin) / height, mostEnlarged);
   const [across, down] = [tilePage.w / k, tilePage.h / k];
   moveTo(els, { x: across / 2, y: down / 2 });

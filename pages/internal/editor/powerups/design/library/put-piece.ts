@@ -5,24 +5,24 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { Design } from '../Design.ts';
 import { fontSpecs, whenFonts } from '../drawing/text/fonts.ts';
 import { freePoint } from '../free-point.ts';
-import type { Piece, Size } from './builders.ts';
-import { boxOf, elementsOf } from './placing.ts';
+import type { DesignPageSize, LibraryPiece } from './builders.ts';
+import { boxAroundElements, pieceElements } from './placing.ts';
 
 /** In milliseconds, until a piece goes without its letters. */
 const fontPatience = 1500;
 
-const middleOf = ({ w, h }: Size): Point => ({ x: w / 2, y: h / 2 });
+const middleOf = ({ w, h }: DesignPageSize): Point => ({ x: w / 2, y: h / 2 });
 
 /**
  * Puts a piece onto the page of a design: about a point of the board, or at a free place where the user sees it. A whole page comes onto an
  * empty one, or as a new one.
  */
-export async function putPiece(design: Design, piece: Piece, at?: Readonly<Point>): Promise<void> {
+export async function putPiece(design: Design, piece: LibraryPiece, at?: Readonly<Point>): Promise<void> {
   const isPage = piece.fills === 'page';
   const firstSize = (design.presets.find(({ key }) => isPage && key.endsWith('portrait')) ?? design.presets[0]) as SizePreset;
   const draft = { id: '', bg: 'none', els: [], ...(design.page ?? firstSize) };
   // How high its texts are says where the rest lies.
-  await whenFonts(fontSpecs({ els: elementsOf(piece, draft, middleOf(draft)) }), fontPatience);
+  await whenFonts(fontSpecs({ els: pieceElements(piece, draft, middleOf(draft)) }), fontPatience);
   if (!design.onPage || design.isReadonly) return;
   QZ_ChangeManager.edit([design], () => {
     if (!design.page) design.change('resizePage', firstSize);
@@ -36,9 +36,9 @@ export async function putPiece(design: Design, piece: Piece, at?: Readonly<Point
     const { page } = design;
     if (!page) return;
     const middle = design.pointOnPage(at) ?? middleOf(page);
-    const els = elementsOf(piece, page, middle);
+    const els = pieceElements(piece, page, middle);
     const isFree = !at && !piece.fills;
-    const placed = isFree ? elementsOf(piece, page, freePoint(page, boxOf(els), design.partInSight)) : els;
+    const placed = isFree ? pieceElements(piece, page, freePoint(page, boxAroundElements(els), design.partInSight)) : els;
     // Places for pictures fill the page, and would cover what is there.
     design.addElements(placed, piece.fills === 'back');
     // Who presses Delete now does not mean all of it.

@@ -1,7 +1,7 @@
 import { SHAPES } from '../drawing/shapes.ts';
-import { anchoredItem, type Piece } from './builders.ts';
+import { anchoredItem, type LibraryPiece } from './builders.ts';
 
-function shapeItem(kind: string): Piece {
+function shapeItem(kind: string): LibraryPiece {
   const { label, ratio = 1 } = SHAPES[kind] as { label: string; ratio?: number };
   return anchoredItem(`shape:${kind}`, label, (s) => {
     const w = ratio < 1 ? Math.round(0.3 * ratio * s) : Math.round(s * Math.min(0.42, 0.3 * ratio));
@@ -9,4 +9,4 @@ function shapeItem(kind: string): Piece {
   });
 }
 
-export const shapes: readonly Piece[] = Object.keys(SHAPES).map(shapeItem);
+export const shapePieces: readonly LibraryPiece[] = Object.keys(SHAPES).map(shapeItem);

@@ -1,8 +1,22 @@
-import type { Fill } from '#contract/powerups/design.ts';
-import { accent, centred, type Draft, disc, heightOf, type Piece, pageItem, rule, shape, slot, T, tile, toRight } from './builders.ts';
+import type { DesignFill } from '#contract/powerups/design.ts';
+import {
+  accent,
+  centreAligned,
+  discDraft,
+  type ElementDraft,
+  heightOf,
+  type LibraryPiece,
+  pageItem,
+  rule,
+  shapeDraft,
+  slot,
+  T,
+  tile,
+  toRight,
+} from './builders.ts';
 import { workplaces } from './charts.ts';
 
-const blend = (angle: number, ...colors: readonly string[]): Fill => ({
+const blend = (angle: number, ...colors: readonly string[]): DesignFill => ({
   type: 'linear',
   angle,
   stops: colors.map((c, index) => ({ o: index / (colors.length - 1), c })),
@@ -13,25 +27,25 @@ const event = pageItem('tpl-event', 'Event poster', (W, H, u, m) => {
   const title = T('RIVERSIDE SOUNDS', m, 0.2 * H, column, 0.15 * u, 400, '#fef3c7', { font: 'Anton', lh: 0.95 });
   return [
     tile(0, 0, W, H, H > W ? blend(160, '#1e1b4b', '#7c2d12') : '#1e1b4b'),
-    shape('blob', 0.55 * W, -0.08 * H, 0.6 * W, 0.55 * W, '#f97316', { op: 0.85 }),
-    shape('ring', -0.12 * W, 0.62 * H, 0.45 * W, 0.45 * W, '#fbbf24', { op: 0.5 }),
+    shapeDraft('blob', 0.55 * W, -0.08 * H, 0.6 * W, 0.55 * W, '#f97316', { op: 0.85 }),
+    shapeDraft('ring', -0.12 * W, 0.62 * H, 0.45 * W, 0.45 * W, '#fbbf24', { op: 0.5 }),
     T('LIVE MUSIC · 3 DAYS', m, m, column, 0.03 * u, 700, '#fbbf24', { ls: 0.2 }),
     title,
     T('12 – 14 June · River park', m, title.y + heightOf(title) + 0.04 * u, column, 0.045 * u, 600, '#ffffff'),
     tile(m, H - m - 0.11 * u, 0.42 * u, 0.11 * u, '#fbbf24', { radius: 0.055 * u }),
-    T('GET TICKETS', m, H - m - 0.075 * u, 0.42 * u, 0.034 * u, 800, '#1e1b4b', { ...centred, ls: 0.08 }),
+    T('GET TICKETS', m, H - m - 0.075 * u, 0.42 * u, 0.034 * u, 800, '#1e1b4b', { ...centreAligned, ls: 0.08 }),
   ];
 });
 
 const quote = pageItem('tpl-quote', 'Quote post', (W, H, u, m) => {
-  const serif = { ...centred, font: 'Playfair Display' };
+  const serif = { ...centreAligned, font: 'Playfair Display' };
   const loose = T('Well begun is half done.', m, 0, W - 2 * m, 0.08 * u, 700, '#ffffff', { ...serif, lh: 1.15 });
   const said = { ...loose, y: (H - heightOf(loose)) / 2 };
   return [
     tile(0, 0, W, H, blend(135, '#0f766e', '#164e63')),
     T('“', 0, said.y - 0.2 * u, W, 0.22 * u, 700, '#5eead4', { ...serif, lh: 1 }),
     said,
-    T('AN OLD SAYING', m, said.y + heightOf(said) + 0.05 * u, W - 2 * m, 0.028 * u, 700, '#99f6e4', { ...centred, ls: 0.2 }),
+    T('AN OLD SAYING', m, said.y + heightOf(said) + 0.05 * u, W - 2 * m, 0.028 * u, 700, '#99f6e4', { ...centreAligned, ls: 0.2 }),
   ];
 });
 
@@ -46,8 +60,8 @@ const sale = pageItem('tpl-sale', 'Sale promo', (W, H, u, m) => {
     T('WEEKEND ONLY', m, m, column, 0.03 * u, 800, '#ea580c', { ls: 0.2 }),
     T('The big\nshoe sale', m, m + 0.06 * u, column, 0.11 * u, 800, '#1c1917', { lh: 1 }),
     T('Every pair, while they last', m, m + 0.32 * u, column, 0.035 * u, 400, '#57534e', { lh: 1.4 }),
-    shape('burst', x, y, 0.3 * u, 0.3 * u, '#e11d48'),
-    T('50%\nOFF', x, y + 0.08 * u, 0.3 * u, 0.06 * u, 400, '#ffffff', { ...centred, font: 'Anton', lh: 1 }),
+    shapeDraft('burst', x, y, 0.3 * u, 0.3 * u, '#e11d48'),
+    T('50%\nOFF', x, y + 0.08 * u, 0.3 * u, 0.06 * u, 400, '#ffffff', { ...centreAligned, font: 'Anton', lh: 1 }),
   ];
 });
 
@@ -66,7 +80,7 @@ const infographic = pageItem('tpl-infographic', 'Infographic', (W, H, u, m) => {
       T(caption, x, 0.26 * H + 0.09 * u, c / 3 - 0.02 * u, 0.024 * u, 500, '#475569', { lh: 1.3 }),
     ];
   });
-  const chart: Draft = {
+  const chart: ElementDraft = {
     type: 'chart',
     kind: 'bar',
     x: m,
@@ -99,12 +113,12 @@ const announcement = pageItem('tpl-announce', 'Photo announcement', (W, H, u, m)
 ]);
 
 const certificate = pageItem('tpl-certificate', 'Certificate', (W, H, u, m) => {
-  const [column, serif] = [W - 2 * m, { ...centred, font: 'Cormorant Garamond' }];
+  const [column, serif] = [W - 2 * m, { ...centreAligned, font: 'Cormorant Garamond' }];
   const frame = (share: number, stroke: string, sw: number) =>
     tile(share * m, share * m, W - 2 * share * m, H - 2 * share * m, 'none', { stroke, sw: sw * u });
   const signature = (caption: string, middle: number) => [
     rule(middle - 0.14 * W, 0.8 * H, 0.28 * W, 0.002 * u, '#78350f'),
-    T(caption, middle - 0.14 * W, 0.81 * H, 0.28 * W, 0.022 * u, 600, '#78350f', centred),
+    T(caption, middle - 0.14 * W, 0.81 * H, 0.28 * W, 0.022 * u, 600, '#78350f', centreAligned),
   ];
   return [
     tile(0, 0, W, H, '#fffbeb'),
@@ -112,12 +126,12 @@ const certificate = pageItem('tpl-certificate', 'Certificate', (W, H, u, m) => {
     frame(0.7, '#d97706', 0.002),
     T('CERTIFICATE OF ACHIEVEMENT', m, 0.16 * H, column, 0.04 * u, 700, '#78350f', { ...serif, ls: 0.14 }),
     T('proudly presented to', m, 0.3 * H, column, 0.03 * u, 400, '#92400e', { ...serif, italic: true }),
-    T('Name Surname', m, 0.37 * H, column, 0.1 * u, 400, '#1c1917', { ...centred, font: 'Pacifico' }),
+    T('Name Surname', m, 0.37 * H, column, 0.1 * u, 400, '#1c1917', { ...centreAligned, font: 'Pacifico' }),
     rule(0.25 * W, 0.52 * H, 0.5 * W, 0.002 * u, '#b45309'),
-    T('for a year of patient and cheerful teaching', m, 0.55 * H, column, 0.028 * u, 400, '#57534e', centred),
+    T('for a year of patient and cheerful teaching', m, 0.55 * H, column, 0.028 * u, 400, '#57534e', centreAligned),
     ...signature('Signature', 0.28 * W),
     ...signature('Date', 0.72 * W),
-    shape('seal', W / 2 - 0.07 * u, 0.72 * H, 0.14 * u, 0.14 * u, '#d97706'),
+    shapeDraft('seal', W / 2 - 0.07 * u, 0.72 * H, 0.14 * u, 0.14 * u, '#d97706'),
   ];
 });
 
@@ -140,8 +154,8 @@ const menu = pageItem('tpl-menu', 'Menu', (W, H, u, m) => {
   };
   return [
     tile(0, 0, W, H, { type: 'pattern', kind: 'paper', color: '#a8a29e', bg: '#faf7f2', size: 40 }),
-    T('The Old Mill', m, m, c, 0.09 * u, 600, '#3f2d20', { ...serif, ...centred }),
-    T('FRESH · LOCAL · SLOW', m, m + 0.11 * u, c, 0.022 * u, 700, '#9a3412', { ...centred, ls: 0.2 }),
+    T('The Old Mill', m, m, c, 0.09 * u, 600, '#3f2d20', { ...serif, ...centreAligned }),
+    T('FRESH · LOCAL · SLOW', m, m + 0.11 * u, c, 0.022 * u, 700, '#9a3412', { ...centreAligned, ls: 0.2 }),
     ...section('STARTERS', [
       ['Tomato soup with basil', '$7'],
       ['Warm goat cheese salad', '$9'],
@@ -156,7 +170,7 @@ const menu = pageItem('tpl-menu', 'Menu', (W, H, u, m) => {
 
 const webinar = pageItem('tpl-webinar', 'Webinar invite', (W, H, u, m) => {
   const [d, isTall] = [0.36 * u, H >= W];
-  const look = isTall ? centred : {};
+  const look = isTall ? centreAligned : {};
   const column = isTall ? W - 2 * m : W - 3 * m - d;
   const [left, top] = isTall ? [(W - d) / 2, m] : [W - m - d, (H - d) / 2];
   const start = isTall ? m + d + 0.06 * u : m;
@@ -164,14 +178,14 @@ const webinar = pageItem('tpl-webinar', 'Webinar invite', (W, H, u, m) => {
   const button = tile(isTall ? (W - 0.4 * u) / 2 : m, H - m - 0.11 * u, 0.4 * u, 0.09 * u, '#4f46e5', { radius: 0.045 * u });
   return [
     tile(0, 0, W, H, '#eef2ff'),
-    disc(left, top, d, '#c7d2fe'),
+    discDraft(left, top, d, '#c7d2fe'),
     slot(left + 0.06 * d, top + 0.06 * d, 0.88 * d, 0.88 * d, { mask: 'ellipse', prompt: 'A friendly portrait of a speaker' }),
     T('FREE WEBINAR', m, start, column, 0.03 * u, 800, '#4f46e5', { ...look, ls: 0.2 }),
     title,
     T('Thursday, 4 pm · Name Surname', m, title.y + heightOf(title) + 0.04 * u, column, 0.032 * u, 500, '#4338ca', look),
     button,
-    T('Save my seat', button.x, H - m - 0.083 * u, 0.4 * u, 0.03 * u, 700, '#ffffff', centred),
+    T('Save my seat', button.x, H - m - 0.083 * u, 0.4 * u, 0.03 * u, 700, '#ffffff', centreAligned),
   ];
 });
 
-export const templates: readonly Piece[] = [event, quote, sale, infographic, announcement, certificate, menu, webinar];
+export const pageTemplates: readonly LibraryPiece[] = [event, quote, sale, infographic, announcement, certificate, menu, webinar];

@@ -1,4 +1,4 @@
-import { centred, localItem, type Piece, T } from './builders.ts';
+import { centreAligned, type LibraryPiece, localItem, T } from './builders.ts';
 
 interface Role {
   readonly text: string;
@@ -19,18 +19,18 @@ const roles: Readonly<Record<string, Role>> = {
   meme: { text: 'WHEN THE DESIGN JUST WORKS', share: 0.08, weight: 400, lh: 1.05, more: { font: 'Anton', upper: true, color: '#ffffff' } },
 };
 
-const textItem = (key: string, label: string, role: keyof typeof roles): Piece => ({
+const textItem = (key: string, label: string, role: keyof typeof roles): LibraryPiece => ({
   key,
   label,
   els({ w, h }) {
     const { text, share, weight, lh, more } = roles[role] as Role;
     const size = Math.max(10, Math.round(Math.min(w, 1.4 * h) * share));
     const outline = role === 'meme' && { stroke: { color: '#000000', w: Math.max(2, Math.round(0.08 * size)) } };
-    return [T(text, 0, 0, Math.round(0.7 * w), size, weight, undefined, { ...centred, lh, ...more, ...outline })];
+    return [T(text, 0, 0, Math.round(0.7 * w), size, weight, undefined, { ...centreAligned, lh, ...more, ...outline })];
   },
 });
 
-export const texts: readonly Piece[] = [
+export const textPieces: readonly LibraryPiece[] = [
   textItem('text-heading', 'Heading', 'heading'),
   textItem('text-subheading', 'Subheading', 'subheading'),
   textItem('text-body', 'Body text', 'body'),

@@ -3,17 +3,17 @@ import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { commonColors } from '#common/widgets/fields/color-picker.ts';
 import { busyLine } from '#common/widgets/progress.ts';
-import { type changes, type DesignElement, type DesignPage, docColors } from '#contract/powerups/design.ts';
+import { type DesignElement, type DesignPage, type designChanges, docColors } from '#contract/powerups/design.ts';
 import { placeFields } from '../../stage/place-section.ts';
-import { type Section, Sections } from '../../stage/Sections.ts';
+import { Sections, type TitledSection } from '../../stage/Sections.ts';
 import type { Design } from '../Design.ts';
 import { TYPE_LABELS } from '../DesignScene.ts';
-import { sizeText } from '../formats.ts';
+import { pageSizeText } from '../formats.ts';
 import { chartSections, mapSections, qrSections, tableSections } from './data.ts';
 import { backOf, effectsSection, opacityControl, shadowControls } from './effects.ts';
-import { Part } from './Part.ts';
 import { pageSections } from './page.ts';
 import { pictureSections } from './pictures.ts';
+import { SelectionPart } from './SelectionPart.ts';
 import { hasCorners, iconSections, lineSections, radiusControl, shapeSections } from './shapes.ts';
 import { textSections } from './texts.ts';
 
@@ -44,7 +44,7 @@ export class DesignProperties {
   get title(): readonly [string, string] {
     const { page, selected } = this;
     const [first, other] = selected;
-    if (!first) return [this.design.pageTitle, page ? sizeText(page) : ''];
+    if (!first) return [this.design.pageTitle, page ? pageSizeText(page) : ''];
     if (!other) return [first.name || TYPE_LABELS[first.type], ''];
     const isGroup = first.g !== undefined && selected.every(({ g }) => g === first.g);
     const kinds = PART_KINDS.filter((kind) => selected.some(({ type }) => type === kind)).map((kind) => TYPE_LABELS[kind]);
@@ -65,7 +65,11 @@ export class DesignProperties {
     const isOneKind = /^(chart|table|map)$/.test(first.type) && selected.every(({ type }) => type === first.type);
     const own = other && !isOneKind ? this.partsOf(selected, page, palette) : this.sectionsOf(selected, page, palette);
     const isLocked = stage.commands.haveFlag('locked');
-    const rested = ([id, title, controls]: Section): Section => [id, title, html`<div class="design-locked" inert>${controls}</div>`];
+    const rested = ([id, title, controls]: TitledSection): TitledSection => [
+      id,
+      title,
+      html`<div class="design-locked" inert>${controls}</div>`,
+    ];
     const drawn = this.sections.draw([
       ...[...design.moreSections(selected), ...own].map((each) => (isLocked ? rested(each) : each)),
       this.layout(selected),
@@ -81,12 +85,12 @@ export class DesignProperties {
   }
 
   /** Of elements of one type. */
-  private sectionsOf(elements: readonly DesignElement[], page: DesignPage, palette: readonly string[]): Section[] {
+  private sectionsOf(elements: readonly DesignElement[], page: DesignPage, palette: readonly string[]): TitledSection[] {
     const part = this.part(elements);
     return [...this.ownSections(elements, palette), effectsSection(part, page, palette)];
   }
 
-  private ownSections(elements: readonly DesignElement[], palette: readonly string[], hasRadius = true): Section[] {
+  private ownSections(elements: readonly DesignElement[], palette: readonly string[], hasRadius = true): TitledSection[] {
     const { design } = this;
     // They are all of the type that its case says.
     const part = this.part(elements) as never;
@@ -99,7 +103,7 @@ export class DesignProperties {
       case 'image':
         return pictureSections(part, palette, this.cutting(elements[0]));
       case 'line':
-        return lineSections(part, palette, (ids) => void design.stage?.change<typeof changes, 'detach'>('detach', { ids }));
+        return lineSections(part, palette, (ids) => void design.stage?.change<typeof designChanges, 'detach'>('detach', { ids }));
       case 'icon':
         return iconSections(part, palette);
       case 'chart':
@@ -133,7 +137,7 @@ export class DesignProperties {
   }
 
   /** Each kind by itself; the shadow belongs to the shape that the others lie on, the opacity to all, and the radius to pictures too. */
-  private partsOf(selected: readonly DesignElement[], page: DesignPage, palette: readonly string[]): Section[] {
+  private partsOf(selected: readonly DesignElement[], page: DesignPage, palette: readonly string[]): TitledSection[] {
     const kinds = PART_KINDS.map((kind) => selected.filter(({ type }) => type === kind)).filter(({ length }) => length > 0);
     const back = backOf(selected.filter((element) => element.type === 'shape'));
     const hasPictures = selected.some(({ type }) => type === 'image');
@@ -145,7 +149,7 @@ export class DesignProperties {
     return [...kinds.flatMap((elements) => this.ownSections(elements, palette, !hasPictures)), ['effects', 'Effects', effects]];
   }
 
-  private layout(selected: readonly DesignElement[]): Section {
+  private layout(selected: readonly DesignElement[]): TitledSection {
     const { stage } = this.design;
     const [only, other] = selected;
     const isLocked = stage?.commands.haveFlag('locked');
@@ -172,8 +176,8 @@ export class DesignProperties {
     ];
   }
 
-  private part<Element extends DesignElement>(elements: readonly Element[]): Part<Element> {
-    return new Part(this.design.stage as NonNullable<Design['stage']>, elements);
+  private part<Element extends DesignElement>(elements: readonly Element[]): SelectionPart<Element> {
+    return new SelectionPart(this.design.stage as NonNullable<Design['stage']>, elements);
   }
 
   private get page(): DesignPage | undefined {

@@ -2,15 +2,15 @@ import { html, nothing } from 'lit';
 import { delimiterOf, parseDelimited } from '#common/utils/csv.ts';
 import { choice, colorBox, dropDown, numberBox, switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import { typedNumber } from '#contract/numbers.ts';
-import { contrast, type ElementOf, type Fill } from '#contract/powerups/design.ts';
-import type { Section } from '../../stage/Sections.ts';
+import { contrast, type DesignFill, type ElementOf } from '#contract/powerups/design.ts';
+import type { TitledSection } from '../../stage/Sections.ts';
 import { chartSingle } from '../drawing/charts/chart.ts';
-import { colorAt, colorsOf, seriesCount } from '../drawing/charts/parts.ts';
+import { chartSeriesColors, colorAt, seriesCount } from '../drawing/charts/parts.ts';
 import { countries } from '../drawing/world.ts';
 import { areSample } from '../library/charts.ts';
 import { fillControls } from './fill-controls.ts';
-import type { Part } from './Part.ts';
-import { labelled } from './shapes.ts';
+import type { SelectionPart } from './SelectionPart.ts';
+import { labelledControl } from './shapes.ts';
 import { aligns, fontControl } from './texts.ts';
 
 const wide = { width: 'wide' } as const;
@@ -44,7 +44,7 @@ const quoted = (cell: string) => (isQuoted(cell) ? `"${cell.replaceAll('"', '""'
  * Reads rows of cells from a text. Spreadsheets copy with tabs. Where a space follows the commas between cells, others belong to numbers:
  * "Spring, 1,200".
  */
-export function readRows(text: string): string[][] {
+export function readDataRows(text: string): string[][] {
   const delimiter = delimiterOf(text);
   const isSpaced = delimiter === ',' && /, /.test(text);
   const rows = parseDelimited(isSpaced ? text.replace(/(?<=\d),(?=\d)/g, inNumber) : text, delimiter);
@@ -57,7 +57,7 @@ const inNumber = '\0';
 
 /** The lines of a chart's data. A first one without any number names the series. */
 export function readChart(text: string): Pick<ElementOf<'chart'>, 'data' | 'series'> {
-  const rows = readRows(text);
+  const rows = readDataRows(text);
   const isHead = ([, ...values]: readonly string[] = []) =>
     values.length > 0 && values.every((value) => value && typedNumber(value) === undefined);
   const [head = []] = rows;
@@ -74,17 +74,21 @@ export function withFigures(text: string, { data: before }: Pick<ElementOf<'char
   const figures = readChart(text);
   const names = new Set(before.map(({ label }) => label));
   if (!areSample(before) || figures.data.some(({ label }) => names.has(label))) return figures;
-  const isInPercent = readRows(text)
+  const isInPercent = readDataRows(text)
     .slice(-figures.data.length)
     .every(([, ...cells]) => cells.every((cell) => cell.endsWith('%')));
   return { ...figures, unit: isInPercent ? '%' : undefined };
 }
 
-export function chartSections(part: Part<ElementOf<'chart'>>, palette: readonly string[], fonts: readonly string[]): Section[] {
+export function chartSections(
+  part: SelectionPart<ElementOf<'chart'>>,
+  palette: readonly string[],
+  fonts: readonly string[],
+): TitledSection[] {
   const data = part.words(({ data }) => writeRows(data.map(({ label, value }) => [label, ...[value].flat().map(String)])), withFigures);
   const series = part.words(
     ({ series = [] }) => series.join(', '),
-    (text) => ({ series: readRows(text)[0] }),
+    (text) => ({ series: readDataRows(text)[0] }),
   );
   const shows = (key: 'values' | 'labels') =>
     part.property(
@@ -93,24 +97,26 @@ export function chartSections(part: Part<ElementOf<'chart'>>, palette: readonly 
     );
   const [chart] = part.elements;
   const hasSeries = chart?.data.some(({ value }) => Array.isArray(value));
-  const used = chart ? colorsOf(chart).slice(0, Math.max(seriesCount(chart), chart.data.length, 1)) : [];
+  const used = chart ? chartSeriesColors(chart).slice(0, Math.max(seriesCount(chart), chart.data.length, 1)) : [];
   const color = (index: number) =>
     part.property(
-      (chart) => colorsOf(chart)[index] ?? '',
+      (chart) => chartSeriesColors(chart)[index] ?? '',
       // Another selected chart may have fewer.
       (value, chart) => ({
-        colors: Array.from({ length: Math.max(colorsOf(chart).length, index + 1) }, (_, at) => (at === index ? value : colorAt(chart, at))),
+        colors: Array.from({ length: Math.max(chartSeriesColors(chart).length, index + 1) }, (_, at) =>
+          at === index ? value : colorAt(chart, at),
+        ),
       }),
     );
   const controls = [
-    labelled('Kind', dropDown('Kind', part.field<keyof typeof chartKinds>('kind'), chartKinds, wide)),
+    labelledControl('Kind', dropDown('Kind', part.field<keyof typeof chartKinds>('kind'), chartKinds, wide)),
     textArea('Data', data, { rows: 5, placeholder: 'Spring, 34', ...wide }),
     hasSeries ? textField('Series', series, { placeholder: 'Last year, This year', ...wide }) : nothing,
-    labelled(
+    labelledControl(
       'Colours',
       html`<div class="design-colors">${used.map((_, index) => colorBox(`Colour ${index + 1}`, color(index), { palette }))}</div>`,
     ),
-    labelled('Letters', colorBox('Letters', part.field<string>('color'), { palette })),
+    labelledControl('Letters', colorBox('Letters', part.field<string>('color'), { palette })),
     fontControl(part, fonts),
     numberBox('Size', part.field<number>('size'), { min: 1, max: 1000, icon: 'letter-t' }),
     textField('Unit', part.field('unit', ''), { maxLength: 12, isBare: true, placeholder: 'Unit' }),
@@ -121,10 +127,14 @@ export function chartSections(part: Part<ElementOf<'chart'>>, palette: readonly 
   return [['chart', 'Chart', controls]];
 }
 
-export function tableSections(part: Part<ElementOf<'table'>>, palette: readonly string[], fonts: readonly string[]): Section[] {
+export function tableSections(
+  part: SelectionPart<ElementOf<'table'>>,
+  palette: readonly string[],
+  fonts: readonly string[],
+): TitledSection[] {
   const rows = part.words(
     ({ rows }) => writeRows(rows),
-    (text) => ({ rows: readRows(text) }),
+    (text) => ({ rows: readDataRows(text) }),
   );
   const header = part.property(
     (element) => element.header !== false,
@@ -133,7 +143,7 @@ export function tableSections(part: Part<ElementOf<'table'>>, palette: readonly 
   const widths = part.words(
     ({ widths = [] }) => widths.join(', '),
     (text) => {
-      const shares = (readRows(text)[0] ?? []).map((share) => typedNumber(share) || 1);
+      const shares = (readDataRows(text)[0] ?? []).map((share) => typedNumber(share) || 1);
       return { widths: shares.length > 0 ? shares : undefined };
     },
   );
@@ -146,21 +156,21 @@ export function tableSections(part: Part<ElementOf<'table'>>, palette: readonly 
     numberBox('Size', part.field<number>('size'), { min: 1, max: 1000, icon: 'letter-t' }),
     numberBox('Corner radius', part.field('radius', 0), { max: 2000, step: 2, icon: 'border-radius' }),
     colorBox('Text colour', part.field<string>('color'), { palette }),
-    fillControls('Ground', part.field<Fill>('fill'), { palette }),
-    labelled('Every other row', colorBox('Every other row', part.field('stripe', ''), { palette, whenEmpty: 'None' })),
+    fillControls('Ground', part.field<DesignFill>('fill'), { palette }),
+    labelledControl('Every other row', colorBox('Every other row', part.field('stripe', ''), { palette, whenEmpty: 'None' })),
     part.elements.some(({ header }) => header !== false)
       ? [
-          fillControls('Ground of the head', part.field<Fill>('headFill'), { palette }),
-          labelled('Text of the head', colorBox('Text of the head', part.field<string>('headColor'), { palette })),
+          fillControls('Ground of the head', part.field<DesignFill>('headFill'), { palette }),
+          labelledControl('Text of the head', colorBox('Text of the head', part.field<string>('headColor'), { palette })),
         ]
       : nothing,
-    labelled('Lines', colorBox('Lines', part.field('stroke', ''), { palette, whenEmpty: 'None' }), false),
-    labelled('Weight', numberBox('Weight', part.field('sw', 1), { max: 200, icon: 'border-style-2' }), false),
+    labelledControl('Lines', colorBox('Lines', part.field('stroke', ''), { palette, whenEmpty: 'None' }), false),
+    labelledControl('Weight', numberBox('Weight', part.field('sw', 1), { max: 200, icon: 'border-style-2' }), false),
   ];
   return [['table', 'Table', controls]];
 }
 
-export function qrSections(part: Part<ElementOf<'qr'>>, palette: readonly string[]): Section[] {
+export function qrSections(part: SelectionPart<ElementOf<'qr'>>, palette: readonly string[]): TitledSection[] {
   // An empty text is no code.
   const data = part.words(
     ({ data }) => data,
@@ -169,26 +179,26 @@ export function qrSections(part: Part<ElementOf<'qr'>>, palette: readonly string
   const isPale = part.elements.some(({ color, bg }) => contrast(color, bg) < leastContrast);
   const controls = [
     textField('Link or text', data, { placeholder: 'https://...', ...wide }),
-    labelled('Colour', colorBox('Colour', part.field<string>('color'), { palette }), false),
-    labelled('Background', colorBox('Background', part.field<string>('bg'), { palette }), false),
+    labelledControl('Colour', colorBox('Colour', part.field<string>('color'), { palette }), false),
+    labelledControl('Background', colorBox('Background', part.field<string>('bg'), { palette }), false),
     isPale ? html`<p class="design-warning is-wide" role="status">Low contrast: phones may not scan it.</p>` : nothing,
   ];
   return [['qr', 'QR code', controls]];
 }
 
 /** Countries are written by their names, or their two letters. */
-export function mapSections(part: Part<ElementOf<'map'>>, palette: readonly string[]): Section[] {
+export function mapSections(part: SelectionPart<ElementOf<'map'>>, palette: readonly string[]): TitledSection[] {
   const all = countries();
   const nameOf = (code: string) => all.find(({ id }) => id === code)?.name ?? code;
   const codeOf = (name = '') => all.find((country) => country.name.toLowerCase() === name.toLowerCase())?.id ?? name;
   const focus = part.words(
     ({ focus = [] }) => focus.map(nameOf).join(', '),
-    (text) => ({ focus: readRows(text).flat().filter(Boolean).map(codeOf) }),
+    (text) => ({ focus: readDataRows(text).flat().filter(Boolean).map(codeOf) }),
   );
   const regions = part.words(
     ({ regions = [] }) => writeRows(regions.map(({ id, value }) => [nameOf(id), ...(value === undefined ? [] : [String(value)])])),
     (text, { regions: before = [] }) => ({
-      regions: readRows(text).map(([name, value]) => {
+      regions: readDataRows(text).map(([name, value]) => {
         const id = codeOf(name);
         return { ...before.find((region) => region.id === id), id, value: typedNumber(value ?? '') };
       }),
@@ -210,11 +220,11 @@ export function mapSections(part: Part<ElementOf<'map'>>, palette: readonly stri
   const controls = [
     textField('Shown part', focus, { placeholder: 'The whole world', ...wide }),
     textArea('Marked countries', regions, { rows: 4, placeholder: 'Spain, 10', ...wide }),
-    labelled('Land', colorBox('Land', part.field<string>('land'), { palette }), false),
-    labelled('Marked', colorBox('Marked', part.field<string>('color'), { palette }), false),
-    labelled('Lowest value', colorBox('Lowest value', part.field('low', ''), { palette, whenEmpty: 'Paler' })),
+    labelledControl('Land', colorBox('Land', part.field<string>('land'), { palette }), false),
+    labelledControl('Marked', colorBox('Marked', part.field<string>('color'), { palette }), false),
+    labelledControl('Lowest value', colorBox('Lowest value', part.field('low', ''), { palette, whenEmpty: 'Paler' })),
     marked.map(({ id }) =>
-      labelled(nameOf(id), colorBox(`Colour of ${nameOf(id)}`, colorOf(id), { palette, whenEmpty: 'As marked' }), false),
+      labelledControl(nameOf(id), colorBox(`Colour of ${nameOf(id)}`, colorOf(id), { palette, whenEmpty: 'As marked' }), false),
     ),
     switchBox('As dots', dots, wide),
   ];

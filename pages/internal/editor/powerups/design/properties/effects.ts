@@ -1,16 +1,16 @@
 import { nothing } from 'lit';
 import { colorBox, dropDown, numberBox, slider, switchBox } from '#common/widgets/controls.ts';
-import { type DesignElement, type DesignPage, type ElementOf, fillColor, hex6, type Shadow } from '#contract/powerups/design.ts';
-import type { Section } from '../../stage/Sections.ts';
+import { type DesignElement, type DesignPage, type ElementOf, type ElementShadow, fillColor, hex6 } from '#contract/powerups/design.ts';
+import type { TitledSection } from '../../stage/Sections.ts';
 import { against } from '../themes/reading.ts';
-import type { Part } from './Part.ts';
-import { labelled } from './shapes.ts';
+import type { SelectionPart } from './SelectionPart.ts';
+import { labelledControl } from './shapes.ts';
 
 export const SHADOWS = { none: 'None', soft: 'Soft', lifted: 'Lifted', hard: 'Hard', glow: 'Glow' } as const;
 export type ShadowKind = keyof typeof SHADOWS;
 
 type Size = Pick<DesignPage, 'w' | 'h'>;
-type Offset = Pick<Shadow, 'x' | 'y'>;
+type Offset = Pick<ElementShadow, 'x' | 'y'>;
 
 const wide = { width: 'wide' } as const;
 const degrees = (value: number) => `${value}°`;
@@ -19,14 +19,14 @@ const degrees = (value: number) => `${value}°`;
 const measure = ({ w, h }: Size) => Math.max(0.25, Math.min(w, h) / 1080);
 
 /** One of the ready-made shadows, in a size that suits the page; nothing for "none". */
-export function shadowPreset(kind: string, element: DesignElement, page: Size): Shadow | undefined {
+export function shadowPreset(kind: string, element: DesignElement, page: Size): ElementShadow | undefined {
   const length = (units: number) => Math.round(units * measure(page));
   const colors: readonly unknown[] = [
     'color' in element && element.type === 'text' && element.color,
     'fill' in element && fillColor(element.fill),
   ];
   const glow = colors.map(hex6).find(Boolean) ?? '#ffd400';
-  const presets: Readonly<Record<string, Shadow>> = {
+  const presets: Readonly<Record<string, ElementShadow>> = {
     soft: { x: 0, y: length(8), blur: length(24), color: '#000000', op: 0.22 },
     lifted: { x: 0, y: length(18), blur: length(48), color: '#000000', op: 0.32 },
     hard: { x: length(8), y: length(8), blur: 0, color: '#000000', op: 0.85 },
@@ -36,7 +36,7 @@ export function shadowPreset(kind: string, element: DesignElement, page: Size): 
 }
 
 /** What a shadow that was changed by hand comes nearest to. */
-export function shadowKind(shadow: Shadow | undefined): ShadowKind {
+export function shadowKind(shadow: ElementShadow | undefined): ShadowKind {
   if (!shadow) return 'none';
   if (shadow.x === 0 && shadow.y === 0) return 'glow';
   if (shadow.blur === 0) return 'hard';
@@ -47,8 +47,8 @@ export function shadowKind(shadow: Shadow | undefined): ShadowKind {
 export const backOf = (shapes: readonly ElementOf<'shape'>[]): ElementOf<'shape'> | undefined =>
   shapes.toSorted((one, other) => other.w * other.h - one.w * one.h)[0];
 
-export function effectsSection(part: Part, page: Size, palette: readonly string[]): Section {
-  const texts = part as unknown as Part<ElementOf<'text'>>;
+export function effectsSection(part: SelectionPart, page: Size, palette: readonly string[]): TitledSection {
+  const texts = part as unknown as SelectionPart<ElementOf<'text'>>;
   const areTexts = part.elements.every(({ type }) => type === 'text');
   return [
     'effects',
@@ -57,7 +57,7 @@ export function effectsSection(part: Part, page: Size, palette: readonly string[
   ];
 }
 
-export const opacityControl = (part: Part): unknown => {
+export const opacityControl = (part: SelectionPart): unknown => {
   const opacity = part.property(
     ({ op = 1 }) => Math.round(op * 100),
     (share) => ({ op: share / 100 }),
@@ -66,7 +66,7 @@ export const opacityControl = (part: Part): unknown => {
 };
 
 /** A ready-made shadow, and then each part of it. */
-export function shadowControls(part: Part, page: Size, palette: readonly string[]): unknown {
+export function shadowControls(part: SelectionPart, page: Size, palette: readonly string[]): unknown {
   const kind = part.property<ShadowKind>(
     ({ shadow }) => shadowKind(shadow),
     (kind, element) => ({ shadow: shadowPreset(kind, element, page) }),
@@ -79,7 +79,7 @@ export function shadowControls(part: Part, page: Size, palette: readonly string[
   const farthest = (units: number) => Math.min(200, Math.round(units * measure(page)));
   const blur = Math.max(Math.round(shadow?.blur ?? 0), farthest(120));
   return [
-    labelled('Shadow', dropDown('Shadow', kind, SHADOWS, wide)),
+    labelledControl('Shadow', dropDown('Shadow', kind, SHADOWS, wide)),
     shadow
       ? [
           colorBox('Shadow colour', part.inner('shadow', 'color', '#000000'), { palette, ...wide }),
@@ -91,7 +91,7 @@ export function shadowControls(part: Part, page: Size, palette: readonly string[
   ];
 }
 
-function letterEffects(part: Part<ElementOf<'text'>>, palette: readonly string[]): unknown[] {
+function letterEffects(part: SelectionPart<ElementOf<'text'>>, palette: readonly string[]): unknown[] {
   const toggle = (key: 'stroke' | 'bg' | 'echo', make: (element: ElementOf<'text'>) => object) =>
     part.property(
       (element) => element[key] !== undefined,
@@ -139,7 +139,11 @@ function letterEffects(part: Part<ElementOf<'text'>>, palette: readonly string[]
     has('echo')
       ? [
           colorBox('Echo colour', echoColor, { palette, ...wide }),
-          offsetSliders(part as unknown as Part, 'echo', 'Echo ', { usual: 45, least: 1, most: Math.max(Math.round(0.5 * largest), 10) }),
+          offsetSliders(part as unknown as SelectionPart, 'echo', 'Echo ', {
+            usual: 45,
+            least: 1,
+            most: Math.max(Math.round(0.5 * largest), 10),
+          }),
         ]
       : nothing,
   ];
@@ -147,7 +151,7 @@ function letterEffects(part: Part<ElementOf<'text'>>, palette: readonly string[]
 
 /** `usual` is the direction of what lies right behind its element. */
 function offsetSliders(
-  part: Part,
+  part: SelectionPart,
   key: 'shadow' | 'echo',
   name: string,
   { usual, least, most }: Readonly<Record<'usual' | 'least' | 'most', number>>,

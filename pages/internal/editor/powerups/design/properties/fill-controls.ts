@@ -1,19 +1,19 @@
 import { html } from 'lit';
 import { colorBox, dropDown, gradientBox, numberBox, type Property } from '#common/widgets/controls.ts';
-import { type Fill, fillColors, mixHex, PATTERNS } from '#contract/powerups/design.ts';
+import { type DesignFill, fillColors, mixHex, PATTERNS } from '#contract/powerups/design.ts';
 
 type Kind = 'none' | 'plain' | 'linear' | 'radial' | keyof typeof PATTERNS;
 
 const letters = { plain: 'One colour', linear: 'Gradient', radial: 'Round gradient' } as const;
 const areas = { none: 'None', ...letters, ...PATTERNS } as const;
 
-const kindOf = (fill: Fill): Kind => {
+const kindOf = (fill: DesignFill): Kind => {
   if (typeof fill === 'string') return fill === 'none' ? 'none' : 'plain';
   return fill.type === 'pattern' ? fill.kind : fill.type;
 };
 
 /** The same colours in another kind of fill, as far as it has them. */
-function asKind(kind: Kind, fill: Fill): Fill {
+function asKind(kind: Kind, fill: DesignFill): DesignFill {
   if (kind === 'none') return 'none';
   const colors = fillColors(fill);
   const first = colors[0] ?? '#94a3b8';
@@ -32,9 +32,9 @@ export interface FillOptions {
 }
 
 /** A colour, a gradient or a pattern, each with what belongs to it. */
-export function fillControls(label: string, property: Property<Fill>, { palette, isForLetters = false }: FillOptions): unknown {
+export function fillControls(label: string, property: Property<DesignFill>, { palette, isForLetters = false }: FillOptions): unknown {
   const { value: fill, write, preview } = property;
-  const part = <Value>(value: Value, make: (value: Value) => Fill): Property<Value> => ({
+  const part = <Value>(value: Value, make: (value: Value) => DesignFill): Property<Value> => ({
     value,
     write: (next) => write(make(next)),
     ...(preview && { preview: (next: Value) => preview(make(next)) }),

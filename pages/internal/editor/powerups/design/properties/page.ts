@@ -1,8 +1,8 @@
 import { nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { slider, textArea, textField } from '#common/widgets/controls.ts';
-import { castId, type changes, type DesignPage, type Fill } from '#contract/powerups/design.ts';
-import type { Section } from '../../stage/Sections.ts';
+import { castId, type DesignFill, type DesignPage, type designChanges } from '#contract/powerups/design.ts';
+import type { TitledSection } from '../../stage/Sections.ts';
 import type { Design } from '../Design.ts';
 import { fillControls } from './fill-controls.ts';
 import { wideButton } from './shapes.ts';
@@ -14,7 +14,7 @@ type Look = NonNullable<DesignPage['look']>;
 type Cast = NonNullable<Look['cast']>;
 
 /** The ground of the page, and how the pictures on it look that AI makes. */
-export function pageSections(design: Design, page: DesignPage, palette: readonly string[]): Section[] {
+export function pageSections(design: Design, page: DesignPage, palette: readonly string[]): TitledSection[] {
   return [
     ['ground', 'Background', ground(design, page, palette)],
     // A local file has none made.
@@ -23,7 +23,7 @@ export function pageSections(design: Design, page: DesignPage, palette: readonly
 }
 
 function ground(design: Design, { bg, bgImg }: DesignPage, palette: readonly string[]): unknown[] {
-  const fields = <Value>(value: Value, make: (value: Value) => Parameters<typeof changes.setBackground>[1]) => ({
+  const fields = <Value>(value: Value, make: (value: Value) => Parameters<typeof designChanges.setBackground>[1]) => ({
     value,
     write: (next: Value) => void design.change('setBackground', make(next)),
     preview: (next: Value) => design.preview('setBackground', make(next)),
@@ -31,7 +31,7 @@ function ground(design: Design, { bg, bgImg }: DesignPage, palette: readonly str
   return [
     fillControls(
       'Colour',
-      fields<Fill>(bg, (bg) => ({ bg })),
+      fields<DesignFill>(bg, (bg) => ({ bg })),
       { palette },
     ),
     wideButton('Background picture', () => design.pictures.pickBackground(), 'photo'),

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
 import { dropDown, slider, switchBox } from '#common/widgets/controls.ts';
 import type { ElementOf } from '#contract/powerups/design.ts';
-import type { Section } from '../../stage/Sections.ts';
+import type { TitledSection } from '../../stage/Sections.ts';
 import { SHAPES } from '../drawing/shapes.ts';
-import type { Part } from './Part.ts';
-import { borderSection, labelled, radiusControl } from './shapes.ts';
+import type { SelectionPart } from './SelectionPart.ts';
+import { borderSection, labelledControl, radiusControl } from './shapes.ts';
 
 type Picture = ElementOf<'image'>;
 
@@ -27,13 +27,13 @@ export const filters = {
 const signed = (value: number) => (value > 0 ? `+${value}` : String(value));
 
 /** `tools` are what else can be done to the picture. */
-export function pictureSections(part: Part<Picture>, palette: readonly string[], tools: unknown): Section[] {
+export function pictureSections(part: SelectionPart<Picture>, palette: readonly string[], tools: unknown): TitledSection[] {
   const isWhole = part.property(
     ({ fit }) => fit === 'contain',
     (isOn) => ({ fit: isOn ? 'contain' : undefined }),
   );
   const picture = [
-    labelled('Shape', dropDown('Shape', part.choice<string>('mask', 'none'), masks, { width: 'wide' })),
+    labelledControl('Shape', dropDown('Shape', part.choice<string>('mask', 'none'), masks, { width: 'wide' })),
     radiusControl(part),
     switchBox('Show all of it', isWhole, { width: 'wide' }),
     tools,
@@ -41,12 +41,12 @@ export function pictureSections(part: Part<Picture>, palette: readonly string[],
   return [['image', 'Picture', picture], borderSection(part, palette), adjustSection(part)];
 }
 
-function adjustSection(part: Part<Picture>): Section {
+function adjustSection(part: SelectionPart<Picture>): TitledSection {
   const adjustment = (label: string, key: 'b' | 'c' | 's' | 'blur', min: number) =>
     slider(label, part.inner('adj', key, 0), { min, max: 100, step: 1, toText: min < 0 ? signed : String });
   const reset = () => part.field<unknown>('adj').write(undefined);
   const controls = [
-    labelled('Filter', dropDown('Filter', part.choice<keyof typeof filters>('filter', 'none'), filters, { width: 'wide' })),
+    labelledControl('Filter', dropDown('Filter', part.choice<keyof typeof filters>('filter', 'none'), filters, { width: 'wide' })),
     adjustment('Brightness', 'b', -100),
     adjustment('Contrast', 'c', -100),
     adjustment('Saturation', 's', -100),

@@ -5,7 +5,7 @@ import { cleanEl, type DesignElement, designForm, type ElementOf } from '#contra
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
-import { readRows, writeRows } from './data.ts';
+import { readDataRows, writeRows } from './data.ts';
 import { shadowPreset } from './effects.ts';
 
 const panel = page.getByRole('region', { name: 'Properties' });
@@ -184,17 +184,17 @@ test('cells outlast being written, whatever stands in them', () => {
     ['', ''],
     ['Two\nlines', 'x'],
   ];
-  expect(readRows(writeRows(rows))).toEqual(rows);
+  expect(readDataRows(writeRows(rows))).toEqual(rows);
   expect(writeRows([['Spring', '34']])).toBe('Spring, 34');
-  expect(readRows('Spring, 1,200\nSummer, 2,350.50')).toEqual([
+  expect(readDataRows('Spring, 1,200\nSummer, 2,350.50')).toEqual([
     ['Spring', '1,200'],
     ['Summer', '2,350.50'],
   ]);
-  expect(readRows('Spring;5,5\nSummer;6,5')).toEqual([
+  expect(readDataRows('Spring;5,5\nSummer;6,5')).toEqual([
     ['Spring', '5,5'],
     ['Summer', '6,5'],
   ]);
-  expect(readRows('Spring\t34\nSummer, sunny\t58\n')).toEqual([
+  expect(readDataRows('Spring\t34\nSummer, sunny\t58\n')).toEqual([
     ['Spring', '34'],
     ['Summer, sunny', '58'],
   ]);

@@ -2,13 +2,13 @@ import { html, nothing } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { type IconName, icon } from '#common/icons.ts';
 import { choice, colorBox, dropDown, numberBox, type Property, slider } from '#common/widgets/controls.ts';
-import { type DesignElement, type ElementOf, type Fill, LINE_STYLES } from '#contract/powerups/design.ts';
-import { pickIcon } from '../../stage/pick-icon.ts';
-import type { Section } from '../../stage/Sections.ts';
-import { findIcons, getIcons, iconSvg } from '../drawing/icons.ts';
+import { type DesignElement, type DesignFill, type ElementOf, LINE_STYLES } from '#contract/powerups/design.ts';
+import { openIconGrid } from '../../stage/open-icon-grid.ts';
+import type { TitledSection } from '../../stage/Sections.ts';
+import { findIcons, getIcons, iconElementSvg } from '../drawing/icons.ts';
 import { SHAPES } from '../drawing/shapes.ts';
 import { fillControls } from './fill-controls.ts';
-import type { Part } from './Part.ts';
+import type { SelectionPart } from './SelectionPart.ts';
 
 const wide = { width: 'wide' } as const;
 
@@ -27,7 +27,7 @@ const CAPS = {
 } as const;
 
 /** The control for the corner radius of shapes and pictures alike; nothing where one of them has no corners. */
-export const radiusControl = (part: Part<ElementOf<'shape'> | ElementOf<'image'>>): unknown =>
+export const radiusControl = (part: SelectionPart<ElementOf<'shape'> | ElementOf<'image'>>): unknown =>
   part.elements.every(hasCorners)
     ? numberBox('Corner radius', part.field('radius', 0), { max: 2000, step: 2, icon: 'border-radius', ...wide })
     : nothing;
@@ -36,10 +36,10 @@ export const hasCorners = (element: DesignElement): element is ElementOf<'shape'
   element.type === 'shape' ? element.shape === 'rect' : element.type === 'image' && (!element.mask || element.mask === 'rect');
 
 /** The properties of shapes, without the radius where pictures are selected too. */
-export function shapeSections(part: Part<ElementOf<'shape'>>, palette: readonly string[], hasRadius = true): Section[] {
+export function shapeSections(part: SelectionPart<ElementOf<'shape'>>, palette: readonly string[], hasRadius = true): TitledSection[] {
   const controls = [
     dropDown('Shape', part.field<string>('shape'), shapeNames, wide),
-    fillControls('Fill', part.field<Fill>('fill'), { palette }),
+    fillControls('Fill', part.field<DesignFill>('fill'), { palette }),
     hasRadius ? radiusControl(part) : nothing,
   ];
   return [['shape', 'Shape', controls], borderSection(part, palette)];
@@ -47,9 +47,9 @@ export function shapeSections(part: Part<ElementOf<'shape'>>, palette: readonly 
 
 /** The properties of a border. A picture has no other than a solid one. */
 export function borderSection<Element extends ElementOf<'shape'> | ElementOf<'image'>>(
-  part: Part<Element>,
+  part: SelectionPart<Element>,
   palette: readonly string[],
-): Section {
+): TitledSection {
   const isPicture = part.elements.some(({ type }) => type === 'image');
   const style = part.property<keyof typeof borders>(
     (element) => (element.stroke ? ('dash' in element && element.dash) || 'solid' : 'none'),
@@ -72,10 +72,10 @@ export function borderSection<Element extends ElementOf<'shape'> | ElementOf<'im
 }
 
 export function lineSections(
-  part: Part<ElementOf<'line'>>,
+  part: SelectionPart<ElementOf<'line'>>,
   palette: readonly string[],
   detach: (ids: readonly string[]) => void,
-): Section[] {
+): TitledSection[] {
   const { elements } = part;
   const dash = part.choice<keyof typeof dashes>('dash', 'solid');
   const isBent = elements.every(({ style }) => style === 'curve' || style === 'elbow');
@@ -84,10 +84,10 @@ export function lineSections(
     colorBox('Colour', part.field<string>('color'), { palette }),
     numberBox('Weight', part.field<number>('sw'), { min: 0.5, max: 200, icon: 'line' }),
     choice('Style', dash, dashes, wide),
-    labelled('Path', dropDown('Path', part.choice<keyof typeof LINE_STYLES>('style', 'straight'), LINE_STYLES, wide)),
+    labelledControl('Path', dropDown('Path', part.choice<keyof typeof LINE_STYLES>('style', 'straight'), LINE_STYLES, wide)),
     isBent ? slider('Bend', part.field('bend', 30), { min: -100, max: 100, step: 1, toText: String }) : nothing,
-    labelled('Start', dropDown('Start', part.choice<keyof typeof CAPS>('cap1', 'none'), CAPS, wide), false),
-    labelled('End', dropDown('End', part.choice<keyof typeof CAPS>('cap2', 'none'), CAPS, wide), false),
+    labelledControl('Start', dropDown('Start', part.choice<keyof typeof CAPS>('cap1', 'none'), CAPS, wide), false),
+    labelledControl('End', dropDown('End', part.choice<keyof typeof CAPS>('cap2', 'none'), CAPS, wide), false),
     joined.length > 0
       ? [
           html`<p class="qz-quiet is-wide">Joined: it follows the two elements it connects.</p>`,
@@ -102,10 +102,11 @@ const plates = { none: 'None', circle: 'Circle', rounded: 'Square' } as const;
 
 /** Shows an icon by its name, and lets the user exchange it for another one. */
 function iconField({ value, write }: Property<string>): unknown {
-  const face = (name: string) => unsafeHTML(`<svg viewBox="0 0 20 20" width="20" height="20">${iconSvg({ ...glyph, icon: name })}</svg>`);
+  const face = (name: string) =>
+    unsafeHTML(`<svg viewBox="0 0 20 20" width="20" height="20">${iconElementSvg({ ...glyph, icon: name })}</svg>`);
   const open = async ({ currentTarget }: Event) => {
     await getIcons();
-    pickIcon(currentTarget as HTMLElement, { find: findIcons, face, present: value, take: write });
+    openIconGrid(currentTarget as HTMLElement, { find: findIcons, face, present: value, take: write });
   };
   return html`<button type="button" class="qz-field is-wide" aria-label="Exchange the icon" aria-haspopup="dialog" @click=${open}>
     ${value ? face(value) : nothing}<span class="qz-grow qz-clip">${value?.replaceAll('-', ' ') ?? 'Mixed'}</span>${icon('chevron-down')}
@@ -114,7 +115,7 @@ function iconField({ value, write }: Property<string>): unknown {
 
 const glyph = { id: '', type: 'icon', x: 0, y: 0, w: 20, h: 20, color: 'currentColor' } as const;
 
-export function iconSections(part: Part<ElementOf<'icon'>>, palette: readonly string[]): Section[] {
+export function iconSections(part: SelectionPart<ElementOf<'icon'>>, palette: readonly string[]): TitledSection[] {
   const plate = part.property<keyof typeof plates>(
     ({ bg }) => (bg?.shape as 'circle' | undefined) ?? 'none',
     (shape, { bg }) => ({ bg: shape === 'none' ? undefined : { color: '#e5e7eb', ...bg, shape } }),
@@ -123,7 +124,7 @@ export function iconSections(part: Part<ElementOf<'icon'>>, palette: readonly st
     iconField(part.field<string>('icon')),
     colorBox('Colour', part.field<string>('color'), { palette }),
     numberBox('Weight', part.field('sw', 2), { min: 0.25, max: 4, step: 0.25, icon: 'line' }),
-    labelled('Plate', choice('Plate', plate, plates, wide)),
+    labelledControl('Plate', choice('Plate', plate, plates, wide)),
     part.elements.some(({ bg }) => bg) ? colorBox('Plate colour', part.inner('bg', 'color', '#e5e7eb'), { palette, ...wide }) : nothing,
   ];
   return [['icon', 'Icon', controls]];
@@ -134,5 +135,5 @@ export const wideButton = (label: string, press: () => unknown, sign?: IconName)
   html`<button type="button" class="qz-btn is-wide" @click=${press}>${sign && icon(sign)}${label}</button>`;
 
 /** A control below its name. */
-export const labelled = (label: string, control: unknown, isWide = true): unknown =>
+export const labelledControl = (label: string, control: unknown, isWide = true): unknown =>
   html`<div class="qz-label ${isWide ? 'is-wide' : ''}">${label}${control}</div>`;

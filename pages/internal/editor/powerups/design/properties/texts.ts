@@ -1,14 +1,14 @@
 import { html } from 'lit';
 import { fontField } from '#common/fonts/font-field.ts';
 import { choice, colorBox, dropDown, numberBox, slider, toggleButton } from '#common/widgets/controls.ts';
-import { type ElementOf, type Fill, FONT_NAME, pageOf } from '#contract/powerups/design.ts';
-import type { Section } from '../../stage/Sections.ts';
+import { type DesignFill, type ElementOf, FONT_NAME, pageOf } from '#contract/powerups/design.ts';
+import type { TitledSection } from '../../stage/Sections.ts';
 import type { Labelled } from '../drawing/text/fonts.ts';
 import { textWidth } from '../drawing/text/layout.ts';
 import { grownWidth, growthOf, widened } from '../growing.ts';
 import { fillControls } from './fill-controls.ts';
-import type { Part } from './Part.ts';
-import { labelled } from './shapes.ts';
+import type { SelectionPart } from './SelectionPart.ts';
+import { labelledControl } from './shapes.ts';
 
 const weights: Readonly<Record<string, string>> = {
   100: 'Thin',
@@ -29,8 +29,8 @@ export const aligns = {
 } as const;
 
 /** The fonts that the design has already come first. */
-export const fontControl = <Element extends Labelled>(part: Part<Element>, used: readonly string[]): unknown =>
-  labelled(
+export const fontControl = <Element extends Labelled>(part: SelectionPart<Element>, used: readonly string[]): unknown =>
+  labelledControl(
     'Font',
     fontField('Font', part.field<string>('font'), {
       used,
@@ -50,12 +50,16 @@ function withSize(element: ElementOf<'text'>, size: number, pageWidth: number): 
   return needed <= w ? { size } : { size, ...widened(element, needed) };
 }
 
-export function textSections(part: Part<ElementOf<'text'>>, palette: readonly string[], fonts: readonly string[]): Section[] {
+export function textSections(
+  part: SelectionPart<ElementOf<'text'>>,
+  palette: readonly string[],
+  fonts: readonly string[],
+): TitledSection[] {
   const weight = part.property(
     ({ weight = 400 }) => String(Math.round(weight / 100) * 100),
     (value) => ({ weight: Number(value) }),
   );
-  const fill = part.property<Fill>(
+  const fill = part.property<DesignFill>(
     ({ fill, color }) => fill ?? color,
     (value) => ({ fill: value }),
   );
@@ -82,7 +86,7 @@ export function textSections(part: Part<ElementOf<'text'>>, palette: readonly st
     numberBox('Size', size, { min: 1, max: 4000, icon: 'letter-t' }),
     dropDown('Weight', weight, weights),
     fillControls('Colour', fill, { palette, isForLetters: true }),
-    labelled('Highlights, bullets and numbers', colorBox('Highlight colour', accent, { palette, whenEmpty: 'As the text' })),
+    labelledControl('Highlights, bullets and numbers', colorBox('Highlight colour', accent, { palette, whenEmpty: 'As the text' })),
     html`<p class="qz-quiet is-wide">Write **bold**, *italic* and ==highlighted== words.</p>`,
     choice('Align', part.field<keyof typeof aligns>('align'), aligns, { width: 'wide' }),
     html`<div class="qz-line is-wide">

@@ -1,13 +1,13 @@
 import { html } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { focusByArrow } from '#common/widgets/lists/arrow-keys.ts';
-import { type changes, type DesignElement, type ElementFields, hex6 } from '#contract/powerups/design.ts';
+import { type DesignElement, type designChanges, type ElementFields, hex6 } from '#contract/powerups/design.ts';
 import type { Sections } from '../../stage/Sections.ts';
 import type { OwnPanel } from '../../stage/StageWindow.ts';
 import type { Design } from '../Design.ts';
 import { fontSpecs, loadFonts } from '../drawing/text/fonts.ts';
 import { fontLoads } from '../drawing/text/measure.ts';
-import type { Theme, ThemeSection } from './toolkit.ts';
+import type { DesignTheme, ThemeSection } from './toolkit.ts';
 
 type Engine = typeof import('./engine.ts');
 
@@ -83,14 +83,14 @@ export class ThemesPanel {
     return isLocked ? [note('Unlock it to change it.'), html`<div inert>${drawn}</div>`] : drawn;
   }
 
-  private sectionsOf({ groundOf, sectionsOn, signature, tile }: Engine, selected: readonly DesignElement[]) {
+  private sectionsOf({ groundBehind: groundOf, sectionsOn, signature, tile }: Engine, selected: readonly DesignElement[]) {
     const { page } = this.design;
     if (!page) return [];
     const bg = groundOf(page, selected);
     const key = JSON.stringify([signature(selected), selected.map(({ id }) => id), bg, fontLoads()]);
     if (this.drawn?.key === key) return this.drawn.sections;
     const sections = sectionsOn(page, selected).map((section) => {
-      const draw = (theme: Theme, index: number) => tile(theme, bg, tileWidth, tileHeight, `${section.id}${index}`);
+      const draw = (theme: DesignTheme, index: number) => tile(theme, bg, tileWidth, tileHeight, `${section.id}${index}`);
       for (const theme of section.themes) loadFonts(fontSpecs({ els: [...theme.els] }));
       return [section, section.themes.map(draw)] as const;
     });
@@ -100,9 +100,10 @@ export class ThemesPanel {
 
   private tiles(section: ThemeSection, pictures: readonly string[]): unknown {
     const current = new Map(this.design.selected.map((element) => [element.id, element]));
-    const isWorn = ({ els }: Theme) => els.every((element) => section.owns.every((key) => isAlike(element, current.get(element.id), key)));
+    const isWorn = ({ els }: DesignTheme) =>
+      els.every((element) => section.owns.every((key) => isAlike(element, current.get(element.id), key)));
     const worn = section.themes.find(isWorn);
-    const face = (theme: Theme, index: number) =>
+    const face = (theme: DesignTheme, index: number) =>
       html`<button type="button" class="design-theme" tabindex=${theme === (worn ?? section.themes[0]) ? 0 : -1} aria-pressed=${theme === worn} @click=${({ currentTarget }: Event) => this.pick(section, theme, currentTarget as Element)}>
         ${unsafeHTML(pictures[index])}<span class="qz-clip">${theme.name}</span>
       </button>`;
@@ -110,13 +111,13 @@ export class ThemesPanel {
   }
 
   /** After a press of the pointer the keys are about the drawing again. */
-  private pick(section: ThemeSection, theme: Theme, tile: Element): void {
+  private pick(section: ThemeSection, theme: DesignTheme, tile: Element): void {
     if (!tile.matches(':focus-visible')) this.design.stage?.focus();
     this.wear(section, theme);
   }
 
   /** Only what the section owns changes, and colours that could not be read with it: others may have done something else to these elements meanwhile. */
-  private wear({ owns }: ThemeSection, { els }: Theme): void {
+  private wear({ owns }: ThemeSection, { els }: DesignTheme): void {
     const fields = els.map((element, index): ElementFields => {
       const isReadAnew = (key: string) => !isAlike(element, this.drawn?.selected[index], key);
       const keys = [...owns, ...['color', 'accent', 'stroke'].filter((key) => !owns.includes(key) && isReadAnew(key))];
@@ -124,7 +125,7 @@ export class ThemesPanel {
       const dy = element.y - (this.drawn?.selected[index]?.y ?? element.y);
       return { id: element.id, ...own, ...(element.type === 'text' && { h: element.h, dy }) };
     });
-    this.design.stage?.change<typeof changes, 'applyTheme'>('applyTheme', { els: fields });
+    this.design.stage?.change<typeof designChanges, 'applyTheme'>('applyTheme', { els: fields });
   }
 }
 

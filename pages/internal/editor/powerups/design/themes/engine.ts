@@ -1,3 +1,3 @@
 /** All that the first look at themes brings. */
-export { groundOf, sectionsOn } from './on-page.ts';
+export { groundBehind, sectionsOn } from './on-page.ts';
 export { signature, tile } from './tile.ts';

@@ -1,9 +1,19 @@
-import { contrast, type DesignElement, type ElementOf, type Fill, fillColors, hex6, inkOn, mixHex } from '#contract/powerups/design.ts';
-import { isWithin } from '#stage/boxes.ts';
-import { colorsOf } from '../drawing/charts/parts.ts';
-import { PALETTES, type Palette, paint, roleOf } from './palettes.ts';
+import {
+  contrast,
+  type DesignElement,
+  type DesignFill,
+  type ElementOf,
+  fillColors,
+  hex6,
+  inkOn,
+  mixHex,
+} from '#contract/powerups/design.ts';
+import { holdsPoint } from '#stage/boxes.ts';
+import { chartSeriesColors } from '../drawing/charts/parts.ts';
+import { type DesignPalette, PALETTES, paint, roleOf } from './palettes.ts';
 import { against, backdropOf } from './reading.ts';
 import {
+  type DesignTheme,
   drop,
   FONT_SETS,
   fontKeys,
@@ -12,7 +22,6 @@ import {
   labelParts,
   minSide,
   restyle,
-  type Theme,
   type ThemeSection,
 } from './toolkit.ts';
 import { walkColors } from './walk-colors.ts';
@@ -23,7 +32,7 @@ type Fields = Readonly<Record<string, unknown>>;
 /** Sections of themes for each kind of selection. */
 export const kinds = {
   chart(els: Elements): ThemeSection[] {
-    const colored = themesOf<Palette>(els, ['colors', 'color', 'track'], chartColors);
+    const colored = themesOf<DesignPalette>(els, ['colors', 'color', 'track'], chartColors);
     const written = themesOf<(typeof FONT_SETS)[number]>(els, ['font'], ({ head }) => ({ font: head.font }));
     return [
       { id: 'th-palette', title: 'Colours', ...colored(light) },
@@ -43,7 +52,7 @@ export const kinds = {
   text(els: Elements): ThemeSection[] {
     const most = Math.max(...els.filter(isText).map(({ size }) => size));
     const isLarge = (element: DesignElement) => isText(element) && element.size >= 0.8 * most;
-    const colored = themesOf<Palette>(els, ['color', 'fill'], ({ accents, ink }, element) => ({
+    const colored = themesOf<DesignPalette>(els, ['color', 'fill'], ({ accents, ink }, element) => ({
       color: isLarge(element) ? accents[0] : ink,
     }));
     const styled = themesOf<TextStyle>(els, ['stroke', 'hollow', 'bg', 'echo', 'shadow'], ({ set }, element) =>
@@ -118,17 +127,21 @@ const themesOf =
   <Entry extends Named>(els: Elements, owns: readonly string[], set: (entry: Entry, element: DesignElement) => Fields) =>
   (entries: readonly Entry[]): Pick<ThemeSection, 'owns' | 'themes'> => ({
     owns,
-    themes: entries.map((entry): Theme => ({ name: entry.name, els: els.map((element) => restyle(element, owns, set(entry, element))) })),
+    themes: entries.map(
+      (entry): DesignTheme => ({ name: entry.name, els: els.map((element) => restyle(element, owns, set(entry, element))) }),
+    ),
   });
 
-function recolored(els: Elements, owns: readonly string[], palettes: readonly Palette[]): Theme[] {
+function recolored(els: Elements, owns: readonly string[], palettes: readonly DesignPalette[]): DesignTheme[] {
   const accents: string[] = [];
   const accentOf = (hex: string) => (accents.includes(hex) ? accents.indexOf(hex) : accents.push(hex) - 1);
-  const colors = els.flatMap((element) => ('fill' in element ? fillColors(element.fill as Fill) : 'color' in element ? element.color : []));
+  const colors = els.flatMap((element) =>
+    'fill' in element ? fillColors(element.fill as DesignFill) : 'color' in element ? element.color : [],
+  );
   const isPlain = colors.every((color) => typeof roleOf(color, accentOf) !== 'object');
   // Where all is black and white, the first colour becomes an accent.
   const lead = isPlain ? hex6(colors[0]) : '';
-  const themed = (palette: Palette) => {
+  const themed = (palette: DesignPalette) => {
     const next = (color: string) => (lead && hex6(color) === lead ? palette.accents[0] : paint(roleOf(color, accentOf), palette)) ?? color;
     const colorsFor = (element: DesignElement) =>
       element.type === 'chart'
@@ -140,17 +153,17 @@ function recolored(els: Elements, owns: readonly string[], palettes: readonly Pa
 }
 
 export function chartColors(
-  { accents, muted, soft }: Palette,
+  { accents, muted, soft }: DesignPalette,
   element: DesignElement,
 ): Pick<ElementOf<'chart'>, 'colors' | 'color' | 'track'> {
-  const isManyColored = element.type === 'chart' && (/^(pie|donut)$/.test(element.kind) || colorsOf(element).length > 1);
+  const isManyColored = element.type === 'chart' && (/^(pie|donut)$/.test(element.kind) || chartSeriesColors(element).length > 1);
   return { colors: accents.slice(0, isManyColored ? accents.length : 1), color: muted, track: soft };
 }
 
 const middleOf = ({ x, y, w, h }: DesignElement) => ({ x: x + w / 2, y: y + h / 2 });
 const isFilled = (element: DesignElement) => element.type === 'shape' && element.fill !== 'none';
 const isOn = (element: DesignElement, plate: DesignElement) =>
-  isFilled(plate) && isWithin({ x: plate.x, y: plate.y, width: plate.w, height: plate.h, angle: plate.rot ?? 0 }, middleOf(element));
+  isFilled(plate) && holdsPoint({ x: plate.x, y: plate.y, width: plate.w, height: plate.h, angle: plate.rot ?? 0 }, middleOf(element));
 /** All others lie on it. */
 const isGround = (plate: DesignElement, els: Elements) =>
   isFilled(plate) && els.every((element) => element === plate || isOn(element, plate));

@@ -1,4 +1,4 @@
-import { type DesignElement, type DesignPage, type Fill, inkOn, mixHex } from '#contract/powerups/design.ts';
+import { type DesignElement, type DesignFill, type DesignPage, inkOn, mixHex } from '#contract/powerups/design.ts';
 import { sectionsFor } from './kinds.ts';
 import { backdropOf, leastContrast, neededContrast } from './reading.ts';
 import type { ThemeSection } from './toolkit.ts';
@@ -36,7 +36,7 @@ function toneOn(grounds: readonly string[], color: string, need: number): string
 }
 
 /** What lies behind the selection, for its small pictures; nothing where that is the board. */
-export function groundOf({ els, bg }: DesignPage, selected: Elements): Fill | undefined {
+export function groundBehind({ els, bg }: DesignPage, selected: Elements): DesignFill | undefined {
   const at = els.findIndex(({ id }) => id === selected[0]?.id);
   const first = els[at];
   const own = bg === 'none' ? undefined : bg;

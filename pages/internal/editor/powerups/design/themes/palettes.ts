@@ -1,7 +1,7 @@
 import { hex6, mixHex } from '#contract/powerups/design.ts';
 
 /** Colours that go together. Whatever recolours a design takes them from here. */
-export interface Palette {
+export interface DesignPalette {
   readonly name: string;
   /** Its paper is dark. */
   readonly dark?: true;
@@ -12,7 +12,7 @@ export interface Palette {
   readonly paper: string;
 }
 
-export const PALETTES: readonly Palette[] = [
+export const PALETTES: readonly DesignPalette[] = [
   {
     name: 'Sea',
     accents: ['#0b6e99', '#f2994a', '#2a9d8f', '#e76f51'],
@@ -111,12 +111,12 @@ export function hsl(colour: unknown): { h: number; s: number; l: number } | unde
 }
 
 /** What a colour is for: one of the accents, a tint of one, or a part that every palette has. */
-export type Role = { readonly accent: number } | { readonly tint: number } | 'ink' | 'muted' | 'soft' | 'paper';
+export type ColorRole = { readonly accent: number } | { readonly tint: number } | 'ink' | 'muted' | 'soft' | 'paper';
 
 type IndexOf = (hex: string) => number;
 
 /** The role of a colour. `accentOf` says which accent it stands for. */
-export function roleOf(colour: unknown, accentOf: IndexOf): Role | undefined {
+export function roleOf(colour: unknown, accentOf: IndexOf): ColorRole | undefined {
   const parts = hsl(colour);
   if (!parts) return undefined;
   const { s, l } = parts;
@@ -128,7 +128,7 @@ export function roleOf(colour: unknown, accentOf: IndexOf): Role | undefined {
 }
 
 /** The colour that a palette has for it. */
-export function paint(role: Role | undefined, palette: Palette): string | undefined {
+export function paint(role: ColorRole | undefined, palette: DesignPalette): string | undefined {
   if (role === undefined) return undefined;
   if (typeof role === 'string') return palette[role];
   const accent = (index: number) => palette.accents[index % palette.accents.length] as string;

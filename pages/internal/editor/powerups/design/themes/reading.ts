@@ -1,10 +1,10 @@
-import { contrast, type DesignElement, type Fill, fillColor, fillColors, hex6, mixHex } from '#contract/powerups/design.ts';
+import { contrast, type DesignElement, type DesignFill, fillColor, fillColors, hex6, mixHex } from '#contract/powerups/design.ts';
 
 // What letters and icons stand on, and in which colours they can be read there.
 
 interface Ground {
   readonly els: readonly DesignElement[];
-  readonly bg: Fill;
+  readonly bg: DesignFill;
 }
 
 /** How much a colour covers, from 0 to 1. */
@@ -19,7 +19,8 @@ export const isSeeThrough = (element: DesignElement): boolean =>
   element.type === 'shape' && fillColors(element.fill).some((color) => coverOf(color) < 1);
 
 /** All colours that a fill shows over a large part of its box. */
-const spread = (fill: Fill): string[] => (typeof fill === 'object' && fill.type === 'pattern' ? [fillColor(fill) ?? ''] : fillColors(fill));
+const spread = (fill: DesignFill): string[] =>
+  typeof fill === 'object' && fill.type === 'pattern' ? [fillColor(fill) ?? ''] : fillColors(fill);
 
 /** The colours behind the middle of an element; nothing where a picture or a drawing lies there, which cannot be judged. */
 export function backdropOf({ els, bg }: Ground, index: number): string[] | undefined {

@@ -2,15 +2,15 @@ import type { ColorRoles } from '#contract/brand-kits.ts';
 import {
   covers,
   type DesignElement,
+  type DesignFill,
   type DesignPage,
-  type Fill,
   fillColor,
   fillColors,
   luminanceOf,
   mixHex,
 } from '#contract/powerups/design.ts';
 import { chartColors } from './kinds.ts';
-import { hsl, PALETTES, type Palette, paint, type Role, roleOf } from './palettes.ts';
+import { type ColorRole, type DesignPalette, hsl, PALETTES, paint, roleOf } from './palettes.ts';
 import { backdropOf, isSeeThrough, leastContrast, neededContrast } from './reading.ts';
 import { walkColors } from './walk-colors.ts';
 
@@ -59,7 +59,7 @@ type Plate = Extract<DesignElement, { type: 'shape' }>;
 const darkest = 0.2;
 
 /** With four accents: charts need to tell their parts from each other. */
-const paletteOf = ({ bg, surface, ink, muted, accent, accent2 }: ColorRoles): Palette => ({
+const paletteOf = ({ bg, surface, ink, muted, accent, accent2 }: ColorRoles): DesignPalette => ({
   name: '',
   ink,
   muted,
@@ -93,7 +93,7 @@ function accentsByHue(): (hex: string) => number {
 }
 
 /** On a dark page the bright greys are its letters. A colour that is nearly a grey counts as one. */
-function roleOn(isDark: boolean, color: string, accentOf: (hex: string) => number): Role | undefined {
+function roleOn(isDark: boolean, color: string, accentOf: (hex: string) => number): ColorRole | undefined {
   const { s = 0, l = 0 } = hsl(color) ?? {};
   const strength = s * (1 - Math.abs(2 * l - 1));
   const isGrey = s <= 0.25 || (strength < 0.2 && (isDark || l < 0.35));
@@ -102,7 +102,7 @@ function roleOn(isDark: boolean, color: string, accentOf: (hex: string) => numbe
 }
 
 /** What runs over the whole page stays quiet. */
-function groundFill(fill: Fill, { bg, surface, accent, muted }: ColorRoles): Fill {
+function groundFill(fill: DesignFill, { bg, surface, accent, muted }: ColorRoles): DesignFill {
   if (fill === 'none') return fill;
   if (typeof fill === 'string') return bg;
   if (fill.type === 'pattern') return { ...fill, color: mixHex(bg, muted, 0.4), bg: fill.bg === 'none' ? fill.bg : bg };

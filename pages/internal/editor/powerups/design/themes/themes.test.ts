@@ -1,6 +1,6 @@
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { expect, test } from 'vitest';
-import { changes, cleanDoc, cleanEl, type DesignElement, type ElementOf, pageOf } from '#contract/powerups/design.ts';
+import { cleanDoc, cleanEl, type DesignElement, designChanges, type ElementOf, pageOf } from '#contract/powerups/design.ts';
 import { kinds, sectionsFor } from './kinds.ts';
 import { sectionsOn } from './on-page.ts';
 import { PALETTES, paint, roleOf } from './palettes.ts';
@@ -56,7 +56,7 @@ test('a frame and a colour go together on a picture that was moved meanwhile, an
   const wear = (name: string) => {
     const { owns = [], els = [] } = named(kinds.image([picture]), name) ?? {};
     const own = Object.fromEntries(owns.map((key) => [key, Reflect.get(els[0] as object, key)]));
-    changes.applyTheme(document, {
+    designChanges.applyTheme(document, {
       els: [
         { id: 'a', ...own },
         { id: 'b', ...own },
@@ -65,7 +65,7 @@ test('a frame and a colour go together on a picture that was moved meanwhile, an
     return pageOf(document)?.els;
   };
   wear('Polaroid');
-  changes.reshape(document, { things: [{ id: 'a', x: 500, y: 20, width: 200, height: 100, angle: 0, scale: 1 }] });
+  designChanges.reshape(document, { things: [{ id: 'a', x: 500, y: 20, width: 200, height: 100, angle: 0, scale: 1 }] });
   wear('Circle');
   const [worn, locked] = wear('Noir') ?? [];
   expect(worn).toMatchObject({ x: 500, g: 'g', name: 'Photo', mask: 'ellipse', filter: 'noir' });

@@ -1,8 +1,8 @@
 import { graphemes } from '#common/utils/graphemes.ts';
-import type { DesignElement, DesignPage, Fill } from '#contract/powerups/design.ts';
+import type { DesignElement, DesignFill, DesignPage } from '#contract/powerups/design.ts';
 import { render } from '../drawing/page.ts';
 import { textHeight, textWidth } from '../drawing/text/layout.ts';
-import { isText, type Theme } from './toolkit.ts';
+import { type DesignTheme, isText } from './toolkit.ts';
 
 const elsewhere: readonly string[] = ['x', 'y', 'h', 'id', 'g', 'name', 'lock', 'hidden'];
 
@@ -19,7 +19,7 @@ export const signature = (els: readonly DesignElement[]): string =>
   );
 
 /** A small picture of what the selection would look like, as an SVG of this size. `prefix` keeps it apart from others on the page. */
-export function tile({ els }: Pick<Theme, 'els'>, bg: Fill | undefined, w: number, h: number, prefix: string): string {
+export function tile({ els }: Pick<DesignTheme, 'els'>, bg: DesignFill | undefined, w: number, h: number, prefix: string): string {
   const shown = els.map((element) => (isText(element) && els.length === 1 ? sampleOf(element) : { ...element }));
   const edges = shown.map((element) => {
     const reach = reachOf(element);

@@ -1,12 +1,12 @@
-import { cleanEl, type DesignElement, type ElementOf, type Shadow } from '#contract/powerups/design.ts';
-import { isWithin } from '#stage/boxes.ts';
+import { cleanEl, type DesignElement, type ElementOf, type ElementShadow } from '#contract/powerups/design.ts';
+import { holdsPoint } from '#stage/boxes.ts';
 import { textHeight } from '../drawing/text/layout.ts';
 
 type Text = ElementOf<'text'>;
 type Fields = Readonly<Record<string, unknown>>;
 
 /** The selection in another look. */
-export interface Theme {
+export interface DesignTheme {
   readonly name: string;
   /** Copies of the selected elements, in their order. */
   readonly els: readonly DesignElement[];
@@ -17,7 +17,7 @@ export interface ThemeSection {
   readonly title: string;
   /** All that its themes set or take away: themes of different sections go together. */
   readonly owns: readonly string[];
-  readonly themes: readonly Theme[];
+  readonly themes: readonly DesignTheme[];
 }
 
 interface FontSet {
@@ -54,7 +54,7 @@ export function restyle<Element extends DesignElement>(element: Element, owns: r
 }
 
 /** A shadow below an element, in shares of its shorter side. */
-export const drop = (element: DesignElement, down: number, blur: number, color: string, op: number): Shadow => ({
+export const drop = (element: DesignElement, down: number, blur: number, color: string, op: number): ElementShadow => ({
   x: 0,
   y: down * minSide(element),
   blur: blur * minSide(element),
@@ -68,7 +68,7 @@ export const fontKeys = ['font', 'weight', 'ls'] as const;
 const keepMiddle = (text: Text, before: Text): Text => ({ ...text, y: before.y + (before.h - text.h) / 2 });
 
 /** Makes a theme for each pair of fonts. Large texts, and a single one, are headings. Those that `keepMid` picks grow both ways. */
-export function fontSetThemes(els: readonly DesignElement[], keepMid: (text: Text) => boolean = () => false): Theme[] {
+export function fontSetThemes(els: readonly DesignElement[], keepMid: (text: Text) => boolean = () => false): DesignTheme[] {
   const texts = els.filter(isText);
   const most = Math.max(...texts.map(({ size }) => size));
   const isHeading = ({ size }: Text) => texts.length === 1 || size >= 0.8 * most;
@@ -82,17 +82,17 @@ export function fontSetThemes(els: readonly DesignElement[], keepMid: (text: Tex
   return texts.length === 0 ? [] : FONT_SETS.map((set) => ({ name: set.name, els: els.map(styled(set)) }));
 }
 
-export interface Label {
+export interface PlateLabel {
   readonly plate: ElementOf<'shape'>;
   readonly texts: readonly Text[];
 }
 
 /** The parts of a label, which is one shape with one or two texts on it; nothing for other elements. */
-export function labelParts(els: readonly DesignElement[]): Label | undefined {
+export function labelParts(els: readonly DesignElement[]): PlateLabel | undefined {
   const shapes = els.filter((element) => element.type === 'shape');
   const texts = els.filter(isText);
   const [plate] = shapes;
   if (!plate || shapes.length > 1 || texts.length < 1 || texts.length > 2 || els.length !== 1 + texts.length) return undefined;
   const box = { x: plate.x, y: plate.y, width: plate.w, height: plate.h, angle: 0 };
-  return texts.every(({ x, y, w, h }) => isWithin(box, { x: x + w / 2, y: y + h / 2 })) ? { plate, texts } : undefined;
+  return texts.every(({ x, y, w, h }) => holdsPoint(box, { x: x + w / 2, y: y + h / 2 })) ? { plate, texts } : undefined;
 }

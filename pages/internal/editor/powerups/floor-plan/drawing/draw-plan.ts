@@ -1,21 +1,21 @@
 import {
   type FloorPlan,
-  type Item,
   isCentred,
   isHinged,
   isOpening,
   itemSize,
-  type Label,
-  type Rect,
+  type PlanItem,
+  type PlanLabel,
+  type PlanRect,
   type Room,
   roomType,
   stampOf,
   U,
 } from '#contract/powerups/floor-plan.ts';
-import { join, type Markup, none, tag, words } from '../../design/drawing/markup.ts';
+import { joinMarkup, type Markup, none, tag, wordsMarkup } from '../../design/drawing/markup.ts';
 import type { Artwork } from '../stamp-library.ts';
 import type { Plate } from './labels.ts';
-import { fontSizeOf, type Look, type Theme, themeOf, wallWidth } from './look.ts';
+import { type FloorPlanLook, type FloorPlanTheme, fontSizeOf, themeOf, wallWidth } from './look.ts';
 
 /** What lies over one another in a plan, from the bottom. */
 export const LAYERS = ['rooms', 'walls', 'gaps', 'openings', 'items', 'names', 'labels'] as const;
@@ -24,7 +24,7 @@ export type LayerName = (typeof LAYERS)[number];
 /** Each thing of a layer by its id. */
 export type PlanDrawing = Readonly<Record<LayerName, readonly (readonly [id: string, markup: Markup])[]>>;
 
-export interface Drawn {
+export interface PlanDrawingOptions {
   readonly plates: readonly Plate[];
   /** The artwork of a stamp; "loading" while it is on its way. */
   readonly artwork: (key: string) => Artwork | 'loading' | 'missing';
@@ -35,10 +35,14 @@ export interface Drawn {
 }
 
 /** All of a plan, thing by thing. What shows on the board and what leaves it are this. */
-export function drawPlan(plan: FloorPlan, look: Look, { plates, artwork, written, isStill = false }: Drawn): PlanDrawing {
+export function drawPlan(
+  plan: FloorPlan,
+  look: FloorPlanLook,
+  { plates, artwork, written, isStill = false }: PlanDrawingOptions,
+): PlanDrawing {
   const theme = themeOf(look.theme);
   const width = wallWidth(look);
-  const drawItem = (item: Item) => [item.id, stamp(plan, item, theme, width, { artwork, isStill })] as const;
+  const drawItem = (item: PlanItem) => [item.id, stamp(plan, item, theme, width, { artwork, isStill })] as const;
   const openings = plan.items.filter(({ asset }) => isOpening(asset));
   return {
     rooms: plan.rooms.map((room) => [room.id, tag('rect', { ...rect(room), fill: roomFill(room, theme) })]),
@@ -55,19 +59,25 @@ export function drawPlan(plan: FloorPlan, look: Look, { plates, artwork, written
 }
 
 /** The floor of a room; a theme may have none. */
-export const roomFill = ({ fill, type }: Pick<Room, 'fill' | 'type'>, { floor }: Theme): string =>
+export const roomFill = ({ fill, type }: Pick<Room, 'fill' | 'type'>, { floor }: FloorPlanTheme): string =>
   floor ? (fill ?? floor(roomType(type))) : 'transparent';
 
-const rect = ({ x, y, w, h }: Readonly<Rect>) => ({ x: x * U, y: y * U, width: w * U, height: h * U });
+const rect = ({ x, y, w, h }: Readonly<PlanRect>) => ({ x: x * U, y: y * U, width: w * U, height: h * U });
 
 /** The wall is open where a door or window stands. */
-function wallGap(plan: FloorPlan, item: Item, { bg }: Theme, width: number): Markup {
+function wallGap(plan: FloorPlan, item: PlanItem, { bg }: FloorPlanTheme, width: number): Markup {
   const [x, y, length] = [item.x * U, item.y * U, itemSize(plan, item).w * U];
   const end = item.r === 90 ? { x2: x, y2: y + length } : { x2: x + length, y2: y };
   return tag('line', { x1: x, y1: y, ...end, stroke: bg, 'stroke-width': width + 2, 'pointer-events': 'none' });
 }
 
-function stamp(plan: FloorPlan, item: Item, theme: Theme, wall: number, { artwork, isStill }: Pick<Drawn, 'artwork' | 'isStill'>): Markup {
+function stamp(
+  plan: FloorPlan,
+  item: PlanItem,
+  theme: FloorPlanTheme,
+  wall: number,
+  { artwork, isStill }: Pick<PlanDrawingOptions, 'artwork' | 'isStill'>,
+): Markup {
   const { asset, x, y, r, flip, hinge } = item;
   const size = itemSize(plan, item);
   const [w, h] = [size.w * U, size.h * U];
@@ -82,18 +92,22 @@ function stamp(plan: FloorPlan, item: Item, theme: Theme, wall: number, { artwor
   return tag(
     'g',
     { 'data-id': item.id, transform },
-    tag('title', {}, words(stampOf(plan, asset)?.label ?? asset)),
+    tag('title', {}, wordsMarkup(stampOf(plan, asset)?.label ?? asset)),
     isTurned ? tag('g', { transform: `translate(${w} 0) scale(-1 1)` }, body) : body,
     isStill ? none : tag('rect', { y: top, width: w, height: bottom - top, fill: 'transparent' }),
   );
 }
 
-function stampBody(key: string, width: number, height: number, theme: Theme, artwork: Artwork | 'loading' | 'missing'): Markup {
+function stampBody(key: string, width: number, height: number, theme: FloorPlanTheme, artwork: Artwork | 'loading' | 'missing'): Markup {
   if (artwork === 'loading') return tag('rect', { width, height, rx: 3, fill: 'rgba(0,0,0,0.04)' });
   if (artwork === 'missing')
-    return join([
+    return joinMarkup([
       tag('rect', { width, height, rx: 3, fill: 'none', stroke: theme.dim, 'stroke-width': 1.5, 'stroke-dasharray': '4 3' }),
-      tag('text', { x: width / 2, y: height / 2 + 9 * halfLetter, 'font-size': 9, fill: theme.dim, 'text-anchor': 'middle' }, words(key)),
+      tag(
+        'text',
+        { x: width / 2, y: height / 2 + 9 * halfLetter, 'font-size': 9, fill: theme.dim, 'text-anchor': 'middle' },
+        wordsMarkup(key),
+      ),
     ]);
   const { viewBox, inner } = artwork;
   return tag(
@@ -103,10 +117,10 @@ function stampBody(key: string, width: number, height: number, theme: Theme, art
   );
 }
 
-const painted = new WeakMap<Theme, Map<string, Markup>>();
+const painted = new WeakMap<FloorPlanTheme, Map<string, Markup>>();
 
 /** Artwork names its colours by what they are for. */
-function colored(inner: string, theme: Theme): Markup {
+function colored(inner: string, theme: FloorPlanTheme): Markup {
   const known = painted.get(theme) ?? new Map<string, Markup>();
   painted.set(theme, known);
   const colors: Readonly<Record<string, string>> = {
@@ -126,7 +140,7 @@ function colored(inner: string, theme: Theme): Markup {
 /** From the line on which letters stand up to their middle, in heights of the font. Not every program knows a middle of letters. */
 const halfLetter = 0.36;
 
-function drawPlate({ id, x, y, w, h, text, dims, isOutside, leader }: Plate, look: Look, theme: Theme): Markup {
+function drawPlate({ id, x, y, w, h, text, dims, isOutside, leader }: Plate, look: FloorPlanLook, theme: FloorPlanTheme): Markup {
   const size = fontSizeOf(look);
   const { bg, dim, label, upper } = theme;
   const [from, to] = leader ?? [];
@@ -154,20 +168,20 @@ function drawPlate({ id, x, y, w, h, text, dims, isOutside, leader }: Plate, loo
         fill: label,
         ...(upper && { 'letter-spacing': 1 }),
       },
-      words(text),
+      wordsMarkup(text),
     ),
     dims
       ? tag(
           'text',
           { x: x * U, y: y * U + size * (0.75 + 0.8 * halfLetter), 'text-anchor': 'middle', 'font-size': 0.8 * size, fill: dim },
-          words(dims),
+          wordsMarkup(dims),
         )
       : none,
   );
 }
 
-function drawLabel({ id, x, y, text }: Label, look: Look, { label }: Theme): Markup {
+function drawLabel({ id, x, y, text }: PlanLabel, look: FloorPlanLook, { label }: FloorPlanTheme): Markup {
   const size = fontSizeOf(look);
   const place = { x: x * U, y: y * U + size * halfLetter, 'font-size': size, fill: label };
-  return tag('text', { 'data-id': id, ...place }, words(text));
+  return tag('text', { 'data-id': id, ...place }, wordsMarkup(text));
 }

@@ -4,9 +4,9 @@ import { itemBox, readFloorPlan, U } from '#contract/powerups/floor-plan.ts';
 import { PlanCanvas } from '../PlanCanvas.ts';
 import { drawPlan } from './draw-plan.ts';
 import { followRooms, insideSpot, layoutLabels, leaderFor, outsideSpot } from './labels.ts';
-import { type Look, themeOf } from './look.ts';
+import { type FloorPlanLook, themeOf } from './look.ts';
 
-const look: Look = { theme: 'soft', showDims: false, units: 'm', fontScale: 'm' };
+const look: FloorPlanLook = { theme: 'soft', showDims: false, units: 'm', fontScale: 'm' };
 const room = { x: 0, y: 0, w: 10, h: 8 };
 const middle = { x: 5, y: 4 };
 

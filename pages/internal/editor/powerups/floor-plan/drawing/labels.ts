@@ -1,11 +1,20 @@
 import { lettersWide } from '#common/utils/letters-wide.ts';
 import { clamp } from '#contract/clamp.ts';
 import { fmtDims, unitOf } from '#contract/powerups/floor-plan/units.ts';
-import { type FloorPlan, itemBox, labelBox, middleOf, type Place, type Rect, type Room, U } from '#contract/powerups/floor-plan.ts';
-import { fontSizeOf, type Look, themeOf } from './look.ts';
+import {
+  type FloorPlan,
+  itemBox,
+  middleOfRect,
+  type PlanPoint,
+  type PlanRect,
+  planLabelBox,
+  type Room,
+  U,
+} from '#contract/powerups/floor-plan.ts';
+import { type FloorPlanLook, fontSizeOf, themeOf } from './look.ts';
 
 /** Where the name of a room stands: a plate about `x` and `y`, in grid units. */
-export interface Plate extends Place {
+export interface Plate extends PlanPoint {
   readonly id: string;
   readonly w: number;
   readonly h: number;
@@ -15,7 +24,7 @@ export interface Plate extends Place {
   /** It stands beside its room. */
   readonly isOutside: boolean;
   /** From the plate to the room that it belongs to. */
-  readonly leader?: readonly [from: Place, to: Place];
+  readonly leader?: readonly [from: PlanPoint, to: PlanPoint];
 }
 
 /** Between a label and the walls. */
@@ -28,13 +37,13 @@ const touching = 0.01;
  * Places the name of each room so that it covers neither what stands there nor another name. All windows find the same places, whatever
  * fonts they have.
  */
-export function layoutLabels(plan: FloorPlan, look: Look): Plate[] {
+export function layoutLabels(plan: FloorPlan, look: FloorPlanLook): Plate[] {
   const { upper } = themeOf(look.theme);
   const size = fontSizeOf(look) / U;
-  const taken = [...plan.items.map((item) => itemBox(plan, item)), ...plan.labels.map(labelBox)];
+  const taken = [...plan.items.map((item) => itemBox(plan, item)), ...plan.labels.map(planLabelBox)];
   const plates = new Map<Room, Plate>();
   const spread = look.isNarrow ? 0.88 : 1;
-  const put = (room: Room, find: (w: number, h: number) => Place) => {
+  const put = (room: Room, find: (w: number, h: number) => PlanPoint) => {
     const text = upper ? room.label.toUpperCase() : room.label;
     const dims = look.showDims ? fmtDims(room.w, room.h, unitOf(look.units)) : undefined;
     const letters = lettersWide(text) * spread * size + (upper ? text.length / U : 0);
@@ -71,20 +80,21 @@ export function followRooms(plates: readonly Plate[], before: FloorPlan, now: Fl
     const [x, y] = [room.x - old.x, room.y - old.y];
     if (room.lx !== (old.lx === undefined ? undefined : old.lx + x) || room.ly !== (old.ly === undefined ? undefined : old.ly + y))
       return [];
-    const shift = (place: Place) => ({ x: place.x + x, y: place.y + y });
+    const shift = (place: PlanPoint) => ({ x: place.x + x, y: place.y + y });
     return { ...plate, ...shift(plate), ...(plate.leader && { leader: [shift(plate.leader[0]), shift(plate.leader[1])] as const }) };
   });
   return moved.length === now.rooms.length ? moved : undefined;
 }
 
 /** What the labels beside their rooms cover. */
-export const outsideBoxes = (plates: readonly Plate[]): Rect[] =>
+export const outsideBoxes = (plates: readonly Plate[]): PlanRect[] =>
   plates.filter(({ isOutside }) => isOutside).map(({ x, y, w, h }) => ({ x: x - w / 2, y: y - h / 2, w, h }));
 
-const isWithin = ({ x, y }: Place, room: Readonly<Rect>) => x >= room.x && x <= room.x + room.w && y >= room.y && y <= room.y + room.h;
+const isWithin = ({ x, y }: PlanPoint, room: Readonly<PlanRect>) =>
+  x >= room.x && x <= room.x + room.w && y >= room.y && y <= room.y + room.h;
 
 /** The area that a label about this place covers of the boxes. */
-export function overlapArea(at: Place, w: number, h: number, boxes: readonly Readonly<Rect>[]): number {
+export function overlapArea(at: PlanPoint, w: number, h: number, boxes: readonly Readonly<PlanRect>[]): number {
   let area = 0;
   for (const box of boxes) {
     const across = Math.min(at.x + w / 2, box.x + box.w) - Math.max(at.x - w / 2, box.x);
@@ -95,8 +105,13 @@ export function overlapArea(at: Place, w: number, h: number, boxes: readonly Rea
 }
 
 /** The place in a room where a label covers the least, and of several the one that is nearest to the middle. */
-export function insideSpot(room: Readonly<Rect>, w: number, h: number, boxes: readonly Readonly<Rect>[]): Place & { overlap: number } {
-  const middle = middleOf(room);
+export function insideSpot(
+  room: Readonly<PlanRect>,
+  w: number,
+  h: number,
+  boxes: readonly Readonly<PlanRect>[],
+): PlanPoint & { overlap: number } {
+  const middle = middleOfRect(room);
   const [left, right] = [room.x + margin + w / 2, room.x + room.w - margin - w / 2];
   const [top, bottom] = [room.y + margin + h / 2, room.y + room.h - margin - h / 2];
   if (left > right || top > bottom) return { ...middle, overlap: Infinity };
@@ -130,8 +145,8 @@ function places(low: number, high: number, middle: number, length: number, boxes
 }
 
 /** The first free place for a label above, below, left or right of a room. */
-export function outsideSpot(room: Readonly<Rect>, w: number, h: number, boxes: readonly Readonly<Rect>[]): Place | undefined {
-  const { x, y } = middleOf(room);
+export function outsideSpot(room: Readonly<PlanRect>, w: number, h: number, boxes: readonly Readonly<PlanRect>[]): PlanPoint | undefined {
+  const { x, y } = middleOfRect(room);
   const spots = [
     { x, y: room.y - gap - h / 2 },
     { x, y: room.y + room.h + gap + h / 2 },
@@ -142,7 +157,7 @@ export function outsideSpot(room: Readonly<Rect>, w: number, h: number, boxes: r
 }
 
 /** The line from the edge of a label to the nearest point of its room; nothing while the middle of the label lies in there. */
-export function leaderFor(room: Readonly<Rect>, at: Place, w: number, h: number): readonly [Place, Place] | undefined {
+export function leaderFor(room: Readonly<PlanRect>, at: PlanPoint, w: number, h: number): readonly [PlanPoint, PlanPoint] | undefined {
   const to = { x: clamp(at.x, room.x, room.x + room.w), y: clamp(at.y, room.y, room.y + room.h) };
   const [across, down] = [to.x - at.x, to.y - at.y];
   if (Math.abs(across) < 1e-6 && Math.abs(down) < 1e-6) return undefined;

@@ -1,7 +1,7 @@
 import { type RoomType, U } from '#contract/powerups/floor-plan.ts';
 
 /** The colours of a theme. Stamps take theirs from it too. */
-export interface Theme {
+export interface FloorPlanTheme {
   readonly bg: string;
   readonly wall: string;
   /** Names of rooms, and free labels. */
@@ -23,7 +23,7 @@ export interface Theme {
   readonly floor?: (type: RoomType) => string;
 }
 
-export const THEMES = {
+export const FLOOR_PLAN_THEMES = {
   soft: {
     bg: '#ffffff',
     wall: '#4b5563',
@@ -66,17 +66,18 @@ export const THEMES = {
     line: '#16181d',
     floor: ({ color }) => color,
   },
-} satisfies Record<string, Theme>;
+} satisfies Record<string, FloorPlanTheme>;
 
-export type ThemeName = keyof typeof THEMES;
+export type ThemeName = keyof typeof FLOOR_PLAN_THEMES;
 
-export const themeOf = (name: string): Theme => (Object.hasOwn(THEMES, name) ? THEMES[name as ThemeName] : THEMES.soft);
+export const themeOf = (name: string): FloorPlanTheme =>
+  Object.hasOwn(FLOOR_PLAN_THEMES, name) ? FLOOR_PLAN_THEMES[name as ThemeName] : FLOOR_PLAN_THEMES.soft;
 
 /** How large letters are, against the usual size. */
 export const FONT_SCALES: Readonly<Record<string, number>> = { s: 0.8, m: 1, l: 1.3, xl: 1.7 };
 
 /** What a plan is drawn with besides its document. */
-export interface Look {
+export interface FloorPlanLook {
   readonly theme: string;
   readonly showDims: boolean;
   readonly units: string;
@@ -86,6 +87,7 @@ export interface Look {
 }
 
 /** The font size of a plan in pixels. */
-export const fontSizeOf = ({ fontScale }: Look): number => 13 * (Object.hasOwn(FONT_SCALES, fontScale) ? (FONT_SCALES[fontScale] ?? 1) : 1);
+export const fontSizeOf = ({ fontScale }: FloorPlanLook): number =>
+  13 * (Object.hasOwn(FONT_SCALES, fontScale) ? (FONT_SCALES[fontScale] ?? 1) : 1);
 
-export const wallWidth = (look: Look): number => themeOf(look.theme).thick * U;
+export const wallWidth = (look: FloorPlanLook): number => themeOf(look.theme).thick * U;

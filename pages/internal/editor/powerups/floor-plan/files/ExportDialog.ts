@@ -6,7 +6,7 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { type FormatCard, formatCards } from '../../base/format-cards.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
-import { countsLine, makeOutput, type Output } from './formats.ts';
+import { countsLine, makeOutput, type PlanFile } from './formats.ts';
 
 type Format = 'json' | 'svg' | 'image' | 'render';
 
@@ -25,12 +25,12 @@ interface Shown {
   readonly problem?: string;
   readonly isBusy?: boolean;
   readonly hasCopied?: boolean;
-  readonly output?: Output;
+  readonly output?: PlanFile;
 }
 
 /** Hands a plan over as a text to copy or a file. Answers "image" and "render" for what the board makes of it. */
 export class QZ_FloorPlanExportController {
-  output: Output | undefined;
+  output: PlanFile | undefined;
   private stats = '';
   private problem = '';
   private isBusy = false;

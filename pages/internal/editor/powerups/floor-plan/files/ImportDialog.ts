@@ -1,7 +1,7 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { GivenPlan } from '#contract/powerups/floor-plan.ts';
 import { isBlank } from '#contract/powerups/floor-plan.ts';
-import { DocumentImport, type Found, type ImportWords } from '../../base/DocumentImport.ts';
+import { DocumentImport, type ImportPreview, type ImportWords } from '../../base/DocumentImport.ts';
 import { ImportProblem } from '../../base/import-problem.ts';
 import { planPicture } from '../drawing/plan-svg.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
@@ -43,7 +43,7 @@ export class QZ_FloorPlanImportController extends DocumentImport<GivenPlan> {
     return read;
   }
 
-  protected override describe({ plan, title, notes }: GivenPlan): Found {
+  protected override describe({ plan, title, notes }: GivenPlan): ImportPreview {
     const { rooms, items, labels } = plan;
     const stats = `${rooms.length} rooms · ${items.length} items · ${labels.length} labels`;
     return { stats: title ? `${stats} · "${title}"` : stats, notes };

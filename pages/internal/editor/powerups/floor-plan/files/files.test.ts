@@ -6,11 +6,11 @@ import { stampFolder } from '#contract/powerups/floor-plan/library.ts';
 import { U } from '#contract/powerups/floor-plan.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPlan } from '#editor/testing/open-plan.ts';
-import { catalogue, readStampFile } from '#service/managers/stamps/library.ts';
-import { THEMES } from '../drawing/look.ts';
+import { readStampFile, stampCatalogue } from '#service/managers/stamps/library.ts';
+import { FLOOR_PLAN_THEMES } from '../drawing/look.ts';
 import { snapshotScale } from '../rendering.ts';
 import { QZ_FloorPlanExportController } from './ExportDialog.ts';
-import { fileBase, makeOutput, planJSON } from './formats.ts';
+import { makeOutput, planFileBase, planJSON } from './formats.ts';
 
 declare module 'vitest/browser' {
   interface BrowserCommands {
@@ -38,29 +38,32 @@ async function pixelsOf(source: string): Promise<ImageData> {
 
 const base64 = (text: string) => new TextEncoder().encode(text).toBase64();
 
-test.each(catalogue.templates?.map(({ id }) => id) ?? [])('another program draws the exported %s as the board shows it', async (id) => {
-  const { powerUp, plan } = await openPlan({ rooms: [] });
-  const { x, y } = powerUp;
-  await powerUp.applyTemplate(id);
-  expect([powerUp.planType, plan().rooms.length > 0, powerUp.x, powerUp.y]).toEqual([id, true, x, y]);
-  for (const floorTheme of Object.keys(THEMES)) {
-    Object.assign(powerUp, { floorTheme });
-    const { content } = await makeOutput(powerUp, plan(), 'SVG');
-    powerUp.drawPlan(plan());
-    const shown = powerUp.canvas.svg.cloneNode(true) as SVGSVGElement;
-    const { w, h } = powerUp.frame;
-    for (const [name, value] of Object.entries({ width: w * U, height: h * U, 'font-family': 'sans-serif' }))
-      shown.setAttribute(name, String(value));
-    const exported = content.replace(/font-family="[^"]*"/, 'font-family="sans-serif"');
-    const [ours, theirs] = await Promise.all([
-      pixelsOf(`data:image/svg+xml;base64,${base64(new XMLSerializer().serializeToString(shown))}`),
-      commands.filter('rsvg-convert', [], base64(exported)).then((png) => pixelsOf(`data:image/png;base64,${png}`)),
-    ]);
-    const { width, height } = theirs;
-    const different = pixelmatch(ours.data, theirs.data, undefined, width, height, { threshold: 0.2 });
-    expect((different / (width * height)) * 100, floorTheme).toBeLessThan(1);
-  }
-});
+test.each(stampCatalogue.templates?.map(({ id }) => id) ?? [])(
+  'another program draws the exported %s as the board shows it',
+  async (id) => {
+    const { powerUp, plan } = await openPlan({ rooms: [] });
+    const { x, y } = powerUp;
+    await powerUp.applyTemplate(id);
+    expect([powerUp.planType, plan().rooms.length > 0, powerUp.x, powerUp.y]).toEqual([id, true, x, y]);
+    for (const floorTheme of Object.keys(FLOOR_PLAN_THEMES)) {
+      Object.assign(powerUp, { floorTheme });
+      const { content } = await makeOutput(powerUp, plan(), 'SVG');
+      powerUp.drawPlan(plan());
+      const shown = powerUp.canvas.svg.cloneNode(true) as SVGSVGElement;
+      const { w, h } = powerUp.frame;
+      for (const [name, value] of Object.entries({ width: w * U, height: h * U, 'font-family': 'sans-serif' }))
+        shown.setAttribute(name, String(value));
+      const exported = content.replace(/font-family="[^"]*"/, 'font-family="sans-serif"');
+      const [ours, theirs] = await Promise.all([
+        pixelsOf(`data:image/svg+xml;base64,${base64(new XMLSerializer().serializeToString(shown))}`),
+        commands.filter('rsvg-convert', [], base64(exported)).then((png) => pixelsOf(`data:image/png;base64,${png}`)),
+      ]);
+      const { width, height } = theirs;
+      const different = pixelmatch(ours.data, theirs.data, undefined, width, height, { threshold: 0.2 });
+      expect((different / (width * height)) * 100, floorTheme).toBeLessThan(1);
+    }
+  },
+);
 
 test('a plan comes back from its file, in one step, and a template that comes late leaves what was drawn', async () => {
   const { powerUp, plan } = await openPlan();
@@ -97,7 +100,7 @@ test.each([
   ['My Flat #2!', 'my-flat-2'],
   ['!?', 'floor-plan'],
   ['', 'floor-plan'],
-])('the file of "%s" is called %s', (title, name) => expect(fileBase(title)).toBe(name));
+])('the file of "%s" is called %s', (title, name) => expect(planFileBase(title)).toBe(name));
 
 test('a small plan is enlarged for the AI, and a large one keeps half its size', () =>
   expect([snapshotScale(400, 300), snapshotScale(6400, 100)]).toEqual([2.5, 0.5]));

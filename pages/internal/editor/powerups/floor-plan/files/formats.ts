@@ -3,7 +3,7 @@ import { planPicture } from '../drawing/plan-svg.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
 import { loadArtwork } from '../stamp-library.ts';
 
-export interface Output {
+export interface PlanFile {
   readonly label: 'JSON' | 'SVG';
   readonly mime: string;
   readonly filename: string;
@@ -11,7 +11,7 @@ export interface Output {
 }
 
 /** The name of a plan's file without its ending: letters, digits, "-" and "_", without capitals. */
-export function fileBase(title: string): string {
+export function planFileBase(title: string): string {
   const plain = title.replace(/[^\p{L}\p{N}_ -]/gu, '').trim();
   return plain.replace(/\s+/g, '-').toLowerCase() || 'floor-plan';
 }
@@ -22,9 +22,9 @@ export function planJSON(plan: FloorPlan, title: string): string {
 }
 
 /** The plan as a text of its own, as it looks on the board. */
-export async function makeOutput(component: QZ_FloorPlan_ID, plan: FloorPlan, label: Output['label']): Promise<Output> {
+export async function makeOutput(component: QZ_FloorPlan_ID, plan: FloorPlan, label: PlanFile['label']): Promise<PlanFile> {
   const { text: title, look, lettering: font } = component;
-  const base = fileBase(title);
+  const base = planFileBase(title);
   if (label === 'JSON') return { label, mime: 'application/json', filename: `${base}.json`, content: planJSON(plan, title) };
   const { svg: content } = planPicture(plan, { ...look, font, title, artwork: await loadArtwork(plan) });
   return { label, mime: 'image/svg+xml', filename: `${base}.svg`, content };

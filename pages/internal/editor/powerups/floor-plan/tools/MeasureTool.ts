@@ -1,14 +1,14 @@
 import { type SVGTemplateResult, svg } from 'lit';
 import type { Point } from '#common/utils/geometry.ts';
 import { fmtLen, type Unit } from '#contract/powerups/floor-plan/units.ts';
-import { type Place, U } from '#contract/powerups/floor-plan.ts';
+import { type PlanPoint, U } from '#contract/powerups/floor-plan.ts';
 import type { Gesture } from '#stage/run-gesture.ts';
 import type { Press } from '#stage/Scene.ts';
 import { cornerAt, type PlanStage, PlanTool } from './PlanTool.ts';
 
 /** Tells how far it is from one place to another. Nobody else sees it, and it is gone with the tool. */
 export class MeasureTool extends PlanTool {
-  private measured: { readonly from: Place; readonly to: Place } | undefined;
+  private measured: { readonly from: PlanPoint; readonly to: PlanPoint } | undefined;
 
   constructor(
     stage: PlanStage,

@@ -1,8 +1,16 @@
 import { type SVGTemplateResult, svg } from 'lit';
 import type { Point } from '#common/utils/geometry.ts';
-import { type changes, isOpening, nearestWall, openingOnWall, type Place, type Stamp, U } from '#contract/powerups/floor-plan.ts';
+import {
+  type floorPlanChanges,
+  isOpening,
+  nearestWall,
+  openingOnWall,
+  type PlanPoint,
+  type Stamp,
+  U,
+} from '#contract/powerups/floor-plan.ts';
 import type { Press } from '#stage/Scene.ts';
-import { type PlanStage, PlanTool, placeOf } from './PlanTool.ts';
+import { type PlanStage, PlanTool, planPlace } from './PlanTool.ts';
 
 /** How thick the bar is that shows where it would lie, in grid units. */
 const thick = 0.5;
@@ -17,7 +25,7 @@ export class OpeningTool extends PlanTool {
   }
 
   press(_event: PointerEvent, at: Point): Press {
-    const place = (at: Point) => this.place(placeOf(at));
+    const place = (at: Point) => this.place(planPlace(at));
     return { start: () => this.drop(place), click: () => (this.isTaken(at) ? this.leaveFor(at) : place(at)) };
   }
 
@@ -51,7 +59,7 @@ export class OpeningTool extends PlanTool {
     return item !== undefined && isOpening(item.asset);
   }
 
-  private place(at: Place): void {
-    this.keep(this.stage.change<typeof changes, 'additem'>('additem', { stamp: this.stamp(), ...at }));
+  private place(at: PlanPoint): void {
+    this.keep(this.stage.change<typeof floorPlanChanges, 'additem'>('additem', { stamp: this.stamp(), ...at }));
   }
 }

@@ -1,14 +1,14 @@
 import { type SVGTemplateResult, svg } from 'lit';
 import type { Point } from '#common/utils/geometry.ts';
-import { type FloorPlan, magnet, type Place, snap, U } from '#contract/powerups/floor-plan.ts';
+import { type FloorPlan, magnet, type PlanPoint, snap, U } from '#contract/powerups/floor-plan.ts';
 import type { Gesture } from '#stage/run-gesture.ts';
-import type { Mode, Press } from '#stage/Scene.ts';
+import type { Press, SceneMode } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 
 export type PlanStage = Stage<FloorPlan>;
 
 /** Draws or places something, until the user takes up another tool or clicks what is there. */
-export abstract class PlanTool implements Mode {
+export abstract class PlanTool implements SceneMode {
   readonly cursor: string = 'crosshair';
 
   constructor(protected readonly stage: PlanStage) {}
@@ -31,9 +31,9 @@ export abstract class PlanTool implements Mode {
   }
 
   /** Where the pointer is, in grid units. */
-  protected get pointed(): Place | undefined {
+  protected get pointed(): PlanPoint | undefined {
     const { pointer, view } = this.stage;
-    return pointer && placeOf(view.toDrawing(pointer));
+    return pointer && planPlace(view.toDrawing(pointer));
   }
 
   /** Shows what was made, and goes on. */
@@ -67,11 +67,11 @@ export abstract class PlanTool implements Mode {
   }
 }
 
-export const placeOf = ({ x, y }: Point): Place => ({ x: x / U, y: y / U });
+export const planPlace = ({ x, y }: Point): PlanPoint => ({ x: x / U, y: y / U });
 
 /** The edge of a room that is near, or else the grid. */
-export function cornerAt(plan: FloorPlan, { x, y }: Point, isFree = false): Place {
-  const at = placeOf({ x, y });
+export function cornerAt(plan: FloorPlan, { x, y }: Point, isFree = false): PlanPoint {
+  const at = planPlace({ x, y });
   const along = (axis: 'x' | 'y') => {
     const drawn = isFree ? at[axis] : magnet(plan, at[axis], axis);
     return drawn === at[axis] ? snap(drawn) : drawn;

@@ -16,7 +16,7 @@ import { MeasureTool } from './MeasureTool.ts';
 import { miniBar } from './mini-bar.ts';
 import { OpeningTool } from './OpeningTool.ts';
 import type { PlanStage, PlanTool } from './PlanTool.ts';
-import { planProperties, titleOf } from './properties.ts';
+import { planPartTitle, planProperties } from './properties.ts';
 import { RoomTool } from './RoomTool.ts';
 
 interface ToolLook {
@@ -119,7 +119,7 @@ export class PlanTools implements Filling {
 
   propertiesTitle(): readonly [string, string] {
     const [id, other] = this.stage?.selection.ids ?? [];
-    return titleOf(this.plan, other === undefined ? id : undefined);
+    return planPartTitle(this.plan, other === undefined ? id : undefined);
   }
 
   /** Beside what is selected, level with its upper edge. */

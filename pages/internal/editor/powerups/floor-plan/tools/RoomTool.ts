@@ -1,7 +1,7 @@
 import { type SVGTemplateResult, svg } from 'lit';
 import type { Point } from '#common/utils/geometry.ts';
 import { fmtDims, type Unit } from '#contract/powerups/floor-plan/units.ts';
-import { around, type changes, MIN_ROOM, type Place, type Rect, U } from '#contract/powerups/floor-plan.ts';
+import { type floorPlanChanges, MIN_ROOM, type PlanPoint, type PlanRect, rectAround, U } from '#contract/powerups/floor-plan.ts';
 import type { Gesture } from '#stage/run-gesture.ts';
 import type { Press } from '#stage/Scene.ts';
 import { cornerAt, type PlanStage, PlanTool } from './PlanTool.ts';
@@ -12,7 +12,7 @@ const usual = { w: 8, h: 6 };
 /** Draws rooms from corner to corner. */
 export class RoomTool extends PlanTool {
   /** From where to where one is drawn now. */
-  private draft: { readonly start: Place; readonly cur: Place } | undefined;
+  private draft: { readonly start: PlanPoint; readonly cur: PlanPoint } | undefined;
 
   constructor(
     stage: PlanStage,
@@ -28,7 +28,10 @@ export class RoomTool extends PlanTool {
   /** Beside the one that reaches farthest to the right. */
   confirm(): void {
     const { rooms } = this.plan;
-    const last = rooms.reduce<Rect | undefined>((found, room) => (found && found.x + found.w >= room.x + room.w ? found : room), undefined);
+    const last = rooms.reduce<PlanRect | undefined>(
+      (found, room) => (found && found.x + found.w >= room.x + room.w ? found : room),
+      undefined,
+    );
     this.add({ x: last ? last.x + last.w : 2, y: last?.y ?? 2, ...usual });
   }
 
@@ -41,7 +44,7 @@ export class RoomTool extends PlanTool {
     const line = (x1: number, y1: number, x2: number, y2: number) =>
       svg`<line class="stage-guide" x1=${x1 * U} y1=${y1 * U} x2=${x2 * U} y2=${y2 * U} />`;
     return svg`${plan.rooms.map((room) => {
-      const { x, y, w, h } = around([room, drawn]) as Rect;
+      const { x, y, w, h } = rectAround([room, drawn]) as PlanRect;
       const isOn = (axis: 'x' | 'y', length: 'w' | 'h') => cur[axis] === room[axis] || cur[axis] === room[axis] + room[length];
       return [isOn('x', 'w') ? line(cur.x, y - 1, cur.x, y + h + 1) : '', isOn('y', 'h') ? line(x - 1, cur.y, x + w + 1, cur.y) : ''];
     })}`;
@@ -71,12 +74,12 @@ export class RoomTool extends PlanTool {
     };
   }
 
-  private add(box: Rect): void {
-    this.keep(this.stage.change<typeof changes, 'addroom'>('addroom', { ...box, type: this.options.type() }));
+  private add(box: PlanRect): void {
+    this.keep(this.stage.change<typeof floorPlanChanges, 'addroom'>('addroom', { ...box, type: this.options.type() }));
   }
 }
 
-const boxOf = (one: Place, other: Place): Rect => ({
+const boxOf = (one: PlanPoint, other: PlanPoint): PlanRect => ({
   x: Math.min(one.x, other.x),
   y: Math.min(one.y, other.y),
   w: Math.abs(one.x - other.x),

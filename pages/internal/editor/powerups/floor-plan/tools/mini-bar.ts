@@ -3,11 +3,11 @@ import { toolButton } from '#common/widgets/controls.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { fmtDims, unitOf } from '#contract/powerups/floor-plan/units.ts';
 import {
-  type changes,
-  type Item,
+  type floorPlanChanges,
   isHinged,
   isOpening,
   itemSize,
+  type PlanItem,
   ROOM_TYPES,
   type Room,
   roomType,
@@ -60,13 +60,14 @@ function typeButton(plan: QZ_FloorPlan_ID, { id, type }: Room, choose: (type: st
 }
 
 /** What a symbol is, is not always plain from the symbol. */
-function itemTools(plan: QZ_FloorPlan_ID, item: Item): unknown {
+function itemTools(plan: QZ_FloorPlan_ID, item: PlanItem): unknown {
   const { asset, id } = item;
   const { document = {} } = plan;
   const [stamp, size] = [stampOf(document, asset), itemSize(document, item)];
   const name = stamp?.label ?? asset;
   const hasOwnSize = stamp && (size.w !== stamp.w || size.h !== stamp.h);
-  const does = (name: keyof Pick<typeof changes, 'rotate' | 'hinge' | 'flip' | 'resetsize'>) => () => plan.change(name, { ids: [id] });
+  const does = (name: keyof Pick<typeof floorPlanChanges, 'rotate' | 'hinge' | 'flip' | 'resetsize'>) => () =>
+    plan.change(name, { ids: [id] });
   return [
     html`<span class="plan-named" title=${name}>${name}<small>${fmtDims(size.w, size.h, unitOf(plan.units))}</small></span>`,
     split,

@@ -1,13 +1,13 @@
 import { html, nothing } from 'lit';
 import { colorBox, dropDown, numberBox, textArea, textField } from '#common/widgets/controls.ts';
 import { fmtArea, fromUnit, inUnit, type Unit, unitOf } from '#contract/powerups/floor-plan/units.ts';
-import { isOpening, type Label, MIN_ROOM, ROOM_TYPES, type Room, roomType, stampOf, U } from '#contract/powerups/floor-plan.ts';
+import { isOpening, MIN_ROOM, type PlanLabel, ROOM_TYPES, type Room, roomType, stampOf, U } from '#contract/powerups/floor-plan.ts';
 import { themeOf } from '../drawing/look.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
 import type { PlanStage } from './PlanTool.ts';
 
 /** The name of what is selected, and the area of a room. */
-export function titleOf(plan: QZ_FloorPlan_ID, id?: string): readonly [string, string] {
+export function planPartTitle(plan: QZ_FloorPlan_ID, id?: string): readonly [string, string] {
   const { rooms = [], items = [], assets } = plan.document ?? {};
   const room = rooms.find((each) => each.id === id);
   const item = items.find((each) => each.id === id);
@@ -35,7 +35,7 @@ function lengthBox(label: string, unit: Unit, length: number, write: (length: nu
   return numberBox(label, property, { min: inUnit(least, unit), max: 10_000, step: unit === 'cm' ? 25 : unit === 'm' ? 0.25 : 1, unit });
 }
 
-const textOf = (plan: QZ_FloorPlan_ID, { id, text }: Label) =>
+const textOf = (plan: QZ_FloorPlan_ID, { id, text }: PlanLabel) =>
   textField('Text', { value: text, write: (text) => plan.change('write', { id, text }) }, { width: 'wide' });
 
 function roomControls(plan: QZ_FloorPlan_ID, { id, label, type, w, h, fill, note = '', lx }: Room): unknown {

@@ -3,10 +3,10 @@ import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { plainName } from '#contract/maps.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { changes, faceOf, type Marker, type MarkerMap, nameOf, readMarkerMap } from '#contract/powerups/marker-map.ts';
+import { type Marker, type MarkerMap, markerFace, markerMapChanges, markerName, readMarkerMap } from '#contract/powerups/marker-map.ts';
 import { withProperties } from '#editor/components/base/kind.ts';
 import { powerUpFont } from '../../base/PowerUp.ts';
-import { Search } from '../../planning/Search.ts';
+import { PlanningSearch } from '../../planning/PlanningSearch.ts';
 import { anchored, type Camera } from '../anchored.ts';
 import { frameOfMarkers, qzZoomForType } from '../frames.ts';
 import { listPanel } from '../listing.ts';
@@ -18,13 +18,13 @@ export { QZ_Maps_IDQuickSettings, QZ_Maps_IDSettings } from './panels.ts';
 const map = { mapsData: '{"markers":[]}', ...mapDisplay, lastMarkerEmoji: '', ...listing, esize: { width: 720, height: 420 } };
 
 /** Places on a map of the world, each with an emoji. */
-export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof changes>, map, powerUpFont(13)) {
+export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof markerMapChanges>, map, powerUpFont(13)) {
   override readonly kindTitle = 'Map';
   override readonly kindIcon = 'map-pin';
   readonly mergedTexts = ['mapsData'] as const;
-  readonly changes = changes;
+  readonly changes = markerMapChanges;
   readonly generating = { noun: 'map' };
-  readonly search = new Search(this, 'Search markers');
+  readonly search = new PlanningSearch(this, 'Search markers');
   /** The marker whose card is open. */
   private openedId = '';
   private isListOpen = false;
@@ -48,8 +48,8 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
   protected overlay({ markers }: MarkerMap, camera: Camera): unknown {
     const opened = markers.find(({ id }) => id === this.openedId);
     const face = (marker: Marker) =>
-      html`<button class="map-anchor map-pin" aria-label=${nameOf(marker)} style="--color: ${marker.color || nothing}" ${anchored(camera, marker.coordinates)} @click=${() => this.toggleMarker(marker.id)}>
-        ${faceOf(marker)}
+      html`<button class="map-anchor map-pin" aria-label=${markerName(marker)} style="--color: ${marker.color || nothing}" ${anchored(camera, marker.coordinates)} @click=${() => this.toggleMarker(marker.id)}>
+        ${markerFace(marker)}
       </button>`;
     return [markers.map(face), opened && !this.isPicture ? this.card(opened, camera) : nothing];
   }
@@ -57,8 +57,8 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
   private card(marker: Marker, camera: Camera): unknown {
     const edit = ({ currentTarget }: Event) => this.editMarker(marker.id, currentTarget as HTMLElement);
     return html`<div class="map-anchor map-card-place" ${anchored(camera, marker.coordinates)}>
-      <div class="map-card is-control" role="dialog" aria-label=${nameOf(marker)}>
-        <h3><i>${faceOf(marker)}</i> ${nameOf(marker)}</h3>
+      <div class="map-card is-control" role="dialog" aria-label=${markerName(marker)}>
+        <h3><i>${markerFace(marker)}</i> ${markerName(marker)}</h3>
         ${toolButton('Close', 'x', () => this.closeCard())}
         ${marker.description ? html`<p class="qz-scroll">${marker.description}</p>` : nothing}
         ${
@@ -76,11 +76,11 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
     const entry = (marker: Marker) =>
       html`<li>
         <button class="map-entry" ?data-selected=${marker.id === this.openedId} @click=${() => this.navigateToMarker(marker.id)}>
-          <i>${faceOf(marker)}</i><b>${nameOf(marker)}</b>${marker.description ? html`<small>${marker.description}</small>` : nothing}
+          <i>${markerFace(marker)}</i><b>${markerName(marker)}</b>${marker.description ? html`<small>${marker.description}</small>` : nothing}
         </button>
       </li>`;
     const head = this.writing.title('title', written, title || 'Markers', 2);
-    return listPanel({ title: head, search: this.search, items: markers, nameOf, entry, whenEmpty: 'No markers added yet' });
+    return listPanel({ title: head, search: this.search, items: markers, nameOf: markerName, entry, whenEmpty: 'No markers added yet' });
   }
 
   protected override tools(document: MarkerMap): unknown {
@@ -94,7 +94,7 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
 
   override getSaidContent(): unknown {
     const { title, markers = [] } = this.document ?? {};
-    return { title, markers: markers.map((marker) => ({ name: nameOf(marker), description: marker.description })) };
+    return { title, markers: markers.map((marker) => ({ name: markerName(marker), description: marker.description })) };
   }
 
   override getLayerLabel(): string {
@@ -137,7 +137,7 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
     fields: Pick<Marker, 'description' | 'emoji' | 'color'>,
     applyToAll: boolean,
   ): Promise<string> {
-    const { findPlaces } = await import('../service.ts');
+    const { findMapPlaces: findPlaces } = await import('../service.ts');
     const places = await findPlaces(location).catch(() => undefined);
     if (!places) return 'Location search failed. Please retry.';
     const [place] = places;
@@ -148,14 +148,14 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
     return '';
   }
 
-  protected override followChange(name: keyof typeof changes, { markers }: MarkerMap): void {
-    if (name === 'addmarker') this.lastMarkerEmoji = faceOf(markers.at(-1) ?? {});
+  protected override followChange(name: keyof typeof markerMapChanges, { markers }: MarkerMap): void {
+    if (name === 'addmarker') this.lastMarkerEmoji = markerFace(markers.at(-1) ?? {});
   }
 
   /** The answer names places; those that are new are looked up. */
   protected async findGenerated({ title, markers }: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined> {
     if (!Array.isArray(markers)) return undefined;
-    const { findPlaces } = await import('../service.ts');
+    const { findMapPlaces: findPlaces } = await import('../service.ts');
     const lost: string[] = [];
     const found = await Promise.all(
       markers.filter(isRecord).map(async ({ place: wanted, ...marker }) => {

@@ -7,10 +7,10 @@ import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
 import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import { alert } from '#common/widgets/questions.ts';
-import { faceOf, type Marker, nameOf, plainFace } from '#contract/powerups/marker-map.ts';
+import { type Marker, markerFace, markerName, plainFace } from '#contract/powerups/marker-map.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { opaqueColor } from '../../base/PowerUpToolbar.ts';
-import { findPlaces } from '../service.ts';
+import { findMapPlaces } from '../service.ts';
 import type { QZ_Maps_ID } from './QZ_Maps_ID.ts';
 
 const faces = ['📍', '⭐', '❤️', '🏠', '🏢', '🏨', '🍽️', '☕', '✈️', '🚉', '🚗', '⚓', '🏖️', '⛰️', '🏛️', '🎉'];
@@ -23,7 +23,7 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
   if (map.isReadonly) return;
   const element = popoverElement(marker ? 'Edit marker' : 'Add marker', 'marker-form');
   const draft = {
-    emoji: marker ? faceOf(marker) : map.lastMarkerEmoji || lastFace,
+    emoji: marker ? markerFace(marker) : map.lastMarkerEmoji || lastFace,
     color: marker?.color ?? '',
     applyToAll: false,
     isBusy: false,
@@ -62,10 +62,10 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
     const [title, description] = [textOf('location').trim() || 'Untitled', textOf('description').trim()];
     // Only what was changed here: somebody else may have changed the rest meanwhile.
     const fields = {
-      ...(title !== nameOf(old) && { title }),
+      ...(title !== markerName(old) && { title }),
       ...(description !== (old.description ?? '') && { description }),
       ...(draft.color !== (old.color ?? '') && { color: draft.color }),
-      ...(draft.emoji !== faceOf(old) && !draft.applyToAll && { emoji: draft.emoji }),
+      ...(draft.emoji !== markerFace(old) && !draft.applyToAll && { emoji: draft.emoji }),
     };
     closePopover(anchor);
     QZ_ChangeManager.edit([map], () => {
@@ -88,7 +88,7 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
     const query = (currentTarget as HTMLInputElement).value.trim();
     const turn = ++asked;
     if (query.length < 3 || draft.found.includes(query)) return;
-    const places = await findPlaces(query).catch(() => []);
+    const places = await findMapPlaces(query).catch(() => []);
     if (turn === asked) change({ found: places.map(({ name, around }) => [name, around].filter(Boolean).join(', ')) });
   };
 
@@ -106,7 +106,7 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
               autocomplete="off"
               list=${marker ? nothing : 'marker-places'}
               placeholder=${marker ? '' : 'Town, state or country'}
-              value=${marker ? nameOf(marker) : ''}
+              value=${marker ? markerName(marker) : ''}
               ?autofocus=${!marker}
               @input=${marker ? nothing : suggest} /></span
         ></label>

@@ -5,10 +5,7 @@ import type { LngLat, RegionFeature } from '#contract/maps.ts';
 import { recordsOf } from '#contract/powerups/planning.ts';
 import { defaultFill } from '#contract/powerups/region-colors.ts';
 import {
-  changes,
-  entryOf,
   findRegion,
-  keyOf,
   lightRegionColors,
   MAX_PASTE_ROWS,
   type NewRegion,
@@ -18,11 +15,14 @@ import {
   type RegionMap,
   readRegionMap,
   regionColors,
+  regionEntry,
+  regionKey,
+  regionMapChanges,
   withRegionIds,
 } from '#contract/powerups/region-map.ts';
 import { withProperties } from '#editor/components/base/kind.ts';
 import { powerUpFont } from '../../base/PowerUp.ts';
-import { Search } from '../../planning/Search.ts';
+import { PlanningSearch } from '../../planning/PlanningSearch.ts';
 import type { Camera } from '../anchored.ts';
 import type { MapLook } from '../engine.ts';
 import { frameOfRegion, frameOfRegions } from '../frames.ts';
@@ -30,7 +30,7 @@ import { listPanel } from '../listing.ts';
 import { listing, MapPowerUp, mapDisplay } from '../MapPowerUp.ts';
 import { recolor } from '../recolor.ts';
 import { drawLegend } from './draw-legend.ts';
-import { loadOutlines, outlineOf } from './outlines.ts';
+import { loadOutlines, regionOutline } from './outlines.ts';
 import { regionCard } from './region-card.ts';
 
 export { QZ_MapRegions_IDQuickSettings, QZ_MapRegions_IDSettings } from './panels.ts';
@@ -44,17 +44,17 @@ const map = {
 };
 
 /** Countries, states and other regions, filled with colours. */
-export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeof changes>, map, powerUpFont(13)) {
+export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeof regionMapChanges>, map, powerUpFont(13)) {
   override readonly kindTitle = 'Region map';
   override readonly kindIcon = 'world';
   readonly mergedTexts = ['regionsData'] as const;
-  readonly changes = changes;
+  readonly changes = regionMapChanges;
   readonly generating = {
     noun: 'region map',
     hint: 'Prompt to generate a new region map',
     changeHint: 'Prompt to modify current region map',
   };
-  readonly search = new Search(this, 'Search regions');
+  readonly search = new PlanningSearch(this, 'Search regions');
   /** The region whose card is open, and where it was pressed. */
   private opened: { readonly name: string; readonly at: LngLat; readonly isEdited?: boolean } | undefined;
   private shown: { readonly key: string; readonly features: readonly RegionFeature[] } = { key: '', features: [] };
@@ -85,7 +85,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
   /** The outlines of the regions that are there already; the others are asked for. */
   private featuresOf({ regions, level }: RegionMap): readonly RegionFeature[] {
     const present = regions.flatMap((region) => {
-      const outline = outlineOf(region, level);
+      const outline = regionOutline(region, level);
       return outline ? [{ region, outline }] : [];
     });
     const key = JSON.stringify([level, present.map(({ region }) => [region.name, region.level])]);
@@ -93,8 +93,8 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
       const features = present.map(({ region, outline }) => ({ ...outline, properties: { _name: region.name } }));
       this.shown = { key, features };
     }
-    const missing = regions.filter((region) => outlineOf(region, level) === undefined);
-    const names = missing.map(keyOf).join();
+    const missing = regions.filter((region) => regionOutline(region, level) === undefined);
+    const names = missing.map(regionKey).join();
     if (names && (names !== this.asked.names || Date.now() - this.asked.at > 10_000)) {
       this.asked = { names, at: Date.now() };
       this.wait(loadOutlines(missing, level).then(() => this.showLoaded()));
@@ -127,7 +127,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
   private row(region: Region, level: string): unknown {
     const { name, value, color = defaultFill } = region;
     const write = (text: string) => void this.editRegionEntry(name, text);
-    const field = this.writing.field(`region ${region.id}`, { label: 'Place name, value', text: entryOf(region), write });
+    const field = this.writing.field(`region ${region.id}`, { label: 'Place name, value', text: regionEntry(region), write });
     if (field) return html`<li>${field}</li>`;
     const swatch = this.isReadonly
       ? html`<i class="map-swatch" style="--color: ${color}"></i>`
@@ -137,7 +137,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     </span>`;
     return html`<li class="map-row">
       ${swatch}<button class="map-entry map-row-name" @click=${() => this.navigateToRegion(name)}>
-        <b>${name}</b>${outlineOf(region, level) === null ? html`<small>Not on the map</small>` : nothing}<span>${value ?? nothing}</span></button
+        <b>${name}</b>${regionOutline(region, level) === null ? html`<small>Not on the map</small>` : nothing}<span>${value ?? nothing}</span></button
       >${this.isReadonly ? nothing : actions}
     </li>`;
   }
@@ -154,7 +154,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
   async navigateToRegion(name: string): Promise<void> {
     const { document } = this;
     const region = document && findRegion(document, name);
-    const outline = region && outlineOf(region, document.level);
+    const outline = region && regionOutline(region, document.level);
     const frame = outline && frameOfRegion([outline], region.level ?? document.level);
     if (frame) await this.flyToFrame(frame, 700);
   }
@@ -172,7 +172,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
   }
 
   deleteRegion(name: string): void {
-    if (this.opened && keyOf({ name: this.opened.name }) === keyOf({ name })) this.closeCard();
+    if (this.opened && regionKey({ name: this.opened.name }) === regionKey({ name })) this.closeCard();
     this.change('deleteregion', { name });
     if (this.document?.regions.length === 0) void this.resetZoom();
   }
@@ -202,7 +202,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     const region = document && findRegion(document, name);
     const entry = parseRow(text);
     if (!region || !entry.name) return;
-    const isRenamed = keyOf(entry) !== keyOf(region);
+    const isRenamed = regionKey(entry) !== regionKey(region);
     const level = region.level ?? document.level;
     if (isRenamed && findRegion(document, entry.name)) return this.showNotice(`"${entry.name}" is on the map already`);
     if (isRenamed) {
@@ -213,7 +213,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     // Only what was changed here: somebody else may have changed the rest meanwhile.
     const fields = { ...(entry.name !== region.name && { name: entry.name }), ...(entry.value !== region.value && { value: entry.value }) };
     if (Object.keys(fields).length > 0) this.change('editregion', { name, region: fields });
-    if (this.opened && keyOf(this.opened) === keyOf(region)) this.openCard({ ...this.opened, name: entry.name, isEdited: false });
+    if (this.opened && regionKey(this.opened) === regionKey(region)) this.openCard({ ...this.opened, name: entry.name, isEdited: false });
   }
 
   /** Those that are on the map; nothing when the service does not answer. */
@@ -223,7 +223,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     } catch {
       return undefined;
     }
-    return rows.filter((row) => outlineOf(row, level));
+    return rows.filter((row) => regionOutline(row, level));
   }
 
   /** The map that is there stays until the regions of the new one are found. In one that was changed these are only the new ones. */
@@ -231,10 +231,10 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     const given = recordsOf(generated.regions);
     const document = this.readText(JSON.stringify({ ...generated, regions: given }));
     if (!document) return undefined;
-    const present = new Set(isChanged ? this.document?.regions.map(keyOf) : []);
-    const wanted = document.regions.filter((region) => !present.has(keyOf(region)));
+    const present = new Set(isChanged ? this.document?.regions.map(regionKey) : []);
+    const wanted = document.regions.filter((region) => !present.has(regionKey(region)));
     const found = wanted.length > 0 || !isChanged ? await this.onlyFound(wanted, document.level) : [];
-    const isFound = (region: Region) => present.has(keyOf(region)) || found?.includes(region);
+    const isFound = (region: Region) => present.has(regionKey(region)) || found?.includes(region);
     // One with a name that no region has stays what it was.
     const before = (at: number) => (isChanged ? this.document?.regions.find(({ id }) => id === Object(given[at]).id) : undefined);
     const regions = document.regions.flatMap((region, at) => (isFound(region) ? region : (before(at) ?? [])));
@@ -250,7 +250,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
   }
 
   override pressMap(at: LngLat, name: string | undefined): void {
-    const isSame = name === undefined || (this.opened && keyOf(this.opened) === keyOf({ name }));
+    const isSame = name === undefined || (this.opened && regionKey(this.opened) === regionKey({ name }));
     this.openCard(isSame ? undefined : { name, at });
   }
 

@@ -1,15 +1,15 @@
 import { mostRegions, type RegionFeature } from '#contract/maps.ts';
-import { keyOf, type NewRegion } from '#contract/powerups/region-map.ts';
+import { type NewRegion, regionKey } from '#contract/powerups/region-map.ts';
 import { lookUpRegions } from '../service.ts';
 
 type Asked = Pick<NewRegion, 'name' | 'iso' | 'level'>;
 
 /** What the service has answered to any map of this window; null for a name that it does not know. */
 const known = new Map<string, RegionFeature | null>();
-const keyAt = (region: Asked, level: string) => `${region.level ?? level} ${keyOf(region)}`;
+const keyAt = (region: Asked, level: string) => `${region.level ?? level} ${regionKey(region)}`;
 
 /** The outline of a region; nothing when it was not asked for yet. */
-export const outlineOf = (region: Asked, level: string): RegionFeature | null | undefined => known.get(keyAt(region, level));
+export const regionOutline = (region: Asked, level: string): RegionFeature | null | undefined => known.get(keyAt(region, level));
 
 /** Asks for the outlines that are not there yet. Rejects when the service does not answer. */
 export async function loadOutlines(regions: readonly Asked[], level: string): Promise<void> {

@@ -3,7 +3,7 @@ import { ref } from 'lit/directives/ref.js';
 import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { LngLat } from '#contract/maps.ts';
-import { entryOf, type Region } from '#contract/powerups/region-map.ts';
+import { type Region, regionEntry } from '#contract/powerups/region-map.ts';
 import { anchored, type Camera } from '../anchored.ts';
 import type { QZ_MapRegions_ID } from './QZ_MapRegions_ID.ts';
 
@@ -48,7 +48,7 @@ function form(map: QZ_MapRegions_ID, region: Region, opened: Opened): TemplateRe
   };
   return html`<form @submit=${save}>
     <h3>Edit region</h3>
-    <label class="qz-field"><input aria-label="Place name, value" placeholder="Place name, value" value=${entryOf(region)} ${ref(takeFocus)} /></label>
+    <label class="qz-field"><input aria-label="Place name, value" placeholder="Place name, value" value=${regionEntry(region)} ${ref(takeFocus)} /></label>
     <p>Type a place name (checked on the map). Add a comma and a number to set its value.</p>
     <footer><button type="button" class="qz-btn is-plain" @click=${cancel}>Cancel</button><button class="qz-btn is-main">Save</button></footer>
   </form>`;

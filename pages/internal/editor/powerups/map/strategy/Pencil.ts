@@ -1,18 +1,25 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { distance } from '#common/utils/points.ts';
 import type { LngLat } from '#contract/maps.ts';
-import { distanceKm, firstColor, type LineStyle, type NewShape, type ShapeType, simplifyLine } from '#contract/powerups/strategy-shapes.ts';
+import {
+  distanceKm,
+  firstColor,
+  type NewShape,
+  type ShapeLineStyle,
+  type ShapeType,
+  simplifyLine,
+} from '#contract/powerups/strategy-shapes.ts';
 import { type Gesture, runGesture } from '#stage/run-gesture.ts';
 import type { LiveMap } from '../LiveMap.ts';
-import { areaLayer, type Draft, hitLayer } from './layers.ts';
+import { areaLayer, hitLayer, type PencilDraft } from './layers.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 
-export type Tool = 'pan' | 'freehand' | 'zone' | 'circle' | 'arrow' | 'marker' | 'text';
+export type PencilTool = 'pan' | 'freehand' | 'zone' | 'circle' | 'arrow' | 'marker' | 'text';
 
 /** With these a drag draws; with the others it moves the map. */
-const dragged: readonly Tool[] = ['freehand', 'circle', 'arrow'];
+const dragged: readonly PencilTool[] = ['freehand', 'circle', 'arrow'];
 /** With these a double click ends what was begun by clicks. */
-const clicked: readonly Tool[] = ['zone', 'arrow'];
+const clicked: readonly PencilTool[] = ['zone', 'arrow'];
 
 /** In pixels of the map. */
 const tolerance = 1.5;
@@ -22,9 +29,9 @@ const smallestRadius = 0.2;
 
 /** The tools of a strategy map, and what is being drawn with them. Each shape needs its tool to be taken again. */
 export class Pencil {
-  tool: Tool = 'pan';
+  tool: PencilTool = 'pan';
   drawColor: string = firstColor;
-  drawDash: LineStyle = 'solid';
+  drawDash: ShapeLineStyle = 'solid';
   drawWidth = 3;
   private points: LngLat[] = [];
   private pointer: LngLat | undefined;
@@ -40,14 +47,14 @@ export class Pencil {
     return this.drafting !== undefined;
   }
 
-  get draft(): Draft | undefined {
+  get draft(): PencilDraft | undefined {
     if (!this.isDrafting) return undefined;
     const points = this.pointer ? [...this.points, this.pointer] : this.points;
     const radius = this.radius === undefined ? {} : { radius: this.radius };
     return { points, color: this.drawColor, isRing: this.tool === 'zone' && points.length > 2, ...radius };
   }
 
-  setTool(tool: Tool): void {
+  setTool(tool: PencilTool): void {
     this.cancelDraft();
     this.tool = this.map.isReadonly ? 'pan' : tool;
     if (this.tool !== 'pan') this.map.closeShapePopup();

@@ -5,29 +5,29 @@ import type { LngLat } from '#contract/maps.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type DocumentForm, plainJSON } from '#contract/powerups/document.ts';
 import {
-  changes,
   readStrategyMap,
   type ShapeLook,
   type StrategyMap,
   storedStrategyMap,
+  strategyMapChanges,
   untitled,
   withLoosePlaces,
   withWholePlaces,
 } from '#contract/powerups/strategy-map.ts';
-import { isArea, isPath, MAX_SHAPES, type NewShape, outlineOf, type Shape, verticesOf } from '#contract/powerups/strategy-shapes.ts';
+import { isArea, isPath, MAX_SHAPES, type MapShape, type NewShape, shapeOutline, verticesOf } from '#contract/powerups/strategy-shapes.ts';
 import { withProperties } from '#editor/components/base/kind.ts';
 import { powerUpFont } from '../../base/PowerUp.ts';
 import { iconPath, libraryFiles, picturesInStore } from '../../base/pictures.ts';
 import type { Camera } from '../anchored.ts';
 import type { MapLook } from '../engine.ts';
-import { boundsOf, type MapFrame, world } from '../frames.ts';
+import { boundsOfPoints, type MapFrame, world } from '../frames.ts';
 import type { LiveMap } from '../LiveMap.ts';
 import { MapPowerUp, mapDisplay, mapForm } from '../MapPowerUp.ts';
 import { drawFaces } from './faces.ts';
 import { drawingOf } from './layers.ts';
 import { Pencil } from './Pencil.ts';
 import { type Opened, shapeCard } from './shape-card.ts';
-import { toolbar } from './toolbar.ts';
+import { strategyToolbar } from './toolbar.ts';
 
 export { QZ_StrategyMap_IDQuickSettings, QZ_StrategyMap_IDSettings } from './panels.ts';
 
@@ -36,11 +36,11 @@ const map = { strategyData: '{"shapes":[]}', ...mapDisplay, esize: { width: 720,
 const strategyForm: DocumentForm = { ...mapForm, write: (document) => plainJSON.write(storedStrategyMap(document as StrategyMap)) };
 
 /** A plan that is drawn on the world: zones, circles, arrows, strokes, markers and texts. */
-export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, typeof changes>, map, powerUpFont(13)) {
+export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, typeof strategyMapChanges>, map, powerUpFont(13)) {
   override readonly kindTitle = 'Strategy map';
   override readonly kindIcon = 'route';
   readonly mergedTexts = ['strategyData'] as const;
-  readonly changes = changes;
+  readonly changes = strategyMapChanges;
   readonly generating = {
     noun: 'strategy map',
     hint: 'Prompt to generate a new strategy map',
@@ -69,7 +69,7 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
   }
 
   protected frameOf({ shapes }: StrategyMap): MapFrame {
-    const bounds = boundsOf(shapes.flatMap(outlineOf));
+    const bounds = boundsOfPoints(shapes.flatMap(shapeOutline));
     if (!bounds) return world;
     const [west, south, east, north] = bounds;
     return east - west > 270 || north - south > 140 ? world : { bounds, padding: 60, maxZoom: 12 };
@@ -93,7 +93,7 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
       this.titleLine(document),
       drawFaces(this, document.shapes, camera, this.textAt),
       this.opened && shape && !this.isPicture ? shapeCard(this, shape, this.opened, camera) : nothing,
-      this.presence.isInUse && !isReadonly ? toolbar(this) : nothing,
+      this.presence.isInUse && !isReadonly ? strategyToolbar(this) : nothing,
     ];
   }
 
@@ -142,7 +142,7 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     this.change('deleteshape', { id });
   }
 
-  findShape(id: string): Shape | undefined {
+  findShape(id: string): MapShape | undefined {
     return this.document?.shapes.find((shape) => shape.id === id);
   }
 
@@ -235,7 +235,7 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     const query = text.trim();
     if (!query) return;
     const turn = ++this.searches;
-    const { findPlaces } = await import('../service.ts');
+    const { findMapPlaces: findPlaces } = await import('../service.ts');
     const places = await findPlaces(query).catch(() => undefined);
     if (turn !== this.searches) return;
     const at = places?.[0]?.coordinates;

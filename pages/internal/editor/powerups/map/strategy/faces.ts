@@ -4,14 +4,14 @@ import { styleMap } from 'lit/directives/style-map.js';
 import { shownAddress } from '#common/media/picture-address.ts';
 import type { LngLat } from '#contract/maps.ts';
 import { plainFace } from '#contract/powerups/marker-map.ts';
-import { isArea, isPath, type Shape, verticesOf } from '#contract/powerups/strategy-shapes.ts';
+import { isArea, isPath, type MapShape, verticesOf } from '#contract/powerups/strategy-shapes.ts';
 import { iconPath } from '../../base/pictures.ts';
 import { anchored, type Camera } from '../anchored.ts';
-import { colorOf } from './layers.ts';
+import { strategyShapeColor } from './layers.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 
 /** Markers and texts, which lie over the map, and the field of a new text. */
-export function drawFaces(map: QZ_StrategyMap_ID, shapes: readonly Shape[], camera: Camera, textAt: LngLat | undefined): unknown {
+export function drawFaces(map: QZ_StrategyMap_ID, shapes: readonly MapShape[], camera: Camera, textAt: LngLat | undefined): unknown {
   const written = shapes.filter((shape) => !isArea(shape) && !isPath(shape) && verticesOf(shape).length > 0);
   const write = (label: string) => textAt && map.addShape({ type: 'text', coordinates: textAt, label, color: map.pencil.drawColor });
   const field = textAt && map.writing.field('text', { label: 'Text', text: '', write });
@@ -25,7 +25,7 @@ export function drawFaces(map: QZ_StrategyMap_ID, shapes: readonly Shape[], came
   ];
 }
 
-function drawFace(map: QZ_StrategyMap_ID, shape: Shape, camera: Camera): TemplateResult {
+function drawFace(map: QZ_StrategyMap_ID, shape: MapShape, camera: Camera): TemplateResult {
   const { id, label, type } = shape;
   const [at] = verticesOf(shape) as [LngLat];
   const { pencil } = map;
@@ -39,7 +39,7 @@ function drawFace(map: QZ_StrategyMap_ID, shape: Shape, camera: Camera): Templat
   return html`<button
     class="map-anchor ${isText ? 'strategy-text' : 'map-pin strategy-pin'}"
     aria-label=${label || (isText ? 'Text' : 'Marker')}
-    style=${styleMap({ '--color': colorOf(shape) })}
+    style=${styleMap({ '--color': strategyShapeColor(shape) })}
     ${anchored(camera, at)}
     @pointerdown=${press}
     @mousedown=${keepFocus}
@@ -50,7 +50,7 @@ function drawFace(map: QZ_StrategyMap_ID, shape: Shape, camera: Camera): Templat
 }
 
 /** The picture of a marker, or else its emoji. */
-export function paintDomMarker({ icon, iconType, emoji, label }: Shape): unknown {
+export function paintDomMarker({ icon, iconType, emoji, label }: MapShape): unknown {
   const face = icon
     ? html`<img class=${iconType === 'image' ? 'is-photo' : 'is-icon'} src=${shownAddress(iconPath(icon))} alt="" draggable="false" />`
     : emoji || plainFace;

@@ -1,17 +1,17 @@
 import type { LngLat } from '#contract/maps.ts';
-import { distanceKm, type NewShape, type Shape, verticesOf } from '#contract/powerups/strategy-shapes.ts';
-import { findPlaces } from '../service.ts';
+import { distanceKm, type MapShape, type NewShape, verticesOf } from '#contract/powerups/strategy-shapes.ts';
+import { findMapPlaces } from '../service.ts';
 
 /** In km. */
 const leastAround = 30;
 
 /** Puts a shape that the AI names by its places where these are. `lost` hears each that nobody knows; without enough of them there is none. */
-export async function findShape(shape: Shape, lost: (place: string) => void): Promise<Shape | undefined> {
+export async function findShape(shape: MapShape, lost: (place: string) => void): Promise<MapShape | undefined> {
   const { type, places } = shape;
   if (verticesOf(shape).length > 0 || !Array.isArray(places)) return shape;
   const found = await Promise.all(
     places.map(async (place) => {
-      const [known] = await findPlaces(String(place)).catch(() => []);
+      const [known] = await findMapPlaces(String(place)).catch(() => []);
       if (!known) lost(String(place));
       return known?.coordinates;
     }),
@@ -21,7 +21,7 @@ export async function findShape(shape: Shape, lost: (place: string) => void): Pr
 }
 
 /** A zone needs three places. With fewer it is a circle around them. */
-function layOut(type: Shape['type'], places: readonly LngLat[]): Pick<NewShape, 'type' | 'coordinates' | 'radiusKm'> {
+function layOut(type: MapShape['type'], places: readonly LngLat[]): Pick<NewShape, 'type' | 'coordinates' | 'radiusKm'> {
   const [first] = places as [LngLat];
   if (type === 'arrow') return { type, coordinates: places };
   if (type !== 'zone') return { type, coordinates: first };

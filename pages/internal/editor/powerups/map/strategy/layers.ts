@@ -6,13 +6,13 @@ import {
   firstColor,
   isArea,
   isPoint,
-  outlineOf,
-  type Shape,
+  type MapShape,
   shapeAnchor,
+  shapeOutline,
   verticesOf,
 } from '#contract/powerups/strategy-shapes.ts';
-import type { Drawing } from '../engine.ts';
-import { isDark } from '../styles.ts';
+import type { MapDrawing } from '../engine.ts';
+import { isDarkMap } from '../styles.ts';
 
 type Features = GeoJSON.FeatureCollection;
 type Properties = Readonly<Record<string, string | number | null>>;
@@ -20,7 +20,7 @@ type Properties = Readonly<Record<string, string | number | null>>;
 const source = 'shapes';
 
 /** What is being drawn, and is no shape yet. */
-export interface Draft {
+export interface PencilDraft {
   readonly points: readonly LngLat[];
   readonly color: string;
   readonly isRing?: boolean;
@@ -29,15 +29,15 @@ export interface Draft {
 }
 
 /** The shapes as the map draws them. Markers and texts lie over it. */
-export function buildShapeFC(shapes: readonly Shape[]): Readonly<Record<'lines' | 'heads' | 'labels', Features>> {
+export function buildShapeFC(shapes: readonly MapShape[]): Readonly<Record<'lines' | 'heads' | 'labels', Features>> {
   const drawn = shapes.filter((shape) => shape.type === 'circle' || !isPoint(shape));
   const arrows = drawn.filter(({ type }) => type === 'arrow');
   return {
-    lines: featuresOf(drawn, (shape) => (isArea(shape) ? area(outlineOf(shape)) : line(verticesOf(shape)))),
+    lines: featuresOf(drawn, (shape) => (isArea(shape) ? area(shapeOutline(shape)) : line(verticesOf(shape)))),
     heads: featuresOf(
       arrows.filter((arrow) => verticesOf(arrow).length > 1),
       (arrow) => point(verticesOf(arrow).at(-1)),
-      (arrow) => ({ image: arrowheadName(colorOf(arrow)), bearing: endBearing(verticesOf(arrow)) }),
+      (arrow) => ({ image: arrowheadName(strategyShapeColor(arrow)), bearing: endBearing(verticesOf(arrow)) }),
     ),
     labels: featuresOf(
       drawn.filter(({ label }) => label),
@@ -48,16 +48,16 @@ export function buildShapeFC(shapes: readonly Shape[]): Readonly<Record<'lines' 
 }
 
 function featuresOf(
-  shapes: readonly Shape[],
-  geometryOf: (shape: Shape) => GeoJSON.Geometry | undefined,
-  more?: (shape: Shape) => Properties,
+  shapes: readonly MapShape[],
+  geometryOf: (shape: MapShape) => GeoJSON.Geometry | undefined,
+  more?: (shape: MapShape) => Properties,
 ): Features {
   const features = shapes.flatMap((shape): GeoJSON.Feature[] => {
     const geometry = geometryOf(shape);
     const properties = {
       _name: shape.id,
-      color: colorOf(shape),
-      width: widthOf(shape),
+      color: strategyShapeColor(shape),
+      width: strategyShapeWidth(shape),
       dash: String(shape.dash ?? 'solid'),
       ...more?.(shape),
     };
@@ -66,8 +66,8 @@ function featuresOf(
   return { type: 'FeatureCollection', features };
 }
 
-export const colorOf = ({ color }: Pick<Shape, 'color'>): string => String(color || firstColor);
-export const widthOf = ({ width }: Pick<Shape, 'width'>): number => Number(width) || 3;
+export const strategyShapeColor = ({ color }: Pick<MapShape, 'color'>): string => String(color || firstColor);
+export const strategyShapeWidth = ({ width }: Pick<MapShape, 'width'>): number => Number(width) || 3;
 
 const plain = (points: readonly LngLat[]) => points.map(([longitude, latitude]) => [longitude, latitude]);
 const point = (at: LngLat | null | undefined): GeoJSON.Geometry | undefined =>
@@ -77,7 +77,7 @@ const line = (points: readonly LngLat[]): GeoJSON.Geometry | undefined =>
 const area = (ring: readonly LngLat[]): GeoJSON.Geometry | undefined =>
   ring.length > 2 ? { type: 'Polygon', coordinates: [plain([...ring, ring[0] as LngLat])] } : line(ring);
 
-function draftFeatures({ points, color, isRing = false, radius }: Draft): Features {
+function draftFeatures({ points, color, isRing = false, radius }: PencilDraft): Features {
   const [first] = points;
   const ring = radius === undefined || !first ? points : circlePolygon(first, radius);
   const geometry = isRing || radius !== undefined ? area(ring) : line(ring);
@@ -85,14 +85,14 @@ function draftFeatures({ points, color, isRing = false, radius }: Draft): Featur
 }
 
 const none: Features = { type: 'FeatureCollection', features: [] };
-const built = new WeakMap<readonly Shape[], Drawing>();
+const built = new WeakMap<readonly MapShape[], MapDrawing>();
 
 /**
  * The drawing of these shapes. It is the same object for the same shapes, unless something is being drawn: what has not changed is not
  * drawn again.
  */
-export function drawingOf(shapes: readonly Shape[], mapStyle: string, draft?: Draft): Drawing {
-  const layers = isDark(mapStyle) ? onDark : onLight;
+export function drawingOf(shapes: readonly MapShape[], mapStyle: string, draft?: PencilDraft): MapDrawing {
+  const layers = isDarkMap(mapStyle) ? onDark : onLight;
   let drawing = built.get(shapes);
   if (drawing?.layers !== layers) {
     const { lines, heads, labels } = buildShapeFC(shapes);

@@ -5,10 +5,10 @@ import { dropDown, numberBox, type Property, textField, toolButton } from '#comm
 import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
 import type { LngLat } from '#contract/maps.ts';
 import type { ShapeLook } from '#contract/powerups/strategy-map.ts';
-import { isArea, isPath, isPoint, radiusOf, SHAPE_COLORS, type Shape, shapeMeasure } from '#contract/powerups/strategy-shapes.ts';
+import { isArea, isPath, isPoint, type MapShape, radiusInKm, SHAPE_COLORS, shapeMeasure } from '#contract/powerups/strategy-shapes.ts';
 import { anchored, type Camera } from '../anchored.ts';
 import { recolor } from '../recolor.ts';
-import { colorOf, widthOf } from './layers.ts';
+import { strategyShapeColor, strategyShapeWidth } from './layers.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 import { dashes } from './toolbar.ts';
 
@@ -33,7 +33,7 @@ export const TYPE_LABELS: Readonly<Record<string, string>> = {
 
 const wide = { width: 'wide' } as const;
 
-export function shapeCard(map: QZ_StrategyMap_ID, shape: Shape, opened: Opened, camera: Camera): TemplateResult {
+export function shapeCard(map: QZ_StrategyMap_ID, shape: MapShape, opened: Opened, camera: Camera): TemplateResult {
   const isFace = isPoint(shape) && !isArea(shape);
   const at = isFace ? (shape.coordinates as LngLat) : opened.at;
   return html`<div class="map-anchor map-card-place" ${anchored(camera, at)}>
@@ -43,9 +43,9 @@ export function shapeCard(map: QZ_StrategyMap_ID, shape: Shape, opened: Opened, 
   </div>`;
 }
 
-const titleOf = ({ label, type }: Shape) => label || TYPE_LABELS[type] || 'Shape';
+const titleOf = ({ label, type }: MapShape) => label || TYPE_LABELS[type] || 'Shape';
 
-function renderShapePopupView(map: QZ_StrategyMap_ID, shape: Shape, { id, at }: Opened): TemplateResult {
+function renderShapePopupView(map: QZ_StrategyMap_ID, shape: MapShape, { id, at }: Opened): TemplateResult {
   const measure = shapeMeasure(shape);
   return html`<h3>${titleOf(shape)}</h3>
     ${toolButton('Close', 'x', () => map.closeShapePopup())}
@@ -60,7 +60,7 @@ function renderShapePopupView(map: QZ_StrategyMap_ID, shape: Shape, { id, at }: 
     }`;
 }
 
-function renderShapePopupEdit(map: QZ_StrategyMap_ID, shape: Shape, { id, at }: Opened): TemplateResult {
+function renderShapePopupEdit(map: QZ_StrategyMap_ID, shape: MapShape, { id, at }: Opened): TemplateResult {
   const property = <Name extends keyof ShapeLook>(
     name: Name,
     value: NonNullable<ShapeLook[Name]>,
@@ -70,7 +70,7 @@ function renderShapePopupEdit(map: QZ_StrategyMap_ID, shape: Shape, { id, at }: 
     preview: (value) => map.editShape(id, { [name]: value }, true),
   });
   const label = { ...property('label', shape.label ?? ''), stored: () => map.findShape(id)?.label ?? '' };
-  const radius = property('radiusKm', radiusOf(shape));
+  const radius = property('radiusKm', radiusInKm(shape));
   const done = (event: Event) => {
     event.preventDefault();
     map.openShapePopup(id, at);
@@ -78,13 +78,13 @@ function renderShapePopupEdit(map: QZ_StrategyMap_ID, shape: Shape, { id, at }: 
   // The field has written its value by then.
   const press = (event: KeyboardEvent) =>
     event.key === 'Enter' && !event.isComposing && event.target instanceof HTMLInputElement && done(event);
-  const color = colorOf(shape);
+  const color = strategyShapeColor(shape);
   const pickColor = ({ currentTarget }: Event) => {
     const { write, preview = write } = property('color', color);
     recolor(currentTarget as HTMLElement, { label: 'Colour', color, palette: SHAPE_COLORS, preview, write });
   };
   const line = () => html`${dropDown('Line style', property('dash', shape.dash ?? 'solid'), dashes)}
-    ${numberBox('Width', property('width', widthOf(shape)), { min: 1, max: 20, decimals: 0, unit: 'px' })}`;
+    ${numberBox('Width', property('width', strategyShapeWidth(shape)), { min: 1, max: 20, decimals: 0, unit: 'px' })}`;
   return html`<form class="strategy-form" @submit=${done} @keydown=${press}>
     ${textField(shape.type === 'text' ? 'Text' : 'Label', label, wide)}
     ${shape.type === 'circle' ? numberBox('Radius', radius, { min: 0.01, max: 20_000, unit: 'km', ...wide }) : nothing}

@@ -2,7 +2,7 @@ import '#styles/index.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { LngLat } from '#contract/maps.ts';
-import type { Shape } from '#contract/powerups/strategy-shapes.ts';
+import type { MapShape } from '#contract/powerups/strategy-shapes.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { LiveMap } from '../LiveMap.ts';
@@ -132,7 +132,7 @@ test('what a co-editor changes in a shape stays while somebody drags it', async 
   fire('pointermove', 50);
   map.strategyData = map.strategyData.replace('"Depot"', '"Store","color":"#16a34a"');
   fire('pointerup', 50);
-  const depot = map.findShape('depot') as Shape;
+  const depot = map.findShape('depot') as MapShape;
   expect(depot).toMatchObject({ label: 'Store', color: '#16a34a', mood: 'calm' });
   expect((depot.coordinates as LngLat)[0]).toBeGreaterThan(10.5);
   expect(editor.page?.undo).toHaveLength(1);

@@ -5,10 +5,10 @@ import { colorButton, toggleButton } from '#common/widgets/controls.ts';
 import { choiceItems } from '#common/widgets/fields/choices.ts';
 import { type lineStyles, SHAPE_COLORS } from '#contract/powerups/strategy-shapes.ts';
 import { menuTool, opaqueColor } from '../../base/PowerUpToolbar.ts';
-import type { Tool } from './Pencil.ts';
+import type { PencilTool } from './Pencil.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 
-const tools: readonly (readonly [tool: Tool, label: string, icon: IconName])[] = [
+const tools: readonly (readonly [tool: PencilTool, label: string, icon: IconName])[] = [
   ['pan', 'Move', 'hand-stop'],
   ['freehand', 'Freehand', 'scribble'],
   ['zone', 'Zone', 'shape'],
@@ -22,7 +22,7 @@ export const dashes = { solid: 'Solid', dashed: 'Dashed', dotted: 'Dotted' } sat
 const widths = { 2: 'Thin', 3: 'Medium', 5: 'Thick', 8: 'Very thick' };
 
 /** What one draws with, and the search for a place. It stays while something is being drawn. */
-export function toolbar(map: QZ_StrategyMap_ID): TemplateResult {
+export function strategyToolbar(map: QZ_StrategyMap_ID): TemplateResult {
   const { pencil } = map;
   const choose = (fields: Partial<Pick<typeof pencil, 'drawColor' | 'drawDash' | 'drawWidth'>>) => {
     Object.assign(pencil, fields);

@@ -1,12 +1,12 @@
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import type { CellValue } from '#contract/powerups/spreadsheet/formats.ts';
-import { extentOf } from '#contract/powerups/spreadsheet.ts';
+import { extentOfCells } from '#contract/powerups/spreadsheet.ts';
 
 type OfCells<Value> = Readonly<Record<string, Value>>;
 
 /** All cells from A1 on, without their formats. A formula is written as its text, or with `formulaValue` as what that answers. */
 export function buildCSV(data: OfCells<CellValue>, formulas: OfCells<string>, formulaValue?: (id: string) => string): string {
-  const end = extentOf(data);
+  const end = extentOfCells(data);
   const field = (id: string) => {
     const { [id]: formula } = formulas;
     if (!formula) return escapeCSVValue(data[id] ?? '');

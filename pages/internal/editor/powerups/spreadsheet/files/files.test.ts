@@ -4,10 +4,10 @@ import Papa from 'papaparse';
 import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
-import { readSheet, type Sheet } from '#contract/powerups/spreadsheet.ts';
-import { parseTable, rowsToSpreadsheetData } from '../delimited.ts';
+import { readSheet, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { parseSheetText, rowsToSpreadsheetData } from '../delimited.ts';
 import { Calculation } from '../formulas/Calculation.ts';
-import { textOf } from '../formulas/values.ts';
+import { sheetValueText } from '../formulas/values.ts';
 import { buildCSV } from './csv.ts';
 import { readWorkbook } from './read-workbook.ts';
 import csvFile from './samples/films.csv?url';
@@ -23,8 +23,8 @@ declare module 'vitest/browser' {
 
 test('what LibreOffice Calc 7.4 writes for Germany adds up, from both of its files', async () => {
   const [text, book] = await Promise.all([fetch(csvFile), fetch(workbookFile)]);
-  const { data } = rowsToSpreadsheetData(parseTable(await text.text()));
-  expect(textOf(new Calculation({ ...data, E1: '=SUM(B3:B4)' }).resultOf('E1'))).toBe('1240.55');
+  const { data } = rowsToSpreadsheetData(parseSheetText(await text.text()));
+  expect(sheetValueText(new Calculation({ ...data, E1: '=SUM(B3:B4)' }).resultOf('E1'))).toBe('1240.55');
   const [sheet] = await readWorkbook(await book.blob());
   expect(sheet).toMatchObject({
     data: { B3: '1234.56', C3: '0.98403355', C4: '=1-C3' },
@@ -77,10 +77,10 @@ test.each([
 ])('%s is written as %s', (formula, written) => expect(writeFormula(formula)).toBe(written));
 
 /** What another program calculates, as numbers or as it shows them. */
-async function elsewhere(sheet: Partial<Sheet>, format: 'raw' | 'preserve', calculates = true): Promise<string[][]> {
+async function elsewhere(sheet: Partial<Worksheet>, format: 'raw' | 'preserve', calculates = true): Promise<string[][]> {
   const whole = readSheet(sheet);
   const calculation = new Calculation(whole.data);
-  const file = await writeWorkbook(whole, (id) => textOf(calculation.resultOf(id)));
+  const file = await writeWorkbook(whole, (id) => sheetValueText(calculation.resultOf(id)));
   const bytes = btoa(Array.from(new Uint8Array(await file.arrayBuffer()), (byte) => String.fromCharCode(byte)).join(''));
   const options = [
     ...(calculates ? ['--recalc'] : []),
@@ -179,7 +179,7 @@ test('another program calculates random sheets to the values that the board show
     const calculation = new Calculation(data);
     const rows = await elsewhere({ data }, 'raw');
     for (const [index, formula] of formulas.entries()) {
-      const [here, there] = [textOf(calculation.resultOf(getCellId(5 + index, 0))), rows[5 + index]?.[0] ?? ''];
+      const [here, there] = [sheetValueText(calculation.resultOf(getCellId(5 + index, 0))), rows[5 + index]?.[0] ?? ''];
       const isSame = here === there || Math.abs(Number(here) - Number(there)) <= 1e-6 * Math.max(1, Math.abs(Number(here)));
       expect(isSame, `${formula}: ${here} here, ${there} there`).toBe(true);
     }

@@ -1,15 +1,15 @@
 import { strFromU8, unzipSync } from 'fflate';
-import { type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { type CellPlace, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import type { CellFormat, FormatOptions } from '#contract/powerups/spreadsheet/formats.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 import { shiftReferences } from '#contract/powerups/spreadsheet/references.ts';
-import { type CellStyle, firstRows, mostLines, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
+import { firstRows, mostLines, type SheetCellStyle, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
 import { fewestColumns } from '../sizes.ts';
 
 /** How cells of one style look, and what their numbers are. */
 interface Look {
   readonly format: Format;
-  readonly style: CellStyle | undefined;
+  readonly style: SheetCellStyle | undefined;
 }
 
 interface Format {
@@ -62,7 +62,7 @@ interface Book {
 function readCells(sheet: Element, book: Book): SheetSeed {
   const seed = { data: {}, formatting: {}, cellFormats: {}, cellFormatOptions: {} } as Required<Omit<SheetSeed, 'formulas'>>;
   const shared = new Map<string, { readonly formula: string; readonly id: string }>();
-  const filled: (Place & { readonly id: string; readonly backgroundColor: string })[] = [];
+  const filled: (CellPlace & { readonly id: string; readonly backgroundColor: string })[] = [];
   // Columns without a word would only take room from what stands there.
   let [rows, cols] = [firstRows, fewestColumns];
   // A share of 19 % is 0.19 to formulas, and 19 to who only reads.
@@ -202,12 +202,12 @@ function formatOf(code: string): Format {
   return /[0#]/.test(bare) ? { kind: 'number', options: { decimals, ...(bare.includes(',') && { separator: true }) } } : { kind: 'text' };
 }
 
-function styleOf(font?: Element, fill?: Element, alignment?: Element): CellStyle | undefined {
+function styleOf(font?: Element, fill?: Element, alignment?: Element): SheetCellStyle | undefined {
   const has = (name: string) => font !== undefined && all(font, name).some((each) => each.getAttribute('val') !== '0');
   const colorIn = (element?: Element) => /^(?:FF|00)?([\dA-F]{6})$/i.exec(element?.getAttribute('rgb') ?? '')?.[1];
   const [color, ground] = [font && colorIn(all(font, 'color')[0]), fill && colorIn(all(fill, 'fgColor')[0])];
   const align = alignment?.getAttribute('horizontal') ?? '';
-  const style: CellStyle = {
+  const style: SheetCellStyle = {
     ...(has('b') && { fontWeight: 'bold' }),
     ...(has('i') && { fontStyle: 'italic' }),
     ...(has('u') && { textDecoration: 'underline' }),

@@ -2,7 +2,7 @@ import { colord } from 'colord';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import writeExcelFile, { type CellObject } from 'write-excel-file/universal';
 import { hvoEscapeXMLText } from '#common/utils/escaping.ts';
-import { getCellId, type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import {
   type CellValue,
   currencies,
@@ -11,15 +11,15 @@ import {
   isFormula,
   readDate,
 } from '#contract/powerups/spreadsheet/formats.ts';
-import { extentOf, isBold, isUnderlined, type Sheet } from '#contract/powerups/spreadsheet.ts';
-import { colorOf, referencesIn } from '../formulas/references.ts';
-import { numberIn } from '../formulas/values.ts';
+import { extentOfCells, isBold, isUnderlined, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { referenceColorAt, referencesIn } from '../formulas/references.ts';
+import { leadingNumber } from '../formulas/values.ts';
 import { columnWidth } from '../sizes.ts';
 import { writeFormula } from './write-formula.ts';
 
 /** The sheet as a file for other programs, in which formulas go on calculating. `resultOf` answers what a cell comes to here. */
-export async function writeWorkbook(sheet: Sheet, resultOf: (id: string) => CellValue): Promise<Blob> {
-  const end = extentOf({ ...sheet.data, ...sheet.formatting });
+export async function writeWorkbook(sheet: Worksheet, resultOf: (id: string) => CellValue): Promise<Blob> {
+  const end = extentOfCells({ ...sheet.data, ...sheet.formatting });
   const named = Object.values(sheet.data).flatMap((value) => (isFormula(value) ? referencesIn(value) : []));
   const cell = (row: number, col: number): CellObject => {
     const [id, height] = [getCellId(row, col), sheet.rowHeights[row]];
@@ -58,7 +58,7 @@ function storedResult(result: CellValue): [type: string, value: string] {
 /** From which other programs count. */
 const firstDay = Date.UTC(1899, 11, 30);
 
-function contentOf(sheet: Sheet, id: string, result: CellValue, named: Parameters<typeof colorOf>[0]): CellObject {
+function contentOf(sheet: Worksheet, id: string, result: CellValue, named: Parameters<typeof referenceColorAt>[0]): CellObject {
   const { data, cellFormats, cellFormatOptions } = sheet;
   const [value = '', kind = 'text', options = {}] = [data[id], cellFormats[id], cellFormatOptions[id]];
   if (value === '') return {};
@@ -67,7 +67,7 @@ function contentOf(sheet: Sheet, id: string, result: CellValue, named: Parameter
     const format = kind === 'date' ? dateFormat(options.format) : (formatOf(kind, options, result) ?? momentFormat(result));
     return formula === undefined ? { value, type: String } : { value: formula, type: 'Formula', ...(format && { format }) };
   }
-  const isNamed = () => colorOf(named, parseCellId(id) as Place) !== undefined;
+  const isNamed = () => referenceColorAt(named, parseCellId(id) as CellPlace) !== undefined;
   const date = kind === 'date' || (kind === 'text' && !String(value).includes(':')) ? readDate(value, options.format) : undefined;
   if (date && (kind === 'date' || isNamed())) {
     const format = kind === 'date' ? dateFormat(options.format) : writtenFormat(String(value));
@@ -84,7 +84,7 @@ function contentOf(sheet: Sheet, id: string, result: CellValue, named: Parameter
 /** Formulas here take "12 apples" as 12. Other programs do so when the words are a part of how the number looks. */
 function withWords(text: string): CellObject | undefined {
   const [, before = '', digits = '', decimals = '', behind = ''] = /^([^\d"]*?)([+-]?\d[\d,]*)(?:\.(\d+))?([^"]*)$/s.exec(text) ?? [];
-  const value = numberIn(text);
+  const value = leadingNumber(text);
   if (value === undefined || value !== Number(`${digits.replaceAll(',', '')}.${decimals}`) || text.length > 100) return undefined;
   const format = `${words(before)}${digits.includes(',') ? '#,##0' : '0'}${decimals && `.${'0'.repeat(decimals.length)}`}${words(behind)}`;
   return { value, type: Number, format, align: 'left' };
@@ -113,7 +113,7 @@ function momentFormat(result: CellValue): string | undefined {
 /** For dates in cells without a format. */
 const writtenFormat = (text: string) => (/^\d{4}/.test(text) ? 'yyyy-mm-dd' : /^\d+\./.test(text) ? 'd.m.yyyy' : 'm/d/yyyy');
 
-function styleOf({ formatting }: Sheet, id: string): CellObject {
+function styleOf({ formatting }: Worksheet, id: string): CellObject {
   const style = formatting[id];
   if (!style) return {};
   const { textAlign, textWrap, fontStyle } = style;

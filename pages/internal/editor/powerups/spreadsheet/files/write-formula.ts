@@ -1,4 +1,4 @@
-import { readFormula, strength, type Tree } from '../formulas/read-formula.ts';
+import { type FormulaTree, readFormula, strength } from '../formulas/read-formula.ts';
 
 /** What other programs want where ours may leave it out. */
 const lacking: Readonly<Record<string, readonly string[]>> = {
@@ -18,7 +18,7 @@ export function writeFormula(formula: string): string | undefined {
   }
 }
 
-function write(tree: Tree): string {
+function write(tree: FormulaTree): string {
   if (tree.type === 'range') return tree.text;
   if (tree.type === 'error') return tree.code;
   if (tree.type === 'call') return callOf(tree.name, tree.values);
@@ -27,13 +27,13 @@ function write(tree: Tree): string {
   return typeof value === 'string' ? `"${value.replaceAll('"', '""')}"` : String(value).toUpperCase();
 }
 
-function callOf(name: string, values: readonly Tree[]): string {
+function callOf(name: string, values: readonly FormulaTree[]): string {
   const given = values.map((value) => (value.type === 'value' && value.value === '' ? '' : write(value)));
   return `${name}(${[...given, ...(lacking[name] ?? []).slice(given.length)].join()})`;
 }
 
 /** Their signs bind tighter than a power, powers group from the left, and there "%" is no remainder. */
-function operationOf(operator: string, [left, right]: readonly Tree[]): string {
+function operationOf(operator: string, [left, right]: readonly FormulaTree[]): string {
   if (!left) return '';
   if (!right) return `${operator}${within(left, 9)}`;
   if (operator === '%') return `(${within(left, 4)}-${within(right, 5)}*TRUNC(${within(left, 4)}/${within(right, 5)}))`;
@@ -42,7 +42,7 @@ function operationOf(operator: string, [left, right]: readonly Tree[]): string {
 }
 
 /** In parentheses where it binds less than it has to. */
-function within(tree: Tree, least: number): string {
+function within(tree: FormulaTree, least: number): string {
   const force = tree.type !== 'operation' ? 10 : tree.values.length === 1 || tree.operator === '%' ? 0 : (strength[tree.operator] ?? 0);
   return force < least ? `(${write(tree)})` : write(tree);
 }

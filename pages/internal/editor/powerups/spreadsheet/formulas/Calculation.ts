@@ -1,13 +1,13 @@
-import { getCellId, type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type CellValue, isFormula, readDate } from '#contract/powerups/spreadsheet/formats.ts';
-import type { Sheet } from '#contract/powerups/spreadsheet.ts';
+import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { addToDate, dateText } from './dates.ts';
-import { type Argument, errorIn, functions, isCondition } from './functions.ts';
-import { readFormula, type Tree } from './read-formula.ts';
-import { CellError, compareWhole, isError, numberIn, textOf, type Value } from './values.ts';
+import { errorIn, type FormulaArgument, functions, isCondition } from './functions.ts';
+import { type FormulaTree, readFormula } from './read-formula.ts';
+import { CellError, compareWhole, isError, leadingNumber, sheetValueText, type Value } from './values.ts';
 
 /** The same formulas are read again with every key. */
-const trees = new Map<string, Tree | CellError>();
+const trees = new Map<string, FormulaTree | CellError>();
 
 /** Formulas that may wait for each other before the stack would end. */
 const mostWaiting = 500;
@@ -22,8 +22,8 @@ export class Calculation {
   private filled: Grid | undefined;
 
   constructor(
-    private readonly data: Sheet['data'],
-    private readonly formats?: Pick<Sheet, 'cellFormats' | 'cellFormatOptions'>,
+    private readonly data: Worksheet['data'],
+    private readonly formats?: Pick<Worksheet, 'cellFormats' | 'cellFormatOptions'>,
   ) {}
 
   /** An empty cell is the empty text. */
@@ -87,41 +87,41 @@ export class Calculation {
   }
 
   /** An empty cell that a formula names alone is 0. */
-  private shown(tree: Tree): Value {
+  private shown(tree: FormulaTree): Value {
     return this.isEmptyCell(tree) ? 0 : this.single(tree);
   }
 
-  private isEmptyCell(tree: Tree | undefined): boolean {
+  private isEmptyCell(tree: FormulaTree | undefined): boolean {
     return tree?.type === 'range' && (this.data[getCellId(tree.from.row, tree.from.col)] ?? '') === '';
   }
 
-  private single(tree: Tree): Value {
+  private single(tree: FormulaTree): Value {
     if (tree.type === 'value') return tree.value;
     if (tree.type === 'error') return new CellError(tree.code, 'A cell that this refers to is gone.');
     if (tree.type === 'range') return this.resultOf(getCellId(tree.from.row, tree.from.col));
     return tree.type === 'call' ? this.call(tree.name, tree.values) : this.operate(tree.operator, tree.values);
   }
 
-  private operate(operator: string, values: readonly Tree[]): Value {
+  private operate(operator: string, values: readonly FormulaTree[]): Value {
     const given = values.map((value) => this.single(value));
     const error = given.find(isError);
     if (error) return error;
     const [left = 0, right] = given;
-    if (operator === '&') return textOf(left) + textOf(right ?? '');
+    if (operator === '&') return sheetValueText(left) + sheetValueText(right ?? '');
     if (/^[=<>]/.test(operator)) {
       // An empty cell equals 0 as well as the empty text.
       const besides = (value: Value, index: number, other: Value) =>
-        this.isEmptyCell(values[index]) && numberIn(other) !== undefined ? 0 : value;
+        this.isEmptyCell(values[index]) && leadingNumber(other) !== undefined ? 0 : value;
       return compareWhole(besides(left, 0, right ?? ''), operator, besides(right ?? '', 1, left));
     }
     const date = right === undefined ? undefined : addToDate(left, operator, right);
     if (date !== undefined) return date;
-    const [one, other] = [numberIn(left) ?? 0, right === undefined ? undefined : (numberIn(right) ?? 0)];
+    const [one, other] = [leadingNumber(left) ?? 0, right === undefined ? undefined : (leadingNumber(right) ?? 0)];
     const result = other === undefined ? (operator === '-' ? -one : one) : arithmetic[operator]?.(one, other);
     return result === undefined || Number.isNaN(result) ? new CellError('#DIV/0!', 'This has no result.') : result;
   }
 
-  private call(name: string, values: readonly Tree[]): Value {
+  private call(name: string, values: readonly FormulaTree[]): Value {
     if (name === 'IF') {
       const [condition, whenTrue, whenFalse] = values;
       const chosen = condition ? this.single(condition) : false;
@@ -134,7 +134,7 @@ export class Calculation {
     return errorIn(given) ?? functions[name as keyof typeof functions](...given);
   }
 
-  private argument(tree: Tree): Argument {
+  private argument(tree: FormulaTree): FormulaArgument {
     if (tree.type !== 'range') return { values: [this.single(tree)] };
     const cells = this.cellsIn(tree);
     return { values: cells.map(({ id }) => this.resultOf(id)), range: { ...tree, cells } };
@@ -167,10 +167,10 @@ export class Calculation {
 }
 
 type Grid = (Filled | undefined)[][];
-type Filled = Place & { readonly id: string; readonly isFormula: boolean };
-type Range = Extract<Tree, { type: 'range' }>;
+type Filled = CellPlace & { readonly id: string; readonly isFormula: boolean };
+type Range = Extract<FormulaTree, { type: 'range' }>;
 
-function gridOf(data: Sheet['data']): Grid {
+function gridOf(data: Worksheet['data']): Grid {
   const grid: Grid = [];
   for (const [id, value] of Object.entries(data)) {
     const place = value === '' ? undefined : parseCellId(id);
@@ -182,7 +182,7 @@ function gridOf(data: Sheet['data']): Grid {
   return grid;
 }
 
-const rangesIn = (tree: Tree): Range[] => ('values' in tree ? tree.values.flatMap(rangesIn) : tree.type === 'range' ? [tree] : []);
+const rangesIn = (tree: FormulaTree): Range[] => ('values' in tree ? tree.values.flatMap(rangesIn) : tree.type === 'range' ? [tree] : []);
 
 const arithmetic: Readonly<Record<string, (one: number, other: number) => number>> = {
   '+': (one, other) => one + other,
@@ -194,10 +194,10 @@ const arithmetic: Readonly<Record<string, (one: number, other: number) => number
   '**': (one, other) => one ** other,
 };
 
-function treeOf(formula: string): Tree | CellError {
+function treeOf(formula: string): FormulaTree | CellError {
   const known = trees.get(formula);
   if (known) return known;
-  let tree: Tree | CellError;
+  let tree: FormulaTree | CellError;
   try {
     tree = readFormula(formula);
   } catch (error) {

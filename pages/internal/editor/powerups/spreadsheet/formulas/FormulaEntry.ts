@@ -1,6 +1,6 @@
 import { html } from 'lit';
 import { OfferList } from '#common/widgets/OfferList.ts';
-import { getCellId, type Place } from '#contract/powerups/spreadsheet/cells.ts';
+import { type CellPlace, getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 import { functionHints } from './hints.ts';
 import { placeForReference, referencesIn } from './references.ts';
@@ -21,7 +21,7 @@ export class FormulaEntry {
   );
   /** The text for which the user needs no list any more. */
   private dismissed: string | undefined;
-  private pointed: { readonly start: Place; readonly from: number; to: number } | undefined;
+  private pointed: { readonly start: CellPlace; readonly from: number; to: number } | undefined;
 
   constructor(private readonly field: HTMLTextAreaElement) {}
 
@@ -55,7 +55,7 @@ export class FormulaEntry {
   }
 
   /** Writes the cell into the formula; false where none may stand. */
-  startRangeSelection(start: Place): boolean {
+  startRangeSelection(start: CellPlace): boolean {
     const { place } = this;
     if (!place) return false;
     const [from, to] = place;
@@ -65,7 +65,7 @@ export class FormulaEntry {
   }
 
   /** The range reaches this cell now. */
-  updateRangeSelection(end: Place): void {
+  updateRangeSelection(end: CellPlace): void {
     const { pointed } = this;
     if (!pointed) return;
     const { start, from, to } = pointed;

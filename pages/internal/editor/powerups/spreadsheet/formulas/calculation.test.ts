@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Calculation } from './Calculation.ts';
-import { textOf } from './values.ts';
+import { sheetValueText } from './values.ts';
 
 const data = {
   A1: '5',
@@ -100,7 +100,7 @@ test.each([
   ['=1+', '#ERROR!'],
   ['=SUM(#REF!)', '#REF!'],
   ['=FOO(1)', '#NAME?'],
-])('%s is %s', (formula, result) => expect(textOf(new Calculation({ ...data, Z9: formula }, formats).resultOf('Z9'))).toBe(result));
+])('%s is %s', (formula, result) => expect(sheetValueText(new Calculation({ ...data, Z9: formula }, formats).resultOf('Z9'))).toBe(result));
 
 test('a circle names its cells, whichever is asked first', () => {
   const calculation = new Calculation(data);

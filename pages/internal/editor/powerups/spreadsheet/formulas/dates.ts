@@ -1,4 +1,4 @@
-import { CellError, dayIn, numberIn, type Value } from './values.ts';
+import { CellError, dayIn, leadingNumber, type Value } from './values.ts';
 
 const pad = (number: number) => String(number).padStart(2, '0');
 
@@ -6,7 +6,7 @@ export const dateText = (date: Date): string => `${date.getFullYear()}-${pad(dat
 export const timeText = (date: Date): string => `${dateText(date)} ${pad(date.getHours())}:${pad(date.getMinutes())}`;
 
 /** The date so many days after the first of January 1970. */
-export function dayText(count: number): Value {
+export function dayOfSerial(count: number): Value {
   const date = new Date(1970, 0, 1 + Math.floor(count));
   return date.getFullYear() > 0 && date.getFullYear() < 10_000 ? dateText(date) : new CellError('#VALUE!', 'There is no such date.');
 }
@@ -16,6 +16,6 @@ export function addToDate(one: Value, operator: string, other: Value): Value | u
   if (operator !== '+' && operator !== '-') return undefined;
   const [first, second] = [dayIn(one), dayIn(other)];
   if (first !== undefined && second !== undefined) return operator === '-' ? first - second : undefined;
-  if (first !== undefined) return dayText(operator === '-' ? first - (numberIn(other) ?? 0) : first + (numberIn(other) ?? 0));
-  return second !== undefined && operator === '+' ? dayText(second + (numberIn(one) ?? 0)) : undefined;
+  if (first !== undefined) return dayOfSerial(operator === '-' ? first - (leadingNumber(other) ?? 0) : first + (leadingNumber(other) ?? 0));
+  return second !== undefined && operator === '+' ? dayOfSerial(second + (leadingNumber(one) ?? 0)) : undefined;
 }

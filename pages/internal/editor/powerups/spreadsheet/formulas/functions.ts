@@ -1,30 +1,30 @@
 import { ABS, CEILING, FLOOR, INT, MOD, POWER, ROUND, SQRT } from '@formulajs/formulajs';
-import type { Place } from '#contract/powerups/spreadsheet/cells.ts';
+import type { CellPlace } from '#contract/powerups/spreadsheet/cells.ts';
 import { readDate } from '#contract/powerups/spreadsheet/formats.ts';
 import type { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
-import { dateText, dayText, timeText } from './dates.ts';
-import { CellError, dayIn, isError, matchesCriteria, numberIn, textOf, type Value } from './values.ts';
+import { dateText, dayOfSerial, timeText } from './dates.ts';
+import { CellError, dayIn, isError, leadingNumber, matchesCriteria, sheetValueText, type Value } from './values.ts';
 
 /** One argument: a single value, or all that a range holds, with the places of these. */
-export interface Argument {
+export interface FormulaArgument {
   readonly values: readonly Value[];
-  readonly range?: { readonly from: Place; readonly to: Place; readonly cells: readonly Place[] };
+  readonly range?: { readonly from: CellPlace; readonly to: CellPlace; readonly cells: readonly CellPlace[] };
 }
 
-type Calculated = (...given: readonly Argument[]) => Value;
+type Calculated = (...given: readonly FormulaArgument[]) => Value;
 
 /** The places of the values within their range, row by row. */
-function placesOf({ values, range }: Argument): number[] {
+function placesOf({ values, range }: FormulaArgument): number[] {
   if (!range) return values.map((_, index) => index);
   const { from, to, cells } = range;
   return cells.map(({ row, col }) => (row - from.row) * (to.col - from.col + 1) + col - from.col);
 }
 
-const sizeOf = ({ values, range }: Argument) =>
+const sizeOf = ({ values, range }: FormulaArgument) =>
   range ? (range.to.row - range.from.row + 1) * (range.to.col - range.from.col + 1) : values.length;
 
 /** A range stands for its first cell where one value is wanted. */
-function first(argument: Argument = { values: [] }): Value {
+function first(argument: FormulaArgument = { values: [] }): Value {
   const { values, range } = argument;
   const [cell] = range?.cells ?? [];
   const isEmpty = range && (cell?.row !== range.from.row || cell.col !== range.from.col);
@@ -32,11 +32,13 @@ function first(argument: Argument = { values: [] }): Value {
 }
 
 /** A cell without a number is 0; what is left out is `otherwise`. */
-const numberOf = (argument: Argument | undefined, otherwise = 0) => numberIn(first(argument)) ?? (argument?.range ? 0 : otherwise);
-const textsOf = (argument: Argument | undefined) => textOf(first(argument));
+const numberOf = (argument: FormulaArgument | undefined, otherwise = 0) =>
+  leadingNumber(first(argument)) ?? (argument?.range ? 0 : otherwise);
+const textsOf = (argument: FormulaArgument | undefined) => sheetValueText(first(argument));
 
 /** Cells without a number do not count. */
-const numbersIn = (given: readonly Argument[]) => given.flatMap(({ values }) => values.flatMap((value) => numberIn(value) ?? []));
+const numbersIn = (given: readonly FormulaArgument[]) =>
+  given.flatMap(({ values }) => values.flatMap((value) => leadingNumber(value) ?? []));
 
 /** A function of single numbers, as the library has it. */
 const ofNumbers =
@@ -47,13 +49,13 @@ const ofNumbers =
     return typeof result === 'number' ? result : new CellError(result instanceof Error ? result.message : '#VALUE!');
   };
 
-const outermost = (given: readonly Argument[], choose: (one: number, other: number) => number) => {
+const outermost = (given: readonly FormulaArgument[], choose: (one: number, other: number) => number) => {
   const numbers = numbersIn(given);
   const days = given.flatMap(({ values }) => values.flatMap((value) => dayIn(value) ?? []));
   const areDates = days.length > 0 && days.length === numbers.length;
   const [first = 0, ...others] = areDates ? days : numbers;
   const most = others.reduce((most, number) => choose(most, number), first);
-  return areDates ? dayText(most) : most;
+  return areDates ? dayOfSerial(most) : most;
 };
 
 const ofDate =
@@ -63,8 +65,8 @@ const ofDate =
     return date ? read(date) : new CellError('#VALUE!', 'This is no date.');
   };
 
-const isTrue = (value: Value) => (typeof value === 'string' && /^true$/i.test(value)) || (value !== '' && Boolean(numberIn(value)));
-const conditions = (given: readonly Argument[]) => given.flatMap(({ values }) => values.filter((value) => value !== '')).map(isTrue);
+const isTrue = (value: Value) => (typeof value === 'string' && /^true$/i.test(value)) || (value !== '' && Boolean(leadingNumber(value)));
+const conditions = (given: readonly FormulaArgument[]) => given.flatMap(({ values }) => values.filter((value) => value !== '')).map(isTrue);
 
 /** The functions of formulas. `IF` is not here: only one of its two values is worked out. */
 export const functions: Readonly<Record<Exclude<(typeof formulaFunctions)[number], 'IF'>, Calculated>> = {
@@ -118,10 +120,10 @@ export const functions: Readonly<Record<Exclude<(typeof formulaFunctions)[number
   LEN: (text) => textsOf(text).length,
   UPPER: (text) => textsOf(text).toUpperCase(),
   LOWER: (text) => textsOf(text).toLowerCase(),
-  CONCATENATE: (...given) => given.flatMap(({ values }) => values.map(textOf)).join(''),
+  CONCATENATE: (...given) => given.flatMap(({ values }) => values.map(sheetValueText)).join(''),
   TRIM: (text) => textsOf(text).trim(),
 };
 
 /** The first error among values, if there is one: whatever is worked out of an error is that error. */
-export const errorIn = (given: readonly Argument[]): CellError | undefined => given.flatMap(({ values }) => values).find(isError);
+export const errorIn = (given: readonly FormulaArgument[]): CellError | undefined => given.flatMap(({ values }) => values).find(isError);
 export const isCondition = isTrue;

@@ -1,14 +1,14 @@
 import { type Token, tokenize } from '@borgar/fx';
-import { getCellId, type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 
-export type Tree =
+export type FormulaTree =
   | { readonly type: 'value'; readonly value: string | number | boolean }
   /** From its first to its last cell, whichever corners the text names. */
-  | { readonly type: 'range'; readonly from: Place; readonly to: Place; readonly text: string }
+  | { readonly type: 'range'; readonly from: CellPlace; readonly to: CellPlace; readonly text: string }
   | { readonly type: 'error'; readonly code: string }
-  | { readonly type: 'call'; readonly name: string; readonly values: readonly Tree[] }
+  | { readonly type: 'call'; readonly name: string; readonly values: readonly FormulaTree[] }
   /** An operator before a single value is a unary one. */
-  | { readonly type: 'operation'; readonly operator: string; readonly values: readonly Tree[] };
+  | { readonly type: 'operation'; readonly operator: string; readonly values: readonly FormulaTree[] };
 
 /** How tightly each operator binds. Only the power groups from the right. */
 export const strength: Readonly<Record<string, number>> = {
@@ -28,10 +28,10 @@ export const strength: Readonly<Record<string, number>> = {
   '**': 6,
 };
 const ofSign = 5;
-const nothing: Tree = { type: 'value', value: '' };
+const nothing: FormulaTree = { type: 'value', value: '' };
 
 /** Reads a formula, and throws for what is none. Closing parentheses that are missing stand at the end. */
-export function readFormula(formula: string): Tree {
+export function readFormula(formula: string): FormulaTree {
   const plain = formula.replaceAll(/[\u201c\u201d]/g, '"').replaceAll(/[\u2018\u2019]/g, "'");
   // Texts may stand between either kind of quotes.
   const quoted = plain.replace(/"[^"]*"|'([^'"]*)'/g, (text, inner?: string) => (inner === undefined ? text : `"${inner}"`));
@@ -55,13 +55,13 @@ class Reader {
 
   constructor(private readonly tokens: readonly Token[]) {}
 
-  whole(): Tree {
+  whole(): FormulaTree {
     const tree = this.expression(0);
     if (this.next < this.tokens.length) throw new SyntaxError('Two values stand in a row');
     return tree;
   }
 
-  private expression(least: number): Tree {
+  private expression(least: number): FormulaTree {
     let left = this.operand();
     for (let operator = this.peek(); (strength[operator] ?? 0) > least; operator = this.peek()) {
       this.next++;
@@ -73,7 +73,7 @@ class Reader {
     return left;
   }
 
-  private operand(): Tree {
+  private operand(): FormulaTree {
     const token = this.tokens[this.next++];
     if (!token) throw new SyntaxError('A value is missing');
     const { type, value } = token;
@@ -92,9 +92,9 @@ class Reader {
     throw new SyntaxError(`“${value}” means nothing here`);
   }
 
-  private call(name: string): Tree {
+  private call(name: string): FormulaTree {
     this.next++;
-    const values: Tree[] = [];
+    const values: FormulaTree[] = [];
     while (this.next < this.tokens.length && this.peek() !== ')') {
       values.push(this.peek() === ',' ? nothing : this.argument());
       if (this.peek() === ',') this.next++;
@@ -105,7 +105,7 @@ class Reader {
   }
 
   /** Criteria such as >5 and single words may come without quotes. */
-  private argument(): Tree {
+  private argument(): FormulaTree {
     const { type, value = '' } = this.tokens[this.next] ?? {};
     const isWord = type === 'range_named' && /^[,)]?$/.test(this.tokens[this.next + 1]?.value ?? '');
     if (!isWord && !/^([<>=]|<>|<=|>=)$/.test(value)) return this.expression(0);
@@ -131,7 +131,7 @@ class Reader {
 }
 
 /** What is added up begins where the formula says, and is as large as the cells that are compared. */
-function withEqualRanges(values: readonly Tree[]): readonly Tree[] {
+function withEqualRanges(values: readonly FormulaTree[]): readonly FormulaTree[] {
   const [range, , sums] = values;
   if (range?.type !== 'range' || sums?.type !== 'range') return values;
   const to = { row: sums.from.row + range.to.row - range.from.row, col: sums.from.col + range.to.col - range.from.col };
@@ -140,7 +140,7 @@ function withEqualRanges(values: readonly Tree[]): readonly Tree[] {
   return isEqual ? values : values.with(2, { ...sums, to, text });
 }
 
-function rangeOf(text: string): Tree {
+function rangeOf(text: string): FormulaTree {
   const [first = '', last = first] = text.replaceAll('$', '').toUpperCase().split(':');
   const [one, other] = [parseCellId(first), parseCellId(last)];
   if (!one || !other) throw new SyntaxError(`“${text}” names no cells`);

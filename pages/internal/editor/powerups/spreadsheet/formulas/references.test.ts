@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { colorOf, parseFormulaReferences, parseFormulaRefGroups, placeForReference, referenceColors, referencesIn } from './references.ts';
+import {
+  parseFormulaReferences,
+  parseFormulaRefGroups,
+  placeForReference,
+  referenceColorAt,
+  referenceColors,
+  referencesIn,
+} from './references.ts';
 
 test.each([
   ['=SUM(A1:B2)+C3', [['A1', 'B1', 'A2', 'B2'], ['C3']]],
@@ -13,9 +20,9 @@ test.each([
 });
 
 test('a cell has the colour of the last reference that it lies in, and a seventh has the first again', () => {
-  expect(colorOf(referencesIn('=A1+$A$1'), { row: 0, col: 0 })).toBe(referenceColors[1]);
-  expect(colorOf(referencesIn('=A1+A2+A3+A4+A5+A6+A7'), { row: 6, col: 0 })).toBe(referenceColors[0]);
-  expect(colorOf(referencesIn('=A1'), { row: 1, col: 0 })).toBeUndefined();
+  expect(referenceColorAt(referencesIn('=A1+$A$1'), { row: 0, col: 0 })).toBe(referenceColors[1]);
+  expect(referenceColorAt(referencesIn('=A1+A2+A3+A4+A5+A6+A7'), { row: 6, col: 0 })).toBe(referenceColors[0]);
+  expect(referenceColorAt(referencesIn('=A1'), { row: 1, col: 0 })).toBeUndefined();
 });
 
 test.each<[string, string]>([

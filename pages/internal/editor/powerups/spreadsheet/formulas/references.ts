@@ -1,4 +1,4 @@
-import { getCellRange, type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { type CellPlace, getCellRange, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 
 /** The colours of the cells that a formula names, for the first, the second … of its references. */
 export const referenceColors = [
@@ -13,7 +13,7 @@ export const referenceColors = [
 export type ReferenceColor = (typeof referenceColors)[number];
 
 /** Two opposite corners. */
-type Corners = readonly [Place, Place];
+type Corners = readonly [CellPlace, CellPlace];
 
 /** Finds references outside of texts, and passes by functions such as LOG10. */
 const reference = /"[^"]*"|“[^”]*”|'[^']*'|(?<![\w.])([A-Z]{1,3}\d+)(?::([A-Z]{1,3}\d+))?(?![\w(])/g;
@@ -38,7 +38,7 @@ export const parseFormulaRefGroups = (formula: string): string[][] => references
 export const parseFormulaReferences = (formula: string): string[] => [...new Set(parseFormulaRefGroups(formula).flat())];
 
 /** The colour of a cell that lies in one of them; in several, that of the last. */
-export function colorOf(references: readonly Corners[], { row, col }: Place): ReferenceColor | undefined {
+export function referenceColorAt(references: readonly Corners[], { row, col }: CellPlace): ReferenceColor | undefined {
   const isIn = ([from, to]: Corners) =>
     row >= Math.min(from.row, to.row) &&
     row <= Math.max(from.row, to.row) &&

@@ -19,7 +19,7 @@ const leading = /^\s*[+-]?(?:(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?|Infinity)/i;
 const grouped = /^\s*[+-]?\d{1,3}(?:,\d{3})+(?:\.\d+)?(?![\d,])/;
 
 /** The number that a text begins with, thousands and the sign of a currency included; nothing when it begins with none. */
-export function numberIn(value: Value): number | undefined {
+export function leadingNumber(value: Value): number | undefined {
   if (typeof value === 'number') return value;
   if (typeof value !== 'string') return typeof value === 'boolean' ? Number(value) : undefined;
   const [whole] = grouped.exec(value) ?? [];
@@ -34,7 +34,7 @@ export function dayIn(value: Value): number | undefined {
   return date && Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / 86_400_000;
 }
 
-export const textOf = (value: Value): string =>
+export const sheetValueText = (value: Value): string =>
   isError(value) ? value.code : typeof value === 'boolean' ? String(value).toUpperCase() : String(value);
 
 const compared: Readonly<Record<string, (order: number) => boolean>> = {
@@ -53,9 +53,9 @@ const compared: Readonly<Record<string, (order: number) => boolean>> = {
  */
 export function compare(one: Value, operator: string, other: Value): boolean {
   const days = [dayIn(one), dayIn(other)];
-  const [first, second] = days.includes(undefined) ? [numberIn(one), numberIn(other)] : days;
+  const [first, second] = days.includes(undefined) ? [leadingNumber(one), leadingNumber(other)] : days;
   const areNumbers = first !== undefined && second !== undefined;
-  const [before, after] = areNumbers ? [first, second] : [textOf(one).toLowerCase(), textOf(other).toLowerCase()];
+  const [before, after] = areNumbers ? [first, second] : [sheetValueText(one).toLowerCase(), sheetValueText(other).toLowerCase()];
   return isOrdered(before, operator, after);
 }
 
@@ -65,7 +65,9 @@ const isOrdered = <Compared extends string | number>(before: Compared, operator:
 /** Compares within formulas, where of "3 rooms" and "3 beds", or 10:30 and 10:45, the rest counts too. */
 export function compareWhole(one: Value, operator: string, other: Value): boolean {
   const beginAlike = [one, other].every(saysMore) && compare(one, '=', other);
-  return beginAlike ? isOrdered(textOf(one).toLowerCase(), operator, textOf(other).toLowerCase()) : compare(one, operator, other);
+  return beginAlike
+    ? isOrdered(sheetValueText(one).toLowerCase(), operator, sheetValueText(other).toLowerCase())
+    : compare(one, operator, other);
 }
 
 const saysMore = (value: Value) =>
@@ -73,8 +75,8 @@ const saysMore = (value: Value) =>
 
 /** A criterion such as ">5", "<>apple" or "apple". Texts are only equal or not. */
 export function matchesCriteria(value: Value, criterion: Value): boolean {
-  const [, operator = '=', rest = ''] = /^(>=|<=|<>|!=|>|<|=)(.+)$/s.exec(textOf(criterion).trim()) ?? [];
-  const target = rest || textOf(criterion).trim();
-  const areNumbers = numberIn(value) !== undefined && numberIn(target) !== undefined;
+  const [, operator = '=', rest = ''] = /^(>=|<=|<>|!=|>|<|=)(.+)$/s.exec(sheetValueText(criterion).trim()) ?? [];
+  const target = rest || sheetValueText(criterion).trim();
+  const areNumbers = leadingNumber(value) !== undefined && leadingNumber(target) !== undefined;
   return (areNumbers || /^(=|<>|!=)$/.test(operator)) && compare(value, operator, target);
 }

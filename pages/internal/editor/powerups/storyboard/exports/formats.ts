@@ -3,7 +3,7 @@ import { frameOrder, type PlacedFrame, type Storyboard } from '#contract/powerup
 import { formatDay } from '../../planning/days.ts';
 
 /** The two formats whose files come at once. */
-export const quickFormats = { csv: generateCSV, json: writeJSON } as const;
+export const quickFormats = { csv: generateCSV, json: writeStoryboardJSON } as const;
 
 function generateCSV(board: Storyboard): string {
   return writeCSV<PlacedFrame>(
@@ -22,6 +22,6 @@ function generateCSV(board: Storyboard): string {
   );
 }
 
-export function writeJSON(board: Storyboard): string {
+export function writeStoryboardJSON(board: Storyboard): string {
   return JSON.stringify(board, null, 2);
 }

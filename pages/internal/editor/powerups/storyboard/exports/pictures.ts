@@ -11,7 +11,7 @@ export interface FramePicture {
 }
 
 /** The covers that are pictures, in their whole size. */
-export function picturesOf(board: Storyboard): FramePicture[] {
+export function storyboardCovers(board: Storyboard): FramePicture[] {
   const folders = projectFolders();
   return frameOrder(board).flatMap(({ frame: { sequence, title, coverType, coverFileID } }) => {
     const url = coverType === 'image' && coverFileID && getCoverMediaUrl(folders, coverFileID);

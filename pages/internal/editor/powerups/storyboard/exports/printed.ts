@@ -4,10 +4,10 @@ import { frameOrder, type PlacedFrame, type Storyboard } from '#contract/powerup
 import { projectFolders } from '../../base/project.ts';
 import { parseMarkdown } from '../../markdown.ts';
 import { getCoverMediaUrl } from '../../planning/covers.ts';
-import { sceneTitleOf, titleOf } from './texts.ts';
+import { sceneTitleOf, storyboardTitle } from './texts.ts';
 
 /** A storyboard as it stands on paper. Without any picture it is a list of texts. */
-export function markupOf(board: Storyboard): string {
+export function printedStoryboard(board: Storyboard): string {
   const folders = projectFolders();
   const pictureOf = ({ frame: { coverType, coverFileID } }: PlacedFrame) =>
     coverType === 'image' && coverFileID ? getCoverMediaUrl(folders, coverFileID) : '';
@@ -27,5 +27,5 @@ export function markupOf(board: Storyboard): string {
     const own = frames.filter((placed) => placed.scene === scene);
     return `${heading}<div class="printed-frames ${hasPictures ? 'has-pictures' : ''}">${own.map(draw).join('')}</div>`;
   });
-  return `<h1>${htmlEncode(titleOf(board))}</h1>${body.join('')}`;
+  return `<h1>${htmlEncode(storyboardTitle(board))}</h1>${body.join('')}`;
 }

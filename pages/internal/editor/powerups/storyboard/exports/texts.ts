@@ -1,7 +1,7 @@
 import { escapeCSV } from '#common/utils/csv.ts';
-import { type Frame, frameOrder, type Storyboard } from '#contract/powerups/storyboard.ts';
+import { frameOrder, type Storyboard, type StoryboardFrame } from '#contract/powerups/storyboard.ts';
 import { isPlainAction } from '../scripts/fountain.ts';
-import { writeJSON } from './formats.ts';
+import { writeStoryboardJSON } from './formats.ts';
 
 interface TextFormat {
   /** Of the file. */
@@ -14,15 +14,15 @@ interface TextFormat {
 /** The formats that are texts, which the dialog writes by itself. */
 export const textFormats = {
   csv: { ending: 'csv', done: 'CSV exported!', write: writeTable },
-  json: { ending: 'json', done: 'JSON exported!', write: writeJSON },
+  json: { ending: 'json', done: 'JSON exported!', write: writeStoryboardJSON },
   txt: { ending: 'txt', done: 'Text exported!', write: writeText },
   markdown: { ending: 'md', done: 'Markdown exported!', write: writeMarkdown },
   fountain: { ending: 'fountain', done: 'Fountain exported!', write: writeFountain },
 } as const satisfies Readonly<Record<string, TextFormat>>;
 
-export const titleOf = ({ settings }: Storyboard): string => settings.boardTitle || 'Storyboard';
+export const storyboardTitle = ({ settings }: Storyboard): string => settings.boardTitle || 'Storyboard';
 export const sceneTitleOf = ({ title }: { readonly title?: string }): string => title || 'Main Story';
-const frameTitleOf = ({ title }: Frame) => title || 'Untitled';
+const frameTitleOf = ({ title }: StoryboardFrame) => title || 'Untitled';
 
 /** With a column for each of the user's own fields. */
 function writeTable(board: Storyboard): string {
@@ -36,8 +36,8 @@ function writeTable(board: Storyboard): string {
 }
 
 function writeText(board: Storyboard): string {
-  const title = titleOf(board);
-  const frame = (frame: Frame) => [
+  const title = storyboardTitle(board);
+  const frame = (frame: StoryboardFrame) => [
     `[Frame ${frame.sequence}] ${frameTitleOf(frame)}`,
     ...(frame.description ? [frame.description] : []),
     '',
@@ -48,18 +48,18 @@ function writeText(board: Storyboard): string {
 
 function writeMarkdown(board: Storyboard): string {
   const { customFields } = board.settings.storyboardSettings;
-  const frame = (frame: Frame) => {
+  const frame = (frame: StoryboardFrame) => {
     const fields = customFields.filter(({ id }) => frame.metadata[id]).map(({ id, name }) => `- **${name}:** ${frame.metadata[id]}`);
     return [`### Frame ${frame.sequence}: ${frameTitleOf(frame)}`, frame.description ?? '', fields.join('\n')];
   };
   const scenes = board.scenes.flatMap((scene) => [`## ${sceneTitleOf(scene)}`, ...scene.frames.flatMap(frame)]);
-  return `${[`# ${titleOf(board)}`, ...scenes].filter(Boolean).join('\n\n')}\n`;
+  return `${[`# ${storyboardTitle(board)}`, ...scenes].filter(Boolean).join('\n\n')}\n`;
 }
 
 function writeFountain(board: Storyboard): string {
   const date = new Date().toLocaleDateString();
-  const head = [`Title: ${inLine(titleOf(board))}`, 'Author: ', `Draft date: ${date}`, '', '===', ''];
-  const frame = (frame: Frame) => [
+  const head = [`Title: ${inLine(storyboardTitle(board))}`, 'Author: ', `Draft date: ${date}`, '', '===', ''];
+  const frame = (frame: StoryboardFrame) => [
     // A bracket would end the note.
     `[[Frame ${frame.sequence}: ${inLine(frameTitleOf(frame)).replaceAll('[', '(').replaceAll(']', ')')}]]`,
     '',

@@ -25,7 +25,7 @@ const easyCount = 1000;
 const kindNames = Object.fromEntries(Object.entries(scriptKinds).map(([kind, { name }]) => [kind, name]));
 const formats = { auto: 'Recognize it', ...kindNames } as Readonly<Record<'auto' | ScriptKind, string>>;
 
-export interface Imported {
+export interface ImportedScript {
   readonly script: Script;
   /** In place of all that is there. */
   readonly replace: boolean;
@@ -71,10 +71,10 @@ export class ImportDialog {
   /** Counts the readings: only the last one shows. */
   private reading = 0;
   private typing = 0;
-  private dialog: Dialog<Imported> | undefined;
+  private dialog: Dialog<ImportedScript> | undefined;
 
-  async open(): Promise<Imported | undefined> {
-    const imported = await openDialog<Imported>({
+  async open(): Promise<ImportedScript | undefined> {
+    const imported = await openDialog<ImportedScript>({
       title: 'Import script',
       width: 860,
       body: (dialog) => {

@@ -1,6 +1,6 @@
 import type { FrameMode, ImportFrame } from './script.ts';
 
-export interface Heading {
+export interface SceneHeading {
   readonly type: 'heading';
   readonly text: string;
   readonly sceneNumber: string | null;
@@ -18,14 +18,14 @@ export interface Speech {
   readonly isDual?: boolean;
 }
 
-export type Token = Heading | Speech | { readonly type: 'action' | 'transition'; readonly text: string };
+export type Token = SceneHeading | Speech | { readonly type: 'action' | 'transition'; readonly text: string };
 
 /** How a speech stands in the text of a frame. */
 type WriteSpeech = (speech: Speech) => string;
 
 export function tokensToFrames(tokens: readonly Token[], write: WriteSpeech, mode: FrameMode = 'scene'): ImportFrame[] {
   const frames: ImportFrame[] = [];
-  let scene: Heading | undefined;
+  let scene: SceneHeading | undefined;
   let [actions, speeches]: [string[], Speech[]] = [[], []];
   let isBareScene = false;
   const close = () => {
@@ -50,7 +50,7 @@ export function tokensToFrames(tokens: readonly Token[], write: WriteSpeech, mod
 }
 
 export function buildFrame(
-  scene: Heading | undefined,
+  scene: SceneHeading | undefined,
   actions: readonly string[],
   speeches: readonly Speech[],
   sequence: number,

@@ -7,15 +7,15 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { nodesOf, treeDepth } from '#contract/powerups/tree.ts';
 import { formatCards } from '../../base/format-cards.ts';
 import type { QZ_TreeDiagram_ID } from '../QZ_TreeDiagram_ID.ts';
-import { buildExport, type FormatKey, formats, type Output } from './formats.ts';
+import { buildExport, type FormatKey, type TreeFile, treeFormats } from './formats.ts';
 
 const icons: Readonly<Record<FormatKey, IconName>> = { table: 'table', markdown: 'file-text', text: 'list', sitemap: 'sitemap' };
 
 /** Offers the tree as a text to copy or download, or as a picture. */
 export async function exportTree(diagram: QZ_TreeDiagram_ID): Promise<void> {
-  let output: Output | undefined;
+  let output: TreeFile | undefined;
   let [problem, copied] = ['', ''];
-  const show = (dialog: Dialog<'image'>, next: { output?: Output; problem?: string; copied?: string } = {}) => {
+  const show = (dialog: Dialog<'image'>, next: { output?: TreeFile; problem?: string; copied?: string } = {}) => {
     output = next.output;
     problem = next.problem ?? '';
     copied = next.copied ?? '';
@@ -31,7 +31,7 @@ export async function exportTree(diagram: QZ_TreeDiagram_ID): Promise<void> {
       show(dialog, { problem: "Couldn't build this export." });
     }
   };
-  const copy = async (dialog: Dialog<'image'>, output: Output) => {
+  const copy = async (dialog: Dialog<'image'>, output: TreeFile) => {
     const isCopied = await copyToClipBoard4(output.content).then(
       () => true,
       () => copyFallback(),
@@ -41,7 +41,7 @@ export async function exportTree(diagram: QZ_TreeDiagram_ID): Promise<void> {
       ...(isCopied ? { copied: 'Copied' } : { problem: 'The text could not be copied. Select it, and copy it with the keyboard.' }),
     });
   };
-  const cards = (Object.keys(formats) as FormatKey[]).map((key) => ({ ...formats[key], key, icon: icons[key] }));
+  const cards = (Object.keys(treeFormats) as FormatKey[]).map((key) => ({ ...treeFormats[key], key, icon: icons[key] }));
   const image = { label: 'Image', hint: 'As it stands on the board', icon: 'photo', key: 'image' } as const;
   const formatStep = (dialog: Dialog<'image'>) =>
     formatCards([...cards, image], ({ key }) => (key === 'image' ? dialog.close('image') : pickFormat(dialog, key)));
@@ -62,7 +62,7 @@ export async function exportTree(diagram: QZ_TreeDiagram_ID): Promise<void> {
   if (answer === 'image') (await diagram.editor.use('exportController'))?.exportPictureOf(diagram);
 }
 
-function outputStep({ tree, flavour }: QZ_TreeDiagram_ID, { formatLabel, content }: Output): TemplateResult {
+function outputStep({ tree, flavour }: QZ_TreeDiagram_ID, { formatLabel, content }: TreeFile): TemplateResult {
   const depth = tree ? treeDepth(tree) : 1;
   return html`<p><b>${formatLabel}</b></p>
     <p class="qz-quiet">${nodesOf(tree).length} ${flavour.noun} · ${depth} ${depth === 1 ? 'level' : 'levels'}</p>

@@ -6,7 +6,7 @@ import type { Flavour } from '#contract/powerups/tree-flavours.ts';
 import { collect } from '../../tree/place-tree.ts';
 import { nodeLink, siteOrigin } from '../links.ts';
 
-export interface Output {
+export interface TreeFile {
   readonly formatLabel: string;
   readonly content: string;
   readonly filename: string;
@@ -22,7 +22,7 @@ interface Format {
 }
 
 /** The formats of the export. The import reads them, too, with every node in its place. */
-export const formats = {
+export const treeFormats = {
   table: { label: 'Table', hint: 'For spreadsheets, with all fields', ending: 'csv', mime: 'text/csv', write: writeTable },
   markdown: { label: 'Markdown', hint: 'A heading and nested lists', ending: 'md', mime: 'text/markdown', write: writeMarkdown },
   text: { label: 'Outline', hint: 'Indented lines of plain text', ending: 'txt', mime: 'text/plain', write: writeOutline },
@@ -35,10 +35,10 @@ export const formats = {
   },
 } as const satisfies Readonly<Record<string, Format>>;
 
-export type FormatKey = keyof typeof formats;
+export type FormatKey = keyof typeof treeFormats;
 
-export function buildExport(key: FormatKey, root: TreeNode, flavour: Flavour): Output {
-  const { label, ending, mime, write } = formats[key];
+export function buildExport(key: FormatKey, root: TreeNode, flavour: Flavour): TreeFile {
+  const { label, ending, mime, write } = treeFormats[key];
   return { formatLabel: label, content: write(root, flavour), filename: `${flavour.fileBase}.${ending}`, mime };
 }
 

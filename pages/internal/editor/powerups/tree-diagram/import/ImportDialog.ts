@@ -11,8 +11,8 @@ import { normalizeNode, type Seed } from '#contract/powerups/tree-diagram.ts';
 import { anyFlavour, flavourOf, isFlavour } from '#contract/powerups/tree-flavours.ts';
 import { type SiteMap, siteMapPath } from '#contract/site-map.ts';
 import type { QZ_TreeDiagram_ID } from '../QZ_TreeDiagram_ID.ts';
-import { countNodes, type Imported, ImportProblem } from './imported.ts';
-import { readSource } from './read-source.ts';
+import { countNodes, type ImportedTree, TreeImportProblem } from './imported.ts';
+import { readTreeSource } from './read-tree-source.ts';
 import { treeOfPages } from './site-maps.ts';
 
 const ACCEPT_EXTENSIONS = ['csv', 'tsv', 'txt', 'md', 'xml'];
@@ -24,7 +24,7 @@ const mostLines = 200;
 /** Asks for a file, a text or a web site, shows the tree in it, and puts that in the place of the present one. */
 export async function importTree(diagram: QZ_TreeDiagram_ID): Promise<void> {
   const source = new ImportSource(diagram);
-  const read = await openDialog<Imported>({
+  const read = await openDialog<ImportedTree>({
     title: 'Import a tree',
     width: 560,
     body: (dialog) => source.body(dialog),
@@ -40,7 +40,7 @@ class ImportSource {
   private address = '';
   private pasted = '';
   private problem: { readonly message: string; readonly addresses: readonly string[] } | undefined;
-  private read: Imported | undefined;
+  private read: ImportedTree | undefined;
   private fetching: AbortController | undefined;
   private redraw = () => {};
 
@@ -50,12 +50,12 @@ class ImportSource {
     this.fetching?.abort();
   }
 
-  body(dialog: Dialog<Imported>): TemplateResult {
+  body(dialog: Dialog<ImportedTree>): TemplateResult {
     this.redraw = () => dialog.redraw();
     return html`<div class="tree-import">${this.problem ? this.showProblem(this.problem) : nothing}${this.read ? this.preview(this.read) : this.input()}</div>`;
   }
 
-  footer(dialog: Dialog<Imported>): TemplateResult {
+  footer(dialog: Dialog<ImportedTree>): TemplateResult {
     const { read, fetching, diagram } = this;
     if (fetching) return html`${busyLine('Reading the site map')}<button class="qz-btn" @click=${() => fetching.abort()}>Cancel</button>`;
     if (!read)
@@ -119,7 +119,7 @@ class ImportSource {
     try {
       const { pages, total, blocked } = await fetchSitemap(url, fetching.signal);
       if (pages.length === 0)
-        throw new ImportProblem('This site does not hand its site maps to a program. Open them, and drop their files here:', blocked);
+        throw new TreeImportProblem('This site does not hand its site maps to a program. Open them, and drop their files here:', blocked);
       const read = treeOfPages(pages, total);
       const unread = blocked.length > 0 ? [`Site maps that could not be read: ${blocked.length.toLocaleString()}.`] : [];
       this.show({ read: { ...read, notes: [...(read.notes ?? []), ...unread] } });
@@ -131,14 +131,14 @@ class ImportSource {
 
   private take(source: () => string, name?: string): void {
     try {
-      this.show({ read: readSource(source(), name) });
+      this.show({ read: readTreeSource(source(), name) });
     } catch (error) {
       this.fail(error);
     }
   }
 
   private fail(error: unknown): void {
-    this.showError(problemText(error), error instanceof ImportProblem ? error.addresses : []);
+    this.showError(problemText(error), error instanceof TreeImportProblem ? error.addresses : []);
   }
 
   private showError(message: string, addresses: readonly string[] = []): void {
@@ -151,7 +151,7 @@ class ImportSource {
     fetching,
   }: {
     problem?: ImportSource['problem'];
-    read?: Imported | undefined;
+    read?: ImportedTree | undefined;
     fetching?: AbortController;
   }): void {
     this.problem = problem;
@@ -169,7 +169,7 @@ class ImportSource {
     </div>`;
   }
 
-  private preview({ root, flavor, notes = [] }: Imported): TemplateResult {
+  private preview({ root, flavor, notes = [] }: ImportedTree): TemplateResult {
     const flavour = flavourOf(isFlavour(flavor) ? flavor : this.diagram.designType);
     const levels = treeDepth(normalizeNode(root, flavour));
     const lines: TemplateResult[] = [];
@@ -192,7 +192,7 @@ async function fetchSitemap(url: string, cancelled: AbortSignal): Promise<SiteMa
   const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ url }) };
   const signal = AbortSignal.any([cancelled, AbortSignal.timeout(90_000)]);
   const response = await fetchFromService(siteMapPath, { ...request, signal }).catch(() => undefined);
-  if (!response) throw new ImportProblem('The service did not answer.');
+  if (!response) throw new TreeImportProblem('The service did not answer.');
   if (response.ok) return response.json();
-  throw new ImportProblem(response.status === 404 ? 'This service reads no site maps.' : await response.text());
+  throw new TreeImportProblem(response.status === 404 ? 'This service reads no site maps.' : await response.text());
 }

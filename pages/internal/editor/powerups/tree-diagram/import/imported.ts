@@ -1,7 +1,7 @@
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
 
 /** A tree that was read, and what the user should know of it. */
-export interface Imported {
+export interface ImportedTree {
   readonly root: Seed;
   /** What the source is; nothing where it does not tell. */
   readonly flavor?: string;
@@ -9,7 +9,7 @@ export interface Imported {
 }
 
 /** The reason why a tree cannot be imported. Its message is for the user, and addresses that may help are offered as links. */
-export class ImportProblem extends Error {
+export class TreeImportProblem extends Error {
   constructor(
     message: string,
     readonly addresses: readonly string[] = [],

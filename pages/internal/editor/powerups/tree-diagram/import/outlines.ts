@@ -1,5 +1,5 @@
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
-import { type Imported, ImportProblem } from './imported.ts';
+import { type ImportedTree, TreeImportProblem } from './imported.ts';
 
 type Node = Seed & { children: Node[] };
 
@@ -12,7 +12,7 @@ interface Line {
 const bullet = /^(?:[-*+•]|\d+[.)])\s+/;
 
 /** Reads a tree from lines that are indented under one another, with bullets or without. */
-export function parseOutline(text: string, title = ''): Imported {
+export function parseOutline(text: string, title = ''): ImportedTree {
   const lines = text.split(/\r\n?|\n/).filter((line) => line.trim());
   return {
     root: nest(
@@ -23,7 +23,7 @@ export function parseOutline(text: string, title = ''): Imported {
 }
 
 /** Reads a tree from headings, with lists beneath them. Other paragraphs become the note of what they stand under. */
-export function parseMarkdown(text: string, title = ''): Imported {
+export function parseMarkdownOutline(text: string, title = ''): ImportedTree {
   const lines: Line[] = [];
   let level = 0;
   for (const line of text.split(/\r\n?|\n/)) {
@@ -50,7 +50,7 @@ function readInline(text: string): Pick<Seed, 'name' | 'url'> {
 const indentOf = (line: string) => (/^\s*/.exec(line)?.[0] ?? '').replaceAll('\t', '    ').length;
 
 function nest(lines: readonly Line[], title: string): Seed {
-  if (lines.length === 0) throw new ImportProblem('There is nothing to read here yet.');
+  if (lines.length === 0) throw new TreeImportProblem('There is nothing to read here yet.');
   const top: Node = { name: title || 'Tree', children: [] };
   const open = [{ indent: -1, node: top }];
   for (const { indent, text } of lines) {

@@ -1,17 +1,17 @@
 import { decoded } from '#contract/decoded.ts';
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
-import { countNodes, type Imported, ImportProblem, pruneTree } from './imported.ts';
+import { countNodes, type ImportedTree, pruneTree, TreeImportProblem } from './imported.ts';
 
 /** The most pages that come onto the board. Of a large site these are the ones near its home page. */
 export const mostPages = 400;
 
 /** Reads the site map of a web site. One that only lists others offers these as links. */
-export function parseSiteMap(text: string): Imported {
+export function parseSiteMap(text: string): ImportedTree {
   const map = new DOMParser().parseFromString(text.trim(), 'text/xml');
   const addresses = Array.from(map.getElementsByTagNameNS('*', 'loc'), (loc) => loc.textContent.trim()).filter(Boolean);
-  if (map.querySelector('parsererror') || addresses.length === 0) throw new ImportProblem('This is no site map that can be read.');
+  if (map.querySelector('parsererror') || addresses.length === 0) throw new TreeImportProblem('This is no site map that can be read.');
   if (map.documentElement.localName === 'sitemapindex')
-    throw new ImportProblem('This file lists other site maps. Open them, and drop their files here:', addresses);
+    throw new TreeImportProblem('This file lists other site maps. Open them, and drop their files here:', addresses);
   return treeOfPages(addresses);
 }
 
@@ -22,7 +22,7 @@ export const isListOfPages = (text: string): boolean => {
 };
 
 /** Makes a tree of pages, each beneath the one that its address lies in. `total` counts also those that the service has left out. */
-export function treeOfPages(addresses: readonly string[], total = addresses.length): Imported {
+export function treeOfPages(addresses: readonly string[], total = addresses.length): ImportedTree {
   type Page = Seed & { children: Page[]; url?: string };
   const urls = [...new Set(addresses)].flatMap((address) => (URL.canParse(address) ? [new URL(address)] : []));
   const hosts = new Map<string, Page>();
@@ -43,7 +43,7 @@ export function treeOfPages(addresses: readonly string[], total = addresses.leng
     if (at !== home) at.url = url.href;
   }
   const [only, other] = hosts.values();
-  if (!only) throw new ImportProblem('There is no page in this site map.');
+  if (!only) throw new TreeImportProblem('There is no page in this site map.');
   const root = other ? { name: 'Sites', children: [...hosts.values()] } : only;
   const missing = Math.max(0, countNodes(root) - mostPages) + total - addresses.length;
   const notes = missing > 0 ? [`${missing.toLocaleString()} pages further down are left out.`] : [];

@@ -1,6 +1,6 @@
 import { readRows } from '#common/utils/csv.ts';
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
-import { type Imported, ImportProblem } from './imported.ts';
+import { type ImportedTree, TreeImportProblem } from './imported.ts';
 
 /** What a column may be called, in lower case. */
 const HEADERS = {
@@ -73,13 +73,13 @@ export function findWbsColumn(header: Row, rows: readonly Row[]): number {
 }
 
 /** A work breakdown where a column has outline codes or levels, else people with their managers. `title` names a root that the table lacks. */
-export function parseTable(text: string, title = ''): Imported {
+export function parseTreeTable(text: string, title = ''): ImportedTree {
   const table = readRows(text)
     // Our tables mark what a spreadsheet would run as a formula.
     .map((row) => row.map((cell) => cell.trim().replace(/^'(?=\s*[=+\-@])/, '')))
     .filter((row) => row.some(Boolean));
   const [first = []] = table;
-  if (table.length < 2) throw new ImportProblem('This table needs at least two rows to build a hierarchy.');
+  if (table.length < 2) throw new TreeImportProblem('This table needs at least two rows to build a hierarchy.');
   const hasHeader = looksLikeHeader(first) || isNobody(table);
   const header = hasHeader ? first.map((cell) => cell.toLowerCase()) : [];
   const rows = hasHeader ? table.slice(1) : table;
@@ -136,7 +136,7 @@ function entryOf(header: Row, row: Row, nameColumn: number, others: Partial<Reco
   return { row, seed: { name: name.replace(/\s+/g, ' '), ...Object.fromEntries(fields), children: [] } };
 }
 
-function buildWbs(header: Row, rows: readonly Row[], column: number, title: string): Imported {
+function buildWbs(header: Row, rows: readonly Row[], column: number, title: string): ImportedTree {
   const named = findColumn(header, 'name');
   const isText = (row: Row, index: number) => index !== column && /\p{L}/u.test(row[index] ?? '');
   const first = rows[0]?.findIndex((_, index) => rows.some((row) => isText(row, index)) && index !== column) ?? 0;
@@ -164,7 +164,7 @@ function buildWbs(header: Row, rows: readonly Row[], column: number, title: stri
 }
 
 /** Each row lies below the last one that is less deep. */
-function buildLevels(header: Row, rows: readonly Row[], level: number, title: string): Imported {
+function buildLevels(header: Row, rows: readonly Row[], level: number, title: string): ImportedTree {
   const nameColumn = nameColumnOf(header, rows, [level]);
   const above: { depth: number; entry: Entry }[] = [];
   const entries = rows.map((row) => {
@@ -189,7 +189,7 @@ function nameColumnOf(header: Row, rows: readonly Row[], others: readonly number
   );
 }
 
-function buildOrg(header: Row, rows: readonly Row[], title: string): Imported {
+function buildOrg(header: Row, rows: readonly Row[], title: string): ImportedTree {
   const leads = findLeads(rows);
   const called = findColumn(header, 'manager');
   const managerColumn = called >= 0 ? called : leads.manager;

@@ -1,25 +1,25 @@
 import { lastingAddress } from '#common/media/picture-address.ts';
 import { inkOn, mixHex } from '#contract/powerups/design.ts';
 import { type DescribedScene, timeFor, type VideoLook } from '#contract/powerups/video.ts';
-import { type Draft, heightOf, lengthOf, type Size, type Words } from '../../design/library/builders.ts';
+import { type DesignPageSize, type ElementDraft, heightOf, lengthOf, type TextDraft } from '../../design/library/builders.ts';
 import { I, IN, L, LINEAR, LOOP, MASK, ON, POP, S } from '../library/words.ts';
 
 /** A scene as an agent would send it, with all that stands on it. */
-export interface ArrangedScene extends Size {
+export interface ArrangedScene extends DesignPageSize {
   readonly bg: unknown;
-  readonly els: readonly Draft[];
+  readonly els: readonly ElementDraft[];
   readonly say: string;
   readonly dur: number;
   readonly trans: { readonly fx: string; readonly dur: number };
 }
 
-interface Area extends Size {
+interface Area extends DesignPageSize {
   readonly x: number;
   readonly y: number;
 }
 
 /** What a layout draws with. `u` is a thousandth of the shorter side. */
-interface Sheet extends Size {
+interface Sheet extends DesignPageSize {
   readonly u: number;
   readonly ground: string;
   readonly ink: string;
@@ -29,10 +29,10 @@ interface Sheet extends Size {
   readonly isOdd: boolean;
 }
 
-type Layout = (scene: DescribedScene, sheet: Sheet) => readonly Draft[];
+type Layout = (scene: DescribedScene, sheet: Sheet) => readonly ElementDraft[];
 
 /** Sets the words and the picture of a scene, each where its layout has it. Every other scene is the other way round, which gives a video its rhythm. */
-export function arrangeScene(scene: DescribedScene, { w, h }: Size, look: VideoLook, index = 0): ArrangedScene {
+export function arrangeScene(scene: DescribedScene, { w, h }: DesignPageSize, look: VideoLook, index = 0): ArrangedScene {
   const isOdd = index % 2 === 1;
   const isPlain = !scene.picture && !scene.map;
   const isLoud = scene.layout === 'number' || scene.layout === 'end' || (isOdd && isPlain && scene.layout !== 'title');
@@ -51,7 +51,7 @@ export function arrangeScene(scene: DescribedScene, { w, h }: Size, look: VideoL
 }
 
 /** What lies behind words that stand alone. */
-function backdrop({ w, h, u }: Sheet, color: string): Draft[] {
+function backdrop({ w, h, u }: Sheet, color: string): ElementDraft[] {
   const [large, small] = [760 * u, 420 * u];
   const ring = { stroke: color, sw: 46 * u, op: 0.1, ...IN('zoom', 0, 1, 'snappy') };
   return [
@@ -145,7 +145,7 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
     const side = code === undefined ? 0 : 300 * u;
     const area = { ...all, h: all.h - side };
     const foot = { x: all.x + (all.w - side) / 2, y: all.y + all.h - side, w: side, h: side };
-    const codes: Draft[] = code === undefined ? [] : [{ type: 'qr', data: code, ...foot, ...POP(0.6) }];
+    const codes: ElementDraft[] = code === undefined ? [] : [{ type: 'qr', data: code, ...foot, ...POP(0.6) }];
     const head = logo ? 150 * u : 0;
     const button = call && {
       ...plain(call, sheet, 62),
@@ -173,7 +173,7 @@ function pairsIn(lines: readonly string[]): string[][] | undefined {
   return pairs.length > 1 && pairs.every(({ length }) => length === 2) ? pairs : undefined;
 }
 
-function priceList(heading: string, rows: string[][], area: Area, isCentred: boolean, sheet: Sheet): Draft[] {
+function priceList(heading: string, rows: string[][], area: Area, isCentred: boolean, sheet: Sheet): ElementDraft[] {
   const { u, ink, ground, look } = sheet;
   const font = look.bodyFont ?? 'Inter';
   const [widths, gap] = [[2, 1], 44 * u];
@@ -198,7 +198,7 @@ function priceList(heading: string, rows: string[][], area: Area, isCentred: boo
 const within = ({ w, h, u }: Sheet): Area => ({ x: 90 * u, y: 90 * u, w: w - 180 * u, h: h - 180 * u });
 
 /** The picture at the side of a wide scene or at the top of a high one, and what is left for the words. */
-function beside({ picture, photo, map }: DescribedScene, sheet: Sheet): { text: Area; els: Draft[]; isCentred: boolean } {
+function beside({ picture, photo, map }: DescribedScene, sheet: Sheet): { text: Area; els: ElementDraft[]; isCentred: boolean } {
   const { w, h, u, accent, isOdd, ground, ink } = sheet;
   const all = within(sheet);
   if (!picture && !map) return { text: all, els: [], isCentred: true };
@@ -239,13 +239,13 @@ function beside({ picture, photo, map }: DescribedScene, sheet: Sheet): { text: 
   };
 }
 
-function logoAbove({ src, nw, nh }: NonNullable<VideoLook['logo']>, area: Area, h: number): Draft {
+function logoAbove({ src, nw, nh }: NonNullable<VideoLook['logo']>, area: Area, h: number): ElementDraft {
   const w = Math.min(0.5 * area.w, (h * nw) / nh);
   return { type: 'image', src, nw, nh, fit: 'contain', x: area.x + (area.w - w) / 2, y: area.y, w, h, ...IN('fade', 0.1, 0.6) };
 }
 
 /** A text of a stack. `gap` is the room below it, `least` how high it is at least. */
-type Row = Omit<Words, 'x' | 'y' | 'w'> & { readonly gap: number; readonly indent?: number; readonly least?: number };
+type Row = Omit<TextDraft, 'x' | 'y' | 'w'> & { readonly gap: number; readonly indent?: number; readonly least?: number };
 
 const headline = (text: string, { u, ink, look }: Sheet, size: number): Row => ({
   type: 'text',
@@ -270,7 +270,7 @@ const plain = (text: string, { u, soft, look }: Sheet, size: number): Row => ({
 });
 
 /** One text below the other, in the vertical middle of an area, and as much smaller as it takes. */
-function stack(rows: readonly Row[], area: Area, isCentred: boolean): Words[] {
+function stack(rows: readonly Row[], area: Area, isCentred: boolean): TextDraft[] {
   for (let share = 1; ; share *= 0.94) {
     const { words, height } = stacked(rows, area, isCentred, share);
     if (share > 0.35 && height > area.h) continue;
@@ -279,9 +279,9 @@ function stack(rows: readonly Row[], area: Area, isCentred: boolean): Words[] {
   }
 }
 
-function stacked(rows: readonly Row[], area: Area, isCentred: boolean, share: number): { words: Words[]; height: number } {
+function stacked(rows: readonly Row[], area: Area, isCentred: boolean, share: number): { words: TextDraft[]; height: number } {
   let [y, height] = [0, 0];
-  const words = rows.map(({ gap, indent = 0, least = 0, ...row }): Words => {
+  const words = rows.map(({ gap, indent = 0, least = 0, ...row }): TextDraft => {
     const room = Math.round(area.w - indent);
     const text = { ...row, size: Math.floor(row.size * share), x: Math.round(area.x + indent), y, w: room };
     const widest = Math.max(...text.text.split(/\s+/).map((word) => lengthOf({ ...text, text: word })));

@@ -27,7 +27,7 @@ import {
 import { readGenerated } from '#editor/components/base/GeneratingToolbar.ts';
 import { fitText } from '../../design/drawing/text/fitting.ts';
 import { fontSpecs, whenFonts } from '../../design/drawing/text/fonts.ts';
-import type { Size } from '../../design/library/builders.ts';
+import type { DesignPageSize } from '../../design/library/builders.ts';
 import { recolored } from '../../design/themes/recoloring.ts';
 import { arrangeScene } from './arrange-scene.ts';
 
@@ -57,9 +57,9 @@ export interface VideoReply {
  * Makes a video of an answer, in the size of the present one. `before` is what was to be changed, which keeps its sounds and pictures.
  * Rejects with a sentence for the user where there is no video in the answer.
  */
-export async function readAnswer(
+export async function readVideoAnswer(
   { generateddesign, modify, isSilent }: VideoReply,
-  present: Size | undefined,
+  present: DesignPageSize | undefined,
   before?: DesignDocument,
 ): Promise<MadeVideo> {
   const given = readGenerated(generateddesign, 'video');
@@ -145,7 +145,7 @@ function onGround(page: DesignPage, ground: unknown): DesignPage {
 
 const isLook = (value: unknown): value is VideoLook => isRecord(value) && isColor(value.ground) && isColor(value.accent);
 
-function sizeOf(value: unknown): Size | undefined {
+function sizeOf(value: unknown): DesignPageSize | undefined {
   const { w, h } = Object(value);
   return w > 0 && h > 0 ? { w, h } : undefined;
 }

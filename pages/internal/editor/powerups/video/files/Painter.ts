@@ -1,10 +1,10 @@
-import type { Rect } from '#contract/powerups/design.ts';
+import type { DesignRect } from '#contract/powerups/design.ts';
 import type { MovingPicture } from '../MovingPicture.ts';
-import { matrixOf, outlineOf } from './svg-values.ts';
+import { matrixOf, outlineOfNode } from './svg-values.ts';
 
 type Pen = OffscreenCanvasRenderingContext2D;
 
-interface Bitmap extends Rect {
+interface Bitmap extends DesignRect {
   image?: ImageBitmap;
 }
 
@@ -14,9 +14,9 @@ interface Given {
   readonly scale: number;
   readonly fontCss: string;
   /** What a group with this id holds, and nothing else of the drawing. */
-  readonly boxOf: (id: string) => Rect | undefined;
+  readonly boxOf: (id: string) => DesignRect | undefined;
   /** Draws a recording into its place. */
-  readonly drawRecording: (id: string, pen: Pen, place: Rect) => void;
+  readonly drawRecording: (id: string, pen: Pen, place: DesignRect) => void;
 }
 
 /** How many drawings are kept of things that are written, counted or traced. */
@@ -40,7 +40,7 @@ export class Painter {
   constructor(private readonly given: Given) {}
 
   /** As the picture stands now. Rejects with "draw" when something cannot be drawn. */
-  async paint(pen: Pen, box: Rect): Promise<void> {
+  async paint(pen: Pen, box: DesignRect): Promise<void> {
     const { svg } = this.given.picture;
     this.forget(svg);
     do {
@@ -78,7 +78,7 @@ export class Painter {
   }
 
   /** `box` is where all of it lies, in units of the scene. */
-  private visit(node: Element, pen: Pen, around: Rect, depth = 0): void {
+  private visit(node: Element, pen: Pen, around: DesignRect, depth = 0): void {
     const { picture, boxOf, drawRecording } = this.given;
     const opacity = Number(node.getAttribute('opacity') ?? 1);
     if (node.localName === 'defs' || !(opacity > 0) || node.getAttribute('visibility') === 'hidden') return;
@@ -100,7 +100,7 @@ export class Painter {
     else if (node.localName !== 'g') {
       pen.globalAlpha *= opacity;
       pen.fillStyle = node.getAttribute('fill') ?? 'none';
-      pen.fill(outlineOf(node));
+      pen.fill(outlineOfNode(node));
     } else {
       const blur = Number(/^blur\(([\d.]+)px\)$/.exec(node.getAttribute('filter') ?? '')?.[1] ?? 0) * scaleOf(pen);
       const isLayer = !isOne && (opacity < 1 || blur > 0);
@@ -135,7 +135,7 @@ export class Painter {
     const [, id] = /^url\("?#([^")]+)/.exec(node.getAttribute('clip-path') ?? '') ?? [];
     if (!id) return;
     const path = new Path2D();
-    for (const outline of this.find(id)?.children ?? []) path.addPath(outlineOf(outline), new DOMMatrix(matrixOf(outline)));
+    for (const outline of this.find(id)?.children ?? []) path.addPath(outlineOfNode(outline), new DOMMatrix(matrixOf(outline)));
     pen.clip(path);
   }
 
@@ -154,7 +154,7 @@ export class Painter {
     return layer;
   }
 
-  private place(node: Element, content: readonly Element[], pen: Pen, box: Rect): void {
+  private place(node: Element, content: readonly Element[], pen: Pen, box: DesignRect): void {
     const level = this.levelFor(pen);
     const levels = this.still.get(node) ?? new Map<number, Bitmap>();
     this.still.set(node, levels);
@@ -163,7 +163,7 @@ export class Painter {
     show(bitmap, pen);
   }
 
-  private placeChanging(node: Element, pen: Pen, box: Rect): void {
+  private placeChanging(node: Element, pen: Pen, box: DesignRect): void {
     const [level, markup] = [this.levelFor(pen), markupOf(node)];
     const key = `${level} ${markup}`;
     const bitmap = this.changing.get(key) ?? this.draw(markup, box, level);
@@ -179,7 +179,7 @@ export class Painter {
     return growth <= stretch ? 1 : stretch ** Math.ceil(Math.log(growth) / Math.log(stretch));
   }
 
-  private draw(content: string, { x, y, w, h }: Rect, level: number): Bitmap {
+  private draw(content: string, { x, y, w, h }: DesignRect, level: number): Bitmap {
     const { fontCss } = this.given;
     const finest = Math.sqrt(mostPixels / (w * h));
     const scale = Math.min(this.given.scale * level, finest);
@@ -226,7 +226,7 @@ function scaleOf(pen: Pen): number {
   return Math.max(Math.hypot(a, b), Math.hypot(c, d));
 }
 
-function rectOf(node: Element): Rect {
+function rectOf(node: Element): DesignRect {
   const [x = 0, y = 0, w = 0, h = 0] = ['x', 'y', 'width', 'height'].map((name) => Number.parseFloat(node.getAttribute(name) ?? '0'));
   return { x, y, w, h };
 }

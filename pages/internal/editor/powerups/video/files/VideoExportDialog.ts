@@ -6,13 +6,13 @@ import { choice, switchBox } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { progressBar } from '#common/widgets/progress.ts';
 import type { DesignDocument } from '#contract/powerups/design.ts';
-import { missingText } from '../../design/files/ExportDialog.ts';
+import { missingText } from '../../design/files/DesignExportDialog.ts';
 import { fileBase } from '../../design/files/file-maker.ts';
 import { cannotPlace } from '../../design/files/of-design.ts';
-import { sizeText } from '../../design/formats.ts';
+import { pageSizeText } from '../../design/formats.ts';
 import { total } from '../motion/scenes.ts';
-import { type Format, type Kind, limitError, outSize, pickConfig } from './encoding.ts';
-import type { Made } from './make-file.ts';
+import { type FilmKind, limitError, outSize, pickConfig, type VideoFileFormat } from './encoding.ts';
+import type { MadeVideoFile } from './make-file.ts';
 
 const formats = { mp4: 'MP4', webm: 'WebM', gif: 'GIF', png: 'Poster', svg: 'Moving SVG' } as const;
 const qualities = { '480': '480', '720': '720', '1080': '1080', '1440': '1440', '2160': '2160' } as const;
@@ -24,7 +24,7 @@ const gifRates = { '10': '10', '15': '15', '30': '30' } as const;
 export const PLACE_MAX: number = 50 * 2 ** 20;
 
 interface Values {
-  readonly format?: Format;
+  readonly format?: VideoFileFormat;
   readonly quality?: keyof typeof qualities;
   readonly filmRate?: keyof typeof filmRates;
   readonly gifRate?: keyof typeof gifRates;
@@ -45,7 +45,7 @@ interface Given {
 
 /** Makes a file of a video, all of it in this window. */
 export class VideoExportDialog {
-  private format: Format = 'mp4';
+  private format: VideoFileFormat = 'mp4';
   private quality: keyof typeof qualities = '1080';
   private filmRate: keyof typeof filmRates;
   private gifRate: keyof typeof gifRates = '15';
@@ -54,7 +54,7 @@ export class VideoExportDialog {
   private share: number | undefined;
   private problem = '';
   /** The films that this browser cannot make. */
-  private lacking: readonly Kind[] = [];
+  private lacking: readonly FilmKind[] = [];
   /** While a file is made. */
   private running: AbortController | undefined;
   private dialog: Dialog<void> | undefined;
@@ -109,7 +109,7 @@ export class VideoExportDialog {
         ${isFilm ? row(rate, choice(rate, { value: filmRate, write: (filmRate) => set({ filmRate }) }, filmRates)) : nothing}
         ${format === 'gif' ? row(rate, choice(rate, { value: gifRate, write: (gifRate) => set({ gifRate }) }, gifRates)) : nothing}
         ${format === 'svg' ? switchBox('Play again and again', { value: loops, write: (loops) => set({ loops }) }) : nothing}
-        <p class="qz-quiet">${sizeText({ w, h })} px${length}</p>
+        <p class="qz-quiet">${pageSizeText({ w, h })} px${length}</p>
       </div>
       <div class="design-file-state">
         <p role="status">${status}</p>
@@ -171,12 +171,12 @@ export class VideoExportDialog {
   }
 
   /** Answers what has become of it, as `putOnBoard` does. */
-  private save(made: Made, name: string): string {
+  private save(made: MadeVideoFile, name: string): string {
     downloadWithNotice(made.file, name);
     return `Saved ${name} (${megabytes(made.file).toFixed(1)} MB)${remarkOn(made)}`;
   }
 
-  private async putOnBoard(made: Made, name: string, signal: AbortSignal): Promise<string> {
+  private async putOnBoard(made: MadeVideoFile, name: string, signal: AbortSignal): Promise<string> {
     const { file } = made;
     if (file.size > PLACE_MAX) {
       const size = Math.round(megabytes(file));
@@ -192,7 +192,7 @@ export class VideoExportDialog {
 const megabytes = ({ size }: Blob) => size / 2 ** 20;
 
 /** What the file lacks. */
-function remarkOn({ missing, note }: Made): string {
+function remarkOn({ missing, note }: MadeVideoFile): string {
   const remarks = [missing > 0 && missingText(missing), note].filter(Boolean);
   return remarks.length > 0 ? `. ${remarks.join(' ')}` : '';
 }

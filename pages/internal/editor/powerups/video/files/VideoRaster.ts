@@ -1,13 +1,13 @@
-import type { DesignDocument, DesignElement, Rect } from '#contract/powerups/design.ts';
-import type { Clip } from '#contract/powerups/video.ts';
+import type { DesignDocument, DesignElement, DesignRect } from '#contract/powerups/design.ts';
+import type { ClipElement } from '#contract/powerups/video.ts';
 import { drawnBox } from '../../design/drawing/outlines.ts';
-import { arranged } from '../../design/drawing/page.ts';
+import { arrangedPage } from '../../design/drawing/page.ts';
 import { images, loadAssets } from '../../design/files/file-maker.ts';
 import { fontCss } from '../../design/files/font-css.ts';
 import { MovingPicture } from '../MovingPicture.ts';
 import { captionBox, captionText } from '../motion/captions.ts';
 import { motionPad, placedId } from '../motion/element.ts';
-import { sizeOf } from '../motion/frame.ts';
+import { videoSize } from '../motion/frame.ts';
 import { clipTime, type EventTrack } from '../motion/recordings.ts';
 import { fetchTrack } from '../recordings/tracks.ts';
 import { Painter } from './Painter.ts';
@@ -52,7 +52,7 @@ export class QZ_VideoRaster {
     const { fontCss, previews, missing } = await embed(this.document);
     progress(0.5);
     // Texts are as high as this window writes them, now that their fonts are here.
-    const document = { ...this.document, pages: this.document.pages.map(arranged) };
+    const document = { ...this.document, pages: this.document.pages.map(arrangedPage) };
     this.document = document;
     const clips = options.noClips ? [] : document.pages.flatMap(({ els }) => els.filter(isPlayed));
     const tracks = new Map<string, EventTrack>();
@@ -69,7 +69,7 @@ export class QZ_VideoRaster {
     const boxes = new Map(
       document.pages.flatMap(({ els }, i) => els.map((element) => [placedId(`${prefix}${i}-m`, element.id), boxOf(element)] as const)),
     );
-    const { w, h } = sizeOf(document);
+    const { w, h } = videoSize(document);
     boxes.set(`${prefix}-oc`, captionBox(w, h));
     this.painter = new Painter({
       picture: this.picture,
@@ -90,7 +90,7 @@ export class QZ_VideoRaster {
     for (const { i, moment } of scenes) {
       for (const clip of document.pages[i]?.els.filter(isPlayed) ?? []) await recordings.get(clip.id)?.seek(clipTime(clip, moment.lt));
     }
-    await painter.paint(pen, { x: 0, y: 0, ...sizeOf(document) });
+    await painter.paint(pen, { x: 0, y: 0, ...videoSize(document) });
   }
 
   release(): void {
@@ -99,7 +99,7 @@ export class QZ_VideoRaster {
     this.recordings.clear();
   }
 
-  private async open({ id, src, events }: Clip, tracks: Map<string, EventTrack>): Promise<void> {
+  private async open({ id, src, events }: ClipElement, tracks: Map<string, EventTrack>): Promise<void> {
     try {
       const { Recording } = await import('./recording.ts');
       this.recordings.set(id, await Recording.open(src ?? ''));
@@ -111,7 +111,7 @@ export class QZ_VideoRaster {
     if (track) tracks.set(events, track);
   }
 
-  private drawRecording(id: string, pen: OffscreenCanvasRenderingContext2D, { x, y, w, h }: Rect): void {
+  private drawRecording(id: string, pen: OffscreenCanvasRenderingContext2D, { x, y, w, h }: DesignRect): void {
     const sample = this.recordings.get(id)?.sample;
     if (!sample) return;
     const fit = Math.min(w / sample.displayWidth, h / sample.displayHeight);
@@ -120,10 +120,10 @@ export class QZ_VideoRaster {
   }
 }
 
-const isPlayed = (element: DesignElement): element is Clip => element.type === 'clip' && !element.hidden && Boolean(element.src);
+const isPlayed = (element: DesignElement): element is ClipElement => element.type === 'clip' && !element.hidden && Boolean(element.src);
 
 /** Where all of an element is drawn in its scene, also while it comes in. */
-export function boxOf(element: DesignElement): Rect {
+export function boxOf(element: DesignElement): DesignRect {
   const { x, y, w, h, rot = 0, shadow } = element;
   const pad = motionPad(element);
   const turn = (rot * Math.PI) / 180;

@@ -1,6 +1,6 @@
 import type { DesignDocument, DesignPage } from '#contract/powerups/design.ts';
 import type { Looks } from '#editor/generating/looks.ts';
-import { sizeOf } from '../motion/frame.ts';
+import { videoSize } from '../motion/frame.ts';
 import { type PlayedScene, scenes } from '../motion/scenes.ts';
 import { otherWork } from './other-work.ts';
 import { QZ_VideoRaster } from './VideoRaster.ts';
@@ -38,7 +38,7 @@ export function sheetTimes({ els }: Pick<DesignPage, 'els'>, { t0, dur, trans }:
 
 /** Pictures by which an agent judges what it has made: a row for each scene. */
 export async function contactSheet(document: DesignDocument, signal: AbortSignal): Promise<Looks> {
-  const { w, h } = sizeOf(document);
+  const { w, h } = videoSize(document);
   const scale = Math.min(1, side / Math.max(w, h));
   const frame = new OffscreenCanvas(Math.max(1, Math.round(w * scale)), Math.max(1, Math.round(h * scale)));
   const raster = new QZ_VideoRaster(document, { scale });

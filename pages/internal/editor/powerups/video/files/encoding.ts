@@ -1,10 +1,10 @@
 import type { DesignDocument } from '#contract/powerups/design.ts';
-import { sizeOf } from '../motion/frame.ts';
+import { videoSize } from '../motion/frame.ts';
 import { hasClip } from '../motion/recordings.ts';
 import { total } from '../motion/scenes.ts';
 
-export type Kind = 'mp4' | 'webm';
-export type Format = Kind | 'gif' | 'png' | 'svg';
+export type FilmKind = 'mp4' | 'webm';
+export type VideoFileFormat = FilmKind | 'gif' | 'png' | 'svg';
 
 /** The length of the longest GIF, in seconds. Recordings make large ones. */
 export const GIF_SECONDS = 30;
@@ -32,7 +32,7 @@ export function avcCodecs(w: number, h: number, fps: number): string[] {
 }
 
 /** The first way in which this browser can encode such a film; nothing where it has none. */
-export async function pickConfig(kind: Kind, width: number, height: number, fps: number): Promise<VideoEncoderConfig | undefined> {
+export async function pickConfig(kind: FilmKind, width: number, height: number, fps: number): Promise<VideoEncoderConfig | undefined> {
   if (!('VideoEncoder' in globalThis)) return undefined;
   const bitrate = Math.min(mostBits, Math.round(width * height * fps * 0.12));
   const codecs = kind === 'mp4' ? avcCodecs(width, height, fps) : ['vp09.00.40.08', 'vp8'];
@@ -52,8 +52,8 @@ export interface OutSize {
 }
 
 /** The size of an exported file. `quality` is the shorter side of a film, in pixels. */
-export function outSize(document: Pick<DesignDocument, 'pages'>, format: Format, quality: number): OutSize {
-  const { w, h } = sizeOf(document);
+export function outSize(document: Pick<DesignDocument, 'pages'>, format: VideoFileFormat, quality: number): OutSize {
+  const { w, h } = videoSize(document);
   if (format === 'png' || format === 'svg') return { w, h, scale: 1 };
   if (format === 'gif') {
     const width = Math.min(gifWidth, w);
@@ -65,7 +65,7 @@ export function outSize(document: Pick<DesignDocument, 'pages'>, format: Format,
 }
 
 /** Why a video cannot become such a file; empty when it can. */
-export function limitError(document: DesignDocument | undefined, format: Format): string {
+export function limitError(document: DesignDocument | undefined, format: VideoFileFormat): string {
   if (!document?.pages.length) return 'Add a scene first.';
   const isRecorded = hasClip(document);
   const most = isRecorded ? recordedSeconds : GIF_SECONDS;

@@ -9,9 +9,9 @@ import { raster } from '../../design/files/file-maker.ts';
 import { fontCss } from '../../design/files/font-css.ts';
 import { MovingPicture } from '../MovingPicture.ts';
 import { captionText } from '../motion/captions.ts';
-import { h, loadNeeds, video, w } from '../motion/every-motion.ts';
+import { everyMotionVideo, h, loadNeeds, w } from '../motion/every-motion.ts';
 import { total } from '../motion/scenes.ts';
-import { avcCodecs, type Format, gifDelay, limitError, outSize } from './encoding.ts';
+import { avcCodecs, gifDelay, limitError, outSize, type VideoFileFormat } from './encoding.ts';
 import { makeFile, posterTime } from './make-file.ts';
 import { SoundTrack } from './SoundTrack.ts';
 import { boxOf, QZ_VideoRaster } from './VideoRaster.ts';
@@ -19,7 +19,7 @@ import { boxOf, QZ_VideoRaster } from './VideoRaster.ts';
 const scene = (fields: object) => ({ w: 1920, h: 1080, dur: 2, els: [], ...fields });
 const documentOf = (...pages: object[]) => readVideo({ pages });
 
-const make = (document: DesignDocument, format: Format, fields: Partial<Parameters<typeof makeFile>[0]> = {}) => {
+const make = (document: DesignDocument, format: VideoFileFormat, fields: Partial<Parameters<typeof makeFile>[0]> = {}) => {
   const { signal } = new AbortController();
   return makeFile({ document, title: 'Kites', format, quality: h, fps: 30, loops: true, signal, tell: () => {}, ...fields });
 };
@@ -32,10 +32,10 @@ const textOf = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
 /** What the preview shows. */
 async function previewer(): Promise<(time: number) => Promise<Uint8ClampedArray>> {
   await loadNeeds();
-  const css = await fontCss({ els: [...video.pages.flatMap(({ els }) => els), ...captionText(video)] });
+  const css = await fontCss({ els: [...everyMotionVideo.pages.flatMap(({ els }) => els), ...captionText(everyMotionVideo)] });
   const picture = new MovingPicture();
   return async (time) => {
-    picture.show(video, time);
+    picture.show(everyMotionVideo, time);
     const svg = new XMLSerializer().serializeToString(picture.svg).replace('>', ` width="${w}" height="${h}"><style>${css}</style>`);
     const pen = new OffscreenCanvas(w, h).getContext('2d') as OffscreenCanvasRenderingContext2D;
     pen.drawImage(await createImageBitmap(await raster(svg, w, h, 'image/png')), 0, 0);
@@ -49,12 +49,12 @@ beforeAll(async () => {
 });
 
 test('what is painted for a film is what the preview shows', async () => {
-  const raster = new QZ_VideoRaster(video, { scale: 1 });
+  const raster = new QZ_VideoRaster(everyMotionVideo, { scale: 1 });
   await raster.prepare();
   const canvas = new OffscreenCanvas(w, h);
   const different: Record<string, number> = {};
   for (let index = 0; index < 60; index++) {
-    const time = ((index + Math.random()) * total(video)) / 60;
+    const time = ((index + Math.random()) * total(everyMotionVideo)) / 60;
     await raster.frame(canvas, time);
     const { data } = (canvas.getContext('2d') as OffscreenCanvasRenderingContext2D).getImageData(0, 0, w, h);
     const share = pixelmatch(data, await previewAt(time), undefined, w, h, { threshold: 0.15 }) / (w * h);
@@ -68,14 +68,14 @@ test.each([
   ['mp4', 30],
   ['webm', 25],
 ] as const)('another program reads each frame of an %s at its time, as the preview shows it', async (format, fps) => {
-  const { file, note } = await make(video, format, { fps });
+  const { file, note } = await make(everyMotionVideo, format, { fps });
   // Nobody can fetch the voice.
   expect(note).toBe("Some sounds couldn't be read and were left out.");
   const list = textOf(
     await ask('ffprobe', ['-v', 'error', '-show_entries', 'frame=best_effort_timestamp_time', '-of', 'csv=p=0', '-'], file),
   );
   const times = list.split('\n').flatMap((line) => (line ? Number.parseFloat(line) : []));
-  expect(times).toHaveLength(Math.round(total(video) * fps));
+  expect(times).toHaveLength(Math.round(total(everyMotionVideo) * fps));
   expect(times.every((time, index) => Math.abs(time - index / fps) < 0.002)).toBe(true);
 
   const picked = [...new Set(Array.from({ length: 20 }, () => Math.floor(Math.random() * times.length)))].sort((one, other) => one - other);

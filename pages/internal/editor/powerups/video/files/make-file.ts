@@ -3,15 +3,15 @@ import { animatedSvg } from '../motion/animated.ts';
 import { hasClip } from '../motion/recordings.ts';
 import { scenes } from '../motion/scenes.ts';
 import { audioPlan } from '../motion/sound.ts';
-import { type Format, gifDelay, outSize } from './encoding.ts';
+import { gifDelay, outSize, type VideoFileFormat } from './encoding.ts';
 import { framesOf, makeFilm, makeSound } from './make-film.ts';
 import { otherWork } from './other-work.ts';
 import { embed, QZ_VideoRaster } from './VideoRaster.ts';
 
-export interface Wanted {
+export interface WantedVideoFile {
   readonly document: DesignDocument;
   readonly title: string;
-  readonly format: Format;
+  readonly format: VideoFileFormat;
   /** The shorter side of a film, in pixels. */
   readonly quality: number;
   readonly fps: number;
@@ -22,7 +22,7 @@ export interface Wanted {
   readonly tell: (status: string, share?: number) => void;
 }
 
-export interface Made {
+export interface MadeVideoFile {
   readonly file: Blob;
   /** What could not be loaded and is not in it. */
   readonly missing: number;
@@ -36,7 +36,7 @@ class RecordingError extends Error {
 }
 
 /** Makes a file of a video. Rejects when it is cancelled. */
-export async function makeFile(wanted: Wanted): Promise<Made> {
+export async function makeFile(wanted: WantedVideoFile): Promise<MadeVideoFile> {
   const { document, format, quality, fps, signal, tell } = wanted;
   if (format === 'svg') return makeSvg(wanted);
   const isFilm = format === 'mp4' || format === 'webm';
@@ -63,7 +63,7 @@ export async function makeFile(wanted: Wanted): Promise<Made> {
   }
 }
 
-type Drawn = Pick<Parameters<typeof makeFilm>[0], 'size' | 'draw' | 'drawn'> & Wanted;
+type Drawn = Pick<Parameters<typeof makeFilm>[0], 'size' | 'draw' | 'drawn'> & WantedVideoFile;
 
 async function makeGif({ document, fps, size, draw, drawn, signal }: Drawn): Promise<Blob> {
   const { GifWriter } = await import('./GifWriter.ts');
@@ -97,7 +97,7 @@ export function posterTime(document: Pick<DesignDocument, 'pages'>): number {
   return Math.max(0, Math.min(Math.max(0, ...ends) + 0.05, (scenes(document)[0]?.dur ?? 0) - 0.05));
 }
 
-async function makeSvg({ document, title, loops, tell, signal }: Wanted): Promise<Made> {
+async function makeSvg({ document, title, loops, tell, signal }: WantedVideoFile): Promise<MadeVideoFile> {
   tell('Embedding fonts and pictures…', 0.3);
   const { fontCss, previews, missing } = await embed(document);
   signal.throwIfAborted();

@@ -10,8 +10,8 @@ import {
 } from 'mediabunny';
 import type { DesignDocument } from '#contract/powerups/design.ts';
 import { total } from '../motion/scenes.ts';
-import { Draft } from './Draft.ts';
-import { type Kind, type OutSize, pickConfig } from './encoding.ts';
+import { DraftFile } from './DraftFile.ts';
+import { type FilmKind, type OutSize, pickConfig } from './encoding.ts';
 import { otherWork } from './other-work.ts';
 import { RATE, SoundTrack } from './SoundTrack.ts';
 
@@ -20,7 +20,7 @@ export type Draw = (canvas: OffscreenCanvas, t: number) => Promise<void>;
 
 interface Given {
   readonly document: DesignDocument;
-  readonly kind: Kind;
+  readonly kind: FilmKind;
   readonly size: OutSize;
   readonly fps: number;
   readonly draw: Draw;
@@ -40,7 +40,7 @@ const packet = 1024;
 export const framesOf = (document: DesignDocument, fps: number): number => Math.max(1, Math.round(total(document) * fps));
 
 /** The sound of a film, and what there is to say about it. */
-export async function makeSound(document: DesignDocument, kind: Kind): Promise<{ sound?: SoundTrack; note: string }> {
+export async function makeSound(document: DesignDocument, kind: FilmKind): Promise<{ sound?: SoundTrack; note: string }> {
   try {
     const options = { numberOfChannels: 2, sampleRate: RATE };
     if (kind === 'mp4' && !(await canEncodeAudio('aac', options))) (await import('@mediabunny/aac-encoder')).registerAacEncoder();
@@ -59,7 +59,7 @@ export async function makeSound(document: DesignDocument, kind: Kind): Promise<{
 export async function makeFilm({ document, kind, size, fps, draw, sound, signal, drawn }: Given): Promise<Blob> {
   const config = await pickConfig(kind, size.w, size.h, fps);
   if (!config) throw new Error(`No encoder for ${kind}`);
-  const draft = await Draft.open();
+  const draft = await DraftFile.open();
   const memory = new BufferTarget();
   const [length, frames] = [total(document), framesOf(document, fps)];
   const output = new Output({

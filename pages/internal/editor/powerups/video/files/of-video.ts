@@ -10,7 +10,7 @@ import { VideoExportDialog } from './VideoExportDialog.ts';
 const [patience, agentPatience] = [300_000, 40_000];
 
 /** What a template of this video shows. An encoder that hangs keeps nobody waiting. */
-export async function mediaOf(document: DesignDocument | undefined, progress: (share: number) => void): Promise<TemplateMedia> {
+export async function templateMediaOf(document: DesignDocument | undefined, progress: (share: number) => void): Promise<TemplateMedia> {
   const { templateMedia } = await import('./template-media.ts');
   return (
     (await inTime(patience, (signal) => templateMedia(document, progress, signal))) ?? {
@@ -20,7 +20,7 @@ export async function mediaOf(document: DesignDocument | undefined, progress: (s
 }
 
 /** What an agent sees of a video; nothing where that cannot be drawn in time. */
-export async function looksOf(document: DesignDocument | undefined): Promise<Looks | undefined> {
+export async function videoLooks(document: DesignDocument | undefined): Promise<Looks | undefined> {
   if (!document?.pages.length) return undefined;
   const { contactSheet } = await import('./contact-sheet.ts');
   const looks = await inTime(agentPatience, (signal) => contactSheet(document, signal)).catch(console.warn);

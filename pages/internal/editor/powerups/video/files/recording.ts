@@ -7,7 +7,7 @@ const ahead = 3;
 const accuracy = 0.0005;
 
 /** The size of a recording in pixels, and its length in seconds. Rejects when the file cannot be had or read. */
-export async function measure(file: string | Blob): Promise<{ w: number; h: number; dur: number }> {
+export async function measureRecording(file: string | Blob): Promise<{ w: number; h: number; dur: number }> {
   const input = await openFile(file);
   try {
     const track = await input.getPrimaryVideoTrack();

@@ -10,7 +10,7 @@ export function matrixOf(node: Element): Matrix {
 }
 
 /** The outline of a node, without its transform. */
-export function outlineOf(node: Element): Path2D {
+export function outlineOfNode(node: Element): Path2D {
   const value = (name: string) => Number.parseFloat(node.getAttribute(name) ?? '0');
   const path = new Path2D(node.getAttribute('d') ?? '');
   if (node.localName === 'rect') path.roundRect(value('x'), value('y'), value('width'), value('height'), value('rx'));

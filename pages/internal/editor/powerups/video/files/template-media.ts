@@ -1,7 +1,7 @@
 import type { DesignDocument } from '#contract/powerups/design.ts';
 import type { TemplateMedia } from '#editor/canvas/project/frame-templates/FrameTemplates.ts';
 import { total } from '../motion/scenes.ts';
-import { type Format, outSize, pickConfig } from './encoding.ts';
+import { outSize, pickConfig, type VideoFileFormat } from './encoding.ts';
 import { makeFile } from './make-file.ts';
 
 /** In seconds: a longer video shows its picture alone. */
@@ -17,7 +17,7 @@ export async function templateMedia(
   signal: AbortSignal,
 ): Promise<TemplateMedia> {
   if (!document?.pages.length) return { error: 'This video is empty.' };
-  const make = async (format: Format, quality: number, begin: number, end: number) => {
+  const make = async (format: VideoFileFormat, quality: number, begin: number, end: number) => {
     const tell = (_status: string, share = 0) => progress(begin + share * (end - begin));
     const { file } = await makeFile({ document, title: '', format, quality, fps, loops: false, signal, tell });
     return file;

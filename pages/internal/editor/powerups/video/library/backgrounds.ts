@@ -1,4 +1,4 @@
-import type { Draft, Piece, Sheet } from '../../design/library/builders.ts';
+import type { ElementDraft, LibraryPiece, PageGround } from '../../design/library/builders.ts';
 import { rgbOf } from './look.ts';
 import { family, type Sizer } from './pieces.ts';
 import { body, HOT, IN, LOOP, OK, POP, RED, S, SUN, VIO } from './words.ts';
@@ -7,7 +7,7 @@ const { pi } = family(1);
 
 type Build = Parameters<typeof pi>[3];
 /** Behind all that the scene has. */
-const ground = (key: string, label: string, code: string, build: Build): Piece => pi(key, label, code, build, 'back');
+const ground = (key: string, label: string, code: string, build: Build): LibraryPiece => pi(key, label, code, build, 'back');
 
 /** It fades from its middle outwards. */
 const glow = (color: string, alpha: number, end: number) => {
@@ -20,7 +20,15 @@ const glow = (color: string, alpha: number, end: number) => {
 };
 
 /** A pattern that goes on so far beyond all edges that its drifting shows none. */
-const pattern = (scene: Sheet, z: Sizer, name: string, margin: number, kind: 'grid' | 'dots' | 'diagonal', size: number, color: string) => {
+const pattern = (
+  scene: PageGround,
+  z: Sizer,
+  name: string,
+  margin: number,
+  kind: 'grid' | 'dots' | 'diagonal',
+  size: number,
+  color: string,
+) => {
   const [edge, fill] = [z(margin), { type: 'pattern', kind, color, bg: 'none', size: z(size) } as const];
   const motion = IN('fade', 0, 0.8, 'smooth', LOOP('drift', 6));
   return [S('rect', -edge, -edge, scene.w + 2 * edge, scene.h + 2 * edge, fill, { name, ...motion })];
@@ -31,10 +39,10 @@ const black = (alpha: number) => `rgba(17,20,24,${alpha})`;
 
 const rounded = (...lengths: [x: number, y: number, w: number, h: number]) => lengths.map(Math.round) as typeof lengths;
 
-export const backgrounds: readonly Piece[] = [
+export const backgroundPieces: readonly LibraryPiece[] = [
   ground('bg-blobs', 'Glowing colours', '', ({ w, h }, _, { acc }) => {
     const s = Math.max(w, h);
-    const blob = (x: number, y: number, side: number, color: string, alpha: number, at: number, loop: number): Draft =>
+    const blob = (x: number, y: number, side: number, color: string, alpha: number, at: number, loop: number): ElementDraft =>
       S('ellipse', ...rounded(x, y, side, side), glow(color, alpha, 0.7), {
         name: 'Glow',
         ...IN('fade', at, 1.2, 'smooth', LOOP('drift', loop)),
@@ -48,7 +56,7 @@ export const backgrounds: readonly Piece[] = [
   ground('bg-grid', 'Grid', '', (scene, z, { dk }) => pattern(scene, z, 'Grid', 60, 'grid', 60, dk ? white(0.12) : black(0.1))),
   ground('bg-leak', 'Light leaks', '', ({ w, h }) => {
     const s = Math.max(w, h);
-    const light = (box: Parameters<typeof rounded>, color: string, alpha: number, at: number, loop: number): Draft =>
+    const light = (box: Parameters<typeof rounded>, color: string, alpha: number, at: number, loop: number): ElementDraft =>
       S('ellipse', ...rounded(...box), glow(color, alpha, 0.65), {
         name: 'Light',
         ...IN('fade', at, 1.4, 'smooth', LOOP('drift', loop)),

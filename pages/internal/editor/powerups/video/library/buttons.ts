@@ -1,10 +1,10 @@
-import type { Piece } from '../../design/library/builders.ts';
+import type { LibraryPiece } from '../../design/library/builders.ts';
 import { family } from './pieces.ts';
 import { GREY, HL, I, IN, key3, LOOP, MASK, NIGHT, OK, ON, PAPER, POP, S, SHADOW, T } from './words.ts';
 
 const { mi } = family(1.5);
 
-export const buttons: readonly Piece[] = [
+export const buttonPieces: readonly LibraryPiece[] = [
   mi('cta', 'Call to action', 'ct', 0, ({ acc }) => [
     S('rect', 0, 0, 520, 130, acc, { radius: 65, ...POP(0.2, 0.5, LOOP('pulse', 0.8)) }),
     HL('Try it free', 56, PAPER, 60, 35, 360, MASK(0.35, 0.5)),

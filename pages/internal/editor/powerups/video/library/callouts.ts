@@ -1,13 +1,13 @@
-import type { Piece } from '../../design/library/builders.ts';
+import type { LibraryPiece } from '../../design/library/builders.ts';
 import { family } from './pieces.ts';
-import { body, GREY, HL, I, IN, L, LOOP, MASK, NIGHT, OKD, ON, PAPER, POP, pill, RED, S, SHADOW, setW, T } from './words.ts';
+import { body, GREY, HL, I, IN, L, LOOP, MASK, NIGHT, OKD, ON, PAPER, POP, RED, S, SHADOW, setW, T, wordButton } from './words.ts';
 
 const { mi, pi } = family(1.4);
 const centred = { align: 'center' } as const;
 
-export const callouts: readonly Piece[] = [
+export const calloutPieces: readonly LibraryPiece[] = [
   mi('arrow-draw', 'Arrow', 'ca', 0, ({ acc }) => [
-    pill('Start here', 44, PAPER, acc, 0, 0, 300, { rot: -4, ...POP(0.05) }),
+    wordButton('Start here', 44, PAPER, acc, 0, 0, 300, { rot: -4, ...POP(0.05) }),
     L(120, 150, 440, 14, acc, { cap2: 'arrow', style: 'curve', bend: 40, ...IN('draw', 0.25, 0.7) }),
   ]),
   mi('tooltip', 'Tooltip', 'tt', 0, ({ dk }) => {
@@ -55,7 +55,7 @@ export const callouts: readonly Piece[] = [
   }),
   mi('call-box', 'Frame', 'cx', 0, ({ acc }) => [
     S('rect', 0, 70, 640, 320, 'none', { stroke: acc, sw: 10, radius: 30, ...IN('draw', 0.1, 0.8) }),
-    pill('New chart', 38, PAPER, acc, 0, 0, 250, POP(0.8, 0.45)),
+    wordButton('New chart', 38, PAPER, acc, 0, 0, 250, POP(0.8, 0.45)),
   ]),
   mi('call-magnifier', 'Magnifier', 'cm', 0, (colors) => {
     const metal = body(colors);

@@ -1,11 +1,17 @@
-import type { Draft, FieldsOf, Piece } from '../../design/library/builders.ts';
+import type { ElementDraft, FieldsOfElement, LibraryPiece } from '../../design/library/builders.ts';
 import { family } from './pieces.ts';
-import { HL, HOT, IN, L, MASK, NIGHT, OKD, PAPER, POP, pill, S, SUN, T } from './words.ts';
+import { HL, HOT, IN, L, MASK, NIGHT, OKD, PAPER, POP, S, SUN, T, wordButton } from './words.ts';
 
 const { mi } = family(1.35);
 const centred = { align: 'center' } as const;
 
-const chart = (kind: string, w: number, h: number, values: Readonly<Record<string, number>>, more: FieldsOf<'chart'>): Draft => ({
+const chart = (
+  kind: string,
+  w: number,
+  h: number,
+  values: Readonly<Record<string, number>>,
+  more: FieldsOfElement<'chart'>,
+): ElementDraft => ({
   type: 'chart',
   kind,
   w,
@@ -16,10 +22,10 @@ const chart = (kind: string, w: number, h: number, values: Readonly<Record<strin
 });
 
 /** One share, whose number is a text that counts with it. */
-const share = (kind: string, w: number, h: number, value: number, more: FieldsOf<'chart'>) =>
+const share = (kind: string, w: number, h: number, value: number, more: FieldsOfElement<'chart'>) =>
   chart(kind, w, h, { Done: value }, { x: 0, y: 0, values: false, labels: false, ...more });
 
-export const data: readonly Piece[] = [
+export const movingDataPieces: readonly LibraryPiece[] = [
   mi('counter', 'Counter', 'nc', 1000, ({ ink, acc }) => [
     HL('12,500', 230, ink, 0, 0, 1000, { ...centred, lh: 1, ...IN('count', 0.1, 1.4) }),
     T('signups this week', 56, 800, acc, 0, 250, 1000, { ...centred, ...IN('rise', 0.9, 0.5) }),
@@ -51,7 +57,7 @@ export const data: readonly Piece[] = [
       { Q1: 12, Q2: 19, Q3: 17, Q4: 28, Q5: 34, Q6: 46 },
       { x: 0, y: 60, colors: [acc], color: sub, ...IN('wipe', 0.2, 1.4, 'linear') },
     ),
-    pill('+35%', 44, PAPER, OKD, 660, -40, 200, POP(1.5, 0.45)),
+    wordButton('+35%', 44, PAPER, OKD, 660, -40, 200, POP(1.5, 0.45)),
   ]),
   mi('data-donut', 'Donut', '', 0, ({ dk, ink, acc }) => {
     const colors = [acc, dk ? PAPER : NIGHT, SUN];
@@ -72,7 +78,7 @@ export const data: readonly Piece[] = [
         HL(value, 56, valueColor, 200 + length, y + 12, 200, IN('count', at, 0.8)),
       ];
     }),
-    pill('-78%', 54, PAPER, OKD, 600, 190, 240, POP(1.1)),
+    wordButton('-78%', 54, PAPER, OKD, 600, 190, 240, POP(1.1)),
   ]),
   mi('data-timeline', 'Milestones', 'nt', 1150, ({ ink, sub, acc }) => [
     L(0, 115, 1000, 10, ink, IN('draw', 0, 1.2, 'linear')),

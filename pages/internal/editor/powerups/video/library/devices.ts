@@ -1,12 +1,12 @@
-import type { Piece } from '../../design/library/builders.ts';
+import type { LibraryPiece } from '../../design/library/builders.ts';
 import { family } from './pieces.ts';
-import { device, GREY, HL, IN, LINEAR, MASK, NIGHT, OK, PAPER, POP, phone, pill, S, SHADOW, T } from './words.ts';
+import { deviceCase, GREY, HL, IN, LINEAR, MASK, NIGHT, OK, PAPER, POP, phone, S, SHADOW, T, wordButton } from './words.ts';
 
 const { mi } = family(1);
 const centred = { align: 'center' } as const;
 
 /** Devices that move, each with something on its screen. */
-export const devices: readonly Piece[] = [
+export const devicePieces: readonly LibraryPiece[] = [
   mi('dev-phone', 'Phone', 'dp', 0, (colors) => [
     ...phone(colors, 0, 440, 900, 0.1),
     HL('Your year\nin review', 64, PAPER, 50, 570, 340, { lh: 1.05, ...MASK(0.5) }),
@@ -16,7 +16,7 @@ export const devices: readonly Piece[] = [
     const { acc, dk, edge, soft } = colors;
     const rise = (at: number) => IN('rise', at, 0.7, 'snappy');
     return [
-      ...device(colors, [0, 0, 1000, 620], 30, 26, rise(0.1), { fill: dk ? '#1b2130' : '#f3f1ec', radius: 8 }),
+      ...deviceCase(colors, [0, 0, 1000, 620], 30, 26, rise(0.1), { fill: dk ? '#1b2130' : '#f3f1ec', radius: 8 }),
       S('rect', 56, 56, 200, 508, soft, { radius: 14, ...rise(0.25) }),
       S('rect', 286, 56, 658, 220, acc, { radius: 18, ...rise(0.3) }),
       S('rect', 286, 306, 360, 30, edge, { radius: 15, ...rise(0.35) }),
@@ -33,11 +33,11 @@ export const devices: readonly Piece[] = [
       T('yourcompany.com', 24, 600, GREY, 170, 24, 760, { ...centred, ...rise }),
       HL('Make it move.', 110, NIGHT, 70, 170, 960, MASK(0.4)),
       S('rect', 70, 320, 500, 26, '#ece9e2', { radius: 13, ...IN('wipe', 0.6, 0.5) }),
-      pill('Get started', 40, PAPER, acc, 70, 410, 300, POP(0.8)),
+      wordButton('Get started', 40, PAPER, acc, 70, 410, 300, POP(0.8)),
     ];
   }),
   mi('dev-tablet', 'Tablet', 'dt', 0, (colors) => [
-    ...device(colors, [0, 0, 680, 900], 54, 30, IN('rise', 0.1, 0.7, 'snappy'), { fill: LINEAR(150, OK, colors.acc), radius: 28 }),
+    ...deviceCase(colors, [0, 0, 680, 900], 54, 30, IN('rise', 0.1, 0.7, 'snappy'), { fill: LINEAR(150, OK, colors.acc), radius: 28 }),
     HL('Plan the\nweek', 90, PAPER, 80, 570, 520, { lh: 1.05, ...MASK(0.5) }),
   ]),
   mi('dev-twophones', 'Two phones', 'd2', 0, (colors) => [

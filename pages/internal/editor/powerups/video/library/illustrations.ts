@@ -1,11 +1,11 @@
-import type { Piece } from '../../design/library/builders.ts';
+import type { LibraryPiece } from '../../design/library/builders.ts';
 import { family } from './pieces.ts';
 import { HL, HOT, I, IN, L, LOOP, MASK, NIGHT, OK, PAPER, POP, S, SHADOW, SUN, VIO } from './words.ts';
 
 const { mi, pi } = family(1.6);
 const green = '#0e9f5e';
 
-export const illustrations: readonly Piece[] = [
+export const illustrationPieces: readonly LibraryPiece[] = [
   mi('illus-rocket', 'Rocket', 'xr', 0, ({ dk, acc }) => {
     const clouds = [
       [30, 470, 170],

@@ -1,15 +1,15 @@
-import type { Piece } from '../../design/library/builders.ts';
+import type { LibraryPiece } from '../../design/library/builders.ts';
 import { family } from './pieces.ts';
-import { BAR, HL, HOT, I, IN, LINEAR, LOOP, MASK, NIGHT, ON, PAPER, POP, pill, RED, S, setW, T } from './words.ts';
+import { BAR, HL, HOT, I, IN, LINEAR, LOOP, MASK, NIGHT, ON, PAPER, POP, RED, S, setW, T, wordButton } from './words.ts';
 
 const { mi, pi } = family(1.35);
 const centred = { align: 'center' } as const;
 
 /** A button that asks for a click. */
 const subscribe = (size: number, x: number, y: number, w: number, at: number) =>
-  pill('Subscribe', size, PAPER, RED, x, y, w, POP(at, 0.5, LOOP('pulse', 0.8)));
+  wordButton('Subscribe', size, PAPER, RED, x, y, w, POP(at, 0.5, LOOP('pulse', 0.8)));
 
-export const intros: readonly Piece[] = [
+export const introPieces: readonly LibraryPiece[] = [
   mi('intro-logo', 'Logo', 'il', 1100, ({ ink, acc }) => [
     S('rect', 0, 0, 190, 190, acc, { radius: 52, ...IN('iris', 0.05, 0.6, 'snappy') }),
     I('layers', 45, 45, 100, PAPER, POP(0.35)),
@@ -57,7 +57,7 @@ export const intros: readonly Piece[] = [
   ]),
   mi('intro-soon', 'Coming soon', 'io', 1300, ({ ink, acc }) => [
     HL('COMING SOON', 130, ink, 0, 0, 1300, { ...centred, ls: 0.06, ...IN('blur', 0.1, 1) }),
-    pill('March 12', 56, PAPER, acc, 450, 190, 400, POP(0.9)),
+    wordButton('March 12', 56, PAPER, acc, 450, 190, 400, POP(0.9)),
   ]),
   pi('intro-stinger', 'Opener', 'ig', ({ w, h }, z, { dk, acc }) => {
     const size = openerSize('Season 2', w, z(200));

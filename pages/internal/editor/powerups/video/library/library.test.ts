@@ -1,22 +1,22 @@
 import { beforeAll, expect, test } from 'vitest';
-import { cleanDoc, type DesignElement, type DesignPage, type ElementOf, type Fill } from '#contract/powerups/design.ts';
+import { cleanDoc, type DesignElement, type DesignFill, type DesignPage, type ElementOf } from '#contract/powerups/design.ts';
 import { boxAround, uprightBox } from '#stage/boxes.ts';
 import { getIcons } from '../../design/drawing/icons.ts';
 import { fontSpecs, whenFonts } from '../../design/drawing/text/fonts.ts';
 import { layoutText, textWidth } from '../../design/drawing/text/layout.ts';
 import { LIBRARY } from '../../design/library/catalogue.ts';
-import { elementsOf } from '../../design/library/placing.ts';
+import { pieceElements } from '../../design/library/placing.ts';
 import { stillTile } from '../moving-tile.ts';
 import { look } from './look.ts';
 import { MOTION, motionPiece } from './packs.ts';
 import { txt } from './words.ts';
 
 const pieces = MOTION.flatMap(({ items }) => items);
-const sceneOf = (w: number, h: number, bg: Fill = '#ffffff'): DesignPage => ({ id: 'scene', w, h, bg, els: [] });
+const sceneOf = (w: number, h: number, bg: DesignFill = '#ffffff'): DesignPage => ({ id: 'scene', w, h, bg, els: [] });
 const put = (key: string, scene: DesignPage) => {
   const piece = motionPiece(key);
   if (!piece) throw new Error(`There is no ${key}`);
-  return elementsOf(piece, scene, { x: scene.w / 2, y: scene.h / 2 });
+  return pieceElements(piece, scene, { x: scene.w / 2, y: scene.h / 2 });
 };
 
 beforeAll(async () => {
@@ -45,7 +45,7 @@ function shownBox(element: DesignElement) {
 
 /** Those that hide a whole scene, until it shows. */
 const openers = ['intro-stinger', 'intro-iris'];
-const grounds: readonly Fill[] = [
+const grounds: readonly DesignFill[] = [
   '#ffffff',
   '#111418',
   'none',
@@ -76,9 +76,13 @@ test('no two pieces of a video have the same key, and each has a tile', () => {
   for (const piece of pieces) expect.soft(stillTile(piece), piece.key).toMatch(/^<svg [^>]*width="120" height="90".*<\/svg>$/s);
 });
 
-const stops = (...colors: string[]): Fill => ({ type: 'linear', angle: 0, stops: colors.map((c, o) => ({ o: o / colors.length, c })) });
+const stops = (...colors: string[]): DesignFill => ({
+  type: 'linear',
+  angle: 0,
+  stops: colors.map((c, o) => ({ o: o / colors.length, c })),
+});
 
-test.each<[string, Fill, boolean]>([
+test.each<[string, DesignFill, boolean]>([
   ['a dark colour', '#111418', true],
   ['three digits', '#123', true],
   ['eight digits', '#111418ff', true],

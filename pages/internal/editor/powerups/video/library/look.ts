@@ -1,9 +1,9 @@
-import { type Fill, hex6, isColor } from '#contract/powerups/design.ts';
-import type { Sheet } from '../../design/library/builders.ts';
+import { type DesignFill, hex6, isColor } from '#contract/powerups/design.ts';
+import type { PageGround } from '../../design/library/builders.ts';
 import { coverOf } from '../../design/themes/reading.ts';
 
 /** The colours of ready-made pieces on a ground. */
-export interface Look {
+export interface PieceColors {
   /** Whether the ground is dark. */
   readonly dk: boolean;
   readonly ink: string;
@@ -15,7 +15,7 @@ export interface Look {
   readonly acc2: string;
 }
 
-const dark: Look = {
+const dark: PieceColors = {
   dk: true,
   ink: '#ffffff',
   sub: '#c7d2e0',
@@ -25,7 +25,7 @@ const dark: Look = {
   acc: '#2f80d8',
   acc2: '#7fb6f0',
 };
-const light: Look = {
+const light: PieceColors = {
   dk: false,
   ink: '#111418',
   sub: '#475467',
@@ -37,12 +37,12 @@ const light: Look = {
 };
 
 /** The colours of pieces that suit a scene. Without a colour of its own a scene counts as light. */
-export function look({ bg }: Pick<Sheet, 'bg'>): Look {
+export function look({ bg }: Pick<PageGround, 'bg'>): PieceColors {
   const [red, green, blue] = rgbOf(mainColor(bg)) ?? [255, 255, 255];
   return (0.2126 * red + 0.7152 * green + 0.0722 * blue) / 255 < 0.45 ? dark : light;
 }
 
-function mainColor(fill: Fill): string {
+function mainColor(fill: DesignFill): string {
   if (typeof fill === 'string') return fill;
   return fill.type === 'pattern' ? fill.bg : (fill.stops[Math.floor(fill.stops.length / 2)]?.c ?? 'none');
 }

@@ -1,5 +1,5 @@
-import type { Draft, Piece, Sheet, Size } from '../../design/library/builders.ts';
-import { type Look, look } from './look.ts';
+import type { DesignPageSize, ElementDraft, LibraryPiece, PageGround } from '../../design/library/builders.ts';
+import { look, type PieceColors } from './look.ts';
 
 /** Turns the lengths of a piece into whole pixels of its scene. */
 export type Sizer = (length: number) => number;
@@ -11,10 +11,10 @@ const most = 0.9;
  * How large the pieces of a family are follows from the shorter side of the scene. One that says how wide or high it is fits into the scene
  * whatever the shape of that.
  */
-const scaleFor = ({ w, h }: Size, wide: number, factor: number, tall: number) =>
+const scaleFor = ({ w, h }: DesignPageSize, wide: number, factor: number, tall: number) =>
   most * Math.min((Math.min(w, h) * factor) / 1080, w / wide, h / tall);
 
-export function big(scene: Size, wide: number, factor: number): Sizer {
+export function big(scene: DesignPageSize, wide: number, factor: number): Sizer {
   const scale = scaleFor(scene, wide, factor, 0);
   return (length) => Math.round(length * scale) + 0;
 }
@@ -26,7 +26,7 @@ const groupId = (code: string) =>
     .toString(36)
     .padStart(4, '0');
 
-function grouped(els: readonly Draft[], code: string): readonly Draft[] {
+function grouped(els: readonly ElementDraft[], code: string): readonly ElementDraft[] {
   const g = code && els.length > 1 && groupId(code);
   return g ? els.map((element) => ({ ...element, g })) : els;
 }
@@ -42,8 +42,8 @@ export const family = (factor: number) => ({
     label: string,
     code: string,
     extent: number | readonly [wide: number, tall: number],
-    build: (colors: Look) => readonly Draft[],
-  ): Piece => ({
+    build: (colors: PieceColors) => readonly ElementDraft[],
+  ): LibraryPiece => ({
     key,
     label,
     local: true,
@@ -60,9 +60,9 @@ export const family = (factor: number) => ({
     key: string,
     label: string,
     code: string,
-    build: (scene: Sheet, z: Sizer, colors: Look) => readonly Draft[],
+    build: (scene: PageGround, z: Sizer, colors: PieceColors) => readonly ElementDraft[],
     fills: 'front' | 'back' = 'front',
-  ): Piece => ({
+  ): LibraryPiece => ({
     key,
     label,
     fills,

@@ -1,26 +1,26 @@
-import type { Piece } from '../../design/library/builders.ts';
+import type { LibraryPiece } from '../../design/library/builders.ts';
 import { slot } from '../../design/library/builders.ts';
 import { family } from './pieces.ts';
-import { GREY, HL, HOT, I, IN, L, LOOP, MASK, NIGHT, OK, ON, PAPER, POP, pill, RED, S, SHADOW, SUN, T } from './words.ts';
+import { GREY, HL, HOT, I, IN, L, LOOP, MASK, NIGHT, OK, ON, PAPER, POP, RED, S, SHADOW, SUN, T, wordButton } from './words.ts';
 
 const { mi } = family(1.5);
 const centred = { align: 'center' } as const;
 const picture = { name: 'Product picture' };
 
-export const product: readonly Piece[] = [
+export const productPieces: readonly LibraryPiece[] = [
   mi('prod-card', 'Product card', 'pc', [0, 780], ({ acc }) => [
     S('rect', 0, 0, 580, 760, PAPER, { radius: 44, ...SHADOW, ...IN('rise', 0.05, 0.6, 'snappy') }),
     slot(36, 36, 508, 380, { radius: 28, ...picture, ...IN('iris', 0.25, 0.7, 'snappy') }),
     HL('Steel bottle', 64, NIGHT, 44, 450, 508, MASK(0.45, 0.5)),
     T('Keeps cold for 24 hours', 34, 600, GREY, 44, 530, 508, MASK(0.55, 0.5)),
     HL('$39', 72, acc, 44, 612, 200, POP(0.75)),
-    pill('Shop now', 36, PAPER, NIGHT, 324, 626, 220, POP(0.85)),
+    wordButton('Shop now', 36, PAPER, NIGHT, 324, 626, 220, POP(0.85)),
   ]),
   mi('prod-callouts', 'Features of a picture', 'pf', 1360, ({ acc }) => {
     const callout = (x: number, y: number, isLeft: boolean, label: string, at: number) => [
       S('ellipse', x - 16, y - 16, 32, 32, acc, { stroke: PAPER, sw: 6, ...POP(at, 0.4) }),
       L(isLeft ? x - 170 : x, y, 170, 6, acc, IN('draw', at + 0.1, 0.4)),
-      pill(label, 38, PAPER, NIGHT, isLeft ? x - 170 - 330 : x + 170 + 14, y - 34, 316, IN('rise', at + 0.3, 0.45, 'snappy')),
+      wordButton(label, 38, PAPER, NIGHT, isLeft ? x - 170 - 330 : x + 170 + 14, y - 34, 316, IN('rise', at + 0.3, 0.45, 'snappy')),
     ];
     return [
       slot(370, 0, 460, 460, { mask: 'ellipse', ...picture, ...IN('iris', 0.05, 0.7, 'snappy') }),
@@ -71,8 +71,8 @@ export const product: readonly Piece[] = [
       theirs(809, y, at + 0.2),
     ];
     return [
-      pill('Us', 44, PAPER, acc, 400, 0, 250, POP(0.05)),
-      pill('Them', 44, ink, soft, 720, 0, 250, POP(0.15)),
+      wordButton('Us', 44, PAPER, acc, 400, 0, 250, POP(0.05)),
+      wordButton('Them', 44, ink, soft, 720, 0, 250, POP(0.15)),
       ...row('Unlimited boards', no, 120, 0.4),
       ...row('Real-time video', no, 230, 0.65),
       ...row('Free plan', yes, 340, 0.9),
@@ -88,6 +88,6 @@ export const product: readonly Piece[] = [
   mi('prod-launch', 'Launch date', 'pl', 1000, ({ acc, ink }) => [
     T('AVAILABLE', 36, 800, acc, 0, 0, 600, { ls: 0.3, ...MASK(0.05, 0.5) }),
     HL('June 12', 190, ink, 0, 54, 1000, { lh: 1, ...IN('letters', 0.2, 0.9) }),
-    pill('Pre-order now', 44, PAPER, acc, 0, 270, 380, POP(1)),
+    wordButton('Pre-order now', 44, PAPER, acc, 0, 270, 380, POP(1)),
   ]),
 ];

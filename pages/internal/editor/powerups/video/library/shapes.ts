@@ -1,13 +1,13 @@
-import type { Piece } from '../../design/library/builders.ts';
-import type { Look } from './look.ts';
+import type { LibraryPiece } from '../../design/library/builders.ts';
+import type { PieceColors } from './look.ts';
 import { family } from './pieces.ts';
 import { HL, HOT, I, IN, L, LINEAR, LOOP, MASK, NIGHT, OKD, ON, PAPER, POP, S, SUN } from './words.ts';
 
 const { mi } = family(1.4);
 const centred = { align: 'center' } as const;
-const gold = ({ dk }: Look) => (dk ? SUN : '#f0ad00');
+const gold = ({ dk }: PieceColors) => (dk ? SUN : '#f0ad00');
 
-export const shapes: readonly Piece[] = [
+export const movingShapePieces: readonly LibraryPiece[] = [
   mi('shape-draw', 'Drawn outlines', 'hd', 1000, (colors) => {
     const look = (stroke: string, at: number) => ({ stroke, sw: 22, ...IN('draw', at, 0.8) });
     return [

@@ -1,4 +1,4 @@
-import type { Piece } from '../../design/library/builders.ts';
+import type { LibraryPiece } from '../../design/library/builders.ts';
 import { family } from './pieces.ts';
 import {
   GREY,
@@ -15,7 +15,6 @@ import {
   ON,
   PAPER,
   POP,
-  pill,
   RED,
   S,
   SHADOW,
@@ -23,15 +22,16 @@ import {
   setW,
   T,
   VIO,
+  wordButton,
 } from './words.ts';
 
 const { mi, pi } = family(1.2);
 const centred = { align: 'center' } as const;
 const blue = '#1c7ce2';
 
-export const social: readonly Piece[] = [
+export const socialPieces: readonly LibraryPiece[] = [
   mi('soc-subscribe', 'Subscribe', 'ss', 0, ({ ink }) => [
-    pill('Subscribe', 58, PAPER, RED, 0, 0, 420, POP(0.1)),
+    wordButton('Subscribe', 58, PAPER, RED, 0, 0, 420, POP(0.1)),
     I('bell', 500, -10, 120, ink, POP(0.4, 0.5, LOOP('wiggle', 0.6))),
   ]),
   mi('soc-like', 'Like', 'sk', 0, ({ ink }) => {
@@ -55,7 +55,7 @@ export const social: readonly Piece[] = [
     S('ellipse', 30, 30, 120, 120, LINEAR(135, acc, HOT), POP(0.15, 0.4)),
     HL('Maya Lind', 48, dk ? PAPER : NIGHT, 176, 40, 330, MASK(0.2, 0.5)),
     T('@mayamakes', 34, 600, sub, 176, 100, 330, MASK(0.28, 0.5)),
-    pill('Follow', 38, PAPER, acc, 540, 60, 180, POP(0.5)),
+    wordButton('Follow', 38, PAPER, acc, 540, 60, 180, POP(0.5)),
   ]),
   mi('soc-comment', 'Comments', 'sc', 0, () =>
     (

@@ -1,11 +1,11 @@
-import type { Piece } from '../../design/library/builders.ts';
+import type { LibraryPiece } from '../../design/library/builders.ts';
 import { family } from './pieces.ts';
 import { BAR, HL, IN, L, MASK, NIGHT, PAPER, POP, RED, S, SUN, setW, T } from './words.ts';
 
 const { mi } = family(1.45);
 const centred = { align: 'center' } as const;
 
-export const titles: readonly Piece[] = [
+export const titlePieces: readonly LibraryPiece[] = [
   mi('title-rise', 'Rising lines', 'tr', 1000, ({ ink, acc }) => {
     const [label, band] = ['THIS IS WEEK 24', { color: acc, pad: 12, radius: 8 }];
     return [

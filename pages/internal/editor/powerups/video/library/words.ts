@@ -1,7 +1,7 @@
 import type { ANIM, Anim } from '#contract/powerups/design.ts';
 import { measure } from '../../design/drawing/text/measure.ts';
-import { type Draft, type FieldsOf, rule, type Size, shape } from '../../design/library/builders.ts';
-import type { Look } from './look.ts';
+import { type DesignPageSize, type ElementDraft, type FieldsOfElement, rule, shapeDraft } from '../../design/library/builders.ts';
+import type { PieceColors } from './look.ts';
 
 // What the pieces of a video are written in: a word for each element, with its place from the upper left corner of the piece. The last
 // argument takes any other field, and what a motion gives.
@@ -18,27 +18,40 @@ export function T(
   x: number,
   y: number,
   w: number,
-  extra: FieldsOf<'text'> = {},
-): Draft {
+  extra: FieldsOfElement<'text'> = {},
+): ElementDraft {
   const outline = extra.hollow && { stroke: { color, w: size * 0.02 } };
   return { type: 'text', text, size, weight, color, x, y, w, font: 'Inter', lh: 1.2, ...outline, ...extra };
 }
 
 /** A headline. */
-export const HL = (text: string, size: number, color: string, x: number, y: number, w: number, extra: FieldsOf<'text'> = {}): Draft =>
-  T(text, size, 900, color, x, y, w, { lh: 1.08, ...extra });
+export const HL = (
+  text: string,
+  size: number,
+  color: string,
+  x: number,
+  y: number,
+  w: number,
+  extra: FieldsOfElement<'text'> = {},
+): ElementDraft => T(text, size, 900, color, x, y, w, { lh: 1.08, ...extra });
 
 /** How wide a text is in one line. Headlines have a weight of 900. */
 export const setW = (text: string, size: number, weight: number): number => measure(text, { font: 'Inter', size, weight });
 
 /** A text that suits a scene of any size, in pixels of the scene. */
-export function txt({ w, h }: Size, text: string, factor: number, weight: number, extra: FieldsOf<'text'> = {}): Draft {
+export function txt(
+  { w, h }: DesignPageSize,
+  text: string,
+  factor: number,
+  weight: number,
+  extra: FieldsOfElement<'text'> = {},
+): ElementDraft {
   const size = Math.max(12, Math.round(Math.min(w, 1.4 * h) * factor));
   return T(text, size, weight, PAPER, 0, 0, Math.round(0.7 * w), { align: 'center', ...extra });
 }
 
 /** A button: a word on a ground with round ends, which begins at this place and is so wide. */
-export function pill(
+export function wordButton(
   label: string,
   size: number,
   color: string,
@@ -46,21 +59,21 @@ export function pill(
   x: number,
   y: number,
   w: number,
-  extra: FieldsOf<'text'> = {},
-): Draft {
+  extra: FieldsOfElement<'text'> = {},
+): ElementDraft {
   const pad = 0.3 * size;
   const bg = { color: fill, pad, radius: size };
   return T(label, size, 800, color, x + pad, y + pad, w - 2 * pad, { align: 'center', bg, ...extra });
 }
 
 /** A shape of this kind: "rect", "ellipse", "burst" and so on. */
-export const S = shape;
+export const S = shapeDraft;
 
 /** A straight line to the right, from a point. With `style` and `bend` it takes another way to the same end. */
 export const L = rule;
 
 /** An icon in a square, or on a ground of that size. */
-export const I = (icon: string, x: number, y: number, side: number, color: string, extra: FieldsOf<'icon'> = {}): Draft => ({
+export const I = (icon: string, x: number, y: number, side: number, color: string, extra: FieldsOfElement<'icon'> = {}): ElementDraft => ({
   type: 'icon',
   icon,
   x,
@@ -93,10 +106,10 @@ export const LOOP = (fx: (typeof ANIM.emph)[number], dur: number): Anim => ({ em
 export const SHADOW = { shadow: { x: 0, y: 14, blur: 36, color: '#0a0e16', op: 0.28 } } as const;
 
 /** The colour of devices. */
-export const body = ({ dk }: Look): string => (dk ? '#3b475e' : '#111418');
+export const body = ({ dk }: PieceColors): string => (dk ? '#3b475e' : '#111418');
 
 /** A key of a keyboard. */
-export function key3({ dk, acc }: Look, x: number, w: number, label: string, at: number): Draft[] {
+export function key3({ dk, acc }: PieceColors, x: number, w: number, label: string, at: number): ElementDraft[] {
   const [h, radius, pop] = [110, 20, IN('pop', at, 0.4, 'bouncy')];
   return [
     S('rect', x, 12, w, h, acc, { radius, ...pop }),
@@ -108,14 +121,14 @@ export function key3({ dk, acc }: Look, x: number, w: number, label: string, at:
 type Case = readonly [x: number, y: number, w: number, h: number];
 
 /** The case of a device and its screen, which stands in by the bezel. */
-export function device(
-  c: Look,
+export function deviceCase(
+  c: PieceColors,
   [x, y, w, h]: Case,
   radius: number,
   bezel: number,
   motion: Moving,
-  screen: FieldsOf<'shape'> = {},
-): Draft[] {
+  screen: FieldsOfElement<'shape'> = {},
+): ElementDraft[] {
   const { fill = c.dk ? '#2a3245' : '#eef1f5', ...more } = screen;
   const inner = { radius: Math.max(4, radius - bezel), ...more, ...motion };
   return [
@@ -126,19 +139,19 @@ export function device(
 
 /** A phone that floats once it is there. */
 export function phone(
-  c: Look,
+  c: PieceColors,
   x: number,
   w: number,
   h: number,
   at: number,
   fx: Effect = 'rise',
-  fill?: FieldsOf<'shape'>['fill'],
-): Draft[] {
+  fill?: FieldsOfElement<'shape'>['fill'],
+): ElementDraft[] {
   const [bezel, radius] = [Math.round(0.045 * w), Math.round(0.16 * w)];
   const motion = IN(fx, at, 0.7, 'snappy', fx === 'flip' ? {} : LOOP('float', 1.6));
   const slot = { radius: Math.round(0.03 * w), ...motion };
   return [
-    ...device(c, [x, 0, w, h], radius, bezel, motion, { fill: fill ?? LINEAR(160, c.acc, VIO) }),
+    ...deviceCase(c, [x, 0, w, h], radius, bezel, motion, { fill: fill ?? LINEAR(160, c.acc, VIO) }),
     S('rect', x + Math.round(0.38 * w), Math.round(2.2 * bezel), Math.round(0.24 * w), Math.round(0.06 * w), body(c), slot),
   ];
 }
@@ -152,4 +165,4 @@ export const LINEAR = (angle: number, from: string, to: string) =>
       { o: 0, c: from },
       { o: 1, c: to },
     ],
-  }) satisfies FieldsOf<'shape'>['fill'];
+  }) satisfies FieldsOfElement<'shape'>['fill'];

@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { MovingPicture } from '../MovingPicture.ts';
 import { animatedSvg } from './animated.ts';
-import { h, loadNeeds, video, w } from './every-motion.ts';
+import { everyMotionVideo, h, loadNeeds, w } from './every-motion.ts';
 import { scenes, total } from './scenes.ts';
 
 beforeAll(loadNeeds);
@@ -22,7 +22,7 @@ async function halvesOf(element: HTMLElement): Promise<[ImageData, ImageData]> {
 test('an SVG that plays by itself looks as the preview does at any time', async () => {
   const holder = document.createElement('div');
   holder.style.cssText = `position:fixed;inset:0 auto auto 0;display:flex;width:${2 * w}px;height:${h}px;background:#fff`;
-  holder.innerHTML = animatedSvg(video, { prefix: 'own' });
+  holder.innerHTML = animatedSvg(everyMotionVideo, { prefix: 'own' });
   const picture = new MovingPicture();
   Object.assign(picture.svg.style, { width: `${w}px`, height: `${h}px` });
   holder.append(picture.svg);
@@ -31,12 +31,12 @@ test('an SVG that plays by itself looks as the preview does at any time', async 
   for (const animation of animations) animation.pause();
 
   const different: Record<string, number> = {};
-  const length = total(video);
+  const length = total(everyMotionVideo);
   const anyTimes = Array.from({ length: 57 }, (_, index) => ((index + Math.random()) * length) / 57);
-  const afterTransitions = scenes(video).flatMap(({ t0, trans }) => (trans ? t0 + trans.dur + 0.005 : []));
+  const afterTransitions = scenes(everyMotionVideo).flatMap(({ t0, trans }) => (trans ? t0 + trans.dur + 0.005 : []));
   const differenceAt = async (time: number): Promise<number> => {
     for (const animation of animations) animation.currentTime = time * 1000;
-    picture.show(video, time);
+    picture.show(everyMotionVideo, time);
     const [own, other] = await halvesOf(holder);
     return pixelmatch(own.data, other.data, undefined, own.width, own.height, { threshold: 0.15 }) / (own.width * own.height);
   };

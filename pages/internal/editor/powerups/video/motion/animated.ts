@@ -1,9 +1,9 @@
 import type { DesignDocument } from '#contract/powerups/design.ts';
-import type { Drawing } from '../../design/drawing/drawing.ts';
-import { join, type Markup, tag, words } from '../../design/drawing/markup.ts';
-import { drawOver, drawShown, type Frame, frameAt, sizeOf } from './frame.ts';
-import { keyFrames, type Sample } from './key-frames.ts';
-import { filled, type Moving } from './parts.ts';
+import type { DrawingContext } from '../../design/drawing/drawing.ts';
+import { joinMarkup, type Markup, tag, wordsMarkup } from '../../design/drawing/markup.ts';
+import { drawOver, drawShown, frameAt, type VideoMoment, videoSize } from './frame.ts';
+import { type KeyFrameSample, keyFrames } from './key-frames.ts';
+import { fillMarkup, type Moving } from './parts.ts';
 import { scenes, total } from './scenes.ts';
 import { cutOf } from './transitions.ts';
 
@@ -14,7 +14,7 @@ export interface AnimatedOptions {
   readonly prefix?: string;
   /** Style rules with the faces of the texts. */
   readonly fontCss?: string;
-  readonly previews?: Drawing['previews'];
+  readonly previews?: DrawingContext['previews'];
   readonly title?: string;
 }
 
@@ -28,9 +28,10 @@ export function animatedSvg(document: Pick<DesignDocument, 'pages' | 'video'>, o
   const frames = timesOf(document).map((time) => ({ time, frame: frameAt(document, time) }));
   const rules: string[] = [];
   const play = `${length}s linear ${loop ? 'infinite' : '1'} both`;
-  const move = (drawing: Moving<Frame>, shown: typeof frames): Markup => {
-    const sampled = (ask: (frame: Frame) => string): Sample[] => shown.map(({ time, frame }) => ({ at: time / length, value: ask(frame) }));
-    const animate = (id: string, tracks: Readonly<Record<string, readonly Sample[]>>, timing = play) => {
+  const move = (drawing: Moving<VideoMoment>, shown: typeof frames): Markup => {
+    const sampled = (ask: (frame: VideoMoment) => string): KeyFrameSample[] =>
+      shown.map(({ time, frame }) => ({ at: time / length, value: ask(frame) }));
+    const animate = (id: string, tracks: Readonly<Record<string, readonly KeyFrameSample[]>>, timing = play) => {
       const names = Object.entries(tracks).flatMap(([property, samples]) => {
         const steps = keyFrames(property, samples);
         if (!steps) return [];
@@ -45,10 +46,10 @@ export function animatedSvg(document: Pick<DesignDocument, 'pages' | 'video'>, o
       const properties = Object.keys(looks.values().next().value ?? {});
       animate(id, Object.fromEntries(properties.map((name) => [name, sampled((frame) => looks.get(frame)?.[name] ?? '')])));
     }
-    return filled(drawing, ({ id, key, draw }) => {
+    return fillMarkup(drawing, ({ id, key, draw }) => {
       const keys = sampled(key);
       const variants = new Map(shown.map(({ frame }, index) => [keys[index]?.value ?? '', frame]));
-      return join(
+      return joinMarkup(
         Array.from(variants.entries(), ([variant, frame], index) => {
           const own = `${id}f${index}`;
           const samples = keys.map(({ at, value }) => ({ at, value: value === variant ? '1' : '0' }));
@@ -68,8 +69,8 @@ export function animatedSvg(document: Pick<DesignDocument, 'pages' | 'video'>, o
     const seen = frames.filter((_frame, at) => (at >= first && at <= last) || around.includes(at));
     return move(drawShown(document, shown, { prefix, placeholders: false, ...(previews && { previews }) }), seen);
   });
-  const over = move(drawOver(document, frames[0]?.frame as Frame, prefix), frames);
-  const { w, h } = sizeOf(document);
+  const over = move(drawOver(document, frames[0]?.frame as VideoMoment, prefix), frames);
+  const { w, h } = videoSize(document);
   const clip = `${prefix}-tk`;
   return tag(
     'svg',
@@ -80,8 +81,8 @@ export function animatedSvg(document: Pick<DesignDocument, 'pages' | 'video'>, o
       height: h,
       viewBox: `0 0 ${w} ${h}`,
     },
-    ...(title ? [tag('title', {}, words(title))] : []),
-    tag('style', {}, words(fontCss + rules.join(''))),
+    ...(title ? [tag('title', {}, wordsMarkup(title))] : []),
+    tag('style', {}, wordsMarkup(fontCss + rules.join(''))),
     tag('defs', {}, tag('clipPath', { id: clip }, tag('rect', { width: w, height: h }))),
     tag('g', { 'clip-path': `url(#${clip})` }, ...drawn, over),
   );

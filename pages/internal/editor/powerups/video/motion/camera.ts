@@ -1,7 +1,7 @@
 import { clamp } from '#contract/clamp.ts';
 import type { DesignDocument, DesignPage } from '#contract/powerups/design.ts';
 import { hasRecording } from '#contract/powerups/video.ts';
-import { moved, scaled } from './parts.ts';
+import { scaled, translated } from './parts.ts';
 import type { Located } from './scenes.ts';
 
 /** The picture is scaled about the middle of the page, and then moved. */
@@ -63,7 +63,7 @@ export function camFlow({ pages }: Pick<DesignDocument, 'pages'>, at: Located | 
 
 /** The transform of a scene for a pose of its camera; without a pose the camera stands still. */
 export function camTransform({ k, tx, ty, cx, cy }: CameraPose = { k: 1, tx: 0, ty: 0, cx: 0, cy: 0 }): string {
-  return `${moved(tx + cx * (1 - k), ty + cy * (1 - k))} ${scaled(k)}`;
+  return `${translated(tx + cx * (1 - k), ty + cy * (1 - k))} ${scaled(k)}`;
 }
 
 const atRest = ({ w, h }: Pick<DesignPage, 'w' | 'h'>): CameraPose => ({ k: 1, tx: 0, ty: 0, cx: w / 2, cy: h / 2 });

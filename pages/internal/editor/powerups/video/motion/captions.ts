@@ -1,6 +1,6 @@
-import { cleanEl, type DesignDocument, type DesignElement, type Rect } from '#contract/powerups/design.ts';
-import { join, type Markup, none, tag, words as written } from '../../design/drawing/markup.ts';
-import { familyOf } from '../../design/drawing/text/fonts.ts';
+import { cleanEl, type DesignDocument, type DesignElement, type DesignRect } from '#contract/powerups/design.ts';
+import { joinMarkup, type Markup, none, tag, wordsMarkup } from '../../design/drawing/markup.ts';
+import { drawnFontFamily } from '../../design/drawing/text/fonts.ts';
 import { measure } from '../../design/drawing/text/measure.ts';
 import { scenes } from './scenes.ts';
 
@@ -55,7 +55,7 @@ export function captionText({ pages, video }: Pick<DesignDocument, 'pages' | 'vi
 }
 
 /** Where captions stand, whatever their look. */
-export const captionBox = (W: number, H: number): Rect => ({ x: 0, y: H * 0.58, w: W, h: H * 0.42 });
+export const captionBox = (W: number, H: number): DesignRect => ({ x: 0, y: H * 0.58, w: W, h: H * 0.42 });
 
 /** Draws a caption at the foot of the frame, in the look that the video says. A line that is too long for one row has several. */
 export function drawCaption({ words, said }: CaptionLine, W: number, H: number, style = 'band'): Markup {
@@ -84,7 +84,7 @@ export function drawCaption({ words, said }: CaptionLine, W: number, H: number, 
   };
   const spoken = style === 'highlight' ? places[said] : undefined;
   const look = {
-    'font-family': familyOf(face.font),
+    'font-family': drawnFontFamily(face.font),
     'font-size': size,
     'font-weight': face.weight,
     'text-rendering': 'geometricPrecision',
@@ -95,12 +95,12 @@ export function drawCaption({ words, said }: CaptionLine, W: number, H: number, 
       'paint-order': 'stroke',
     }),
   };
-  return join([
+  return joinMarkup([
     style === 'band' ? band() : none,
     spoken ? block(spoken.x, spoken.baseline, spoken.across, size * 0.2, { fill: '#1c7ce2' }) : none,
     ...text.map((word, index) => {
       const { x, baseline: y } = places[index] ?? {};
-      return tag('text', { x, y, fill: colorOf(style, index, said), ...look }, written(word));
+      return tag('text', { x, y, fill: colorOf(style, index, said), ...look }, wordsMarkup(word));
     }),
   ]);
 }

@@ -1,14 +1,14 @@
 import { crossOriginOf } from '#common/media/picture-address.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { clipLayout } from '#contract/powerups/design.ts';
-import type { Clip } from '#contract/powerups/video.ts';
-import { backdropOf } from '../../design/drawing/clips.ts';
-import { type Drawing, idOf } from '../../design/drawing/drawing.ts';
+import type { ClipElement } from '#contract/powerups/video.ts';
+import { clipBackdrop } from '../../design/drawing/clips.ts';
+import { type DrawingContext, idOf } from '../../design/drawing/drawing.ts';
 import { elSvg } from '../../design/drawing/element.ts';
-import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
+import { joinMarkup, type Markup, none, tag } from '../../design/drawing/markup.ts';
 import { mediaAddress } from '../media-address.ts';
 import type { SceneMoment } from './element.ts';
-import { moved, type Pen, scaled } from './parts.ts';
+import { type MotionPen, scaled, translated } from './parts.ts';
 import { CURSOR_PATH, camera, cameraMatrix, clipTime, cursor, type EventTrack, RIPPLE, ripples } from './recordings.ts';
 
 /** What shows recordings as they play, and not only their first pictures. */
@@ -20,7 +20,12 @@ export interface Screens {
 }
 
 /** A recording that comes nearer, with the pointer drawn over it. */
-export function drawRecording(clip: Clip, drawing: Drawing, pen: Pen<SceneMoment>, { hasVideos, tracks }: Screens): Markup {
+export function drawRecording(
+  clip: ClipElement,
+  drawing: DrawingContext,
+  pen: MotionPen<SceneMoment>,
+  { hasVideos, tracks }: Screens,
+): Markup {
   const { id, x, y, w, h, rot, op, src, events = '', zooms, screen } = clip;
   const track = tracks?.get(events);
   const plays = hasVideos && src;
@@ -28,10 +33,10 @@ export function drawRecording(clip: Clip, drawing: Drawing, pen: Pen<SceneMoment
     const draw = ({ lt }: SceneMoment) => pointerAt(clip, track, lt);
     return pen.written(`${id}-p`, draw, draw);
   };
-  const live = join([plays ? videoOf(clip, drawing, hasVideos === 'empty') : none, track ? pointer(track) : none]);
+  const live = joinMarkup([plays ? videoOf(clip, drawing, hasVideos === 'empty') : none, track ? pointer(track) : none]);
   const turn = rot && `rotate(${rot} ${(x + w / 2).toFixed(2)} ${(y + h / 2).toFixed(2)})`;
   const comesNearer = screen?.zoom && zooms;
-  const content = join([
+  const content = joinMarkup([
     // A sign to play it would show until the video is there.
     elSvg(comesNearer ? { ...clip, screen: { ...screen, bg: 'none' } } : clip, plays ? { ...drawing, placeholders: false } : drawing),
     live && tag('g', { transform: turn, opacity: op }, live),
@@ -41,15 +46,15 @@ export function drawRecording(clip: Clip, drawing: Drawing, pen: Pen<SceneMoment
   drawing.defs.push(tag('clipPath', { id: box }, tag('rect', { x, y, width: w, height: h })));
   const near = ({ lt }: SceneMoment) => {
     const { k, tx, ty } = cameraMatrix(clip, clipLayout(clip), camera(clip, clipTime(clip, lt) - (clip.trim?.[0] ?? 0)));
-    return { transform: `${moved(tx, ty)} ${scaled(k)}` };
+    return { transform: `${translated(tx, ty)} ${scaled(k)}` };
   };
   // It stays, and shows where the recording has gone aside.
-  const backdrop = tag('g', { transform: turn, opacity: op }, backdropOf(clip, drawing));
+  const backdrop = tag('g', { transform: turn, opacity: op }, clipBackdrop(clip, drawing));
   return tag('g', { 'clip-path': `url(#${box})` }, backdrop, pen.group(`${id}-n`, near, content));
 }
 
 /** The recording itself, which somebody has to move to a time. */
-export function videoOf(clip: Clip, drawing: Drawing, isEmpty = false): Markup {
+export function videoOf(clip: ClipElement, drawing: DrawingContext, isEmpty = false): Markup {
   if (!clip.src) return none;
   const { x, y, w: width, h: height } = clipLayout(clip).video;
   const window = `url(#${idOf(drawing, clip, 'cc')})`;
@@ -63,7 +68,7 @@ export function videoOf(clip: Clip, drawing: Drawing, isEmpty = false): Markup {
 }
 
 /** The pointer, and the rings about what was clicked. */
-function pointerAt(clip: Clip, track: EventTrack, lt: number): Markup {
+function pointerAt(clip: ClipElement, track: EventTrack, lt: number): Markup {
   const { video } = clipLayout(clip);
   const unit = video.w / track.w;
   const placeOf = ({ x, y }: Point) => ({ cx: video.x + x * video.w, cy: video.y + y * video.h });
@@ -72,7 +77,7 @@ function pointerAt(clip: Clip, track: EventTrack, lt: number): Markup {
     return tag('circle', { ...placeOf(place), ...look, opacity: 1 - age / RIPPLE });
   });
   const pointer = cursor(clip, track, lt);
-  if (!pointer) return join(rings);
+  if (!pointer) return joinMarkup(rings);
   const { cx, cy } = placeOf(pointer);
   const arrow = tag('path', {
     d: CURSOR_PATH,
@@ -82,5 +87,5 @@ function pointerAt(clip: Clip, track: EventTrack, lt: number): Markup {
     'stroke-linejoin': 'round',
     transform: `translate(${cx.toFixed(2)} ${cy.toFixed(2)}) scale(${(unit * (clip.screen?.cursor ?? 1)).toFixed(4)})`,
   });
-  return join([...rings, arrow]);
+  return joinMarkup([...rings, arrow]);
 }

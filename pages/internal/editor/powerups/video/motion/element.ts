@@ -1,15 +1,15 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
-import type { DesignElement, Rect } from '#contract/powerups/design.ts';
-import type { Drawing } from '../../design/drawing/drawing.ts';
+import type { DesignElement, DesignRect } from '#contract/powerups/design.ts';
+import type { DrawingContext } from '../../design/drawing/drawing.ts';
 import { elSvg } from '../../design/drawing/element.ts';
 import { type Markup, tag } from '../../design/drawing/markup.ts';
 import { drawnBox } from '../../design/drawing/outlines.ts';
 import { layoutText, textWidth } from '../../design/drawing/text/layout.ts';
 import type { CameraPose } from './camera.ts';
 import { drawRecording, type Screens } from './draw-recording.ts';
-import { type Change, isWritten, partial } from './partial.ts';
-import { blurred, type Look, moved, number, oncePer, type Pen, pixels, scaled, turned, withDefs } from './parts.ts';
+import { canBePartial, type PartialChange, partial } from './partial.ts';
+import { blurred, inPixels, type MotionPen, type MovingLook, number, oncePer, rotated, scaled, translated, withDefs } from './parts.ts';
 import { type MotionState, type Overlay, stateMo, type Whole } from './state.ts';
 
 /** How a scene is drawn at a time. */
@@ -33,8 +33,8 @@ export const placedId = (prefix: string, id: string): string => `${prefix}${id}-
 export function drawMoving(
   element: DesignElement,
   draw: (element: DesignElement) => Markup,
-  drawing: Drawing,
-  pen: Pen<SceneMoment>,
+  drawing: DrawingContext,
+  pen: MotionPen<SceneMoment>,
   screens: Screens,
   whole?: Whole,
 ): Markup {
@@ -50,7 +50,7 @@ export function drawMoving(
     kind: string,
     outline: string,
     isActive: (state: MotionState) => boolean,
-    look: (m: SceneMoment) => Look,
+    look: (m: SceneMoment) => MovingLook,
     content: Markup,
   ) => {
     const clip = `${pen.prefix}${id}-${kind}`;
@@ -58,7 +58,7 @@ export function drawMoving(
     return pen.group(`${id}-${kind}g`, (m) => ({ 'clip-path': isActive(at(m)) ? `url(#${clip})` : 'none' }), content);
   };
 
-  const isAnew = isWritten(element) || (isTraced && isDashedLine(element));
+  const isAnew = canBePartial(element) || (isTraced && isDashedLine(element));
   let content = isAnew
     ? writtenAnew(element, isTraced, pen)
     : element.type === 'clip'
@@ -67,8 +67,8 @@ export function drawMoving(
   if (isTraced) content = pen.group(`${id}-t`, (m) => traceAt(at(m).frac, element.type === 'line' ? 0.9 : 0.55), traceable(content));
   if (has('mask')) {
     const { x, y, w, h, r } = maskBox(element, element.type === 'image' || element.type === 'clip' ? 'exact' : '');
-    const box = { x: pixels(x), y: pixels(y), width: pixels(w), height: pixels(h), rx: pixels(r) };
-    const slipped = (m: SceneMoment) => `${turned(rot)} ${moved(0, at(m).mask * element.h * 1.25)} ${turned(-rot)}`;
+    const box = { x: inPixels(x), y: inPixels(y), width: inPixels(w), height: inPixels(h), rx: inPixels(r) };
+    const slipped = (m: SceneMoment) => `${rotated(rot)} ${translated(0, at(m).mask * element.h * 1.25)} ${rotated(-rot)}`;
     content = pen.group(`${id}-i`, (m) => ({ transform: slipped(m) }), content);
     content = within(
       'm',
@@ -84,18 +84,18 @@ export function drawMoving(
     const shown = ({ clip: [from, to], frac }: MotionState) => [from, isUncovered ? Math.min(to, frac) : to] as const;
     const look = (m: SceneMoment) => {
       const [from, to] = shown(at(m));
-      return { x: pixels(x + from * w), y: pixels(y), width: pixels(Math.max(0, to - from) * w), height: pixels(h) };
+      return { x: inPixels(x + from * w), y: inPixels(y), width: inPixels(Math.max(0, to - from) * w), height: inPixels(h) };
     };
     content = within('w', 'rect', (state) => shown(state).join() !== '0,1', look, content);
   }
   if (has('iris')) {
     const { w, h } = shownBox(element);
-    const round = { cx: pixels(centre.x), cy: pixels(centre.y) };
+    const round = { cx: inPixels(centre.x), cy: inPixels(centre.y) };
     content = within(
       'r',
       'circle',
       ({ iris }) => iris < 1,
-      (m) => ({ ...round, r: pixels((at(m).iris * Math.hypot(w, h)) / 2) }),
+      (m) => ({ ...round, r: inPixels((at(m).iris * Math.hypot(w, h)) / 2) }),
       content,
     );
   }
@@ -103,16 +103,16 @@ export function drawMoving(
   return anim?.in?.fx === 'bar' ? (`${placed}${drawBar(element, turn, at, pen)}` as Markup) : placed;
 }
 
-function placeAt({ op, tx, ty, sc, sx, sy, turn, blur, hidden }: MotionState, { x, y }: Readonly<Point>, rot: number): Look {
+function placeAt({ op, tx, ty, sc, sx, sy, turn, blur, hidden }: MotionState, { x, y }: Readonly<Point>, rot: number): MovingLook {
   const [across, down] = [sx * sc, sy * sc].map((size) => Math.max(size, 0.001)) as [number, number];
   // Its own sides lie as it does.
-  const steps = [moved(x + tx, y + ty), turned(turn + rot), scaled(across, down), turned(-rot), moved(-x, -y)];
+  const steps = [translated(x + tx, y + ty), rotated(turn + rot), scaled(across, down), rotated(-rot), translated(-x, -y)];
   return { opacity: number(hidden ? 0 : op), transform: steps.join(' '), filter: blurred(blur) };
 }
 
 /** What is typed, counted or falls into place has another drawing for each step. */
-function writtenAnew(element: DesignElement, isTraced: boolean, pen: Pen<SceneMoment>): Markup {
-  const change = oncePer(({ lt, dur, fps, noExit = false, mo }: SceneMoment): Change | { dash: undefined } | undefined => {
+function writtenAnew(element: DesignElement, isTraced: boolean, pen: MotionPen<SceneMoment>): Markup {
+  const change = oncePer(({ lt, dur, fps, noExit = false, mo }: SceneMoment): PartialChange | { dash: undefined } | undefined => {
     const state = stateMo(element, Math.floor(lt * fps + 0.001) / fps, dur, noExit, mo);
     return isTraced ? (state.frac < 1 ? { dash: undefined } : undefined) : partial(element, state);
   });
@@ -145,23 +145,23 @@ const traceable = (markup: Markup): Markup =>
   ) as Markup;
 
 /** What the outlines of a group inherit while they are traced. Their fill comes at the end, from `filledFrom` on: the head of an arrow as its line arrives. */
-const traceAt = (frac: number, filledFrom: number): Look => ({
+const traceAt = (frac: number, filledFrom: number): MovingLook => ({
   'stroke-dasharray': frac < 1 ? '1px, 2px' : 'none',
-  'stroke-dashoffset': pixels(frac < 1 ? 1 - frac : 0),
+  'stroke-dashoffset': inPixels(frac < 1 ? 1 - frac : 0),
   'fill-opacity': number(clamp((frac - filledFrom) / (1 - filledFrom), 0, 1)),
 });
 
 // Places
 
 /** Where an element shows that comes out of a slit. */
-export function maskBox(element: DesignElement, exact: string): Rect & { r: number } {
+export function maskBox(element: DesignElement, exact: string): DesignRect & { r: number } {
   const { x, y, w, h } = element;
   if (exact !== 'exact') return { x: x - w * 0.08, y: y - h * 0.12, w: w * 1.16, h: h * 1.24, r: 0 };
   return { x, y, w, h, r: Math.min(('radius' in element && element.radius) || 0, w / 2, h / 2) };
 }
 
 /** All that is drawn of it, with its shadow. */
-function shownBox(element: DesignElement): Rect {
+function shownBox(element: DesignElement): DesignRect {
   const { x, y, w, h } = drawnBox(element);
   const { shadow } = element;
   const reach = shadow ? Math.max(Math.abs(shadow.x), Math.abs(shadow.y)) + shadow.blur * 1.5 : 0;
@@ -180,7 +180,7 @@ export function motionPad(element: DesignElement): { x: number; y: number } {
 // The bar that brings an element
 
 /** The box over which a bar sweeps as an element comes: the words of a text, or all of the element. */
-export function barBox(element: DesignElement): Rect & { color: string } {
+export function barBox(element: DesignElement): DesignRect & { color: string } {
   const { x, y, w, h, anim } = element;
   const color = anim?.in?.color ?? ('accent' in element ? element.accent : undefined) ?? '#1c7ce2';
   if (element.type !== 'text') return { x: x - 4, y, w: w + 8, h, color };
@@ -196,11 +196,16 @@ export function barSpan(phase: number | undefined): { x0: number; x1: number } |
   return { x0: half(phase * 2 - 1), x1: half(phase * 2) };
 }
 
-function drawBar(element: DesignElement, turn: string | undefined, at: (m: SceneMoment) => MotionState, pen: Pen<SceneMoment>): Markup {
+function drawBar(
+  element: DesignElement,
+  turn: string | undefined,
+  at: (m: SceneMoment) => MotionState,
+  pen: MotionPen<SceneMoment>,
+): Markup {
   const { x, y, w, h, color } = barBox(element);
   const look = (m: SceneMoment) => {
     const { x0, x1 } = barSpan(at(m).bar) ?? { x0: 0, x1: 0 };
-    return { x: pixels(x + w * x0), width: pixels(w * (x1 - x0)) };
+    return { x: inPixels(x + w * x0), width: inPixels(w * (x1 - x0)) };
   };
   return pen.part('rect', `${element.id}-b`, look, { y, height: h, fill: color, transform: turn });
 }

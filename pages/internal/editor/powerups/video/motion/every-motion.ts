@@ -23,7 +23,7 @@ const moving = ANIM.enter.map((fx, index) => {
 });
 
 /** A video with all that can move, in every way, for tests. */
-export const video: DesignDocument = readVideo({
+export const everyMotionVideo: DesignDocument = readVideo({
   video: { fps: 30, captions: true, capStyle: 'highlight' },
   pages: ANIM.trans.map((fx, index) => ({
     id: `s${index}`,
@@ -44,6 +44,6 @@ export const video: DesignDocument = readVideo({
 });
 
 export async function loadNeeds(): Promise<void> {
-  const els = [...video.pages.flatMap((page) => page.els), ...captionText(video)];
+  const els = [...everyMotionVideo.pages.flatMap((page) => page.els), ...captionText(everyMotionVideo)];
   await Promise.all([getIcons(), whenFonts(fontSpecs({ els }), 60_000)]);
 }

@@ -1,16 +1,28 @@
 import type { DesignDocument, DesignPage } from '#contract/powerups/design.ts';
-import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
-import { arranged } from '../../design/drawing/page.ts';
+import { joinMarkup, type Markup, none, tag } from '../../design/drawing/markup.ts';
+import { arrangedPage } from '../../design/drawing/page.ts';
 import { fontLoads } from '../../design/drawing/text/measure.ts';
 import { camFlow } from './camera.ts';
 import { type CaptionLine, captionAt, drawCaption } from './captions.ts';
 import { transK, zoomTrans } from './easing.ts';
 import type { SceneMoment } from './element.ts';
 import { morphOverlays, morphPairs, type Pair } from './morph.ts';
-import { atMoment, blurred, joined, type Look, type Moving, moved, number, Pen, pixels, scaled, seenIn } from './parts.ts';
+import {
+  atMoment,
+  blurred,
+  inPixels,
+  joinDrawings,
+  MotionPen,
+  type Moving,
+  type MovingLook,
+  number,
+  scaled,
+  seenIn,
+  translated,
+} from './parts.ts';
 import { drawScene, type SceneOptions } from './scene.ts';
 import { type Located, locate } from './scenes.ts';
-import { type Bar, type TransitionPlan, transPlan } from './transitions.ts';
+import { type TransitionBar, type TransitionPlan, transPlan } from './transitions.ts';
 
 type Video = Pick<DesignDocument, 'pages' | 'video'>;
 
@@ -29,20 +41,20 @@ export interface ShownScene {
 }
 
 /** All that shows at a time of a video. */
-export interface Frame {
+export interface VideoMoment {
   /** One, or two while one leads to the other; the later one lies above. */
   readonly scenes: readonly ShownScene[];
-  readonly bars: readonly Bar[];
+  readonly bars: readonly TransitionBar[];
   readonly white: number;
   readonly caption: CaptionLine | undefined;
 }
 
-export const sizeOf = ({ pages: [first] }: Pick<DesignDocument, 'pages'>): { w: number; h: number } => ({
+export const videoSize = ({ pages: [first] }: Pick<DesignDocument, 'pages'>): { w: number; h: number } => ({
   w: first?.w ?? 1,
   h: first?.h ?? 1,
 });
 
-export function frameAt(document: Video, time: number): Frame {
+export function frameAt(document: Video, time: number): VideoMoment {
   const at = locate(document, time);
   const caption = captionAt(document, time);
   if (!at) return { scenes: [], bars: [], white: 0, caption };
@@ -56,9 +68,14 @@ export function frameAt(document: Video, time: number): Frame {
   return { bars: [], white: 0, ...inTransition(document, at, old, scene), caption };
 }
 
-function inTransition({ pages }: Video, at: Located, old: ShownScene, fresh: ShownScene): Pick<Frame, 'scenes'> & Partial<Frame> {
+function inTransition(
+  { pages }: Video,
+  at: Located,
+  old: ShownScene,
+  fresh: ShownScene,
+): Pick<VideoMoment, 'scenes'> & Partial<VideoMoment> {
   const [before, scene] = [pages[old.i] as DesignPage, pages[fresh.i] as DesignPage];
-  const { w, h } = sizeOf({ pages });
+  const { w, h } = videoSize({ pages });
   const { fx = '', k: progress = 0 } = at.from ?? {};
   const k = transK(progress);
   switch (fx) {
@@ -105,64 +122,64 @@ const known = new WeakMap<DesignPage, { readonly before: DesignPage; readonly lo
 function pairsOf(before: DesignPage, scene: DesignPage): readonly Pair[] {
   const last = known.get(scene);
   if (last?.before === before && last.loads === fontLoads()) return last.pairs;
-  const pairs = morphPairs(arranged(before), arranged(scene));
+  const pairs = morphPairs(arrangedPage(before), arrangedPage(scene));
   known.set(scene, { before, loads: fontLoads(), pairs });
   return pairs;
 }
 
 /** One scene of a video, in the frame. It moves as a whole, and hides while it does not show. */
-export function drawShown(document: Video, shown: ShownScene, options: SceneOptions = {}): Moving<Frame> {
+export function drawShown(document: Video, shown: ShownScene, options: SceneOptions = {}): Moving<VideoMoment> {
   const scene = document.pages[shown.i] as DesignPage;
   const prefix = `${options.prefix ?? 'v'}${shown.i}`;
   const content = drawScene(scene, shown.moment, { ...options, prefix });
-  const pen = new Pen<ShownScene>(`${prefix}-t`, shown);
-  const { w, h } = sizeOf(document);
-  const look = ({ op, size, x, blur, isGone }: ShownScene): Look => ({
-    transform: `${moved(x + (w * (1 - size)) / 2, (h * (1 - size)) / 2)} ${scaled(size)}`,
+  const pen = new MotionPen<ShownScene>(`${prefix}-t`, shown);
+  const { w, h } = videoSize(document);
+  const look = ({ op, size, x, blur, isGone }: ShownScene): MovingLook => ({
+    transform: `${translated(x + (w * (1 - size)) / 2, (h * (1 - size)) / 2)} ${scaled(size)}`,
     opacity: number(op),
     filter: blurred(blur),
     visibility: isGone ? 'hidden' : 'visible',
   });
   const group = inClip({ w, h }, shown.i > 0 ? scene.trans?.fx : '', pen.group('s', look, content.markup), pen);
   const gone: ShownScene = { i: shown.i, moment: shown.moment, op: 1, size: 1, x: 0, blur: 0, isGone: true };
-  const whole = joined(
+  const whole = joinDrawings(
     group,
     pen.done(group),
     seenIn(content, ({ moment }: ShownScene) => moment),
   );
-  return seenIn(whole, ({ scenes }: Frame) => scenes.find(({ i }) => i === shown.i) ?? gone);
+  return seenIn(whole, ({ scenes }: VideoMoment) => scenes.find(({ i }) => i === shown.i) ?? gone);
 }
 
 /** Some transitions open an outline, in which the scene shows. */
-function inClip({ w, h }: { w: number; h: number }, fx: string | undefined, content: Markup, pen: Pen<ShownScene>): Markup {
+function inClip({ w, h }: { w: number; h: number }, fx: string | undefined, content: Markup, pen: MotionPen<ShownScene>): Markup {
   if (fx !== 'circle' && fx !== 'split') return content;
-  const look = ({ clip }: ShownScene): Look => {
-    if (clip?.kind === 'circle') return { r: pixels(clip.r) };
+  const look = ({ clip }: ShownScene): MovingLook => {
+    if (clip?.kind === 'circle') return { r: inPixels(clip.r) };
     const { x, w: width } = clip?.kind === 'rect' ? clip : { x: 0, w };
-    return fx === 'circle' ? { r: pixels(Math.hypot(w, h)) } : { x: pixels(x), width: pixels(width) };
+    return fx === 'circle' ? { r: inPixels(Math.hypot(w, h)) } : { x: inPixels(x), width: inPixels(width) };
   };
   const outline = fx === 'circle' ? pen.part('circle', 'no', look, { cx: w / 2, cy: h / 2 }) : pen.part('rect', 'no', look, { height: h });
   const id = `${pen.prefix}n`;
-  return join([
+  return joinMarkup([
     tag('defs', {}, tag('clipPath', { id }, outline)),
     pen.group('c', ({ clip }) => ({ 'clip-path': clip ? `url(#${id})` : 'none' }), content),
   ]);
 }
 
 /** What lies over the scenes: the bars and the flash of transitions, and the captions. */
-export function drawOver(document: Video, frame: Frame, prefix = 'v'): Moving<Frame> {
-  const { w, h } = sizeOf(document);
-  const pen = new Pen<Frame>(`${prefix}-o`, frame);
+export function drawOver(document: Video, frame: VideoMoment, prefix = 'v'): Moving<VideoMoment> {
+  const { w, h } = videoSize(document);
+  const pen = new MotionPen<VideoMoment>(`${prefix}-o`, frame);
   const barAt =
     (index: number) =>
-    ({ bars }: Frame): Look => {
+    ({ bars }: VideoMoment): MovingLook => {
       const { x = -2 * w, color = '#000000' } = bars[index] ?? {};
-      return { x: pixels(x), fill: color };
+      return { x: inPixels(x), fill: color };
     };
   const { capStyle } = document.video ?? {};
-  const caption = ({ caption: line }: Frame) => (line ? drawCaption(line, w, h, capStyle) : none);
+  const caption = ({ caption: line }: VideoMoment) => (line ? drawCaption(line, w, h, capStyle) : none);
   return pen.done(
-    join([
+    joinMarkup([
       ...[0, 1].map((index) => pen.part('rect', `b${index}`, barAt(index), { width: w * 1.4, height: h })),
       pen.part('rect', 'w', ({ white }) => ({ opacity: number(white) }), { width: w, height: h, fill: '#ffffff' }),
       document.video?.captions ? pen.written('c', ({ caption: line }) => JSON.stringify(line) ?? '', caption) : none,
@@ -173,9 +190,9 @@ export function drawOver(document: Video, frame: Frame, prefix = 'v'): Moving<Fr
 /** What stands within an SVG to show the video at a time. @public */
 export function frameInner(document: Video, time: number, options: SceneOptions = {}): Markup {
   const frame = frameAt(document, time);
-  const { w, h } = sizeOf(document);
+  const { w, h } = videoSize(document);
   const id = `${options.prefix ?? 'v'}-tk`;
-  return join([
+  return joinMarkup([
     tag('defs', {}, tag('clipPath', { id }, tag('rect', { width: w, height: h }))),
     tag(
       'g',

@@ -1,5 +1,5 @@
 /** The value of a property at a time, as a share of the whole. */
-export interface Sample {
+export interface KeyFrameSample {
   readonly at: number;
   readonly value: string;
 }
@@ -18,7 +18,7 @@ const inStyles = (property: string, value: string) =>
 
 const numbers = /-?\d+(?:\.\d+)?(?:e-?\d+)?/g;
 
-interface Read extends Sample {
+interface Read extends KeyFrameSample {
   /** The value without its numbers. Only those of one kind lead into one another. */
   readonly kind: string;
   readonly numbers: readonly number[];
@@ -28,7 +28,7 @@ interface Read extends Sample {
 const longest = 60;
 
 /** Key frames that lead through these values by even steps; nothing when all are the same. */
-export function keyFrames(property: string, samples: readonly Sample[]): string | undefined {
+export function keyFrames(property: string, samples: readonly KeyFrameSample[]): string | undefined {
   const changing = samples.filter(({ value }, index) => value !== samples[index - 1]?.value || value !== samples[index + 1]?.value);
   if (changing.length <= 2 && changing[0]?.value === changing.at(-1)?.value) return undefined;
   const read = changing.map((sample): Read => {

@@ -2,7 +2,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { plainText } from '#contract/powerups/design/marks.ts';
 import type { DesignElement, DesignPage } from '#contract/powerups/design.ts';
 import { layoutText } from '../../design/drawing/text/layout.ts';
-import type { Carried, Overlay } from './state.ts';
+import type { CarriedMotion, Overlay } from './state.ts';
 
 export type Pair = readonly [old: DesignElement, fresh: DesignElement];
 
@@ -49,7 +49,7 @@ export function sameKey(element: DesignElement): string | undefined {
 
 /** How far a morph is at `k`, for the scene that goes and for the one that comes. What they share moves from place to place. */
 export function morphOverlays(pairs: readonly Pair[], k: number): { old: Overlay; fresh: Overlay } {
-  const [old, fresh]: [Map<string, Carried>, Map<string, Carried>] = [new Map(), new Map()];
+  const [old, fresh]: [Map<string, CarriedMotion>, Map<string, CarriedMotion>] = [new Map(), new Map()];
   for (const [one, other] of pairs) {
     // Two looks lead into one another while one of them always covers what lies behind.
     const isAlike = looksAlike(one, other);
@@ -60,7 +60,7 @@ export function morphOverlays(pairs: readonly Pair[], k: number): { old: Overlay
 }
 
 /** The way of an element towards the place and the size of another one. */
-function carried(element: DesignElement, other: DesignElement, k: number): Omit<Carried, 'op'> {
+function carried(element: DesignElement, other: DesignElement, k: number): Omit<CarriedMotion, 'op'> {
   const [from, to] = [anchorOf(element), anchorOf(other)];
   const turn = ((((other.rot ?? 0) - (element.rot ?? 0) + 540) % 360) - 180) * k;
   const towards = (ratio: number) => 1 + (ratio - 1) * k;

@@ -1,15 +1,15 @@
 import { rounded } from '#contract/powerups/design/fields.ts';
 import type { DesignElement } from '#contract/powerups/design.ts';
 import { chartSingle } from '../../design/drawing/charts/chart.ts';
-import { type Chart, firstOf } from '../../design/drawing/charts/parts.ts';
+import { type ChartElement, firstOf } from '../../design/drawing/charts/parts.ts';
 import type { DrawnText } from '../../design/drawing/text/draw-text.ts';
 import type { MotionState } from './state.ts';
 
 /** What is written otherwise than in the document, while an element is not whole. */
-export type Change = Partial<Pick<DrawnText, 'letters' | 'spread' | 'text'>> | Partial<Pick<Chart, 'data' | 'max' | 'whole'>>;
+export type PartialChange = Partial<Pick<DrawnText, 'letters' | 'spread' | 'text'>> | Partial<Pick<ChartElement, 'data' | 'max' | 'whole'>>;
 
 /** What an entrance changes in what an element says, and not only in where it stands; nothing once the element is whole. */
-export function partial(element: DesignElement, { frac }: Pick<MotionState, 'frac'>): Change | undefined {
+export function partial(element: DesignElement, { frac }: Pick<MotionState, 'frac'>): PartialChange | undefined {
   const enter = element.anim?.in;
   if (!enter || frac >= 1) return undefined;
   if (element.type === 'chart') return enter.fx === 'count' ? countedChart(element, frac) : undefined;
@@ -32,7 +32,7 @@ export function partial(element: DesignElement, { frac }: Pick<MotionState, 'fra
 }
 
 /** Whether there are times at which `partial` changes an element. */
-export const isWritten = ({ type, anim }: DesignElement): boolean =>
+export const canBePartial = ({ type, anim }: DesignElement): boolean =>
   (type === 'text' && ['type', 'letters', 'words', 'track', 'count'].includes(anim?.in?.fx ?? '')) ||
   (type === 'chart' && anim?.in?.fx === 'count');
 
@@ -56,7 +56,7 @@ export function countedText(text: string, from: number, frac: number): string {
 }
 
 /** Its values on their way, on the scale that they have in the end. Whole ones stay whole. */
-function countedChart({ kind, data, max }: Chart, frac: number): Partial<Pick<Chart, 'data' | 'max' | 'whole'>> {
+function countedChart({ kind, data, max }: ChartElement, frac: number): Partial<Pick<ChartElement, 'data' | 'max' | 'whole'>> {
   const grown = (value: number) => (Number.isInteger(value) ? Math.round(value * frac) : rounded(value * frac, 4));
   const sums = data.map(({ value }) =>
     Array.isArray(value) ? (kind === 'stacked' ? value.reduce((sum, each) => sum + Math.max(0, each), 0) : Math.max(...value)) : value,

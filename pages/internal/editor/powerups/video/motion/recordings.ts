@@ -2,11 +2,11 @@ import type { Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { rounded } from '#contract/powerups/design/fields.ts';
-import type { DesignDocument, Rect } from '#contract/powerups/design.ts';
-import { type Clip, clipLength, hasRecording } from '#contract/powerups/video.ts';
+import type { DesignDocument, DesignRect } from '#contract/powerups/design.ts';
+import { type ClipElement, clipLength, hasRecording } from '#contract/powerups/video.ts';
 import { ease } from './easing.ts';
 
-type Zoom = NonNullable<Clip['zooms']>[number];
+type Zoom = NonNullable<ClipElement['zooms']>[number];
 type Row = readonly [ms: number, x: number, y: number];
 
 /** What the pointer did while a screen was recorded. */
@@ -29,7 +29,7 @@ export const RIPPLE = 0.6;
 const mostRows = 200_000;
 
 /** Which second of a recording shows at a time of its scene. The last one stays. */
-export function clipTime(clip: Pick<Clip, 'trim' | 'vdur'>, lt: number): number {
+export function clipTime(clip: Pick<ClipElement, 'trim' | 'vdur'>, lt: number): number {
   const length = clipLength(clip);
   return (clip.trim?.[0] ?? 0) + Math.max(0, length ? Math.min(lt, length) : lt);
 }
@@ -56,7 +56,7 @@ export function cleanEvents(value: unknown): EventTrack | undefined {
 }
 
 /** Brings what was clicked nearer, from half a second before until shortly after. */
-export function autoZooms({ trim, vdur, screen }: Pick<Clip, 'trim' | 'vdur' | 'screen'>, track: EventTrack | undefined): Zoom[] {
+export function autoZooms({ trim, vdur, screen }: Pick<ClipElement, 'trim' | 'vdur' | 'screen'>, track: EventTrack | undefined): Zoom[] {
   if (track?.surface !== 'browser') return [];
   const [from, to] = trim ?? [0, vdur || 1e9];
   const found: { t0: number; t1: number; x: number; y: number; count: number }[] = [];
@@ -85,7 +85,7 @@ export interface ZoomPose {
 }
 
 /** How near a recording is at a second of what is left of it, and to which place in it. */
-export function camera({ screen, zooms = [] }: Pick<Clip, 'screen' | 'zooms'>, time: number): ZoomPose {
+export function camera({ screen, zooms = [] }: Pick<ClipElement, 'screen' | 'zooms'>, time: number): ZoomPose {
   let pose: ZoomPose = { s: 1, x: 0.5, y: 0.5, w: 0 };
   if (!screen?.zoom) return pose;
   for (const { t0, t1, x, y, s } of zooms) {
@@ -97,8 +97,8 @@ export function camera({ screen, zooms = [] }: Pick<Clip, 'screen' | 'zooms'>, t
 
 /** Draws a point P at k P + (tx, ty). What is zoomed in on comes towards the middle of the element. */
 export function cameraMatrix(
-  clip: Rect,
-  { video }: { readonly video: Rect },
+  clip: DesignRect,
+  { video }: { readonly video: DesignRect },
   { s, x, y }: ZoomPose,
 ): { k: number; tx: number; ty: number } {
   if (s <= 1.001) return { k: 1, tx: 0, ty: 0 };
@@ -112,7 +112,7 @@ export function cameraMatrix(
 }
 
 /** Where the pointer is, as shares of the recorded surface. */
-export function cursor(clip: Clip, track: EventTrack | undefined, lt: number): Point | undefined {
+export function cursor(clip: ClipElement, track: EventTrack | undefined, lt: number): Point | undefined {
   if (track?.surface !== 'browser' || track.samples.length === 0 || !(clip.screen?.cursor ?? 0)) return undefined;
   const { samples, w, h } = track;
   const ms = clipTime(clip, lt) * 1000;
@@ -144,7 +144,7 @@ function firstFrom(rows: readonly Row[], ms: number): number {
 }
 
 /** The clicks that still show. */
-export function ripples(clip: Clip, track: EventTrack | undefined, lt: number): (Point & { age: number })[] {
+export function ripples(clip: ClipElement, track: EventTrack | undefined, lt: number): (Point & { age: number })[] {
   if (track?.surface !== 'browser' || !clip.screen?.ripple) return [];
   const time = clipTime(clip, lt);
   return track.clicks

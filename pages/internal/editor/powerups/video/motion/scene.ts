@@ -1,20 +1,20 @@
 import type { DesignPage } from '#contract/powerups/design.ts';
-import { arranged, type PageOptions, pageInner } from '../../design/drawing/page.ts';
+import { arrangedPage, type PageDrawingOptions, pageInner } from '../../design/drawing/page.ts';
 import { camAt, camTransform } from './camera.ts';
 import type { Screens } from './draw-recording.ts';
 import { drawMoving, type SceneMoment } from './element.ts';
-import { type Moving, number, Pen } from './parts.ts';
+import { MotionPen, type Moving, number } from './parts.ts';
 import { wholesOf } from './state.ts';
 
-export type SceneOptions = Pick<PageOptions, 'prefix' | 'previews' | 'placeholders'> & Screens;
+export type SceneOptions = Pick<PageDrawingOptions, 'prefix' | 'previews' | 'placeholders'> & Screens;
 
 /** A scene at one moment, with all that moves it to any other. */
 export function drawScene(scene: DesignPage, moment: SceneMoment, options: SceneOptions = {}): Moving<SceneMoment> {
   const { prefix = 'v', previews, placeholders } = options;
   const shown = { ...(previews && { previews }), ...(placeholders !== undefined && { placeholders }) };
-  const pen = new Pen<SceneMoment>(`${prefix}-m`, moment);
+  const pen = new MotionPen<SceneMoment>(`${prefix}-m`, moment);
   // Texts are as high as they are written.
-  const { bgImg, ...page } = arranged(scene);
+  const { bgImg, ...page } = arrangedPage(scene);
   const ground = pageInner({ ...scene, els: [] }, { ...shown, prefix: `${prefix}g` });
   const whole = wholesOf(page.els);
   const body = pageInner(

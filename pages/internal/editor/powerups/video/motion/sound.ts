@@ -5,7 +5,7 @@ import { clipLength } from '#contract/powerups/video.ts';
 import { scenes } from './scenes.ts';
 
 /** How loud a sound is: seconds of the video, each with its gain. */
-export type Envelope = readonly (readonly [time: number, gain: number])[];
+export type GainEnvelope = readonly (readonly [time: number, gain: number])[];
 
 export interface SoundItem {
   readonly src: string;
@@ -14,7 +14,7 @@ export interface SoundItem {
   readonly dur: number;
   /** Seconds into the sound at that start. */
   readonly off: number;
-  readonly env: Envelope;
+  readonly env: GainEnvelope;
 }
 
 /** Music under a voice has this much of its volume. */
@@ -24,7 +24,7 @@ const duckTime = 0.3;
 /** In seconds, at the end of the video. */
 const fadeTime = 1;
 
-export function gainAt(envelope: Envelope | undefined, time: number): number {
+export function gainAt(envelope: GainEnvelope | undefined, time: number): number {
   const [first, last] = [envelope?.[0], envelope?.at(-1)];
   if (!envelope || !first || !last) return 1;
   if (time <= first[0]) return first[1];
@@ -39,7 +39,7 @@ export function audioPlan(document: Pick<DesignDocument, 'pages' | 'video'>): { 
   const played = scenes(document);
   const length = played.reduce((sum, { dur }) => sum + dur, 0);
   const level = document.video?.voice?.vol ?? 1;
-  const constant = (at: number, dur: number, gain: number): Envelope => [
+  const constant = (at: number, dur: number, gain: number): GainEnvelope => [
     [at, gain],
     [at + dur, gain],
   ];
@@ -78,7 +78,7 @@ function musicOver({ video }: Pick<DesignDocument, 'video'>, voices: readonly So
   }
   const fadeFrom = Math.max(0, length - fadeTime);
   const end = gainAt(env, fadeFrom);
-  const faded: Envelope = [...env.filter(([at]) => at < fadeFrom), [fadeFrom, end], [length, 0]];
+  const faded: GainEnvelope = [...env.filter(([at]) => at < fadeFrom), [fadeFrom, end], [length, 0]];
   return Array.from({ length: Math.ceil(length / round) }, (_, index) => ({
     src,
     at: index * round,

@@ -49,11 +49,11 @@ export const atRest: MotionState = {
 
 /** How a morph changes the elements of a scene, by their ids, and all others. */
 export interface Overlay {
-  readonly els: ReadonlyMap<string, Carried>;
+  readonly els: ReadonlyMap<string, CarriedMotion>;
   readonly others: number;
 }
 
-export interface Carried {
+export interface CarriedMotion {
   readonly tx: number;
   readonly ty: number;
   readonly sc: number;

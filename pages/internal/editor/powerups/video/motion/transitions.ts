@@ -14,12 +14,12 @@ export interface TransitionPlan {
   readonly blur?: number;
   /** The only scene that shows. */
   readonly show?: 'old' | 'new';
-  readonly bars?: readonly Bar[];
+  readonly bars?: readonly TransitionBar[];
   readonly white?: number;
 }
 
 /** A bar of a transition, as high as the frame. */
-export interface Bar {
+export interface TransitionBar {
   readonly x: number;
   readonly w: number;
   readonly color: string;

@@ -2,7 +2,7 @@ import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { DesignDocument, DesignElement } from '#contract/powerups/design.ts';
-import { type Clip, clipLength, clipsApart, lengthFor, sceneDur, type WebClip } from '#contract/powerups/video.ts';
+import { type ClipElement, clipLength, clipsApart, lengthFor, sceneDur, type WebClip } from '#contract/powerups/video.ts';
 import type { OneStep } from '#editor/model/undo/OneStep.ts';
 import { editLater } from '../edit-later.ts';
 import { autoZooms } from '../motion/recordings.ts';
@@ -108,7 +108,7 @@ export class Recordings {
   }
 
   /** Says how long one plays, and would with a trim that is only tried. */
-  lengthOf(clip: Clip): HTMLElement {
+  lengthOf(clip: ClipElement): HTMLElement {
     this.length.textContent = `Plays ${clipLength(clip).toFixed(1)} s.`;
     return this.length;
   }

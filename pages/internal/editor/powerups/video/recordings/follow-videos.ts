@@ -1,6 +1,6 @@
 import type { DesignDocument, DesignElement } from '#contract/powerups/design.ts';
-import type { Clip } from '#contract/powerups/video.ts';
-import type { Frame } from '../motion/frame.ts';
+import type { ClipElement } from '#contract/powerups/video.ts';
+import type { VideoMoment } from '../motion/frame.ts';
 import { clipTime } from '../motion/recordings.ts';
 
 /** In seconds, how far a recording may be off while it plays, and while it stands still. */
@@ -11,7 +11,7 @@ export function showStill(svg: SVGSVGElement, elements: readonly DesignElement[]
   for (const element of elements) {
     const video = element.type === 'clip' && svg.querySelector<HTMLVideoElement>(`video[data-clip="${CSS.escape(element.id)}"]`);
     if (!video) continue;
-    const before = stored.find(({ id }) => id === element.id) as Clip | undefined;
+    const before = stored.find(({ id }) => id === element.id) as ClipElement | undefined;
     const [start, end] = element.trim ?? [0, element.vdur ?? 0];
     const isEndMoved = before !== undefined && end !== (before.trim?.[1] ?? before.vdur ?? 0) && start === (before.trim?.[0] ?? 0);
     const time = isEndMoved ? Math.max(start, end - accuracy) : clipTime(element, lt);
@@ -20,11 +20,11 @@ export function showStill(svg: SVGSVGElement, elements: readonly DesignElement[]
 }
 
 /** Has the recordings of a frame show what they show then. */
-export function followVideos(svg: SVGSVGElement, { pages }: DesignDocument, frame: Frame, isPlaying: boolean): void {
+export function followVideos(svg: SVGSVGElement, { pages }: DesignDocument, frame: VideoMoment, isPlaying: boolean): void {
   for (const video of svg.querySelectorAll('video')) {
     const shown = frame.scenes.flatMap(({ i, moment }) => {
       const clip = pages[i]?.els.find(({ id }) => id === video.dataset.clip);
-      return clip ? { time: clipTime(clip as Clip, moment.lt), isMoving: moment.lt < moment.dur } : [];
+      return clip ? { time: clipTime(clip as ClipElement, moment.lt), isMoving: moment.lt < moment.dur } : [];
     })[0];
     const isRunning = isPlaying && shown?.isMoving === true;
     // It is silent, and its sound is one of those of the video.

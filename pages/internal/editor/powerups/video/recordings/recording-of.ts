@@ -18,7 +18,7 @@ interface StoredVideo {
 export async function readRecording({ image: { id, name }, file, thumbnail }: StoredVideo, title = ''): Promise<Recorded> {
   const [src, picture, eventsUrl] = [lastingAddress(id), thumbnailAddress(withoutEnding(id)), trackAddress(id)];
   const isThere = () => loadPicture(picture).then(Boolean, () => false);
-  const { measure } = await import('../files/recording.ts');
+  const { measureRecording: measure } = await import('../files/recording.ts');
   const [size, hasPoster, track] = await Promise.all([
     measure(file ?? src).catch(() => undefined),
     file ? thumbnail !== undefined : isThere(),

@@ -1,11 +1,11 @@
 import { nothing } from 'lit';
 import { slider, switchBox } from '#common/widgets/controls.ts';
-import { docColors, type Fill } from '#contract/powerups/design.ts';
-import type { Clip } from '#contract/powerups/video.ts';
+import { type DesignFill, docColors } from '#contract/powerups/design.ts';
+import type { ClipElement } from '#contract/powerups/video.ts';
 import { fillControls } from '../../design/properties/fill-controls.ts';
-import type { Part } from '../../design/properties/Part.ts';
+import type { SelectionPart } from '../../design/properties/SelectionPart.ts';
 import { wideButton } from '../../design/properties/shapes.ts';
-import type { Section } from '../../stage/Sections.ts';
+import type { TitledSection } from '../../stage/Sections.ts';
 import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
 import { fetchTrack, knownTrack } from './tracks.ts';
 
@@ -14,7 +14,7 @@ const inSeconds = (seconds: number) => `${seconds.toFixed(1)} s`;
 const least = 0.1;
 
 /** What the properties say of a recording: what of it plays, how it is framed, and where it comes nearer. */
-export function recordingSections(video: QZ_VideoMaker_ID, part: Part<Clip>): Section[] {
+export function recordingSections(video: QZ_VideoMaker_ID, part: SelectionPart<ClipElement>): TitledSection[] {
   const [clip] = part.elements;
   if (!clip) return [];
   return [
@@ -24,9 +24,9 @@ export function recordingSections(video: QZ_VideoMaker_ID, part: Part<Clip>): Se
   ];
 }
 
-function playing({ recordings }: QZ_VideoMaker_ID, part: Part<Clip>, clip: Clip): unknown[] {
+function playing({ recordings }: QZ_VideoMaker_ID, part: SelectionPart<ClipElement>, clip: ClipElement): unknown[] {
   const { vdur = 0, id } = clip;
-  const trimOf = ({ trim, vdur = 0 }: Clip) => trim ?? [0, vdur];
+  const trimOf = ({ trim, vdur = 0 }: ClipElement) => trim ?? [0, vdur];
   const end = (index: 0 | 1) =>
     part.property(
       (each) => trimOf(each)[index],
@@ -47,7 +47,11 @@ function playing({ recordings }: QZ_VideoMaker_ID, part: Part<Clip>, clip: Clip)
   ];
 }
 
-function nearness(video: QZ_VideoMaker_ID, part: Part<Clip>, { id, events, zooms = [], screen = {} }: Clip): unknown[] {
+function nearness(
+  video: QZ_VideoMaker_ID,
+  part: SelectionPart<ClipElement>,
+  { id, events, zooms = [], screen = {} }: ClipElement,
+): unknown[] {
   // It shows once it is here.
   if (events && !knownTrack(events)) void fetchTrack(events).then((track) => track && video.stage?.redraw());
   const isOfBrowser = knownTrack(events)?.surface === 'browser';
@@ -76,7 +80,7 @@ function nearness(video: QZ_VideoMaker_ID, part: Part<Clip>, { id, events, zooms
   ];
 }
 
-function frame({ page }: QZ_VideoMaker_ID, part: Part<Clip>, { screen = {} }: Clip): unknown[] {
+function frame({ page }: QZ_VideoMaker_ID, part: SelectionPart<ClipElement>, { screen = {} }: ClipElement): unknown[] {
   const bar = part.property(
     (each) => each.screen?.chrome !== 'none',
     (isOn, each) => ({ screen: { ...each.screen, chrome: isOn ? undefined : 'none' } }),
@@ -92,6 +96,6 @@ function frame({ page }: QZ_VideoMaker_ID, part: Part<Clip>, { screen = {} }: Cl
     screen.pad || screen.chrome !== 'none'
       ? slider('Corners', part.inner('screen', 'radius', 0), { max: 60, step: 1, toText: String })
       : nothing,
-    fillControls('Backdrop', part.inner<Fill>('screen', 'bg', 'none'), { palette: page ? docColors(page) : [] }),
+    fillControls('Backdrop', part.inner<DesignFill>('screen', 'bg', 'none'), { palette: page ? docColors(page) : [] }),
   ];
 }

@@ -1,5 +1,5 @@
 import { fetchFile, lastingAddress } from '#common/media/picture-address.ts';
-import { trackOf } from '#contract/records/ImageRecord.ts';
+import { trackFileOf } from '#contract/records/ImageRecord.ts';
 import { mediaAddress } from '../media-address.ts';
 import { cleanEvents, type EventTrack } from '../motion/recordings.ts';
 
@@ -17,7 +17,7 @@ export function fetchTrack(stored: string): Promise<EventTrack | undefined> {
 export const knownTrack = (stored: string | undefined): EventTrack | undefined => known.get(stored ?? '');
 
 /** Where the track of a video of the library lies, if it has one: beside it. */
-export const trackAddress = (id: string): string => lastingAddress(trackOf(id));
+export const trackAddress = (id: string): string => lastingAddress(trackFileOf(id));
 
 /** Keeps what the pointer did beside a video of the library. The video is there without it. */
 export async function storeTrack(id: string, track: EventTrack): Promise<void> {

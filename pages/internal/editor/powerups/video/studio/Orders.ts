@@ -4,7 +4,7 @@ import { tellProblem } from '#common/problems.ts';
 import { formatMediaTime } from '#common/utils/amounts.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { busyLine } from '#common/widgets/progress.ts';
-import type { DesignPage, ElementOf, Rect } from '#contract/powerups/design.ts';
+import type { DesignPage, DesignRect, ElementOf } from '#contract/powerups/design.ts';
 import { boxFor, hasRecording, type MediaOrder } from '#contract/powerups/video.ts';
 import { editLater } from '../edit-later.ts';
 import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
@@ -13,7 +13,7 @@ import { makeClip, makePicture } from './made-media.ts';
 /** What is being made for a scene. */
 interface Making {
   readonly scene: string;
-  readonly box: Rect;
+  readonly box: DesignRect;
   readonly kind: MediaOrder['kind'];
   /** In milliseconds since the epoch. */
   readonly since: number;

@@ -23,13 +23,13 @@ const longestPiece = 60;
 const saidIn = new Map<string, string>();
 
 /** The line that was read aloud for a voice. A window that has not seen it before it was changed takes the words of the captions. */
-export function saidBy({ src = '', said, words }: Partial<Voice>): string | undefined {
+export function spokenLine({ src = '', said, words }: Partial<Voice>): string | undefined {
   if (src && said) saidIn.set(src, said);
   return saidIn.get(src) ?? words?.map(([, , word]) => word).join(' ');
 }
 
 /** The voice of a line stays beside other words, and belongs to it again once the old ones are back. */
-const withWords = (text: string, vo: Partial<Voice> = {}) => ({ ...vo, text: text.trim(), said: saidBy(vo) });
+const withWords = (text: string, vo: Partial<Voice> = {}) => ({ ...vo, text: text.trim(), said: spokenLine(vo) });
 
 /** What a video has to be heard: this window has its lines written and read aloud, and its music made. Others hear what comes of it. */
 export class Studio {

@@ -2,7 +2,7 @@ import { fetchFile, lastingAddress, thumbnailAddress } from '#common/media/pictu
 import { projectImageURL } from '#common/records/asset-addresses.ts';
 import { uploadFile } from '#common/remote.ts';
 import type { MadeMedia, MediaKind, MediaWish, SpokenWord } from '#contract/ai/media.ts';
-import type { Picture } from '#contract/powerups/design.ts';
+import type { DesignPicture } from '#contract/powerups/design.ts';
 import type { Recorded } from '#contract/powerups/video.ts';
 import { withoutEnding } from '#contract/records/ImageRecord.ts';
 import { listAnew } from '../../base/ai-pictures.ts';
@@ -51,7 +51,7 @@ async function storePoster(id: string, src: string): Promise<boolean> {
 }
 
 /** Lets a model make a picture. The answer is what `addImage` and `setPicture` of a design take. */
-export async function makePicture(wish: MediaWish<'genpicture'>, signal: AbortSignal): Promise<Picture> {
+export async function makePicture(wish: MediaWish<'genpicture'>, signal: AbortSignal): Promise<DesignPicture> {
   const { id, width: nw, height: nh } = await make('genpicture', wish, signal);
   return { src: lastingAddress(id), nw, nh };
 }

@@ -1,20 +1,20 @@
 import { html, nothing } from 'lit';
-import { dropDown, type Options, type Property, slider, switchBox, textArea, textField } from '#common/widgets/controls.ts';
+import { type ChoiceOptions, dropDown, type Property, slider, switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { type CAPTION_STYLES, type DesignPage, type Music, type VideoSettings, VOICES } from '#contract/powerups/design.ts';
 import { sceneDur } from '#contract/powerups/video.ts';
-import { labelled, wideButton } from '../../design/properties/shapes.ts';
-import type { Section } from '../../stage/Sections.ts';
+import { labelledControl, wideButton } from '../../design/properties/shapes.ts';
+import type { TitledSection } from '../../stage/Sections.ts';
 import { voFit } from '../motion/sound.ts';
 import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
-import { saidBy } from './Studio.ts';
+import { spokenLine } from './Studio.ts';
 
 const wide = { width: 'wide' } as const;
 
 const note = (text: string) => html`<p class="qz-quiet is-wide video-note">${text}</p>`;
 
 /** What is said over a scene. In a local file nothing can be read aloud, but what was read before still plays. */
-export function voiceSection(video: QZ_VideoMaker_ID, scene: DesignPage): Section[] {
+export function voiceSection(video: QZ_VideoMaker_ID, scene: DesignPage): TitledSection[] {
   const { studio } = video;
   const { id, vo } = scene;
   const isLocal = qz_main.FILEMODE === true;
@@ -24,7 +24,7 @@ export function voiceSection(video: QZ_VideoMaker_ID, scene: DesignPage): Sectio
   const change = (fields: { dur?: number; vo?: undefined }) => () => video.changeVideo('setScene', { id, ...fields });
   const line = studio.typed?.id === id ? studio.typed.text : (vo?.text ?? '');
   const isRead = vo?.src !== undefined;
-  const isStale = isRead && saidBy(vo) !== line;
+  const isStale = isRead && spokenLine(vo) !== line;
   const needed = voFit(scene);
   const fits = needed <= sceneDur(scene) + 0.05;
   const isReading = studio.reading.has(id);
@@ -46,7 +46,7 @@ export function voiceSection(video: QZ_VideoMaker_ID, scene: DesignPage): Sectio
 }
 
 /** Voice, captions and music of the whole video. A local file has no server that could make any. */
-export function soundSection(video: QZ_VideoMaker_ID): Section[] {
+export function soundSection(video: QZ_VideoMaker_ID): TitledSection[] {
   const { pages = [], video: settings = { fps: 30 } } = video.document ?? {};
   const isSpoken = pages.some(({ vo }) => vo?.src);
   const isLocal = qz_main.FILEMODE === true;
@@ -80,7 +80,7 @@ function narrator(video: QZ_VideoMaker_ID, { voice }: VideoSettings): unknown {
   const hasLines = document?.pages.some(({ vo }) => vo?.text);
   const id = field(video, (voice?.id ?? VOICES[0]) as VoiceId, (id) => ({ voice: { vol: 1, ...voice, id } }));
   return [
-    labelled('Voice', dropDown('Voice', id, voices, wide)),
+    labelledControl('Voice', dropDown('Voice', id, voices, wide)),
     isWriting
       ? html`<div class="is-wide">${busyLine('Writing the script…')}</div>`
       : wideButton('Write the script with AI', () => studio.writeScript()),
@@ -89,7 +89,11 @@ function narrator(video: QZ_VideoMaker_ID, { voice }: VideoSettings): unknown {
   ];
 }
 
-const captionLooks: Options<(typeof CAPTION_STYLES)[number]> = { band: 'Dark band', highlight: 'Word highlight', pop: 'Big bold words' };
+const captionLooks: ChoiceOptions<(typeof CAPTION_STYLES)[number]> = {
+  band: 'Dark band',
+  highlight: 'Word highlight',
+  pop: 'Big bold words',
+};
 
 function spoken(video: QZ_VideoMaker_ID, { voice, captions, capStyle = 'band' }: VideoSettings): unknown {
   const volume = field(video, voice?.vol ?? 1, (vol) => ({ voice: { ...voice, vol } }));
@@ -98,13 +102,13 @@ function spoken(video: QZ_VideoMaker_ID, { voice, captions, capStyle = 'band' }:
   return [
     slider('Volume', volume, { step: 0.05 }),
     switchBox('Captions', isOn, wide),
-    captions ? labelled('Caption look', dropDown('Caption look', look, captionLooks, wide)) : nothing,
+    captions ? labelledControl('Caption look', dropDown('Caption look', look, captionLooks, wide)) : nothing,
   ];
 }
 
 function musicControls(video: QZ_VideoMaker_ID, music: Music): unknown {
   return [
-    labelled('Music', html`<span class="qz-clip">${music.name ?? 'Music'}</span>`),
+    labelledControl('Music', html`<span class="qz-clip">${music.name ?? 'Music'}</span>`),
     slider(
       'Volume',
       field(video, music.vol, (vol) => ({ music: { ...music, vol } })),

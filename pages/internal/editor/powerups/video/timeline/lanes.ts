@@ -5,7 +5,7 @@ import type { Anim, DesignElement } from '#contract/powerups/design.ts';
 import { runGesture } from '#stage/run-gesture.ts';
 import { TYPE_LABELS } from '../../design/DesignScene.ts';
 import { EMPHASES, ENTRANCES, EXITS, TEXT_ENTRANCES } from '../effects.ts';
-import type { Timeline } from './Timeline.ts';
+import type { VideoTimeline } from './VideoTimeline.ts';
 
 const nameOf = (element: DesignElement) =>
   element.name ||
@@ -15,7 +15,7 @@ const nameOf = (element: DesignElement) =>
 const rounded = (seconds: number) => Math.round(seconds * 20) / 20;
 
 /** What an element does in its scene, which is so long. Its bars are dragged, and pulled at their ends. */
-export function laneOf(timeline: Timeline, element: DesignElement, length: number): TemplateResult {
+export function laneOf(timeline: VideoTimeline, element: DesignElement, length: number): TemplateResult {
   const { video } = timeline;
   const { id, anim = {} } = element;
   const { in: enter, emph, out } = anim;
@@ -51,7 +51,7 @@ export function laneOf(timeline: Timeline, element: DesignElement, length: numbe
 
 /** Changes one motion by dragging, as far as the element is not locked. */
 function pullBar(
-  { video, chip }: Timeline,
+  { video, chip }: VideoTimeline,
   event: PointerEvent,
   { id, lock, anim = {} }: DesignElement,
   length: number,

@@ -2,14 +2,14 @@ import { array, assert, constantFrom, integer, oneof, property, record, string }
 import { expect, test } from 'vitest';
 import { offeredWidgets, type ScreenStep, wireframe } from '#contract/ai/wireframe.ts';
 import { readWireframe, type WireframeNode } from '#contract/powerups/wireframe.ts';
-import { changes } from '../document/changes.ts';
-import { type Screen, screenOf } from '../document/screen.ts';
+import { wireframeChanges } from '../document/changes.ts';
+import { screenOf, type WireframeScreen } from '../document/screen.ts';
 import { commonWidgets } from '../drawing/catalogue.ts';
 import { DEVICES, deviceOr } from '../drawing/devices.ts';
-import { arranged } from '../layout/arrange.ts';
-import { flow } from '../layout/flow.ts';
+import { arrangedScreen } from '../layout/arrange.ts';
+import { flowScreen } from '../layout/flow.ts';
 import { describedScreen } from './described-screen.ts';
-import { propsFor, wordsOf } from './words.ts';
+import { propsFor, widgetWordsOf } from './words.ts';
 
 const look = { theme: 'outline', mode: 'light', accent: '', font: '' } as const;
 const bars = ['appbar', 'navbar', 'tabbar', 'sidebar'];
@@ -38,7 +38,7 @@ const answers = record({
 });
 
 /** What covers something that does not hold it, or lies past a side of the screen. */
-function faults({ nodes, device, size }: Screen): unknown[] {
+function faults({ nodes, device, size }: WireframeScreen): unknown[] {
   const { w } = screenOf({ device, size });
   const isOver = (one: WireframeNode, other: WireframeNode) =>
     one.parent === other.parent &&
@@ -55,9 +55,9 @@ function faults({ nodes, device, size }: Screen): unknown[] {
 test('whatever a model describes becomes a screen on which nothing covers its neighbour', () => {
   const check = property(answers, constantFrom('phone', 'tablet', 'desktop', 'watch', 'phone-landscape'), (answer, device) => {
     expect(wireframe.safeParse(answer).success).toBe(true);
-    const { nodes } = flow({ ...describedScreen(answer, sizeOf(device)), device }, look);
+    const { nodes } = flowScreen({ ...describedScreen(answer, sizeOf(device)), device }, look);
     expect(readWireframe(structuredClone({ nodes })).nodes).toEqual(nodes);
-    expect(faults(arranged({ nodes, device }, { device, sizeMode: '', hand: { w: 0, h: 0 } }, look))).toEqual([]);
+    expect(faults(arrangedScreen({ nodes, device }, { device, sizeMode: '', hand: { w: 0, h: 0 } }, look))).toEqual([]);
   });
   assert(check, { numRuns: 300, seed: 1 });
 });
@@ -73,26 +73,26 @@ test('whatever a model changes, nothing covers its neighbour afterwards', () => 
   });
   const check = property(answers, array(step, { maxLength: 8 }), (answer, given) => {
     const { device } = answer;
-    const { nodes } = flow({ ...describedScreen(answer, sizeOf(device)), device }, look);
+    const { nodes } = flowScreen({ ...describedScreen(answer, sizeOf(device)), device }, look);
     const setting = { device, sizeMode: '', hand: { w: 0, h: 0 } };
-    const screen = arranged({ nodes, device }, setting, look);
+    const screen = arrangedScreen({ nodes, device }, setting, look);
     const ids = screen.nodes.map(({ id }) => id);
     const steps = given.map(({ at, after, ...rest }, index) => ({
       ...rest,
       id: rest.do === 'add' ? `new ${index}` : ids[at % ids.length],
       after: ids[after],
     })) as ScreenStep[];
-    const added = changes.amend(screen, { steps });
+    const added = wireframeChanges.amend(screen, { steps });
     expect(added.every((id) => screen.nodes.some((node) => node.id === id))).toBe(true);
-    expect(faults(arranged(screen, setting, look)), JSON.stringify(steps)).toEqual([]);
+    expect(faults(arrangedScreen(screen, setting, look)), JSON.stringify(steps)).toEqual([]);
   });
   assert(check, { numRuns: 300, seed: 1 });
 });
 
 test('what comes to the top of a screen stands below its bar', () => {
-  const screen = arranged({ nodes: [], device: 'phone' }, { device: 'phone', sizeMode: '', hand: { w: 0, h: 0 } }, look);
+  const screen = arrangedScreen({ nodes: [], device: 'phone' }, { device: 'phone', sizeMode: '', hand: { w: 0, h: 0 } }, look);
   const add = (id: string, widget: string, after?: string): ScreenStep => ({ do: 'add', id, widget, text: id, items: [], after });
-  changes.amend(screen, { steps: [add('bar', 'appbar'), add('field', 'input', 'bar'), add('photo', 'image')] });
+  wireframeChanges.amend(screen, { steps: [add('bar', 'appbar'), add('field', 'input', 'bar'), add('photo', 'image')] });
   expect(screen.nodes.toSorted((one, other) => one.y - other.y).map(({ id }) => id)).toEqual(['bar', 'photo', 'field']);
 });
 
@@ -105,5 +105,5 @@ test.each([
   ['button', 'Pay now', []],
   ['keyvalue', '', ['Total / 9 €', 'Tax / 1 €']],
 ])('a %s says again what was written in it', (widget, text, items) => {
-  expect(wordsOf(widget, propsFor({ widget, text, items }))).toEqual({ text, items });
+  expect(widgetWordsOf(widget, propsFor({ widget, text, items }))).toEqual({ text, items });
 });

@@ -3,8 +3,8 @@ import { expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import type { ToldScreen } from '#contract/ai/wireframe.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { aiTools } from '#editor/generating/ai-tools.ts';
 import { askFor } from '#editor/generating/batch/ask-for.ts';
+import { loadAITools } from '#editor/generating/load-ai-tools.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { TITLEBAR } from '../../base/TitleBar.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
@@ -66,7 +66,7 @@ test('a screen that is asked for on a whiteboard is a wireframe there', async ()
   Object.assign(qz_main, { IDEAMODE: true, rtc: { askAI } });
   const envelope = await askFor({ kind: 'screen', title: 'Barber', brief: 'Booking' }, new AbortController().signal);
   Object.assign(qz_main, { rtc: null });
-  const [made] = (await (await aiTools(editor)).showResults(envelope)) as unknown as QZ_Wireframe_ID[];
+  const [made] = (await (await loadAITools(editor)).showResults(envelope)) as unknown as QZ_Wireframe_ID[];
   expect(askAI.mock.calls[0]?.[1]).toMatchObject({ comptype: 'QZ_Wireframe_ID' });
   expect([made?.width, made?.height, made?.getFrameTitle()]).toEqual([390, 844 + TITLEBAR, 'Barber']);
   expect(made?.document?.nodes.map(({ type }) => type)).toEqual(['appbar', 'button']);

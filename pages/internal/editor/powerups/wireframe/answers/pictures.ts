@@ -17,7 +17,7 @@ export const renderCopy: RenderCopy = {
   ],
 };
 
-export function fillPictures(wireframe: QZ_Wireframe_ID, prompt = ''): boolean {
+export function fillWireframePictures(wireframe: QZ_Wireframe_ID, prompt = ''): boolean {
   const [page, pictures] = [pageIn(wireframe), emptyPictures(wireframe)];
   if (!page || pictures.length === 0) return false;
   const { device, wireTheme, wireMode, wireAccent } = wireframe;

@@ -1,5 +1,5 @@
 import { decoded } from '#contract/decoded.ts';
-import type { Size, WireframePage } from '#contract/powerups/wireframe.ts';
+import type { WireframePage, WireframeSize } from '#contract/powerups/wireframe.ts';
 import { convertPrompt } from '#editor/components/base/GeneratingToolbar.ts';
 import { TITLEBAR } from '../../base/TitleBar.ts';
 import { deviceOr, inset } from '../drawing/devices.ts';
@@ -10,13 +10,13 @@ const EDIT_CONTRACT =
   'Return the complete wireframe as one JSON object with the same fields. Keep the "id", "type", "x", "y", "w", "h" and "props" of every widget that the prompt does not speak of, use only widget types and props that the data or the widget catalogue has, give each new widget an "id" of its own, and let no widget cover another one.';
 
 /** The room inside the device's bars. */
-function roomOf({ device, width, height }: QZ_Wireframe_ID): Size {
+function roomOf({ device, width, height }: QZ_Wireframe_ID): WireframeSize {
   const { l, t, r, b } = inset(deviceOr(device));
   return { w: width - l - r, h: height - TITLEBAR - t - b };
 }
 
 /** The room for a screen, with 0 for a side that may take any length. */
-export function screenSize(wireframe: QZ_Wireframe_ID): Size {
+export function screenSize(wireframe: QZ_Wireframe_ID): WireframeSize {
   const mode = wireframe.getSizeMode();
   if (mode === 'free') return { w: 0, h: 0 };
   const { w, h } = roomOf(wireframe);
@@ -32,31 +32,31 @@ export function sizeConstraint(wireframe: QZ_Wireframe_ID): string {
 }
 
 /** The screen with all places, for programs that can take so much. What cannot be read comes as it is stored. */
-export function aiData(wireframe: QZ_Wireframe_ID): string {
+export function wireframeAIData(wireframe: QZ_Wireframe_ID): string {
   const { data, document, device, text: title } = wireframe;
   if (!data || !document) return decoded(data);
   const { nodes } = wireframe.arranged(document);
   return JSON.stringify({ device, ...roomOf(wireframe), nodes, ...(title && { title }) });
 }
 
-export function modifyPrompt(wireframe: QZ_Wireframe_ID, prompt: string): string {
+export function wireframeModifyPrompt(wireframe: QZ_Wireframe_ID, prompt: string): string {
   const size = sizeConstraint(wireframe);
-  return `Modify this current wireframe with this prompt: '${prompt}'. Here is the existing wireframe data (extract the data from this json): '${aiData(wireframe)}'. ${EDIT_CONTRACT}${size && ` ${size}`} `;
+  return `Modify this current wireframe with this prompt: '${prompt}'. Here is the existing wireframe data (extract the data from this json): '${wireframeAIData(wireframe)}'. ${EDIT_CONTRACT}${size && ` ${size}`} `;
 }
 
-export const conversionPrompt = (wireframe: QZ_Wireframe_ID, prompt: string, toCompName: string): string =>
+export const wireframeConversionPrompt = (wireframe: QZ_Wireframe_ID, prompt: string, toCompName: string): string =>
   convertPrompt(
     prompt,
     toCompName,
     'wireframe',
-    aiData(wireframe),
+    wireframeAIData(wireframe),
     'a UI screen of typed widgets with px positions and their text props; ',
   );
 
 /** The screen of a wireframe with its size; nothing for one without widgets. */
-export function pageIn(wireframe: QZ_Wireframe_ID): (WireframePage & Size) | undefined {
+export function pageIn(wireframe: QZ_Wireframe_ID): (WireframePage & WireframeSize) | undefined {
   try {
-    const page = JSON.parse(aiData(wireframe));
+    const page = JSON.parse(wireframeAIData(wireframe));
     return page?.nodes?.length > 0 ? page : undefined;
   } catch {
     return undefined;

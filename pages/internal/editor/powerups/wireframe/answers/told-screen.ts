@@ -1,13 +1,13 @@
 import type { ToldScreen } from '#contract/ai/wireframe.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
-import type { Nodes } from '../document/blocks.ts';
+import type { WireframeNodes } from '../document/blocks.ts';
 import { isHexColor } from '../drawing/looks/colors.ts';
 import { COLOR_KEYS } from '../drawing/looks/style.ts';
 import { look, styleable } from '../drawing/looks/themes.ts';
 import { picProp } from '../drawing/registry.ts';
 import { hiddenIds } from '../drawing/tree.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
-import { wordsOf } from './words.ts';
+import { widgetWordsOf } from './words.ts';
 
 /** What our own model is told of a screen: its words, without places. Nothing where there are none. */
 export function toldScreen(wireframe: QZ_Wireframe_ID): ToldScreen | undefined {
@@ -16,7 +16,7 @@ export function toldScreen(wireframe: QZ_Wireframe_ID): ToldScreen | undefined {
   const { nodes } = wireframe.arranged(document);
   const hidden = hiddenIds(nodes);
   const widgets = asRead(nodes.filter(({ id }) => !hidden.has(id))).flatMap((node) => {
-    const { text, items } = wordsOf(node.type, node.props);
+    const { text, items } = widgetWordsOf(node.type, node.props);
     const colors = styleable(wireTheme) ? COLOR_KEYS.map((key) => node.style?.[key]) : [];
     const color = colors.find((value) => typeof value === 'string' && isHexColor(value));
     const told = { id: node.id, widget: node.type, text: text || (picProp(node.type) ? (node.name ?? '') : ''), items };
@@ -26,7 +26,7 @@ export function toldScreen(wireframe: QZ_Wireframe_ID): ToldScreen | undefined {
 }
 
 /** From top to bottom, and from left to right where widgets stand side by side. */
-function asRead(nodes: Nodes): WireframeNode[] {
+function asRead(nodes: WireframeNodes): WireframeNode[] {
   const bands: WireframeNode[][] = [];
   let foot = Number.NEGATIVE_INFINITY;
   for (const node of nodes.toSorted((one, other) => one.y - other.y)) {

@@ -1,8 +1,8 @@
 import type { WidgetWords } from '#contract/ai/wireframe.ts';
 import { iconNamed } from '../drawing/icons.ts';
-import { isWords, propKind } from '../drawing/props.ts';
-import { drawnProps, type Stored, textProp, WIDGETS } from '../drawing/registry.ts';
-import { listOf, numsOf, rowsOf, textOf } from '../drawing/values.ts';
+import { isWordsProp, propKind } from '../drawing/props.ts';
+import { drawnProps, type StoredProps, textProp, WIDGETS } from '../drawing/registry.ts';
+import { listOf, numsOf, rowsOf, storedPropText } from '../drawing/values.ts';
 import { richPlain } from '../drawing/words/rich-text.ts';
 
 /** The props of a widget that the AI writes. */
@@ -22,7 +22,7 @@ function slotsOf(type: string): Slots {
   const told = Object.entries(WIDGETS.get(type)?.props ?? {}).filter(([, { auto, hidden, common }]) => !auto && !hidden && !common);
   const ofKind = (kind: string) => told.flatMap(([key, each]) => (propKind(each) === kind && key !== 'src' ? key : []));
   const main = textProp(type);
-  const words = told.flatMap(([key, each]) => (propKind(each) === 'string' && isWords(key, each) && key !== main ? key : []));
+  const words = told.flatMap(([key, each]) => (propKind(each) === 'string' && isWordsProp(key, each) && key !== main ? key : []));
   const [[list], [values], [rows], [icon]] = [ofKind('string[]'), ofKind('number[]'), ofKind('string[][]'), ofKind('icon')];
   return { main, more: list || rows ? [] : words, list, values, rows, icon };
 }
@@ -64,10 +64,10 @@ export function propsFor({ widget: type, text, items: given, icon = '' }: Widget
 }
 
 /** The words of a widget, read from its props. */
-export function wordsOf(type: string, props?: Stored): Omit<WidgetWords, 'widget'> {
+export function widgetWordsOf(type: string, props?: StoredProps): Omit<WidgetWords, 'widget'> {
   const { main, more, list, values, rows } = slotsOf(type);
   const all = drawnProps(type, props);
-  const textIn = (key = '') => richPlain(textOf(all[key])).replaceAll(/\s+/g, ' ').trim();
+  const textIn = (key = '') => richPlain(storedPropText(all[key])).replaceAll(/\s+/g, ' ').trim();
   const entries = listOf(all[list ?? '']).map(richPlain);
   const numbers = values ? numsOf(all[values]) : [];
   const others = rows ? rowsOf(all[rows]).map((row) => row.map(richPlain).join(' / ')) : [];

@@ -3,18 +3,18 @@ import { expect, test } from 'vitest';
 import type { PaintObject } from '#contract/paint-object.ts';
 import { measureHTML } from '#editor/render/measure.ts';
 import { hexOn } from './colors.ts';
-import { elementsOf, pageGround, pageWidth, pictureUrl, shows } from './elements.ts';
+import { pageGround, pageWidth, paintedElements, pictureUrl, shows } from './elements.ts';
 import { loadPageFonts, namesOf } from './fonts.ts';
 import { fromPaint } from './from-paint.ts';
 import { labelBox } from './labels.ts';
-import { headKey, joinInline, textLines, wordsOf } from './lines.ts';
+import { headKey, joinInline, lineWords, textLines } from './lines.ts';
 import { fillOf, type Styles } from './styles.ts';
 
 const black = 0x000000ff;
 const object = (left: number, width: number, container: object = {}) =>
   ({ container: { type: 'div', bounds: { left, top: 0, width, height: 20 }, ...container } }) as unknown as PaintObject;
 const styled = (backgroundColor: number, type = 'div') => object(0, 1280, { type, styles: { backgroundColor } });
-const one = (container: object) => elementsOf([object(0, 1280, container)])[0] as ReturnType<typeof elementsOf>[number];
+const one = (container: object) => paintedElements([object(0, 1280, container)])[0] as ReturnType<typeof paintedElements>[number];
 const gradient = (...colors: number[]): Styles => ({
   backgroundImage: [{ type: 1, angle: 90, stops: colors.map((color) => ({ color })) }],
 });
@@ -77,7 +77,7 @@ const text = (words: string, x: number, { size = 16, color = black, type = 'p', 
 };
 
 test('words of one line are put together by their distance, size and look', () => {
-  const joined = (look: unknown, ...lines: ReturnType<typeof text>[]) => joinInline(lines, look).map(wordsOf);
+  const joined = (look: unknown, ...lines: ReturnType<typeof text>[]) => joinInline(lines, look).map(lineWords);
   expect(joined(true, text('one', 0), text('two', 34), text('three', 65))).toEqual(['one twothree']);
   expect(joined(false, text('big', 0), text('small', 34, { size: 10 }))).toEqual(['big', 'small']);
   const sentence = () => [text('Read', 0), text('this', 34, { color: 0x0000ffff }), text('first', 68)];

@@ -1,9 +1,9 @@
 import type { PaintedBox, PaintedElement, PaintObject } from '#contract/paint-object.ts';
 import { alpha, channelsOf, hexOn } from './colors.ts';
-import type { Line } from './lines.ts';
-import { type Fill, fillOf, num, opacityOf, type Sides, type Styles, sidesOf } from './styles.ts';
+import type { CapturedLine } from './lines.ts';
+import { type CapturedFill, fillOf, opacityOf, type Sides, type Styles, sidesOf, styleNumber } from './styles.ts';
 
-export interface Box {
+export interface PageBox {
   readonly x: number;
   readonly y: number;
   readonly w: number;
@@ -11,33 +11,33 @@ export interface Box {
 }
 
 /** An element of a captured page. */
-export interface PageElement extends Box {
+export interface PageElement extends PageBox {
   /** Its place from the back to the front. */
   readonly i: number;
   /** Its tag, or what kind of control it is. */
   readonly type: string;
   readonly st: Styles;
-  readonly fill: Fill | undefined;
+  readonly fill: CapturedFill | undefined;
   readonly border: Sides | undefined;
   /** The address of its picture; empty for none. */
   readonly pic: string;
   readonly texts: NonNullable<PaintedElement['textNodes']>;
   /** The words that are its own. */
-  lines: Line[];
+  lines: CapturedLine[];
   readonly source: PaintObject;
 }
 
 const boundsOf = ({ container }: PaintObject): PaintedBox | undefined => container?.bounds;
 
-export const boxOf = ({ left, top, width, height }: Partial<PaintedBox>): Box => ({
-  x: num(left),
-  y: num(top),
-  w: num(width),
-  h: num(height),
+export const paintedBox = ({ left, top, width, height }: Partial<PaintedBox>): PageBox => ({
+  x: styleNumber(left),
+  y: styleNumber(top),
+  w: styleNumber(width),
+  h: styleNumber(height),
 });
 
 /** The elements of a captured page. `base` is the address of the page. */
-export function elementsOf(objects: readonly PaintObject[], base?: string): PageElement[] {
+export function paintedElements(objects: readonly PaintObject[], base?: string): PageElement[] {
   return objects.flatMap((source, i): PageElement[] => {
     const bounds = boundsOf(source);
     if (!bounds) return [];
@@ -46,13 +46,13 @@ export function elementsOf(objects: readonly PaintObject[], base?: string): Page
     return [
       {
         i,
-        ...boxOf(bounds),
+        ...paintedBox(bounds),
         type: type.toLowerCase(),
         st,
         texts,
         fill: fillOf(st),
         border: border.n > 0 ? border : undefined,
-        pic: pictureOf(source, base),
+        pic: paintedPicture(source, base),
         lines: [],
         source,
       },
@@ -63,7 +63,7 @@ export function elementsOf(objects: readonly PaintObject[], base?: string): Page
 type Addresses = Pick<PaintObject, 'src' | 'originalSrc'>;
 
 /** The address of what an element shows; empty for none that can be shown. Some captures keep the addresses with the element. */
-export function pictureOf({ container, src, originalSrc, svg }: PaintObject, base?: string): string {
+export function paintedPicture({ container, src, originalSrc, svg }: PaintObject, base?: string): string {
   if (svg) return `data:image/svg+xml,${encodeURIComponent(svg)}`;
   const inside = container as Addresses;
   const behind = container.styles?.backgroundImage?.find(({ url }) => url)?.url;
@@ -93,7 +93,7 @@ export function pageWidth(objects: readonly PaintObject[]): number {
   for (const object of objects) {
     const bounds = boundsOf(object);
     if (!bounds) continue;
-    const [left, width] = [num(bounds.left), num(bounds.width)];
+    const [left, width] = [styleNumber(bounds.left), styleNumber(bounds.width)];
     if (Math.abs(left) <= 1) root = Math.max(root, width);
     right = Math.max(right, left + width);
     if (width > 0) margin = Math.min(margin, Math.max(0, left));
@@ -124,26 +124,26 @@ function readCSSColor(text: string): number | undefined {
 
 export const isSeen = ({ st }: PageElement): boolean => opacityOf(st) > 0.02;
 
-export const areaOf = ({ w, h }: Box): number => w * h;
+export const boxArea = ({ w, h }: PageBox): number => w * h;
 
 /** The area that two boxes share. */
-export function overlap(one: Box, other: Box): number {
+export function overlap(one: PageBox, other: PageBox): number {
   const across = Math.min(one.x + one.w, other.x + other.w) - Math.max(one.x, other.x);
   const down = Math.min(one.y + one.h, other.y + other.h) - Math.max(one.y, other.y);
   return across > 0 && down > 0 ? across * down : 0;
 }
 
-export const holds = (outer: Box, { x, y, w, h }: Box, slack = 2): boolean =>
+export const holdsBox = (outer: PageBox, { x, y, w, h }: PageBox, slack = 2): boolean =>
   outer.x <= x + slack && outer.y <= y + slack && outer.x + outer.w >= x + w - slack && outer.y + outer.h >= y + h - slack;
 
 /** Whether an element is an area on which other things lie. */
 export function backdrop(el: PageElement, els: readonly PageElement[]): boolean {
-  const area = areaOf(el);
+  const area = boxArea(el);
   let [lines, covered] = [0, 0];
   for (const other of els) {
     if (other.i <= el.i || !(other.lines.length > 0 || other.fill || other.border || other.pic)) continue;
     const shared = overlap(el, other);
-    if (shared === 0 || shared < areaOf(other) / 2) continue;
+    if (shared === 0 || shared < boxArea(other) / 2) continue;
     lines += other.lines.length;
     covered += shared;
     if (lines >= 3 || covered >= 0.15 * area) return true;
@@ -160,13 +160,14 @@ export function shows({ fill }: Pick<PageElement, 'fill'>, base?: string): boole
 
 /** Tells the colour on which an element lies. */
 export function groundReader(els: readonly PageElement[], page: string | undefined): (el: PageElement) => string | undefined {
-  const opaque = els.filter(({ fill, w, h }) => fill && w > 0 && h > 0).toSorted((one, other) => areaOf(one) - areaOf(other));
+  const opaque = els.filter(({ fill, w, h }) => fill && w > 0 && h > 0).toSorted((one, other) => boxArea(one) - boxArea(other));
   const known = new Map<number, string | undefined>();
   const under = (el: PageElement): string | undefined => {
     if (known.has(el.i)) return known.get(el.i);
-    const [x, y, area] = [el.x + el.w / 2, el.y + el.h / 2, areaOf(el)];
+    const [x, y, area] = [el.x + el.w / 2, el.y + el.h / 2, boxArea(el)];
     const next = opaque.find(
-      (other) => other.i < el.i && areaOf(other) > area && x >= other.x && x <= other.x + other.w && y >= other.y && y <= other.y + other.h,
+      (other) =>
+        other.i < el.i && boxArea(other) > area && x >= other.x && x <= other.x + other.w && y >= other.y && y <= other.y + other.h,
     );
     const color = next?.fill && (hexOn(next.fill.c, next.fill.gradient ? page : under(next)) ?? page);
     known.set(el.i, next ? color : page);

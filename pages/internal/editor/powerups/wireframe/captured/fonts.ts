@@ -95,7 +95,7 @@ export async function loadPageFonts(objects: readonly PaintObject[]): Promise<vo
 }
 
 /** The font in which words of the page are drawn here: the first one that is at hand. */
-export function familyOf(st: Styles): string {
+export function availableFamily(st: Styles): string {
   const names = candidates(listOf(st));
   return names.find((name) => METRICS.has(name)) ?? names[0] ?? '';
 }

@@ -5,14 +5,25 @@ import { isHexColor } from '../drawing/looks/colors.ts';
 import { newBatch } from '../import/new-ids.ts';
 import { hexOn, lum } from './colors.ts';
 import { controlNode } from './controls.ts';
-import { areaOf, backdrop, elementsOf, groundReader, holds, isSeen, type PageElement, pageGround, pageWidth, shows } from './elements.ts';
-import { labelOf } from './labels.ts';
-import { textLines, wordsOf } from './lines.ts';
-import { boxNodes, labelNode, type Made, type Part, pictureNode } from './parts.ts';
+import {
+  backdrop,
+  boxArea,
+  groundReader,
+  holdsBox,
+  isSeen,
+  type PageElement,
+  pageGround,
+  pageWidth,
+  paintedElements,
+  shows,
+} from './elements.ts';
+import { readLabel } from './labels.ts';
+import { lineWords, textLines } from './lines.ts';
+import { boxNodes, type CapturedPart, labelNode, type NewWidget, pictureNode } from './parts.ts';
 import { inkOf } from './styles.ts';
 import { hangLines, type Paragraph, paragraphsOf, textNode } from './texts.ts';
 
-export interface PageOptions {
+export interface CapturedPageOptions {
   /** The address of the page, from which its pictures are named. */
   readonly address?: string;
   readonly title?: string;
@@ -22,14 +33,14 @@ export interface PageOptions {
  * A captured web page as a screen of widgets. What is surely a field, a picture or a button becomes one; everything else stays a box or a
  * text in its place. Call `loadPageFonts` first, so that the words take the room that they had.
  */
-export function fromPaint(objects: readonly PaintObject[], { address, title }: PageOptions = {}): WireframePage {
+export function fromPaint(objects: readonly PaintObject[], { address, title }: CapturedPageOptions = {}): WireframePage {
   const width = pageWidth(objects);
-  const all = elementsOf(objects, address).filter((el) => isSeen(el) && el.x < width && el.x + el.w > 0 && el.y + el.h > 0);
+  const all = paintedElements(objects, address).filter((el) => isSeen(el) && el.x < width && el.x + el.w > 0 && el.y + el.h > 0);
   const height = Math.ceil(Math.max(1, ...all.map(({ y, h }) => y + h)));
   const page = { x: 0, y: 0, w: width, h: height };
   for (const el of all) el.lines = textLines(el, width);
   // What fills the whole page is its ground.
-  const whole = new Set(all.filter((el) => isPlain(el) && holds(el, page, 0.02 * height) && backdrop(el, all)));
+  const whole = new Set(all.filter((el) => isPlain(el) && holdsBox(el, page, 0.02 * height) && backdrop(el, all)));
   const ground = pageGround(objects, [...whole].at(-1));
   const under = groundReader(all, ground);
   for (const el of all) {
@@ -43,12 +54,12 @@ export function fromPaint(objects: readonly PaintObject[], { address, title }: P
   const isShown = (el: PageElement) => !whole.has(el) && !isPage(el) && (shows(el, under(el)) || el.border !== undefined);
   const seen = all.filter((el) => isShown(el) || el.pic || controls.get(el));
 
-  const parts: Part[] = [];
+  const parts: CapturedPart[] = [];
   const labelled = new Set<Paragraph>();
   for (const el of all) {
-    const add = (...nodes: readonly Made[]) => parts.push(...nodes.map((node) => ({ at: el.i, node })));
+    const add = (...nodes: readonly NewWidget[]) => parts.push(...nodes.map((node) => ({ at: el.i, node })));
     const control = controls.get(el);
-    const label = !control && !el.pic && (isShown(el) || el.type === 'button') ? labelOf(el, paragraphs, seen) : undefined;
+    const label = !control && !el.pic && (isShown(el) || el.type === 'button') ? readLabel(el, paragraphs, seen) : undefined;
     const picture = pictureNode(el);
     if (control) add(...control);
     else if (label && !labelled.has(label.paragraph)) {
@@ -95,7 +106,7 @@ function deviceFor(width: number): string {
 }
 
 /** Nobody moves it by accident. */
-const groundNode = (surface: string, { w, h }: { w: number; h: number }): Made => ({
+const groundNode = (surface: string, { w, h }: { w: number; h: number }): NewWidget => ({
   type: 'box',
   x: 0,
   y: 0,
@@ -110,7 +121,7 @@ const groundNode = (surface: string, { w, h }: { w: number; h: number }): Made =
 const isDarkColor = (hex = '#ffffff') => lum(((Number.parseInt(hex.slice(1), 16) << 8) | 0xff) >>> 0) < 0.4;
 
 /** The colour of most buttons, which ticks take too. */
-const mainAccent = (parts: readonly Part[]) =>
+const mainAccent = (parts: readonly CapturedPart[]) =>
   mostOf(
     parts.flatMap(({ node: { type, style } }) => (type === 'button' && isHexColor(String(style?.accent)) ? String(style?.accent) : [])),
   );
@@ -120,7 +131,7 @@ const mainFont = (paragraphs: readonly Paragraph[]) =>
   mostOf(
     paragraphs.flat().flatMap((line) =>
       line.type.font
-        ? wordsOf(line)
+        ? lineWords(line)
             .split(' ')
             .map(() => line.type.font)
         : [],
@@ -134,15 +145,15 @@ function mostOf(texts: readonly string[]): string {
 }
 
 /** Back to front, each in the smallest box around it that lies beneath it. */
-function nested(parts: readonly Part[], batch: string): WireframeNode[] {
+function nested(parts: readonly CapturedPart[], batch: string): WireframeNode[] {
   const boxes: { readonly node: WireframeNode; readonly area: number }[] = [];
   return parts
     .toSorted((one, other) => one.at - other.at)
     .map((part, index) => {
       const node: WireframeNode = { id: `${batch}-${index + 1}`, ...part.node };
-      const area = areaOf(node);
+      const area = boxArea(node);
       let holder: (typeof boxes)[number] | undefined;
-      for (const box of boxes) if (box.area > area && (!holder || box.area <= holder.area) && holds(box.node, node)) holder = box;
+      for (const box of boxes) if (box.area > area && (!holder || box.area <= holder.area) && holdsBox(box.node, node)) holder = box;
       if (holder) node.parent = holder.node.id;
       if (node.type === 'box') boxes.push({ node, area });
       return node;

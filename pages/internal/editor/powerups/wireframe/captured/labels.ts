@@ -2,9 +2,9 @@ import { clamp } from '#contract/clamp.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { textWidth } from '../drawing/words/measure.ts';
 import { richPlain } from '../drawing/words/rich-text.ts';
-import { areaOf, type Box, overlap, type PageElement } from './elements.ts';
-import { headKey, type Line, middleOf, wordsOf } from './lines.ts';
-import { num } from './styles.ts';
+import { boxArea, overlap, type PageBox, type PageElement } from './elements.ts';
+import { type CapturedLine, headKey, lineMiddle, lineWords } from './lines.ts';
+import { styleNumber } from './styles.ts';
 import type { Paragraph } from './texts.ts';
 
 /** How much wider the words of a label run, which are drawn bold. */
@@ -13,7 +13,7 @@ const BOLD_W = 1.06;
 /** Where the label of a button or chip would stand; nothing for any other widget. */
 export function labelBox(
   { type, props }: Pick<WireframeNode, 'type' | 'props'>,
-  { x, w, h }: Box,
+  { x, w, h }: PageBox,
   pageSize?: number,
 ): { readonly x: number; readonly w: number } | undefined {
   const usual = { chip: 12, button: clamp(0.4 * h, 11, 15) }[type];
@@ -46,22 +46,22 @@ const mostLetters = 40;
 /** So far from its middle a label may stand, in pixels. */
 const slack = 2;
 
-export interface Label {
+export interface CapturedLabel {
   readonly type: 'button' | 'chip';
   readonly paragraph: Paragraph;
 }
 
 /** The short words on a filled or outlined box that make it a button or a chip. */
-export function labelOf(el: PageElement, paragraphs: readonly Paragraph[], seen: readonly PageElement[]): Label | undefined {
+export function readLabel(el: PageElement, paragraphs: readonly Paragraph[], seen: readonly PageElement[]): CapturedLabel | undefined {
   const isPressed = ['button', 'submit', 'reset', 'a'].includes(el.type);
   if (texts.has(el.type) || el.h < 16 || el.h > 72 || el.w > 420) return undefined;
   const inside = paragraphs.filter(([line]) => line.els.every(({ i }) => i >= el.i) && isIn(line, el));
   const [paragraph, other] = inside;
   if (!paragraph || other || paragraph.length > 1) return undefined;
   const [line] = paragraph;
-  const isAlone = !seen.some((each) => each.i > el.i && !line.els.includes(each) && overlap(each, el) > areaOf(each) / 2);
-  const isCentred = Math.abs(line.x + line.w / 2 - el.x - el.w / 2) <= slack && Math.abs(middleOf(line) - el.y - el.h / 2) <= slack;
-  const words = wordsOf(line);
+  const isAlone = !seen.some((each) => each.i > el.i && !line.els.includes(each) && overlap(each, el) > boxArea(each) / 2);
+  const isCentred = Math.abs(line.x + line.w / 2 - el.x - el.w / 2) <= slack && Math.abs(lineMiddle(line) - el.y - el.h / 2) <= slack;
+  const words = lineWords(line);
   if (!isAlone || !isCentred || words.length > mostLetters || line.type.underline || line.type.italic || headKey(line)) return undefined;
   const isRound = radiusOf(el) >= 0.45 * el.h;
   const type = !isPressed && isRound && el.h <= 32 ? 'chip' : 'button';
@@ -69,18 +69,18 @@ export function labelOf(el: PageElement, paragraphs: readonly Paragraph[], seen:
   return label && Math.max(label.w, 1.05 * line.w) <= el.w - 16 ? { type, paragraph } : undefined;
 }
 
-const isIn = ({ x, w, ...line }: Line, el: Box) => {
-  const [across, down] = [x + w / 2, middleOf(line)];
+const isIn = ({ x, w, ...line }: CapturedLine, el: PageBox) => {
+  const [across, down] = [x + w / 2, lineMiddle(line)];
   return across >= el.x && across <= el.x + el.w && down >= el.y && down <= el.y + el.h;
 };
 
 /** The corner radius of a widget. Widgets have four corners alike: what is square at one side stays so. */
 export const radiusOf = ({ st, w, h }: PageElement): number =>
   Math.min(
-    num(st.borderTopLeftRadius),
-    num(st.borderTopRightRadius ?? st.borderTopLeftRadius),
-    num(st.borderBottomRightRadius ?? st.borderTopLeftRadius),
-    num(st.borderBottomLeftRadius ?? st.borderTopLeftRadius),
+    styleNumber(st.borderTopLeftRadius),
+    styleNumber(st.borderTopRightRadius ?? st.borderTopLeftRadius),
+    styleNumber(st.borderBottomRightRadius ?? st.borderTopLeftRadius),
+    styleNumber(st.borderBottomLeftRadius ?? st.borderTopLeftRadius),
     w / 2,
     h / 2,
   );

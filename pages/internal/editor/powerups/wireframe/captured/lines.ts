@@ -1,8 +1,8 @@
 import { HSIZE } from '../drawing/widgets/text.ts';
-import type { Run } from '../drawing/words/rich-text.ts';
-import { boxOf, type PageElement } from './elements.ts';
-import { familyOf } from './fonts.ts';
-import { type Align, alignOf, inkOf, isInvisible, num, sizeOf, weightOf } from './styles.ts';
+import type { StyledRun } from '../drawing/words/rich-text.ts';
+import { type PageElement, paintedBox } from './elements.ts';
+import { availableFamily } from './fonts.ts';
+import { alignOf, type CapturedAlign, fontSizeIn, inkOf, isInvisible, styleNumber, weightOf } from './styles.ts';
 
 /** What must be alike in words that stand in one text. */
 export interface Type {
@@ -14,8 +14,8 @@ export interface Type {
 }
 
 /** Words in one line, as the page shows them. */
-export interface Line {
-  runs: Run[];
+export interface CapturedLine {
+  runs: StyledRun[];
   x: number;
   y: number;
   w: number;
@@ -24,7 +24,7 @@ export interface Line {
   bold: boolean;
   els: PageElement[];
   type: Type;
-  align: Align;
+  align: CapturedAlign;
   /** It is read from the right. */
   fromRight?: boolean;
   /** No blank parts it from the line before: the page broke a word. */
@@ -32,30 +32,30 @@ export interface Line {
   /** Its place among all words of the page. */
   order: number;
   /** The words in another type that it goes on from, and how far away these end. */
-  prev?: Line;
+  prev?: CapturedLine;
   gap?: number;
 }
 
-export const wordsOf = ({ runs }: Pick<Line, 'runs'>): string => runs.map(({ t }) => t).join('');
-export const middleOf = ({ y, h }: Pick<Line, 'y' | 'h'>): number => y + h / 2;
+export const lineWords = ({ runs }: Pick<CapturedLine, 'runs'>): string => runs.map(({ t }) => t).join('');
+export const lineMiddle = ({ y, h }: Pick<CapturedLine, 'y' | 'h'>): number => y + h / 2;
 
 /** The words of an element in the lines in which they stand; those that are cut off or beside the page are left out. */
-export function textLines(el: PageElement, width: number): Line[] {
+export function textLines(el: PageElement, width: number): CapturedLine[] {
   const { st } = el;
   if (isInvisible(st)) return [];
-  const [size, weight] = [sizeOf(st), weightOf(st)];
+  const [size, weight] = [fontSizeIn(st), weightOf(st)];
   const bold = weight >= 600;
   const type = {
     text: inkOf(st),
-    font: familyOf(st),
+    font: availableFamily(st),
     weight,
     italic: st.fontStyle === 'italic' || st.fontStyle === 'oblique',
     underline: st.textDecoration === 'underline',
   };
   return el.texts.flatMap(({ text = '', textBounds = [] }) => {
     let read = 0;
-    return textBounds.flatMap((line): Line[] => {
-      const { x, y, w, h } = boxOf(line.bounds ?? {});
+    return textBounds.flatMap((line): CapturedLine[] => {
+      const { x, y, w, h } = paintedBox(line.bounds ?? {});
       const words = (textBounds.length === 1 ? text : (line.text ?? '')).replace(/\s+/g, ' ').trim();
       const start = text.indexOf(words, read);
       const glued = read > 0 && start === read;
@@ -71,10 +71,10 @@ export function textLines(el: PageElement, width: number): Line[] {
 }
 
 /** How a line hangs in its element. */
-export function alignIn(l: Line, el: PageElement): Align {
+export function alignIn(l: CapturedLine, el: PageElement): CapturedAlign {
   const own = alignOf(el.st);
   if (own !== 'left') return own;
-  const [left, right] = [el.x + num(el.st.paddingLeft), el.x + el.w - num(el.st.paddingRight)];
+  const [left, right] = [el.x + styleNumber(el.st.paddingLeft), el.x + el.w - styleNumber(el.st.paddingRight)];
   // One line that starts at the edge tells it for all.
   if (el.lines.some(({ x }) => Math.abs(x - left) <= 2)) return 'left';
   const isCentred = right - left > l.w + 16 && Math.abs(l.x + l.w / 2 - (left + right) / 2) <= 4;
@@ -82,15 +82,15 @@ export function alignIn(l: Line, el: PageElement): Align {
 }
 
 /** Puts together what stands in one line: with `look`, only words in one type, and what is in another one goes on from them. */
-export function joinInline(lines: readonly Line[], look?: unknown): Line[] {
-  const rows: { middle: number; h: number; lines: Line[] }[] = [];
-  for (const line of lines.toSorted((one, other) => middleOf(one) - middleOf(other))) {
+export function joinInline(lines: readonly CapturedLine[], look?: unknown): CapturedLine[] {
+  const rows: { middle: number; h: number; lines: CapturedLine[] }[] = [];
+  for (const line of lines.toSorted((one, other) => lineMiddle(one) - lineMiddle(other))) {
     const row = rows.at(-1);
-    if (row && middleOf(line) - row.middle < Math.max(3, 0.35 * Math.min(row.h, line.h))) row.lines.push(line);
-    else rows.push({ middle: middleOf(line), h: line.h, lines: [line] });
+    if (row && lineMiddle(line) - row.middle < Math.max(3, 0.35 * Math.min(row.h, line.h))) row.lines.push(line);
+    else rows.push({ middle: lineMiddle(line), h: line.h, lines: [line] });
   }
   return rows.flatMap((row) => {
-    const kept: Line[] = [];
+    const kept: CapturedLine[] = [];
     const fromRight = runFromRight(row.lines);
     for (const line of row.lines.toSorted((one, other) => one.x - other.x)) {
       const host = kept.at(-1);
@@ -104,12 +104,12 @@ export function joinInline(lines: readonly Line[], look?: unknown): Line[] {
   });
 }
 
-function isNear(host: Line, line: Line, gap: number): boolean {
+function isNear(host: CapturedLine, line: CapturedLine, gap: number): boolean {
   const [small, large] = [Math.min(host.size, line.size), Math.max(host.size, line.size)];
   return small >= 0.7 * large && gap >= -2 && gap <= 0.8 * large;
 }
 
-function isAlike({ type: one, size }: Line, { type: other, size: otherSize }: Line): boolean {
+function isAlike({ type: one, size }: CapturedLine, { type: other, size: otherSize }: CapturedLine): boolean {
   return (
     one.text === other.text &&
     one.font === other.font &&
@@ -121,7 +121,7 @@ function isAlike({ type: one, size }: Line, { type: other, size: otherSize }: Li
 }
 
 /** Puts the words of the second line, which stands to the right, to those of the first. */
-export function join(host: Line, l: Line): void {
+export function join(host: CapturedLine, l: CapturedLine): void {
   const space = l.x - host.x - host.w >= 0.15 * l.size;
   const [right, bottom] = [Math.max(host.x + host.w, l.x + l.w), Math.max(host.y + host.h, l.y + l.h)];
   const [x, y] = [Math.min(host.x, l.x), Math.min(host.y, l.y)];
@@ -142,10 +142,10 @@ const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/g;
 
 export const startsFromRight = (words: string): boolean => (/\p{L}/u.exec(words)?.[0] ?? '').search(rightToLeft) >= 0;
 
-const isReversed = ({ t }: Run) => t.search(rightToLeft) >= 0;
+const isReversed = ({ t }: StyledRun) => t.search(rightToLeft) >= 0;
 
 /** Words that run the other way than their line stand in the order in which these are read. */
-function withRuns({ runs, fromRight }: Line, l: Line, space: boolean): Run[] {
+function withRuns({ runs, fromRight }: CapturedLine, l: CapturedLine, space: boolean): StyledRun[] {
   const isForeign = l.runs.some(isReversed) !== (fromRight === true);
   const at = fromRight ? (isForeign ? firstOwn(runs) : 0) : isForeign ? runs.findLastIndex((run) => !isReversed(run)) + 1 : runs.length;
   const [before, after] = [runs.slice(0, at), runs.slice(at)];
@@ -156,20 +156,20 @@ function withRuns({ runs, fromRight }: Line, l: Line, space: boolean): Run[] {
   return [...before, ...added, ...after];
 }
 
-const firstOwn = (runs: readonly Run[]) => (runs.some(isReversed) ? runs.findIndex(isReversed) : runs.length);
+const firstOwn = (runs: readonly StyledRun[]) => (runs.some(isReversed) ? runs.findIndex(isReversed) : runs.length);
 
 /** As the page says, or else by the script of most letters. */
-function runFromRight(lines: readonly Line[]): boolean {
+function runFromRight(lines: readonly CapturedLine[]): boolean {
   const said = lines.flatMap(({ els }) => els.flatMap(({ st }) => st.direction ?? []));
   if (said.length > 0) return said.includes('rtl');
-  const words = lines.map(wordsOf).join('');
+  const words = lines.map(lineWords).join('');
   return 2 * (words.match(rightToLeft)?.length ?? 0) > (words.match(/\p{L}/gu)?.length ?? 0);
 }
 
 const HEAD = Object.entries(HSIZE) as [keyof typeof HSIZE, number][];
 
 /** The level of a heading; nothing for any other line. */
-export function headKey({ size, els: [first] }: Pick<Line, 'size' | 'els'>): keyof typeof HSIZE | undefined {
+export function headKey({ size, els: [first] }: Pick<CapturedLine, 'size' | 'els'>): keyof typeof HSIZE | undefined {
   if (!first || weightOf(first.st) < 500 || size < (/^h[1-6]$/.test(first.type) ? 15 : 18)) return undefined;
   const away = ([, other]: (typeof HEAD)[number]) => Math.abs(other - size);
   const nearest = HEAD.reduce((best, each) => (away(each) < away(best) ? each : best));

@@ -1,24 +1,24 @@
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { alpha, hexOn } from './colors.ts';
-import { type Box, type PageElement, shows } from './elements.ts';
-import { type Label, radiusOf } from './labels.ts';
-import { wordsOf } from './lines.ts';
-import { paintOf, type Side, type SideName, shadowsOf } from './styles.ts';
+import { type PageBox, type PageElement, shows } from './elements.ts';
+import { type CapturedLabel, radiusOf } from './labels.ts';
+import { lineWords } from './lines.ts';
+import { type BorderSide, paintOf, type SideName, shadowsOf } from './styles.ts';
 
-export type Made = Omit<WireframeNode, 'id'>;
+export type NewWidget = Omit<WireframeNode, 'id'>;
 
 /** A widget that stands for something of the page. */
-export interface Part {
+export interface CapturedPart {
   /** From the back to the front. */
   readonly at: number;
-  readonly node: Made;
+  readonly node: NewWidget;
 }
 
 /** Thinner boxes are no boxes: widgets are drawn at least so large. */
 const thinnest = 4;
 
 /** An area with its fill and outline, as far as it lies on the page. */
-export function boxNodes(el: PageElement, page: Box, ground: string | undefined): Made[] {
+export function boxNodes(el: PageElement, page: PageBox, ground: string | undefined): NewWidget[] {
   const [x, y] = [Math.max(0, el.x), Math.max(0, el.y)];
   const box = { x, y, w: Math.min(page.w, el.x + el.w) - x, h: el.y + el.h - y };
   const surface = shows(el, ground) ? paintOf(el.st, ground) : undefined;
@@ -38,8 +38,8 @@ export function boxNodes(el: PageElement, page: Box, ground: string | undefined)
 }
 
 /** The outline of single sides. */
-function edgesOf({ x, y, w, h }: Box, border: { readonly [Name in SideName]?: Side }, ground: string | undefined): Made[] {
-  const places: Readonly<Record<SideName, (width: number) => Box>> = {
+function edgesOf({ x, y, w, h }: PageBox, border: { readonly [Name in SideName]?: BorderSide }, ground: string | undefined): NewWidget[] {
+  const places: Readonly<Record<SideName, (width: number) => PageBox>> = {
     Top: (width) => ({ x, y, w, h: width }),
     Right: (width) => ({ x: x + w - width, y, w: width, h }),
     Bottom: (width) => ({ x, y: y + h - width, w, h: width }),
@@ -53,7 +53,7 @@ function edgesOf({ x, y, w, h }: Box, border: { readonly [Name in SideName]?: Si
 }
 
 /** A line is a small drawing, as no widget is so thin in a colour of its own. */
-export function lineNode({ x, y, w, h }: Box, color: string): Made {
+export function lineNode({ x, y, w, h }: PageBox, color: string): NewWidget {
   const [wide, high] = [Math.max(thinnest, w), Math.max(thinnest, h)];
   const fill = color.startsWith('#') ? color : (/#[\da-f]{6}/.exec(color)?.[0] ?? '#000000');
   const [left, top] = [(wide - w) / 2, (high - h) / 2];
@@ -65,7 +65,7 @@ export function lineNode({ x, y, w, h }: Box, color: string): Made {
 const pictures = new Set(['img', 'picture', 'video', 'canvas', 'iframe', 'svg']);
 
 /** A widget for a picture, or for its place where it has no address. */
-export function pictureNode(el: PageElement): Made | undefined {
+export function pictureNode(el: PageElement): NewWidget | undefined {
   const { x, y, w, h, pic, type, source } = el;
   if (Math.min(w, h) < 2 || (!pic && (!pictures.has(type) || Math.min(w, h) < 16))) return undefined;
   const radius = Math.round(radiusOf(el));
@@ -84,14 +84,19 @@ export function pictureNode(el: PageElement): Made | undefined {
 }
 
 /** A button or a chip in the colours of the page. */
-export function labelNode(el: PageElement, { type, paragraph: [line] }: Label, ground: string | undefined, font: string): Made {
+export function labelNode(
+  el: PageElement,
+  { type, paragraph: [line] }: CapturedLabel,
+  ground: string | undefined,
+  font: string,
+): NewWidget {
   const { x, y, w, h, border } = el;
   const surface = shows(el, ground) ? paintOf(el.st, ground) : undefined;
   const side = border?.n === 4 ? border.Top : undefined;
   const edge = side && alpha(side.c) > 0 ? hexOn(side.c, ground) : undefined;
   const words = { text: line.type.text, size: line.size, weight: Math.min(800, Math.max(300, Math.round(line.type.weight / 100) * 100)) };
   const own = { ...words, ...(line.type.font !== font && line.type.font && { font: line.type.font }) };
-  const text = wordsOf(line);
+  const text = lineWords(line);
   if (type === 'chip')
     return {
       type,

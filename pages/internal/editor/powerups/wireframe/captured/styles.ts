@@ -1,24 +1,24 @@
 import type { PaintedStyles } from '#contract/paint-object.ts';
-import { alpha, fade, hexOn, isColor, lum, type Packed, sat } from './colors.ts';
+import { alpha, fade, hexOn, isVisibleColor, lum, type PackedColor, sat } from './colors.ts';
 
 /** Whatever wrote a capture, any field of it may be missing. */
 export type Styles = Partial<PaintedStyles>;
 
 /** A number, or one with a unit. */
-export function num(value: unknown): number {
+export function styleNumber(value: unknown): number {
   const number = typeof value === 'object' && value !== null ? (value as { number?: unknown }).number : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : 0;
 }
 
 export const opacityOf = ({ opacity = 1 }: Styles): number => (typeof opacity === 'number' ? Math.min(1, Math.max(0, opacity)) : 1);
 export const weightOf = ({ fontWeight }: Styles): number => Number(fontWeight) || 400;
-export const sizeOf = ({ fontSize }: Styles): number => num(fontSize) || 14;
+export const fontSizeIn = ({ fontSize }: Styles): number => styleNumber(fontSize) || 14;
 
-export type Align = 'left' | 'center' | 'right';
-export const alignOf = ({ textAlign }: Styles): Align => (textAlign === 1 ? 'center' : textAlign === 2 ? 'right' : 'left');
+export type CapturedAlign = 'left' | 'center' | 'right';
+export const alignOf = ({ textAlign }: Styles): CapturedAlign => (textAlign === 1 ? 'center' : textAlign === 2 ? 'right' : 'left');
 
-export interface Fill {
-  readonly c: Packed;
+export interface CapturedFill {
+  readonly c: PackedColor;
   readonly lum: number;
   readonly sat: number;
   /** From 0 to 1. */
@@ -31,23 +31,23 @@ export interface Fill {
 const MIN_FILL = 0.02;
 
 const layerOf = ({ backgroundImage }: Styles) => backgroundImage?.[0];
-const stopsOf = (st: Styles): Packed[] => {
+const stopsOf = (st: Styles): PackedColor[] => {
   const layer = layerOf(st);
-  return layer && !layer.url ? (layer.stops ?? []).map(({ color }: { readonly color: Packed }) => color) : [];
+  return layer && !layer.url ? (layer.stops ?? []).map(({ color }: { readonly color: PackedColor }) => color) : [];
 };
 /** What paints the letters is no ground. */
 const isOnText = ({ backgroundClip }: Styles) => backgroundClip === 3;
 
-export function fillOf(st: Styles): Fill | undefined {
+export function fillOf(st: Styles): CapturedFill | undefined {
   if (isOnText(st)) return undefined;
   const opacity = opacityOf(st);
   const c = fade(st.backgroundColor, opacity);
-  if (isColor(c) && alpha(c) / 255 >= MIN_FILL) return { c, lum: lum(c), sat: sat(c), alpha: alpha(c) / 255 };
+  if (isVisibleColor(c) && alpha(c) / 255 >= MIN_FILL) return { c, lum: lum(c), sat: sat(c), alpha: alpha(c) / 255 };
   const stops = stopsOf(st);
   // One that fades lies over something else.
   if (stops.length === 0 || opacity < 0.5 || stops.some((stop) => alpha(stop) < 128)) return undefined;
-  const mean = (of: (color: Packed) => number) => stops.reduce((sum, stop) => sum + of(stop), 0) / stops.length;
-  return { c: stops[0] as Packed, lum: mean(lum), sat: mean(sat), alpha: 1, gradient: true };
+  const mean = (of: (color: PackedColor) => number) => stops.reduce((sum, stop) => sum + of(stop), 0) / stops.length;
+  return { c: stops[0] as PackedColor, lum: mean(lum), sat: mean(sat), alpha: 1, gradient: true };
 }
 
 /** The fill as the style of a widget takes it. */
@@ -73,36 +73,41 @@ export function inkOf(st: Styles, base?: string): string | undefined {
 
 export const isInvisible = (st: Styles): boolean => alpha(st.color ?? 0) < 25 && !isOnText(st);
 
-export interface Shadow {
+export interface CapturedShadow {
   readonly blur: number;
   readonly spread: number;
   readonly dx: number;
   readonly dy: number;
-  readonly color: Packed;
+  readonly color: PackedColor;
   /** The way in which pages draw an outline. */
   readonly ring: boolean;
 }
 
-export function shadowsOf({ boxShadow = [] }: Styles): Shadow[] {
+export function shadowsOf({ boxShadow = [] }: Styles): CapturedShadow[] {
   return boxShadow.flatMap((shadow) => {
-    const [blur, spread, dx, dy] = [num(shadow.blur), num(shadow.spread), num(shadow.offsetX), num(shadow.offsetY)];
+    const [blur, spread, dx, dy] = [
+      styleNumber(shadow.blur),
+      styleNumber(shadow.spread),
+      styleNumber(shadow.offsetX),
+      styleNumber(shadow.offsetY),
+    ];
     const isSeen = alpha(shadow.color) >= 10 && (blur !== 0 || spread !== 0 || dx !== 0 || dy !== 0);
     return isSeen ? [{ blur, spread, dx, dy, color: shadow.color, ring: !blur && !dx && !dy && spread > 0 }] : [];
   });
 }
 
-export interface Side {
+export interface BorderSide {
   readonly w: number;
-  readonly c: Packed;
+  readonly c: PackedColor;
 }
 
 const sides = ['Top', 'Right', 'Bottom', 'Left'] as const;
 export type SideName = (typeof sides)[number];
-export type Sides = { readonly [Name in SideName]?: Side } & { readonly n: number };
+export type Sides = { readonly [Name in SideName]?: BorderSide } & { readonly n: number };
 
 export function sidesOf(st: Styles): Sides {
   const own = sides.flatMap((side) => {
-    const [w, c] = [num(st[`border${side}Width`]), st[`border${side}Color`] ?? 0];
+    const [w, c] = [styleNumber(st[`border${side}Width`]), st[`border${side}Color`] ?? 0];
     return w > 0 && alpha(c) >= 12 ? [[side, { w, c }] as const] : [];
   });
   const ring = own.length === 0 ? shadowsOf(st).find((shadow) => shadow.ring) : undefined;

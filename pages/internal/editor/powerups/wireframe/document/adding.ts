@@ -1,13 +1,13 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
-import type { Size, WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { WireframeNode, WireframeSize } from '#contract/powerups/wireframe.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import { type Registered, WIDGETS } from '../drawing/registry.ts';
 import { hostAt } from '../layout/slots.ts';
-import { letGo } from './layers.ts';
+import { dropInto } from './layers.ts';
 import { GAP, GRID } from './pins.ts';
 import { neededHeight } from './refit.ts';
-import { type Screen, screenOf } from './screen.ts';
+import { screenOf, type WireframeScreen } from './screen.ts';
 
 export interface Added {
   /** The key of the widget. */
@@ -20,13 +20,16 @@ export interface Added {
   /** With `_preset` the id of one of its presets. */
   readonly props?: Readonly<Record<string, unknown>> | undefined;
   /** What its picture measures. */
-  readonly natural?: Size | undefined;
+  readonly natural?: WireframeSize | undefined;
   /** As it was drawn, at whatever place. */
-  readonly size?: Size | undefined;
+  readonly size?: WireframeSize | undefined;
 }
 
 /** Puts a new widget on the screen and answers its id; nothing for a key that no widget has. */
-export function addwidget(screen: Screen, { key, x, y, near, props: given = {}, natural, size: drawn }: Added): string | undefined {
+export function addwidget(
+  screen: WireframeScreen,
+  { key, x, y, near, props: given = {}, natural, size: drawn }: Added,
+): string | undefined {
   const widget = WIDGETS.get(key);
   if (!widget) return undefined;
   const { _preset, ...own } = given;
@@ -49,21 +52,21 @@ export function addwidget(screen: Screen, { key, x, y, near, props: given = {}, 
 const leastOf = (length: number) => Math.max(GRID, Math.round(length));
 
 /** Into whatever lies beneath its middle. */
-function put({ nodes }: Screen, node: WireframeNode): string {
+function put({ nodes }: WireframeScreen, node: WireframeNode): string {
   nodes.push(node);
-  letGo(nodes, [node.id], hostAt(nodes, { x: node.x + node.w / 2, y: node.y + node.h / 2 }, [node.id]));
+  dropInto(nodes, [node.id], hostAt(nodes, { x: node.x + node.w / 2, y: node.y + node.h / 2 }, [node.id]));
   return node.id;
 }
 
 /** The foot of the screen; of one that scrolls, right below all that stands on it. */
-function footFor({ h }: Size, screen: Screen): number {
+function footFor({ h }: WireframeSize, screen: WireframeScreen): number {
   const foot = Math.max(0, screenOf(screen).h - h);
   const scrolls = screen.size.h > deviceOr(screen.device).h;
   return scrolls ? Math.max(foot, ...screen.nodes.map((node) => node.y + node.h)) : foot;
 }
 
 /** Bars are as wide as the screen, and nothing is wider. */
-function sizeFor({ shell }: Registered, { w, h }: Size, natural: Size | undefined, room: Size): Size {
+function sizeFor({ shell }: Registered, { w, h }: WireframeSize, natural: WireframeSize | undefined, room: WireframeSize): WireframeSize {
   if (shell) return { w: room.w, h };
   const most = room.w - 2 * GAP;
   if (!natural?.w || !natural.h) return { w: Math.round(w >= room.w ? room.w : Math.min(w, most)), h };

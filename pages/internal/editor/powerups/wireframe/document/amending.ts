@@ -3,26 +3,26 @@ import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { itemFor } from '../answers/described-screen.ts';
 import { isWordless, propsFor } from '../answers/words.ts';
 import { colorUses, fitStyle, followed } from '../drawing/looks/style-uses.ts';
-import { picture } from '../drawing/props.ts';
+import { pictureKey } from '../drawing/props.ts';
 import { WIDGETS } from '../drawing/registry.ts';
 import { containersOf, nodeMap } from '../drawing/tree.ts';
-import { type Item, isBar } from '../layout/described.ts';
+import { type DescribedItem, isBar } from '../layout/described.ts';
 import { Flow } from '../layout/flow.ts';
 import { dockBottom, dockedIn, ridersOf } from '../layout/relayout.ts';
 import { stackLayout } from '../layout/stacks.ts';
-import { blockOf, childrenOf, insertBeside, isLocked } from './blocks.ts';
+import { blockOf, childrenOf, insertBlock, isWidgetLocked } from './blocks.ts';
 import { isStack } from './containers.ts';
-import { layerChanges } from './layers.ts';
+import { widgetLayerChanges } from './layers.ts';
 import { GAP } from './pins.ts';
 import { neededHeight } from './refit.ts';
-import { type Screen, screenOf } from './screen.ts';
+import { screenOf, type WireframeScreen } from './screen.ts';
 import { changeWidgets } from './widget-changes.ts';
 
 /**
  * Does what somebody has said in words, one step after the other, to the screen as it is by then. What comes in, or grows, makes room for
  * itself, and what goes leaves none. A step for a widget that has gone or is locked does nothing. Answers the new widgets.
  */
-export function amend(screen: Screen, { steps }: { steps: readonly ScreenStep[] }): readonly string[] {
+export function amend(screen: WireframeScreen, { steps }: { steps: readonly ScreenStep[] }): readonly string[] {
   const amending = new Amending(screen);
   const added = steps.flatMap((step) => amending.take(step));
   amending.dock();
@@ -46,7 +46,7 @@ class Amending {
   /** What lies on the bars at the foot goes with them. */
   private readonly riders: readonly WireframeNode[];
 
-  constructor(private readonly screen: Screen) {
+  constructor(private readonly screen: WireframeScreen) {
     this.nodes = screen.nodes;
     this.room = screenOf(screen);
     this.riders = ridersOf(this.nodes, dockedIn(this.nodes));
@@ -59,7 +59,7 @@ class Amending {
     const stacks = nodes.flatMap((node) => (isStack(node) && !isInStack(node) ? [{ stack: node, bottom: node.y + node.h }] : []));
     const added = step.do === 'add' ? this.add(step, step.id, step.after) : [];
     const node = nodes.find(({ id }) => id === step.id);
-    if (node && !isLocked(nodes, node)) this.change(node, step);
+    if (node && !isWidgetLocked(nodes, node)) this.change(node, step);
     // A stack grows with what it holds.
     stackLayout(nodes, this.screen.look);
     for (const { stack, bottom } of stacks)
@@ -79,10 +79,10 @@ class Amending {
     if (step.do === 'write') this.write(node, step);
     if (step.do === 'move') this.move(node, step.after);
     if (step.do === 'style') this.paint(node, step.color);
-    if (step.do === 'picture') this.edit(node, { props: { [picture]: step.image, crop: undefined } });
+    if (step.do === 'picture') this.edit(node, { props: { [pictureKey]: step.image, crop: undefined } });
     if (step.do === 'remove') {
       this.closeUp(node);
-      layerChanges.delete(this.screen, { ids: [node.id] });
+      widgetLayerChanges.delete(this.screen, { ids: [node.id] });
     }
   }
 
@@ -125,12 +125,12 @@ class Amending {
     const height = flow.place([{ ...item, id }], x, y, w, 'left', GAP);
     this.shiftBelow(parent, isAfter ? y - GAP : y, height + GAP);
     for (const node of flow.nodes) if (node.parent === undefined && parent !== undefined) node.parent = parent;
-    insertBeside(nodes, flow.nodes, beside, isAfter);
+    insertBlock(nodes, flow.nodes, beside, isAfter);
     return idsOf(flow.nodes);
   }
 
   /** Above the bars that stand there. */
-  private addAtFoot(item: Item): string[] {
+  private addAtFoot(item: DescribedItem): string[] {
     const { nodes, room } = this;
     const flow = new Flow(this.screen.look, room.w, idsOf(nodes));
     const height = flow.place([item], 0, 0, room.w, 'left', GAP);
@@ -149,7 +149,7 @@ class Amending {
     const way = { x: Math.min(x, this.room.w - node.w) - node.x, y: y - node.y };
     for (const each of block) Object.assign(each, { x: each.x + way.x, y: each.y + way.y });
     const place = { ...(parent !== undefined && { parent }), ...(beside && { ref: beside.id }), after: isAfter };
-    layerChanges.move(this.screen, { ids: [node.id], ...place });
+    widgetLayerChanges.move(this.screen, { ids: [node.id], ...place });
   }
 
   /** Below a widget and those beside it; without one, at the top of the screen. */

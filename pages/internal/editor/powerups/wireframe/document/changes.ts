@@ -5,21 +5,21 @@ import type { PartPath } from '../drawing/pen/notes.ts';
 import { textProp, WIDGETS } from '../drawing/registry.ts';
 import { addwidget } from './adding.ts';
 import { amend } from './amending.ts';
-import { isLocked } from './blocks.ts';
+import { isWidgetLocked } from './blocks.ts';
 import { isStack } from './containers.ts';
 import { cropChanges } from './cropping.ts';
-import { layerChanges } from './layers.ts';
-import type { Screen } from './screen.ts';
+import { widgetLayerChanges } from './layers.ts';
+import type { WireframeScreen } from './screen.ts';
 import { followLayout, stackChanges } from './stacking.ts';
 import { tableChanges } from './tables.ts';
 import { changeWidgets } from './widget-changes.ts';
 
 /** What a widget says about following its container. What is `undefined` goes by its place there, or by its content. */
-export type Following = { readonly [Key in 'pinX' | 'pinY' | 'fillW' | 'fillH' | 'fixH']?: WireframeNode[Key] | undefined };
+export type FollowingFields = { readonly [Key in 'pinX' | 'pinY' | 'fillW' | 'fillH' | 'fixH']?: WireframeNode[Key] | undefined };
 
 /** All that can be done to a wireframe, by name. */
-export const changes = {
-  ...layerChanges,
+export const wireframeChanges = {
+  ...widgetLayerChanges,
   ...stackChanges,
   ...tableChanges,
   ...cropChanges,
@@ -27,7 +27,7 @@ export const changes = {
   amend,
 
   /** One of the texts of a widget: its main words, unless `path` names others. The box of a paragraph stays, and cuts what is too long. */
-  write(screen: Screen, { id, text, path }: { id: string; text: string; path?: PartPath }): void {
+  write(screen: WireframeScreen, { id, text, path }: { id: string; text: string; path?: PartPath }): void {
     const write = (node: WireframeNode) => {
       const k = path?.k ?? textProp(node.type);
       if (k !== undefined) setPart(node, { ...path, k }, text);
@@ -40,7 +40,7 @@ export const changes = {
   },
 
   /** Other props for these widgets; one that is `undefined` has its default again. */
-  setprops(screen: Screen, { ids, props }: { ids: readonly string[]; props: Readonly<Record<string, unknown>> }): void {
+  setprops(screen: WireframeScreen, { ids, props }: { ids: readonly string[]; props: Readonly<Record<string, unknown>> }): void {
     const { nodes } = screen;
     const stacks = new Set(nodes.filter(isStack));
     changeWidgets(screen, ids, (node) => {
@@ -49,15 +49,15 @@ export const changes = {
     for (const node of nodes.filter(({ id }) => ids.includes(id))) followLayout(nodes, node, stacks.has(node));
   },
 
-  setfollowing({ nodes }: Screen, { ids, how }: { ids: readonly string[]; how: Following }): void {
-    for (const node of nodes.filter((each) => ids.includes(each.id) && !isLocked(nodes, each))) {
+  setfollowing({ nodes }: WireframeScreen, { ids, how }: { ids: readonly string[]; how: FollowingFields }): void {
+    for (const node of nodes.filter((each) => ids.includes(each.id) && !isWidgetLocked(nodes, each))) {
       Object.assign(node, how);
       if (how.fillH) delete node.fixH;
     }
   },
 
   /** Their own look over the theme; a field that is `undefined` follows that again. */
-  setstyle(screen: Screen, { ids, style }: { ids: readonly string[]; style: Readonly<Record<string, unknown>> }): void {
+  setstyle(screen: WireframeScreen, { ids, style }: { ids: readonly string[]; style: Readonly<Record<string, unknown>> }): void {
     changeWidgets(screen, ids, (node) => {
       node.style = { ...node.style, ...style };
       node.props = { ...node.props, ...followed(node.type, style) };
@@ -66,7 +66,7 @@ export const changes = {
 
   /** Without these fields of their own look, and with the defaults of these props. */
   resetstyle(
-    screen: Screen,
+    screen: WireframeScreen,
     { ids, keys, props = [] }: { ids: readonly string[]; keys: readonly string[]; props?: readonly string[] },
   ): void {
     const without = (values: object | undefined, gone: readonly string[]) =>

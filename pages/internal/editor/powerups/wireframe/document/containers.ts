@@ -1,6 +1,6 @@
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { drawnProps, WIDGETS } from '../drawing/registry.ts';
-import { childrenOf, type Nodes, outermost } from './blocks.ts';
+import { childrenOf, outermost, type WireframeNodes } from './blocks.ts';
 
 /** Whether a widget can hold others. */
 export const isContainer = ({ type }: Pick<WireframeNode, 'type'>): boolean => WIDGETS.get(type)?.stack === true;
@@ -16,7 +16,7 @@ export function drawsNothing({ type, props, style }: WireframeNode): boolean {
 }
 
 /** Whether a widget binds others together and is nothing else. */
-export const isGroup = (node: WireframeNode): boolean =>
+export const isGroupNode = (node: WireframeNode): boolean =>
   drawsNothing(node) && !isStack(node) && drawnProps(node.type, node.props).pad === 0;
 
 export const groupProps = { layout: 'none', border: 'none', fill: 'none', pad: 0 } as const;
@@ -28,11 +28,11 @@ export function leaveStack(node: WireframeNode): void {
 }
 
 /** What moves when these widgets do: in the place of all members of a group stands the group. */
-export function heldWhole(nodes: Nodes, ids: readonly string[]): WireframeNode[] {
+export function heldWhole(nodes: WireframeNodes, ids: readonly string[]): WireframeNode[] {
   const held = new Set(ids);
   // The innermost groups come last.
   for (const node of nodes.toReversed()) {
-    const members = isGroup(node) ? childrenOf(nodes, node.id) : [];
+    const members = isGroupNode(node) ? childrenOf(nodes, node.id) : [];
     if (members.length > 0 && members.every(({ id }) => held.has(id))) held.add(node.id);
   }
   return outermost(nodes, held);

@@ -1,15 +1,15 @@
 import { clamp } from '#contract/clamp.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { directionOf, type Side } from '#stage/sides.ts';
-import type { Look } from '../drawing/looks/themes.ts';
+import type { WireframeLook } from '../drawing/looks/themes.ts';
 import { picBox } from '../drawing/parts.ts';
-import type { Box } from '../drawing/pen/notes.ts';
+import type { NoteBox } from '../drawing/pen/notes.ts';
 import { cropFrame } from '../drawing/pen/svg.ts';
 import { cropProp, picProp } from '../drawing/registry.ts';
 import { numsOf } from '../drawing/values.ts';
-import { isLocked } from './blocks.ts';
+import { isWidgetLocked } from './blocks.ts';
 import { sizeByHand } from './layers.ts';
-import type { Screen } from './screen.ts';
+import type { WireframeScreen } from './screen.ts';
 
 /** What shows of a picture is no smaller. */
 const CROP_MIN = 16;
@@ -18,13 +18,13 @@ const leastShare = 0.02;
 
 export interface Cropped {
   /** Where the picture shows. */
-  readonly shown: Box;
+  readonly shown: NoteBox;
   /** Where the whole picture lies. */
-  readonly frame: Box;
+  readonly frame: NoteBox;
 }
 
 /** How a widget shows its picture; nothing for one that has none, or cannot crop it. */
-export function croppedIn(node: WireframeNode, look: Look): Cropped | undefined {
+export function croppedIn(node: WireframeNode, look: WireframeLook): Cropped | undefined {
   const key = cropProp(node.type);
   const shown = picBox(node, look);
   const hasPicture = Boolean(node.props?.[picProp(node.type) ?? '']);
@@ -33,10 +33,10 @@ export function croppedIn(node: WireframeNode, look: Look): Cropped | undefined 
 
 export const cropChanges = {
   /** A side of the box of a picture is pulled so far over the whole picture, which stays where it is. Without a side, that is slid beneath its box. */
-  crop(screen: Screen, { id, side, x, y }: { id: string; side?: Side; x: number; y: number }): void {
+  crop(screen: WireframeScreen, { id, side, x, y }: { id: string; side?: Side; x: number; y: number }): void {
     const { nodes, look } = screen;
     const node = nodes.find((each) => each.id === id);
-    const cropped = node && !isLocked(nodes, node) && croppedIn(node, look);
+    const cropped = node && !isWidgetLocked(nodes, node) && croppedIn(node, look);
     if (!node || !cropped) return;
     const { shown, frame } = cropped;
     if (!side) {
@@ -53,9 +53,9 @@ export const cropChanges = {
   },
 
   /** The whole picture shows, where it lay. */
-  uncrop({ nodes, look }: Screen, { id }: { id: string }): void {
+  uncrop({ nodes, look }: WireframeScreen, { id }: { id: string }): void {
     const node = nodes.find((each) => each.id === id);
-    const cropped = node && !isLocked(nodes, node) && croppedIn(node, look);
+    const cropped = node && !isWidgetLocked(nodes, node) && croppedIn(node, look);
     if (!node || !cropped) return;
     const { shown, frame } = cropped;
     const { x, y, w, h } = node;
@@ -77,7 +77,7 @@ function pulled(end: number, way: number, [at, length]: Stretch, [shownAt, shown
   return end === 0 ? [at, length] : [at, Math.min(Math.max(length + way, least), from + whole + after - at)];
 }
 
-function place(nodes: readonly WireframeNode[], node: WireframeNode, { x, y, w, h }: Box): void {
+function place(nodes: readonly WireframeNode[], node: WireframeNode, { x, y, w, h }: NoteBox): void {
   const [left, top] = [Math.round(x), Math.round(y)];
   const size = { w: Math.round(x + w) - left, h: Math.round(y + h) - top };
   if (size.w !== node.w || size.h !== node.h) sizeByHand(nodes, node, size.w !== node.w, size.h !== node.h);
@@ -85,7 +85,7 @@ function place(nodes: readonly WireframeNode[], node: WireframeNode, { x, y, w, 
 }
 
 /** The shares that are cut off at the left, top, right and bottom of the whole picture. */
-function store(node: WireframeNode, shown: Box, frame: Box): void {
+function store(node: WireframeNode, shown: NoteBox, frame: NoteBox): void {
   const cut = [
     (shown.x - frame.x) / frame.w,
     (shown.y - frame.y) / frame.h,

@@ -1,23 +1,23 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
 import { readWireframe, type WireframeNode } from '#contract/powerups/wireframe.ts';
-import type { Flag, Host, Order, Placement } from '#stage/Scene.ts';
+import type { Flag, Host, OrderStep, Placement } from '#stage/Scene.ts';
 import { containersOf, nodeMap } from '../drawing/tree.ts';
 import { hostAt } from '../layout/slots.ts';
-import { blockOf, boundsOf, childrenOf, insertBeside, isLocked, outermost, takeOut } from './blocks.ts';
-import { groupProps, heldWhole, isContainer, isGroup, isStack, leaveStack } from './containers.ts';
+import { blockOf, childrenOf, insertBlock, isWidgetLocked, nodeBounds, outermost, takeOutBlock } from './blocks.ts';
+import { groupProps, heldWhole, isContainer, isGroupNode, isStack, leaveStack } from './containers.ts';
 import { applyPins, GRID, moveInside } from './pins.ts';
-import { type Screen, screenOf } from './screen.ts';
+import { screenOf, type WireframeScreen } from './screen.ts';
 
 const longestName = 120;
 
 /** What is done to widgets as layers: where they lie, what lies over what, and what holds them. A locked one stays as it is. */
-export const layerChanges = {
+export const widgetLayerChanges = {
   /** What lies in a container goes along with it. */
-  reshape({ nodes }: Screen, { things, host }: { things: readonly Placement[]; host?: Host }): void {
+  reshape({ nodes }: WireframeScreen, { things, host }: { things: readonly Placement[]; host?: Host }): void {
     for (const { id, x, y, width, height } of things) {
       const node = nodes.find((each) => each.id === id);
-      if (!node || isLocked(nodes, node)) continue;
+      if (!node || isWidgetLocked(nodes, node)) continue;
       const old = { x: node.x, y: node.y, w: node.w, h: node.h };
       const [w, h] = [Math.max(GRID / 2, Math.round(width)), Math.max(GRID / 2, Math.round(height))];
       const [isWide, isTall] = [w !== Math.round(old.w), h !== Math.round(old.h)];
@@ -27,45 +27,45 @@ export const layerChanges = {
       else applyPins(nodes, node, old);
     }
     if (host)
-      letGo(
+      dropInto(
         nodes,
         things.map(({ id }) => id),
         host,
       );
   },
 
-  delete({ nodes }: Screen, { ids }: { ids: readonly string[] }): void {
-    const chosen = movable(nodes, ids);
-    takeOut(nodes, blockOf(nodes, idsOf(chosen)));
+  delete({ nodes }: WireframeScreen, { ids }: { ids: readonly string[] }): void {
+    const chosen = movableWidgets(nodes, ids);
+    takeOutBlock(nodes, blockOf(nodes, idsOf(chosen)));
     dissolveEmpty(nodes, chosen);
   },
 
   /** To the front means over all of the screen, also out of a card; to the back, behind all that lies in the same container. */
-  order({ nodes }: Screen, { ids, how }: { ids: readonly string[]; how: Order }): void {
+  order({ nodes }: WireframeScreen, { ids, how }: { ids: readonly string[]; how: OrderStep }): void {
     const isInStack = ({ parent }: WireframeNode) => nodes.some((node) => node.id === parent && isStack(node));
-    const moving = movable(nodes, ids).filter((node) => !isInStack(node));
+    const moving = movableWidgets(nodes, ids).filter((node) => !isInStack(node));
     const isUp = how === 'front' || how === 'forward';
     const isLast = how === 'back' || how === 'forward';
     for (const node of isLast ? moving.toReversed() : moving) {
       const block = blockOf(nodes, [node.id]);
       const at = nodes.indexOf(node);
       if (how === 'front' || how === 'back') {
-        takeOut(nodes, block);
+        takeOutBlock(nodes, block);
         const parent = how === 'back' ? nodes.find(({ id }) => id === node.parent) : undefined;
         if (parent) nodes.splice(nodes.indexOf(parent) + 1, 0, ...block);
-        else insertBeside(nodes, block, undefined, isUp);
+        else insertBlock(nodes, block, undefined, isUp);
         continue;
       }
       const isNeighbour = (other: WireframeNode) => other.parent === node.parent && !moving.includes(other);
       const next = isUp ? nodes.slice(at + 1).find(isNeighbour) : nodes.slice(0, at).findLast(isNeighbour);
       if (!next) continue;
-      takeOut(nodes, block);
-      insertBeside(nodes, block, next, isUp);
+      takeOutBlock(nodes, block);
+      insertBlock(nodes, block, next, isUp);
     }
   },
 
   /** Without a name it has the one of its kind again. */
-  rename({ nodes }: Screen, { id, name }: { id: string; name: string }): void {
+  rename({ nodes }: WireframeScreen, { id, name }: { id: string; name: string }): void {
     const node = nodes.find((each) => each.id === id);
     if (!node) return;
     node.name = name.trim().slice(0, longestName);
@@ -73,7 +73,7 @@ export const layerChanges = {
   },
 
   /** What lies in a locked or hidden container gets free with that. */
-  flag({ nodes }: Screen, { ids, flag, on }: { ids: readonly string[]; flag: Flag; on: boolean }): void {
+  flag({ nodes }: WireframeScreen, { ids, flag, on }: { ids: readonly string[]; flag: Flag; on: boolean }): void {
     const byId = nodeMap(nodes);
     const chosen = nodes.filter(({ id }) => ids.includes(id));
     for (const node of on ? chosen : [...chosen, ...chosen.flatMap((each) => containersOf(each, byId))]) {
@@ -84,10 +84,10 @@ export const layerChanges = {
 
   /** Into a container, or to the top level; beside `ref`, or else in front of all there. A stack then places them, and a free container leaves them where they are. */
   move(
-    { nodes }: Screen,
+    { nodes }: WireframeScreen,
     { ids, parent, ref, after = false }: { ids: readonly string[]; parent?: string; ref?: string; after?: boolean },
   ): void {
-    const moving = movable(nodes, ids);
+    const moving = movableWidgets(nodes, ids);
     const block = blockOf(nodes, idsOf(moving));
     const [holder, beside] = [parent, ref].map((id) => nodes.find((node) => node.id === id));
     const isRefused =
@@ -100,8 +100,8 @@ export const layerChanges = {
       if (parent === undefined) delete node.parent;
       else node.parent = parent;
     }
-    takeOut(nodes, block);
-    insertBeside(nodes, block, beside ?? holder, beside ? after : true);
+    takeOutBlock(nodes, block);
+    insertBlock(nodes, block, beside ?? holder, beside ? after : true);
     dissolveEmpty(
       nodes,
       left.map((id) => ({ parent: id })),
@@ -112,12 +112,12 @@ export const layerChanges = {
    * Adds copies with ids of their own and answers those of the outermost. They lie beside what they were made of and in the same
    * container, or with their middle `at` a place and in what lies there. In an open group they stay within that.
    */
-  paste(screen: Screen, { copies, group, at }: { copies: unknown; group?: string; at?: Readonly<Point> }): readonly string[] {
+  paste(screen: WireframeScreen, { copies, group, at }: { copies: unknown; group?: string; at?: Readonly<Point> }): readonly string[] {
     const { nodes } = screen;
     const read = readCopies(copies);
     const tops = read.filter(({ parent }) => parent === undefined || !read.some(({ id }) => id === parent));
     if (tops.length === 0) return [];
-    const { x, y, w, h } = boundsOf(tops);
+    const { x, y, w, h } = nodeBounds(tops);
     const room = screenOf(screen);
     const way = at
       ? { x: Math.round(at.x - x - w / 2), y: Math.round(at.y - y - h / 2) }
@@ -129,7 +129,7 @@ export const layerChanges = {
       const [first] = block as [WireframeNode];
       const own = at ? undefined : source?.parent;
       const isInGroup = group === undefined || blockOf(nodes, [group]).some(({ id }) => id === own);
-      const holder = nodes.find((node) => node.id === (isInGroup ? own : group) && !isLocked(nodes, node));
+      const holder = nodes.find((node) => node.id === (isInGroup ? own : group) && !isWidgetLocked(nodes, node));
       if (holder && isContainer(holder)) first.parent = holder.id;
       else delete first.parent;
       for (const node of block) {
@@ -137,24 +137,24 @@ export const layerChanges = {
         node.id = ids.get(node.id) as string;
       }
       if (!holder) nodes.push(...block);
-      else insertBeside(nodes, block, source?.parent === holder.id ? source : holder, true);
+      else insertBlock(nodes, block, source?.parent === holder.id ? source : holder, true);
     }
     const added = tops.map(({ id }) => ids.get(id) as string);
-    if (at && group === undefined) letGo(nodes, added, hostAt(nodes, at, added));
+    if (at && group === undefined) dropInto(nodes, added, hostAt(nodes, at, added));
     return added;
   },
 
   /** Moves a widget on by one place in the stack that holds it. */
-  step({ nodes }: Screen, { id, by }: { id: string; by: 1 | -1 }): void {
+  step({ nodes }: WireframeScreen, { id, by }: { id: string; by: 1 | -1 }): void {
     const node = nodes.find((each) => each.id === id);
     const siblings = childrenOf(nodes, node?.parent);
     const index = siblings.findIndex((each) => each.id === id) + by;
-    if (node?.parent !== undefined && index >= 0 && index < siblings.length) letGo(nodes, [id], { parent: node.parent, index });
+    if (node?.parent !== undefined && index >= 0 && index < siblings.length) dropInto(nodes, [id], { parent: node.parent, index });
   },
 
   /** What binds them lies where the lowest of them did. */
-  group({ nodes }: Screen, { ids }: { ids: readonly string[] }): void {
-    const members = movable(nodes, ids);
+  group({ nodes }: WireframeScreen, { ids }: { ids: readonly string[] }): void {
+    const members = movableWidgets(nodes, ids);
     const [first] = members;
     if (!first || members.length < 2) return;
     const parent = members.every((node) => node.parent === first.parent) ? first.parent : undefined;
@@ -163,7 +163,7 @@ export const layerChanges = {
       id: crypto.randomUUID(),
       type: 'box',
       name: 'Group',
-      ...boundsOf(members),
+      ...nodeBounds(members),
       props: { ...groupProps },
       ...(parent !== undefined && { parent }),
     };
@@ -173,28 +173,28 @@ export const layerChanges = {
       leaveStack(member);
       member.parent = group.id;
     }
-    takeOut(nodes, block);
+    takeOutBlock(nodes, block);
     nodes.splice(at, 0, group, ...block);
     dissolveEmpty(nodes, left);
   },
 
   /** The members stay where they are. */
-  ungroup({ nodes }: Screen, { ids }: { ids: readonly string[] }): void {
-    for (const group of movable(nodes, ids).filter(isGroup)) {
+  ungroup({ nodes }: WireframeScreen, { ids }: { ids: readonly string[] }): void {
+    for (const group of movableWidgets(nodes, ids).filter(isGroupNode)) {
       for (const member of childrenOf(nodes, group.id)) {
         delete member.pinX;
         delete member.pinY;
         if (group.parent === undefined) delete member.parent;
         else member.parent = group.parent;
       }
-      takeOut(nodes, [group]);
+      takeOutBlock(nodes, [group]);
     }
   },
 };
 
 /** Puts widgets into the container that they are over, and among what that holds. Members of a group that moves as one stay in it. */
-export function letGo(nodes: WireframeNode[], ids: readonly string[], { parent, index }: Host): void {
-  const tops = heldWhole(nodes, idsOf(movable(nodes, ids)));
+export function dropInto(nodes: WireframeNode[], ids: readonly string[], { parent, index }: Host): void {
+  const tops = heldWhole(nodes, idsOf(movableWidgets(nodes, ids)));
   const holder = nodes.find(({ id }) => id === parent);
   const block = blockOf(nodes, idsOf(tops));
   const isSame = index === undefined && tops.every((node) => node.parent === parent);
@@ -206,10 +206,10 @@ export function letGo(nodes: WireframeNode[], ids: readonly string[], { parent, 
     if (parent === undefined) delete node.parent;
     else node.parent = parent;
   }
-  takeOut(nodes, block);
+  takeOutBlock(nodes, block);
   const others = holder ? childrenOf(nodes, holder.id) : [];
   const next = index === undefined ? undefined : others[index];
-  insertBeside(nodes, block, next ?? others.at(-1) ?? holder, !next);
+  insertBlock(nodes, block, next ?? others.at(-1) ?? holder, !next);
   dissolveEmpty(nodes, left);
 }
 
@@ -221,15 +221,15 @@ const tenths = (place: number) => Math.round(place * 10) / 10;
 
 const idsOf = (nodes: readonly WireframeNode[]) => nodes.map(({ id }) => id);
 
-export const movable = (nodes: readonly WireframeNode[], ids: readonly string[]) =>
-  outermost(nodes, ids).filter((node) => !isLocked(nodes, node));
+export const movableWidgets = (nodes: readonly WireframeNode[], ids: readonly string[]) =>
+  outermost(nodes, ids).filter((node) => !isWidgetLocked(nodes, node));
 
 /** A group goes with its last member, and so does the group around that. */
 export function dissolveEmpty(nodes: WireframeNode[], left: readonly Pick<WireframeNode, 'parent'>[]): void {
   for (const { parent } of left) {
     const group = nodes.find(({ id }) => id === parent);
-    if (!group || !isGroup(group) || childrenOf(nodes, group.id).length > 0) continue;
-    takeOut(nodes, [group]);
+    if (!group || !isGroupNode(group) || childrenOf(nodes, group.id).length > 0) continue;
+    takeOutBlock(nodes, [group]);
     dissolveEmpty(nodes, [group]);
   }
 }

@@ -1,7 +1,7 @@
-import type { Pin, WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { NodePin, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { num } from '../drawing/values.ts';
 import { blockOf, childrenOf, type Rect } from './blocks.ts';
-import { isGroup, isStack } from './containers.ts';
+import { isGroupNode, isStack } from './containers.ts';
 
 /** What places and sizes are multiples of where nobody says otherwise. */
 export const GRID = 8;
@@ -13,7 +13,7 @@ const fields = { x: 'pinX', y: 'pinY' } as const;
 
 /** A child's place and size on one axis after its container went from one start and length to others. */
 export function pinAxis(
-  pin: Pin | undefined,
+  pin: NodePin | undefined,
   at: number,
   size: number,
   [from, before]: readonly [start: number, length: number],
@@ -37,10 +37,10 @@ export function pinAxis(
 }
 
 /** How a widget follows its container: as it says itself, or else as its place in it suggests. */
-export function pinOf(node: WireframeNode, holder: WireframeNode, axis: 'x' | 'y'): Pin {
+export function pinOf(node: WireframeNode, holder: WireframeNode, axis: 'x' | 'y'): NodePin {
   const own = node[fields[axis]];
   if (own) return own;
-  if (isGroup(holder)) return 'scale';
+  if (isGroupNode(holder)) return 'scale';
   const [size, room] = [node[sizes[axis]], holder[sizes[axis]]];
   const before = node[axis] - holder[axis];
   const after = room - before - size;

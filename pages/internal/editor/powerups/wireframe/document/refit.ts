@@ -1,12 +1,12 @@
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { nodeTheme } from '../drawing/drawn.ts';
 import { TYPE_KEYS } from '../drawing/looks/style.ts';
-import { type Look, look as themeOf } from '../drawing/looks/themes.ts';
-import { drawnProps, type Stored, WIDGETS } from '../drawing/registry.ts';
+import { look as themeOf, type WireframeLook } from '../drawing/looks/themes.ts';
+import { drawnProps, type StoredProps, WIDGETS } from '../drawing/registry.ts';
 import { GRID } from './pins.ts';
 
 /** The height that a widget's words need at its width; 0 for one that has any height. */
-export function neededHeight(node: WireframeNode, look: Look): number {
+export function neededHeight(node: WireframeNode, look: WireframeLook): number {
   const fit = WIDGETS.get(node.type)?.fit;
   if (!fit) return 0;
   const props = drawnProps(node.type, node.props);
@@ -24,7 +24,7 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
  * Gives a widget the size that its new props or its new type ask for. Spare room takes growth first, and stays when words go. One in a
  * stack gets its height there.
  */
-export function refit(node: WireframeNode, before: Pick<WireframeNode, 'props' | 'style'>, look: Look, isInStack: boolean): void {
+export function refit(node: WireframeNode, before: Pick<WireframeNode, 'props' | 'style'>, look: WireframeLook, isInStack: boolean): void {
   const widget = WIDGETS.get(node.type);
   if (!widget) return;
   const [old, now] = [drawnProps(node.type, before.props), drawnProps(node.type, node.props)];
@@ -41,7 +41,7 @@ export function refit(node: WireframeNode, before: Pick<WireframeNode, 'props' |
   if (widget.reshape && hasChanged('reshape')) reshape(node, old, now, look);
 }
 
-function reshape(node: WireframeNode, old: Stored, now: Stored, look: Look): void {
+function reshape(node: WireframeNode, old: StoredProps, now: StoredProps, look: WireframeLook): void {
   try {
     const size = WIDGETS.get(node.type)?.reshape?.({ w: node.w, h: node.h, props: now }, nodeTheme(themeOf(look), node, now), old);
     if (size) Object.assign(node, { w: Math.max(GRID, Math.round(size.w)), h: Math.max(GRID, Math.round(size.h)) });

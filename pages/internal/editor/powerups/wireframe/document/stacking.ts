@@ -1,11 +1,11 @@
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { drawnProps } from '../drawing/registry.ts';
 import { containersOf, nodeMap } from '../drawing/tree.ts';
-import { blockOf, boundsOf, childrenOf, isLocked, type Nodes, type Rect, takeOut } from './blocks.ts';
+import { blockOf, childrenOf, isWidgetLocked, nodeBounds, type Rect, takeOutBlock, type WireframeNodes } from './blocks.ts';
 import { drawsNothing, isContainer, isStack, leaveStack } from './containers.ts';
-import { dissolveEmpty, letGo, movable } from './layers.ts';
+import { dissolveEmpty, dropInto, movableWidgets } from './layers.ts';
 import { GRID } from './pins.ts';
-import type { Screen } from './screen.ts';
+import type { WireframeScreen } from './screen.ts';
 
 /** Turns containers into ones that place what they hold, and back. */
 export const stackChanges = {
@@ -13,14 +13,14 @@ export const stackChanges = {
    * A free container places from now on what it holds and what lies on it. Several widgets get a new stack around them, unless one of
    * them is a container on which all others lie. Answers the id of the stack.
    */
-  stack({ nodes }: Screen, { ids }: { ids: readonly string[] }): string | undefined {
-    const chosen = movable(nodes, ids);
+  stack({ nodes }: WireframeScreen, { ids }: { ids: readonly string[] }): string | undefined {
+    const chosen = movableWidgets(nodes, ids);
     const [first, other] = chosen;
     const laden = ladenBox(nodes, ids);
     const holder = other ? (laden?.left === 0 ? laden.box : undefined) : first;
     if (!first || (holder && (!isContainer(holder) || isStack(holder)))) return undefined;
     if (!holder) return stackAround(nodes, chosen);
-    if (laden) letGo(nodes, laden.ids, { parent: holder.id });
+    if (laden) dropInto(nodes, laden.ids, { parent: holder.id });
     const inside = [...childrenOf(nodes, holder.id), ...lyingOn(nodes, holder)];
     const layout = guessDirection(inside);
     const hugs = drawsNothing(holder) && inside.length > 0;
@@ -35,28 +35,28 @@ export const stackChanges = {
   },
 
   /** What they hold stays where it is. Answers those that stay: a stack that draws nothing goes, unless a list holds it. */
-  free({ nodes }: Screen, { ids }: { ids: readonly string[] }): readonly string[] {
-    const stacks = nodes.filter((node) => ids.includes(node.id) && isStack(node) && !isLocked(nodes, node));
+  free({ nodes }: WireframeScreen, { ids }: { ids: readonly string[] }): readonly string[] {
+    const stacks = nodes.filter((node) => ids.includes(node.id) && isStack(node) && !isWidgetLocked(nodes, node));
     return stacks.filter((stack) => freeStack(nodes, stack)).map(({ id }) => id);
   },
 
   /** The outer ones first: one that draws nothing then goes, as no list holds it any more. */
-  freeall({ nodes }: Screen): void {
+  freeall({ nodes }: WireframeScreen): void {
     for (const stack of nodes.filter(isStack)) freeStack(nodes, stack);
   },
 
   /** Those that lie on one of them, a free container, are held by it from now on. Answers it, and how many do not lie on it. */
-  putinside({ nodes }: Screen, { ids }: { ids: readonly string[] }): { readonly id: string; readonly left: number } | undefined {
+  putinside({ nodes }: WireframeScreen, { ids }: { ids: readonly string[] }): { readonly id: string; readonly left: number } | undefined {
     const laden = ladenBox(nodes, ids);
     if (!laden) return undefined;
-    letGo(nodes, laden.ids, { parent: laden.box.id });
+    dropInto(nodes, laden.ids, { parent: laden.box.id });
     return { id: laden.box.id, left: laden.left };
   },
 };
 
 /** The lowest free container among these widgets on which others of them lie. */
-export function ladenBox(nodes: Nodes, ids: readonly string[]): { box: WireframeNode; ids: string[]; left: number } | undefined {
-  const chosen = movable(nodes, ids);
+export function ladenBox(nodes: WireframeNodes, ids: readonly string[]): { box: WireframeNode; ids: string[]; left: number } | undefined {
+  const chosen = movableWidgets(nodes, ids);
   for (const box of chosen) {
     const on = isContainer(box) && !isStack(box) ? chosen.filter((node) => node !== box && liesOn(node, box)) : [];
     if (on.length > 0) return { box, ids: on.map(({ id }) => id), left: chosen.length - 1 - on.length };
@@ -75,7 +75,7 @@ export function followLayout(nodes: WireframeNode[], holder: WireframeNode, wasS
   const isColumn = drawnProps(holder.type, holder.props).layout === 'vertical';
   const lying = lyingOn(nodes, holder);
   sortAlong(nodes, inside, isColumn);
-  letGo(
+  dropInto(
     nodes,
     lying.map(({ id }) => id),
     { parent: holder.id },
@@ -84,20 +84,20 @@ export function followLayout(nodes: WireframeNode[], holder: WireframeNode, wasS
 }
 
 /** The way along which the middles lie farther apart. */
-export function guessDirection(nodes: Nodes): 'horizontal' | 'vertical' {
+export function guessDirection(nodes: WireframeNodes): 'horizontal' | 'vertical' {
   const spread = (middles: readonly number[]) => Math.max(...middles) - Math.min(...middles);
   const isWide = spread(nodes.map(({ x, w }) => x + w / 2)) > spread(nodes.map(({ y, h }) => y + h / 2));
   return nodes.length > 1 && isWide ? 'horizontal' : 'vertical';
 }
 
-function stackAround(nodes: WireframeNode[], chosen: Nodes): string {
+function stackAround(nodes: WireframeNode[], chosen: WireframeNodes): string {
   const [first] = chosen as readonly [WireframeNode];
   const layout = guessDirection(chosen);
   const parent = chosen.every((node) => node.parent === first.parent) ? first.parent : undefined;
   const stack: WireframeNode = {
     id: crypto.randomUUID(),
     type: 'box',
-    ...boundsOf(chosen),
+    ...nodeBounds(chosen),
     ...(parent !== undefined && { parent }),
     props: { layout, border: 'none', fill: 'none', pad: 0, gap: usualGap(chosen, layout), sizing: 'hug' },
   };
@@ -111,7 +111,7 @@ function stackAround(nodes: WireframeNode[], chosen: Nodes): string {
     leaveStack(node);
     node.parent = stack.id;
   }
-  takeOut(nodes, block);
+  takeOutBlock(nodes, block);
   nodes.splice(at, 0, stack, ...block);
   sortAlong(nodes, chosen, layout === 'vertical');
   dissolveEmpty(nodes, left);
@@ -128,7 +128,7 @@ function freeStack(nodes: WireframeNode[], stack: WireframeNode): boolean {
     if (stack.parent === undefined) delete child.parent;
     else child.parent = stack.parent;
   }
-  takeOut(nodes, [stack]);
+  takeOutBlock(nodes, [stack]);
   return false;
 }
 
@@ -137,7 +137,7 @@ const liesOn = (node: Rect, { x, y, w, h }: Rect) =>
   node.x >= x - 1 && node.y >= y - 1 && node.x + node.w <= x + w + 1 && node.y + node.h <= y + h + 1;
 
 /** What is drawn over a container, within it, and held by nothing that does not hold the container too. */
-function lyingOn(nodes: Nodes, holder: WireframeNode): WireframeNode[] {
+function lyingOn(nodes: WireframeNodes, holder: WireframeNode): WireframeNode[] {
   const around = new Set([...blockOf(nodes, [holder.id]), ...containersOf(holder, nodeMap(nodes))]);
   const isBeside = ({ parent }: WireframeNode) => parent === undefined || parent === holder.parent;
   const isLying = (node: WireframeNode) => !around.has(node) && isBeside(node) && liesOn(node, holder) && !node.locked;
@@ -145,7 +145,7 @@ function lyingOn(nodes: Nodes, holder: WireframeNode): WireframeNode[] {
 }
 
 /** They follow each other in the list as they do on the screen: from top to bottom, or as one reads. */
-function sortAlong(nodes: WireframeNode[], children: Nodes, isColumn: boolean): void {
+function sortAlong(nodes: WireframeNode[], children: WireframeNodes, isColumn: boolean): void {
   const isAbove = (one: Rect, other: Rect) => one.y + one.h <= other.y;
   const compare = (one: Rect, other: Rect) => {
     if (isColumn) return one.y - other.y;
@@ -154,11 +154,11 @@ function sortAlong(nodes: WireframeNode[], children: Nodes, isColumn: boolean): 
   const blocks = children.toSorted(compare).flatMap(({ id }) => blockOf(nodes, [id]));
   if (blocks.length === 0) return;
   const at = Math.min(...blocks.map((node) => nodes.indexOf(node)));
-  takeOut(nodes, blocks);
+  takeOutBlock(nodes, blocks);
   nodes.splice(at, 0, ...blocks);
 }
 
-function usualGap(nodes: Nodes, layout: 'horizontal' | 'vertical'): number {
+function usualGap(nodes: WireframeNodes, layout: 'horizontal' | 'vertical'): number {
   const [axis, size] = layout === 'vertical' ? (['y', 'h'] as const) : (['x', 'w'] as const);
   const sorted = nodes.toSorted((one, other) => one[axis] - other[axis]);
   const gaps = sorted

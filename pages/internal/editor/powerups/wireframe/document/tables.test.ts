@@ -5,12 +5,12 @@ import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { storedForm } from '../drawing/stored.ts';
-import { changes } from './changes.ts';
+import { wireframeChanges } from './changes.ts';
 import { withDefaultProps } from './merging.ts';
-import type { Screen } from './screen.ts';
+import type { WireframeScreen } from './screen.ts';
 
 const look = { theme: 'outline', mode: 'light', accent: '', font: '' } as const;
-const table = (rows: string[][], props: object = {}, type = 'table'): Screen => ({
+const table = (rows: string[][], props: object = {}, type = 'table'): WireframeScreen => ({
   look,
   device: 'phone',
   size: { w: 390, h: 844 },
@@ -18,76 +18,76 @@ const table = (rows: string[][], props: object = {}, type = 'table'): Screen => 
 });
 const two = { columns: ['A', 'B'] };
 const id = 't';
-const propsOf = ({ nodes: [node] }: Screen) => (node as WireframeNode).props;
+const propsOf = ({ nodes: [node] }: WireframeScreen) => (node as WireframeNode).props;
 
-test.each<[string, Screen, (screen: Screen) => void, object]>([
+test.each<[string, WireframeScreen, (screen: WireframeScreen) => void, object]>([
   [
     'a pasted block without its empty last lines',
     table([['', '']], two),
-    (screen) => changes.pastecells(screen, { id, row: 0, column: 0, text: '1\t 2 \r\n3\t4\n\n' }),
+    (screen) => wireframeChanges.pastecells(screen, { id, row: 0, column: 0, text: '1\t 2 \r\n3\t4\n\n' }),
     { columns: ['A', 'B'], rows: [['1', '2'], ['3', '4']] }, // biome-ignore format: a small table
   ],
   [
     'columns for what is pasted beyond the last',
     table([['x', 'y']], two),
-    (screen) => changes.pastecells(screen, { id, row: -1, column: 1, text: 'a,b\tc\td\n1' }),
+    (screen) => wireframeChanges.pastecells(screen, { id, row: -1, column: 1, text: 'a,b\tc\td\n1' }),
     { columns: ['A', 'a,b', 'c', 'd'], rows: [['x', '1', '', '']] },
   ],
   [
     'what is pasted beyond fixed columns is left out, and has no titles to go to',
     table([['x', 'y']], {}, 'keyvalue'),
-    (screen) => changes.pastecells(screen, { id, row: -1, column: 1, text: 'a\n1\t2' }),
+    (screen) => wireframeChanges.pastecells(screen, { id, row: -1, column: 1, text: 'a\n1\t2' }),
     { rows: [['x', '1']] },
   ],
   [
     'amounts in their order, with blanks last',
     table([['$1,200'], [' '], ['$300'], ['-5'], ['']], { columns: ['A'] }),
-    (screen) => changes.sortrows(screen, { id, column: 0 }),
+    (screen) => wireframeChanges.sortrows(screen, { id, column: 0 }),
     { rows: [['-5'], ['$300'], ['$1,200'], [' '], ['']] },
   ],
   [
     'thousands and millions among plain amounts',
     table([['1.2M'], ['900'], ['30k']], { columns: ['A'] }),
-    (screen) => changes.sortrows(screen, { id, column: 0 }),
+    (screen) => wireframeChanges.sortrows(screen, { id, column: 0 }),
     { rows: [['900'], ['30k'], ['1.2M']] },
   ],
   [
     'words with numbers as words',
     table([['B1'], ['A10'], ['A2'], ['Mar 3'], ['Jan 12']], { columns: ['A'] }),
-    (screen) => changes.sortrows(screen, { id, column: 0 }),
+    (screen) => wireframeChanges.sortrows(screen, { id, column: 0 }),
     { rows: [['A2'], ['A10'], ['B1'], ['Jan 12'], ['Mar 3']] },
   ],
   [
     'the other way, with blanks last and equal ones as they were',
     table([['b', '1'], ['', '2'], ['c', '3'], ['B', '4']], two), // biome-ignore format: a small table
-    (screen) => changes.sortrows(screen, { id, column: 0, isDown: true }),
+    (screen) => wireframeChanges.sortrows(screen, { id, column: 0, isDown: true }),
     { rows: [['c', '3'], ['b', '1'], ['B', '4'], ['', '2']] }, // biome-ignore format: a small table
   ],
   [
     'the only column and the only row',
     table([['x']], { columns: ['A'] }),
     (screen) => {
-      changes.deletecolumn(screen, { id, at: 0 });
-      changes.deleterow(screen, { id, at: 0 });
+      wireframeChanges.deletecolumn(screen, { id, at: 0 });
+      wireframeChanges.deleterow(screen, { id, at: 0 });
     },
     { columns: ['A'], rows: [['x']] },
   ],
   [
     'a share for a new column, where each has one',
     table([['x']], { ...two, widths: [0.75, 0.25] }),
-    (screen) => changes.insertcolumn(screen, { id, at: 1 }),
+    (screen) => wireframeChanges.insertcolumn(screen, { id, at: 1 }),
     { columns: ['A', 'Column 3', 'B'], rows: [['x', '', '']], widths: [0.75, 1 / 3, 0.25] },
   ],
   [
     'shares of another number of columns',
     table([['x', 'y']], { ...two, widths: [1, 1, 2] }),
-    (screen) => changes.insertcolumn(screen, { id }),
+    (screen) => wireframeChanges.insertcolumn(screen, { id }),
     { widths: [1, 1, 2] },
   ],
   [
     'columns in another order',
     table([['x'], ['1', '2']], { ...two, widths: [3, 1] }),
-    (screen) => changes.ordercolumns(screen, { id, order: [1, 0] }),
+    (screen) => wireframeChanges.ordercolumns(screen, { id, order: [1, 0] }),
     { columns: ['B', 'A'], rows: [['', 'x'], ['2', '1']], widths: [1, 3] }, // biome-ignore format: a small table
   ],
 ])('a table keeps or gets %s', (_name, screen, work, expected) => {
@@ -97,9 +97,9 @@ test.each<[string, Screen, (screen: Screen) => void, object]>([
 
 test('a table is as high as its rows after one has come or gone', () => {
   const screen = table([['x']], two);
-  changes.insertrow(screen, { id, at: 0 });
+  wireframeChanges.insertrow(screen, { id, at: 0 });
   expect([screen.nodes[0]?.h, propsOf(screen)?.rows]).toEqual([116, [['', ''], ['x']]]);
-  changes.deleterow(screen, { id, at: 0 });
+  wireframeChanges.deleterow(screen, { id, at: 0 });
   expect(screen.nodes[0]?.h).toBe(76);
 });
 
@@ -110,7 +110,7 @@ test('whatever a spreadsheet copies arrives as it was', () => {
     .chain((width) => fc.array(fc.array(cell, { minLength: width, maxLength: width }), { minLength: 1, maxLength: 5 }));
   const check = fc.property(rows, (cells) => {
     const screen = table([['old']], { columns: ['A'] });
-    changes.pastecells(screen, { id, row: 0, column: 0, text: Papa.unparse(cells, { delimiter: '\t' }) });
+    wireframeChanges.pastecells(screen, { id, row: 0, column: 0, text: Papa.unparse(cells, { delimiter: '\t' }) });
     expect(propsOf(screen)?.rows).toEqual(cells);
   });
   fc.assert(check, { numRuns: 500 });
@@ -135,39 +135,39 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('two who write, cut and undo in one table, o
   const shown = new Map<string, boolean>();
 
   /** All texts of the screen with what writes them. */
-  const textsIn = (screen: Screen) =>
+  const textsIn = (screen: WireframeScreen) =>
     screen.nodes.flatMap(({ id, type, props }) => {
       const {
         rows = [],
         items = [],
         text,
-      } = { ...(withDefaultProps({ nodes: [{ id, type, props }] }) as Screen).nodes[0]?.props } as Partial<Props>;
+      } = { ...(withDefaultProps({ nodes: [{ id, type, props }] }) as WireframeScreen).nodes[0]?.props } as Partial<Props>;
       return [
         ...(text === undefined || type !== 'text' ? [] : [{ id, text }]),
         ...(type === 'tabs' ? items.map((text, i) => ({ id, text, path: { k: 'items', i } })) : []),
         ...rows.flatMap((cells, i) => cells.map((text, j) => ({ id, text, path: { k: 'rows', i, j } }))),
       ];
     });
-  const step = (work: (screen: Screen) => string | undefined): Step => {
-    const screen = { ...table([]), ...JSON.parse(text) } as Screen;
+  const step = (work: (screen: WireframeScreen) => string | undefined): Step => {
+    const screen = { ...table([]), ...JSON.parse(text) } as WireframeScreen;
     const word = work(screen);
     return { before: text, after: JSON.stringify(storedForm(screen)), ...(word && { word }) };
   };
   const turn = (word: string): Step =>
     step((screen) => {
       const { text, ...place } = random.pick(textsIn(screen));
-      changes.write(screen, { ...place, text: `${text} ${word}`.trim() });
+      wireframeChanges.write(screen, { ...place, text: `${text} ${word}`.trim() });
       shown.set(word, true);
       return word;
     });
   const cut = (word: string): Step =>
     step((screen) => {
       const found = textsIn(screen).find(({ text }) => text.includes(word));
-      if (found) changes.write(screen, { ...found, text: found.text.replace(new RegExp(` ?${word}`), '').trim() });
+      if (found) wireframeChanges.write(screen, { ...found, text: found.text.replace(new RegExp(` ?${word}`), '').trim() });
       shown.set(word, false);
       return word;
     });
-  const insert = () => step((screen) => void changes.insertrow(screen, { id: 'table', at: random.next(4) }));
+  const insert = () => step((screen) => void wireframeChanges.insertrow(screen, { id: 'table', at: random.next(4) }));
 
   const people = ['a', 'b'].map((name) => ({ name, steps: [] as Step[], words: 0 }));
   for (let round = 0; round < 40; round++) {

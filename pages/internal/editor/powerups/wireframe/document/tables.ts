@@ -3,14 +3,14 @@ import { parseAmount } from '#contract/numbers.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { defaults, drawnProps, WIDGETS } from '../drawing/registry.ts';
 import { listOf, numsOf, rowsOf } from '../drawing/values.ts';
-import type { Grid } from '../drawing/widget.ts';
+import type { WidgetGrid } from '../drawing/widget.ts';
 import { GRID } from './pins.ts';
 import { neededHeight } from './refit.ts';
-import type { Screen } from './screen.ts';
+import type { WireframeScreen } from './screen.ts';
 import { changeWidgets } from './widget-changes.ts';
 
 /** The cells of a widget that holds a table, in its own pixels. */
-export const gridOf = ({ type, w, h, props }: WireframeNode): Grid | undefined =>
+export const gridOf = ({ type, w, h, props }: WireframeNode): WidgetGrid | undefined =>
   WIDGETS.get(type)?.grid?.({ w, h, props: drawnProps(type, props) });
 
 /** What a widget holds as a table. */
@@ -20,7 +20,7 @@ export interface Table {
   /** The shares of the columns, where somebody has set one for each. */
   widths: number[] | undefined;
   readonly count: number;
-  readonly grid: Grid;
+  readonly grid: WidgetGrid;
 }
 
 export function tableOf(node: WireframeNode): Table | undefined {
@@ -45,21 +45,21 @@ interface InTable {
 /** What is done to the rows and columns of widgets that hold a table. The titles are no row: where one is counted, theirs is -1. */
 export const tableChanges = {
   /** A blank one, before the row at `at` or at the end. */
-  insertrow(screen: Screen, { id, at }: InTable & { at?: number }): void {
+  insertrow(screen: WireframeScreen, { id, at }: InTable & { at?: number }): void {
     changeTable(screen, id, ({ rows, count }) => void rows.splice(at ?? rows.length, 0, blank(count)));
   },
 
   /** The only one stays. */
-  deleterow(screen: Screen, { id, at }: InTable & { at: number }): void {
+  deleterow(screen: WireframeScreen, { id, at }: InTable & { at: number }): void {
     changeTable(screen, id, ({ rows }) => rows.length > 1 && void rows.splice(at, 1));
   },
 
-  insertcolumn(screen: Screen, { id, at }: InTable & { at?: number }): void {
+  insertcolumn(screen: WireframeScreen, { id, at }: InTable & { at?: number }): void {
     changeTable(screen, id, (table) => !table.grid.fixedCols && insertColumn(table, at ?? table.count));
   },
 
   /** The only one stays. */
-  deletecolumn(screen: Screen, { id, at }: InTable & { at: number }): void {
+  deletecolumn(screen: WireframeScreen, { id, at }: InTable & { at: number }): void {
     changeTable(screen, id, ({ titles, rows, widths, count, grid }) => {
       if (grid.fixedCols || count === 1) return;
       for (const list of [titles, ...rows, widths ?? []]) list.splice(at, 1);
@@ -67,7 +67,7 @@ export const tableChanges = {
   },
 
   /** `order` has the present place of each column, in their new order. */
-  ordercolumns(screen: Screen, { id, order }: InTable & { order: readonly number[] }): void {
+  ordercolumns(screen: WireframeScreen, { id, order }: InTable & { order: readonly number[] }): void {
     changeTable(screen, id, (table) => {
       const { titles, rows, widths, count, grid } = table;
       if (grid.fixedCols) return;
@@ -79,7 +79,7 @@ export const tableChanges = {
   },
 
   /** Rows without a text in this column come last both ways. */
-  sortrows(screen: Screen, { id, column, isDown = false }: InTable & { column: number; isDown?: boolean }): void {
+  sortrows(screen: WireframeScreen, { id, column, isDown = false }: InTable & { column: number; isDown?: boolean }): void {
     changeTable(screen, id, (table) => {
       const textOf = (row: readonly string[]) => row[column]?.trim() ?? '';
       const [blanks, others] = [true, false].map((isBlank) => table.rows.filter((row) => (textOf(row) === '') === isBlank)) as Halves;
@@ -90,7 +90,7 @@ export const tableChanges = {
   },
 
   /** Cells as spreadsheets write them, with tabs between them. Columns and rows that are missing are added. */
-  pastecells(screen: Screen, { id, row, column, text }: InTable & { row: number; column: number; text: string }): void {
+  pastecells(screen: WireframeScreen, { id, row, column, text }: InTable & { row: number; column: number; text: string }): void {
     const block = parseDelimited(text, '\t');
     while (block.at(-1)?.join('') === '' && block.at(-1)?.length === 1) block.pop();
     if (block.length === 0) return;
@@ -125,7 +125,7 @@ function insertColumn({ titles, rows, widths, count, grid }: Table, at: number):
 }
 
 /** A table with more or fewer rows gets the height that these need. */
-function changeTable(screen: Screen, id: string, work: (table: Table) => unknown): void {
+function changeTable(screen: WireframeScreen, id: string, work: (table: Table) => unknown): void {
   changeWidgets(screen, [id], (node) => {
     const table = tableOf(node);
     if (!table) return;

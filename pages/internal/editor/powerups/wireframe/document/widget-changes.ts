@@ -1,18 +1,18 @@
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
-import { isLocked } from './blocks.ts';
+import { isWidgetLocked } from './blocks.ts';
 import { isStack } from './containers.ts';
 import { refit } from './refit.ts';
-import type { Screen } from './screen.ts';
+import type { WireframeScreen } from './screen.ts';
 
 /** Changes what these widgets say and how they look. One whose words need another height gets that, unless it `keepsBox`. */
 export function changeWidgets(
-  { nodes, look }: Screen,
+  { nodes, look }: WireframeScreen,
   ids: readonly string[],
   work: (node: WireframeNode) => void,
   keepsBox: (node: WireframeNode) => boolean = () => false,
 ): void {
   for (const node of nodes) {
-    if (!ids.includes(node.id) || isLocked(nodes, node)) continue;
+    if (!ids.includes(node.id) || isWidgetLocked(nodes, node)) continue;
     const before = { props: { ...node.props }, style: { ...node.style } };
     node.props = { ...node.props };
     work(node);

@@ -1,13 +1,13 @@
 import { CATEGORIES } from './categories.ts';
 import { iconNames } from './icons.ts';
-import { COLOR_KEYS, STYLE, type StyleField, styleKeys } from './looks/style.ts';
+import { COLOR_KEYS, STYLE, type StyleField, widgetStyleKeys } from './looks/style.ts';
 import { colorUses } from './looks/style-uses.ts';
 import { styleable, THEMES } from './looks/themes.ts';
 import { type Prop, propKind } from './props.ts';
 import { type Registered, WIDGETS } from './registry.ts';
 import { shadowLevels, type Twin, textSizes } from './widget.ts';
 
-export interface Item {
+export interface CatalogueItem {
   readonly key: string;
   readonly label: string;
   readonly w: number;
@@ -16,22 +16,22 @@ export interface Item {
   readonly props?: Readonly<Record<string, unknown>>;
 }
 
-export interface Category {
+export interface CatalogueCategory {
   readonly id: string;
   readonly label: string;
   readonly icon: string;
-  readonly items: readonly Item[];
+  readonly items: readonly CatalogueItem[];
 }
 
 /** What a palette offers. A widget's presets follow it in its own category. */
-export function catalog(): Category[] {
+export function catalog(): CatalogueCategory[] {
   return CATEGORIES.map((category) => {
     const listed = [...WIDGETS].filter(([, { cat, also = [] }]) => cat === category.id || also.includes(category.id));
     return { ...category, items: listed.flatMap(([key, widget]) => itemsOf(key, widget, widget.cat === category.id)) };
   });
 }
 
-function itemsOf(key: string, { label, w, h, presets = [] }: Registered, isOwn: boolean): Item[] {
+function itemsOf(key: string, { label, w, h, presets = [] }: Registered, isOwn: boolean): CatalogueItem[] {
   const own = isOwn ? presets.map(({ id, ...preset }) => ({ key, preset: id, ...preset })) : [];
   return [{ key, label, w, h }, ...own];
 }
@@ -54,9 +54,9 @@ export function commonWidgets({ w, h }: { w?: number; h?: number } = {}): string
 
 /** What AI agents are told about a widget's own look. */
 export function styleLine(): string {
-  const structure = styleKeys.filter((key) => (STYLE[key] as StyleField).structure);
+  const structure = widgetStyleKeys.filter((key) => (STYLE[key] as StyleField).structure);
   const themes = Object.keys(THEMES).filter(styleable);
-  const fields = styleKeys.map((key) => `${key} (${STYLE[key].ai})`);
+  const fields = widgetStyleKeys.map((key) => `${key} (${STYLE[key].ai})`);
   const colors = COLOR_KEYS.map((key) => {
     const users = [...WIDGETS.keys()].filter((type) => colorUses(type).has(key));
     return `${key} paints ${users.join(', ') || 'nothing'}`;

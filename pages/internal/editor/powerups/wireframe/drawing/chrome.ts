@@ -1,13 +1,13 @@
 import { clamp } from '#contract/clamp.ts';
 import { deviceOr, inset } from './devices.ts';
-import type { Theme } from './looks/themes.ts';
+import type { WireframeTheme } from './looks/themes.ts';
 import { r1 } from './pen/definitions.ts';
-import type { Box, Note } from './pen/notes.ts';
-import { Pen } from './pen/pen.ts';
+import type { Note, NoteBox } from './pen/notes.ts';
+import { WidgetPen } from './pen/pen.ts';
 
 export interface Chrome {
   /** Where the screen lies in the frame. */
-  readonly screen: Box;
+  readonly screen: NoteBox;
   /** Drawn below the screen's content: the page, and what the device's bars show. */
   readonly under: readonly Note[];
   /** Drawn over it. The first box without a fill is the device's outline. */
@@ -16,17 +16,17 @@ export interface Chrome {
   readonly clip: ClipShape;
 }
 
-export interface ClipShape extends Box {
+export interface ClipShape extends NoteBox {
   readonly r: number;
   readonly d: string;
 }
 
 /** A device around a screen, for a frame of this size. */
-export function chrome(key: unknown, w: number, h: number, theme: Theme): Chrome {
+export function chrome(key: unknown, w: number, h: number, theme: WireframeTheme): Chrome {
   const device = deviceOr(key);
   const { l, t, r, b } = inset(device);
   const screen = { x: l, y: t, w: Math.max(1, w - l - r), h: Math.max(1, h - t - b) };
-  const [under, over] = [new Pen(w, h, theme), new Pen(w, h, theme)];
+  const [under, over] = [new WidgetPen(w, h, theme), new WidgetPen(w, h, theme)];
   const corner = Math.min(device.r, w / 2, h / 2);
   under.rect(0, 0, w, h, { fill: theme.paper, stroke: 'none', r: corner, plain: true });
   if (device.kind === 'browser') drawBrowserBar(under, device.bar);
@@ -42,7 +42,7 @@ export function chrome(key: unknown, w: number, h: number, theme: Theme): Chrome
   };
 }
 
-function drawPhoneBars({ w, h, theme, text, icon, rect }: Pen, bar: number, foot: number): void {
+function drawPhoneBars({ w, h, theme, text, icon, rect }: WidgetPen, bar: number, foot: number): void {
   if (bar) {
     const middle = bar / 2 + 1;
     text(24, middle, '9:41', { size: 14, weight: 600, keepCase: true });
@@ -53,7 +53,7 @@ function drawPhoneBars({ w, h, theme, text, icon, rect }: Pen, bar: number, foot
   rect((w - wide) / 2, h - foot / 2 - 2, wide, 4, { r: 2, fill: theme.mark, stroke: 'none', plain: true });
 }
 
-function drawBrowserBar({ w, theme, circle, rect, icon, line }: Pen, bar: number): void {
+function drawBrowserBar({ w, theme, circle, rect, icon, line }: WidgetPen, bar: number): void {
   const middle = bar / 2;
   for (const x of [20, 38, 56]) circle(x, middle, 5, { fill: theme.fill2, stroke: theme.soft, sw: 1 });
   for (const [index, name] of ['chevron-left', 'chevron-right', 'refresh'].entries()) {
@@ -85,7 +85,7 @@ function cut(r: number, away: number): Corner {
   return { r, across: r - Math.sqrt(r ** 2 - down ** 2), down };
 }
 
-function shapeOf({ x, y, w, h }: Box, corners: Four<Corner>): ClipShape {
+function shapeOf({ x, y, w, h }: NoteBox, corners: Four<Corner>): ClipShape {
   const [topLeft, topRight, bottomRight, bottomLeft] = corners;
   const turn = ({ r, down }: Corner, toX: number, toY: number) => (down ? `A${r1(r)} ${r1(r)} 0 0 1 ${r1(toX)} ${r1(toY)}` : '');
   const [right, bottom] = [x + w, y + h];

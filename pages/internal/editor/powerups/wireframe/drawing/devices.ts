@@ -1,8 +1,8 @@
-import type { Size } from '#contract/powerups/wireframe.ts';
+import type { WireframeSize } from '#contract/powerups/wireframe.ts';
 import { num } from './values.ts';
 
 /** A device; its size is the whole frame, with its bars. */
-export interface Device extends Size {
+export interface WireframeDevice extends WireframeSize {
   readonly label: string;
   /** The corners of its body. */
   readonly r: number;
@@ -18,12 +18,12 @@ export interface Device extends Size {
   /** May take any size. */
   readonly fluid?: true;
   /** An earlier size, from which an older screen is laid out anew. */
-  readonly former?: Size;
+  readonly former?: WireframeSize;
 }
 
 const phone = { kind: 'phone', bar: 44, foot: 20 } as const;
 
-const known: Readonly<Record<string, Device>> = {
+const known: Readonly<Record<string, WireframeDevice>> = {
   phone: { label: 'Phone', w: 390, h: 844, r: 44, ...phone },
   'phone-landscape': { label: 'Phone, turned', w: 844, h: 390, r: 44, ...phone, bar: 0 },
   android: { label: 'Android phone', w: 412, h: 915, r: 32, ...phone, bar: 36 },
@@ -41,7 +41,7 @@ export const DEVICES = new Map(Object.entries(known));
 const custom = /^([A-Za-z\d][A-Za-z\d-]*)-(\d{1,5})x(\d{1,5})(?:-r\d{1,4})?$/;
 const isUsable = (side: number) => side >= 120 && side <= 4000;
 
-export function device(key: unknown): Device | undefined {
+export function device(key: unknown): WireframeDevice | undefined {
   if (typeof key !== 'string') return undefined;
   const [, name = '', width, height] = custom.exec(key) ?? [];
   const [w, h] = [Number(width), Number(height)];
@@ -51,7 +51,7 @@ export function device(key: unknown): Device | undefined {
   return DEVICES.get(key);
 }
 
-export const deviceOr = (key: unknown): Device => device(key) ?? (DEVICES.get('none') as Device);
+export const deviceOr = (key: unknown): WireframeDevice => device(key) ?? (DEVICES.get('none') as WireframeDevice);
 
 type Measures = { readonly [Key in 'w' | 'width' | 'h' | 'height' | 'r']?: unknown };
 
@@ -85,7 +85,7 @@ export interface Inset {
 }
 
 /** What of a device lies around its screen. */
-export const inset = ({ bar, foot = 0 }: Device): Inset => ({ l: 0, t: bar, r: 0, b: foot });
+export const inset = ({ bar, foot = 0 }: WireframeDevice): Inset => ({ l: 0, t: bar, r: 0, b: foot });
 
 export type SizeMode = 'free' | 'fit' | 'scroll';
 const sizeModes: readonly unknown[] = ['free', 'fit', 'scroll'] satisfies SizeMode[];

@@ -1,27 +1,27 @@
 import { unsized, type WireframeNode } from '#contract/powerups/wireframe.ts';
-import { inkOn } from './looks/colors.ts';
+import { readableInk } from './looks/colors.ts';
 import { cleanStyle, type NodeStyle, STYLE, type StyleField, type StyleKey } from './looks/style.ts';
-import { fontFields, remembered, type Theme } from './looks/themes.ts';
+import { fontFields, remembered, type WireframeTheme } from './looks/themes.ts';
 import type { Note } from './pen/notes.ts';
-import { Pen } from './pen/pen.ts';
-import { drawnProps, drawOf, type Stored, textProp } from './registry.ts';
-import { textOf } from './values.ts';
+import { WidgetPen } from './pen/pen.ts';
+import { drawnProps, drawOf, type StoredProps, textProp } from './registry.ts';
+import { storedPropText } from './values.ts';
 import { textSizes } from './widget.ts';
 import { onMetrics } from './words/measure.ts';
 
 /** The fields of a node on which its picture depends. */
 export type Drawable = Pick<WireframeNode, 'type' | 'props' | 'style'> & { w?: number; h?: number };
 
-export interface Drawn {
+export interface DrawnWidget {
   /** A dashed box for a widget that is unknown or has failed. */
   readonly notes: readonly Note[];
   /** Notes of all that was begun, with what failed halfway. */
   readonly begun: readonly Note[];
-  readonly theme: Theme;
-  readonly props: Stored;
+  readonly theme: WireframeTheme;
+  readonly props: StoredProps;
 }
 
-const kept = new Map<string, Drawn>();
+const kept = new Map<string, DrawnWidget>();
 /** A window shows a few screens at a time. */
 const most = 4000;
 /** Their keys hold whole pictures, where these lie in the document. */
@@ -30,7 +30,7 @@ let letters = 0;
 onMetrics(() => kept.clear());
 
 /** What a widget draws: once for each size, content and look, and again when a font has been measured. */
-export function drawn(node: Drawable, theme: Theme, kids = 0): Drawn {
+export function drawWidget(node: Drawable, theme: WireframeTheme, kids = 0): DrawnWidget {
   const key = JSON.stringify([theme.key, node.type, node.w, node.h, kids, node.props, node.style]);
   let known = kept.get(key);
   if (!known) {
@@ -45,10 +45,10 @@ export function drawn(node: Drawable, theme: Theme, kids = 0): Drawn {
   return known;
 }
 
-function draw(node: Drawable, look: Theme, kids: number): Drawn {
+function draw(node: Drawable, look: WireframeTheme, kids: number): DrawnWidget {
   const props = drawnProps(node.type, node.props);
   const theme = nodeTheme(look, node, props);
-  const pen = new Pen(...sizeOf(node), theme, kids);
+  const pen = new WidgetPen(...drawableSize(node), theme, kids);
   try {
     const take = drawOf(node.type, theme);
     take?.(pen, props, theme);
@@ -59,27 +59,27 @@ function draw(node: Drawable, look: Theme, kids: number): Drawn {
   return { notes: [dashedBox(pen)], begun: pen.notes, theme, props };
 }
 
-function dashedBox({ w, h, theme }: Pen): Note {
-  const pen = new Pen(w, h, theme);
+function dashedBox({ w, h, theme }: WidgetPen): Note {
+  const pen = new WidgetPen(w, h, theme);
   pen.rect(0, 0, w, h, { stroke: theme.soft, dash: '5 4' });
   return pen.notes[0] as Note;
 }
 
 /** The size in which a widget is drawn, which is never so small that there is nothing to draw in. */
-export const sizeOf = ({ w = unsized.w, h = unsized.h }: { w?: number; h?: number }): [w: number, h: number] => [
+export const drawableSize = ({ w = unsized.w, h = unsized.h }: { w?: number; h?: number }): [w: number, h: number] => [
   Math.max(4, w),
   Math.max(4, h),
 ];
 
 /** The theme that a node is drawn and measured in: with its text size and its own style. */
-export function nodeTheme(look: Theme, node: Drawable, props: Stored): Theme {
+export function nodeTheme(look: WireframeTheme, node: Drawable, props: StoredProps): WireframeTheme {
   const theme = textTheme(look, props);
   const style = shownStyle(look, node);
   return style ? styled(theme, node, props, style) : theme;
 }
 
 /** The part of a node's own style that the theme lets show; nothing where that is none. */
-export function shownStyle({ styleable }: Theme, { style }: Drawable): NodeStyle | undefined {
+export function shownStyle({ styleable }: WireframeTheme, { style }: Drawable): NodeStyle | undefined {
   const clean = cleanStyle(style);
   if (!clean || styleable) return clean;
   const shown = Object.entries(clean).filter(([key]) => fieldOf(key).structure);
@@ -89,20 +89,20 @@ export function shownStyle({ styleable }: Theme, { style }: Drawable): NodeStyle
 const fieldOf = (key: string): StyleField => STYLE[key as StyleKey];
 
 /** A widget's words may be larger than usual; its boxes are not. */
-export function textTheme(theme: Theme, { textSize }: Readonly<Record<string, unknown>>): Theme {
+export function textTheme(theme: WireframeTheme, { textSize }: Readonly<Record<string, unknown>>): WireframeTheme {
   const textScale = textSizes[textSize as keyof typeof textSizes] ?? 1;
   return textScale === 1 ? theme : remembered(`${theme.key}:${textSize}`, () => ({ ...theme, textScale }));
 }
 
-function styled(theme: Theme, node: Drawable, props: Stored, style: NodeStyle): Theme {
+function styled(theme: WireframeTheme, node: Drawable, props: StoredProps, style: NodeStyle): WireframeTheme {
   const { surface, accent, line, radius, font, size, text, weight, italic } = style;
   const tokens = Object.entries(style).filter(([key]) => fieldOf(key).token);
-  const own: Theme = {
+  const own: WireframeTheme = {
     ...theme,
     ...Object.fromEntries(tokens),
     key: `${theme.key}:${JSON.stringify(style)}`,
     ...(surface && { setSurface: surface }),
-    ...(accent && { accentText: inkOn(accent), on: theme.on === theme.accent ? accent : theme.on }),
+    ...(accent && { accentText: readableInk(accent), on: theme.on === theme.accent ? accent : theme.on }),
     ...(line && !style.icon && theme.icon === theme.line && { icon: line }),
     ...(radius !== undefined && { pill: false }),
     ...(font && fontFields(font)),
@@ -123,24 +123,24 @@ function styled(theme: Theme, node: Drawable, props: Stored, style: NodeStyle): 
 type Words = Extract<Note, { k: 'text' }>;
 
 /** The notes that consist of words, and not only of signs, also where no word of them fits. */
-export const wordsIn = (notes: readonly Note[]): Words[] =>
+export const wordNotes = (notes: readonly Note[]): Words[] =>
   notes.filter((note) => note.k === 'text' && /[\p{L}\p{N}]/u.test(note.words)) as Words[];
 
-function wordsOf(node: Drawable, theme: Theme, props: Stored): Words[] {
-  const pen = new Pen(...sizeOf(node), theme);
+function wordsOf(node: Drawable, theme: WireframeTheme, props: StoredProps): Words[] {
+  const pen = new WidgetPen(...drawableSize(node), theme);
   try {
     drawOf(node.type, theme)?.(pen, props, theme);
   } catch {
     // Whoever draws the widget says so.
   }
-  return wordsIn(pen.notes);
+  return wordNotes(pen.notes);
 }
 
 /** The size of the largest words. */
 const leadSize = (words: readonly Words[]) => Math.max(0, ...words.map(({ size }) => size));
 
 /** The size of the words that somebody means who asks for the size of the widget. */
-function mainSize(words: readonly Words[], type: string, props: Stored): number {
-  const main = textOf(props[textProp(type) ?? '']).trim();
+function mainSize(words: readonly Words[], type: string, props: StoredProps): number {
+  const main = storedPropText(props[textProp(type) ?? '']).trim();
   return (words.find((note) => note.words.trim() === main) ?? words[0])?.size ?? 0;
 }

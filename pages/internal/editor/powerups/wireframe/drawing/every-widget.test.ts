@@ -1,7 +1,7 @@
 import '@fontsource-variable/inter/opsz.css';
 import { beforeAll, expect, test } from 'vitest';
 import stored from './defaults.json';
-import { drawn } from './drawn.ts';
+import { drawWidget } from './drawn.ts';
 import { look, THEMES, type ThemeId } from './looks/themes.ts';
 import { parts } from './parts.ts';
 import type { Note } from './pen/notes.ts';
@@ -49,7 +49,7 @@ test.each(themes)('in %s, words take the room that was measured for them', (them
     const node = { id: 'a', type, x: 0, y: 0, w, h };
     picture.innerHTML = nodesSvg({ nodes: [node] }, theme);
     const elements = [...picture.querySelectorAll('text')];
-    for (const note of drawn(node, look(theme)).notes) {
+    for (const note of drawWidget(node, look(theme)).notes) {
       for (const place of note.k === 'text' ? placesOf(note) : []) {
         const { text, ...problems } = compare(elements.shift() as SVGTextElement, note as Words, place);
         const beyond = text.x < -3 || text.x + text.width > w + 3 || text.y < -4 || text.y + text.height > h + 4;
@@ -64,7 +64,7 @@ test.each(themes)('in %s, words take the room that was measured for them', (them
 });
 
 const shown = (type: string, w: number, h: number, props: Record<string, unknown>, theme = 'hifi') =>
-  drawn({ type, w, h, props }, look(theme)).notes.flatMap((note) => (note.k === 'text' ? note.text : []));
+  drawWidget({ type, w, h, props }, look(theme)).notes.flatMap((note) => (note.k === 'text' ? note.text : []));
 
 test.each([
   ['a later tab may still fit', 'tabs', 150, 40, { items: ['One', 'A very long one', 'Two'] }, 'hifi', ['One', 'Two']],
@@ -93,12 +93,12 @@ test.each([
 });
 
 test('a carousel has as many dots as fit, whatever its number says', () => {
-  const { notes } = drawn({ type: 'carousel', w: 140, h: 100, props: { slides: 1e12 } }, look('hifi'));
+  const { notes } = drawWidget({ type: 'carousel', w: 140, h: 100, props: { slides: 1e12 } }, look('hifi'));
   expect(notes.filter((note) => note.k === 'ellipse' && note.w === 8)).toHaveLength(10);
 });
 
 test('no avatar of a group covers the letters of another', () => {
-  const { notes } = drawn({ type: 'avatarstack', w: 168, h: 40, props: { initials: ['MW', 'WM', 'MM'] } }, look('hifi'));
+  const { notes } = drawWidget({ type: 'avatarstack', w: 168, h: 40, props: { initials: ['MW', 'WM', 'MM'] } }, look('hifi'));
   const circles = notes.filter((note) => note.k === 'ellipse');
   const ends = notes.flatMap((note) => (note.k === 'text' ? note.x + note.w / 2 : []));
   for (const [index, end] of ends.slice(0, -1).entries()) expect(end).toBeLessThan(circles[index + 1]?.x ?? 0);
@@ -109,7 +109,7 @@ test.each(themes)('in %s, long labels stay in their widget, and none lies over a
   const wrong: string[] = [];
   for (const [type, { w, h, props }] of WIDGETS) {
     const words = Object.entries(props).filter(([, { d, icon, enum: values }]) => typeof d === 'string' && !icon && !values);
-    const { notes } = drawn({ type, w, h, props: Object.fromEntries(words.map(([key]) => [key, long])) }, look(theme));
+    const { notes } = drawWidget({ type, w, h, props: Object.fromEntries(words.map(([key]) => [key, long])) }, look(theme));
     const lines = notes.flatMap((note) => {
       if (note.k !== 'text' || note.multi) return [];
       const left = note.x - note.w * { start: 0, middle: 0.5, end: 1 }[note.anchor];

@@ -1,13 +1,13 @@
-import { type Drawable, drawn } from './drawn.ts';
-import { type Look, look } from './looks/themes.ts';
-import { type Anchor, type Box, moved, type Note, type PartPath } from './pen/notes.ts';
+import { type Drawable, drawWidget } from './drawn.ts';
+import { look, type WireframeLook } from './looks/themes.ts';
+import { type Anchor, movedNote, type Note, type NoteBox, type PartPath } from './pen/notes.ts';
 import { shownIn } from './pen/svg.ts';
-import { isWords, propKind } from './props.ts';
+import { isWordsProp, propKind } from './props.ts';
 import { defaults, type Registered, WIDGETS } from './registry.ts';
-import { cellsOf, listOf, rowsOf, textOf } from './values.ts';
+import { listOf, rowCells, rowsOf, storedPropText } from './values.ts';
 
 /** Words that a widget shows and that can be edited in place, in the widget's own pixels. */
-export interface Part extends Box {
+export interface TextPart extends NoteBox {
   readonly path: PartPath;
   /** As drawn. */
   readonly size: number;
@@ -33,14 +33,14 @@ const leastW = 60;
  * The texts of a widget, in the order in which they are drawn. Words that several props hold go to these in their order, unless the widget
  * names one.
  */
-export function parts(node: Drawable, theme: Look): Part[] {
+export function parts(node: Drawable, theme: WireframeLook): TextPart[] {
   const widget = WIDGETS.get(node.type);
   if (!widget) return [];
   const {
     begun,
     props,
     theme: { font },
-  } = drawn(node, look(theme));
+  } = drawWidget(node, look(theme));
   const words = begun.filter((note) => note.k === 'text');
   const index = partIndex(widget, props);
   const taken = new Set(words.flatMap(({ path }) => (path ? keyOf(path) : [])));
@@ -55,9 +55,9 @@ export function parts(node: Drawable, theme: Look): Part[] {
 }
 
 /** Where a widget shows its picture, on the screen. */
-export function picBox(node: Drawable & { x: number; y: number }, theme: Look): Box | undefined {
-  const picture = drawn(node, look(theme)).notes.find((note) => note.k === 'image');
-  return picture && shownIn(moved(picture, node.x, node.y));
+export function picBox(node: Drawable & { x: number; y: number }, theme: WireframeLook): NoteBox | undefined {
+  const picture = drawWidget(node, look(theme)).notes.find((note) => note.k === 'image');
+  return picture && shownIn(movedNote(picture, node.x, node.y));
 }
 
 type Words = Extract<Note, { k: 'text' }>;
@@ -65,7 +65,7 @@ type Words = Extract<Note, { k: 'text' }>;
 const keyOf = ({ k, i, j }: PartPath) => `${k}/${i}/${j}`;
 const more = (note: Words) => (note.multi ? { multi: true as const, lineH: note.lineH, rich: note.rich } : {});
 
-function boxOf(note: Words): Box {
+function boxOf(note: Words): NoteBox {
   if (note.multi) return { x: note.x, y: note.y, w: note.w, h: note.h };
   const { x, y, anchor, size, maxW = 0 } = note;
   const w = Math.max(note.w, Math.min(maxW, leastW));
@@ -80,15 +80,15 @@ export function partIndex(widget: Registered, props: Readonly<Record<string, unk
     if (text) index.set(text, [...(index.get(text) ?? []), path]);
   };
   for (const [k, each] of Object.entries(widget.props)) {
-    if (!isWords(k, each)) continue;
+    if (!isWordsProp(k, each)) continue;
     const kind = propKind(each);
-    if (kind === 'string') add(textOf(props[k]), { k });
+    if (kind === 'string') add(storedPropText(props[k]), { k });
     else if (kind === 'string[][]')
       for (const [i, row] of rowsOf(props[k]).entries()) for (const [j, cell] of row.entries()) add(cell, { k, i, j });
     else {
       for (const [i, item] of listOf(props[k]).entries()) {
         add(item, { k, i });
-        const cells = cellsOf(item);
+        const cells = rowCells(item);
         if (cells.length > 1) for (const [j, cell] of cells.entries()) add(cell, { k, i, j });
       }
     }
@@ -99,10 +99,10 @@ export function partIndex(widget: Registered, props: Readonly<Record<string, unk
 /** The text at a place in a widget's props. */
 export function partValue(props: Readonly<Record<string, unknown>>, { k, i, j }: PartPath): string {
   const value = props[k];
-  if (i === undefined) return textOf(value);
+  if (i === undefined) return storedPropText(value);
   if (Array.isArray(value) && Array.isArray(value[0])) return rowsOf(value)[i]?.[j ?? 0] ?? '';
   const item = listOf(value)[i] ?? '';
-  return j === undefined ? item : (cellsOf(item)[j] ?? '');
+  return j === undefined ? item : (rowCells(item)[j] ?? '');
 }
 
 /** Writes it there; rows, items and cells that are missing before it are empty ones. */
@@ -132,7 +132,7 @@ function padded<Item>(list: readonly Item[], index: number, empty: Item): Item[]
 
 /** An item keeps the sign between its cells. */
 function withCell(item: string, j: number, text: string): string {
-  const cells = padded(item.trim() ? cellsOf(item) : [''], j, '');
+  const cells = padded(item.trim() ? rowCells(item) : [''], j, '');
   cells[j] = text;
   return cells.join(!item.includes('|') && /[·•]/.test(item) ? ' · ' : '|');
 }

@@ -1,5 +1,5 @@
 import type { StyleKey } from './looks/style.ts';
-import { listOf, num, numsOf, rowsOf, textOf } from './values.ts';
+import { listOf, num, numsOf, rowsOf, storedPropText } from './values.ts';
 
 /** What a prop says besides its default. */
 export interface PropOptions {
@@ -67,19 +67,22 @@ export const prop = <const Value extends Plain>(d: Value, options: PropOptions =
   ({ d, ...options }) as unknown as Prop<Widened<Value>>;
 
 /** A prop that is one of these values, the first one unless told otherwise. */
-export const choice = <const Value extends string>(values: readonly Value[], options: PropOptions & { d?: Value } = {}): Prop<Value> => ({
+export const choiceProp = <const Value extends string>(
+  values: readonly Value[],
+  options: PropOptions & { d?: Value } = {},
+): Prop<Value> => ({
   d: values[0] as Value,
   ...options,
   enum: values,
 });
 
-export const icon = (d = '', options: PropOptions = {}): Prop<string> => ({ d, ...options, icon: true });
-export const icons = (d: List, options: PropOptions = {}): Prop<List> => ({ d, ...options, icon: true });
+export const iconProp = (d = '', options: PropOptions = {}): Prop<string> => ({ d, ...options, icon: true });
+export const iconsProp = (d: List, options: PropOptions = {}): Prop<List> => ({ d, ...options, icon: true });
 /** Which item of a list is the chosen one. */
 export const indexOf = (of: string, d = 0): Prop<number> => ({ d, of });
 
 /** The descriptions of a widget's props by their keys. */
-export type Described = Readonly<Record<string, Prop>>;
+export type DescribedProps = Readonly<Record<string, Prop>>;
 
 export function propKind({ kind, icon, enum: values, d }: Prop): string {
   if (kind) return kind;
@@ -90,29 +93,29 @@ export function propKind({ kind, icon, enum: values, d }: Prop): string {
 }
 
 /** The props with the address of a picture, and with what is cut off it. */
-export const picture = 'src';
+export const pictureKey = 'src';
 export const crop = 'crop';
 
 export const pictureProp = prop('', { label: 'Picture' });
 
 /** Whether people type words into a prop. */
-export const isWords = (key: string, each: Prop): boolean =>
-  ['string', 'string[]', 'string[][]'].includes(propKind(each)) && !each.hidden && key !== picture;
+export const isWordsProp = (key: string, each: Prop): boolean =>
+  ['string', 'string[]', 'string[][]'].includes(propKind(each)) && !each.hidden && key !== pictureKey;
 
 /** A stored value as the prop takes it; one of the wrong kind gives way to the default. */
 export function storedValue({ d, enum: values }: Prop, stored: unknown): unknown {
   if (stored === undefined || stored === null) return copy(d);
-  if (values) return values.includes(textOf(stored)) ? textOf(stored) : d;
+  if (values) return values.includes(storedPropText(stored)) ? storedPropText(stored) : d;
   if (typeof d === 'boolean') return [true, 'true', 1, '1'].includes(stored as never);
   if (typeof d === 'number') return num(stored, d);
   if (Array.isArray(d)) return Array.isArray(stored) || typeof stored === 'string' ? stored : copy(d);
-  return textOf(stored);
+  return storedPropText(stored);
 }
 
 const copy = (value: unknown): unknown => (Array.isArray(value) ? value.map(copy) : value);
 
 /** All props as a widget draws them: lists and tables are read, however they were stored. */
-export function drawnValues(described: Described, stored: Readonly<Record<string, unknown>> = {}): Record<string, unknown> {
+export function drawnValues(described: DescribedProps, stored: Readonly<Record<string, unknown>> = {}): Record<string, unknown> {
   const values: Record<string, unknown> = {};
   for (const key in described) {
     const each = described[key] as Prop;

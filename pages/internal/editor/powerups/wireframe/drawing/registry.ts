@@ -1,17 +1,20 @@
 import type { CategoryId } from './categories.ts';
-import type { Theme } from './looks/themes.ts';
-import { crop, type Described, drawnValues, isWords, type Prop, picture, propKind, storedValue } from './props.ts';
-import type { Widget } from './widget.ts';
+import type { WireframeTheme } from './looks/themes.ts';
+import { crop, type DescribedProps, drawnValues, isWordsProp, type Prop, pictureKey, propKind, storedValue } from './props.ts';
+import type { WidgetKind } from './widget.ts';
 
-export interface Registered extends Widget {
+export interface Registered extends WidgetKind {
   readonly cat: CategoryId;
 }
 
 /** Props by their keys. */
-export type Stored = Readonly<Record<string, unknown>>;
+export type StoredProps = Readonly<Record<string, unknown>>;
 
-const files = import.meta.glob<Record<string, Widget>>(['./widgets/**/*.ts', '!**/*.test.ts'], { eager: true, import: 'default' });
-const skinFiles = import.meta.glob<Record<string, Widget['draw']>>(['./skins/*.ts', '!**/*.test.ts'], { eager: true, import: 'default' });
+const files = import.meta.glob<Record<string, WidgetKind>>(['./widgets/**/*.ts', '!**/*.test.ts'], { eager: true, import: 'default' });
+const skinFiles = import.meta.glob<Record<string, WidgetKind['draw']>>(['./skins/*.ts', '!**/*.test.ts'], {
+  eager: true,
+  import: 'default',
+});
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1, -'.ts'.length);
 
 /** The file or the folder of a widget is named after its category. */
@@ -25,15 +28,16 @@ export const WIDGETS: ReadonlyMap<string, Registered> = new Map(
 );
 
 /** What draws a widget otherwise in one theme, by the theme and the widget's key. */
-export const SKINS: ReadonlyMap<string, Readonly<Record<string, Widget['draw']>>> = new Map(
+export const SKINS: ReadonlyMap<string, Readonly<Record<string, WidgetKind['draw']>>> = new Map(
   Object.entries(skinFiles).map(([path, skins]) => [nameOf(path), skins]),
 );
 
-const propsOf = (type: string): Described => WIDGETS.get(type)?.props ?? {};
+const propsOf = (type: string): DescribedProps => WIDGETS.get(type)?.props ?? {};
 
-export const drawOf = (type: string, { id }: Theme): Widget['draw'] | undefined => SKINS.get(id)?.[type] ?? WIDGETS.get(type)?.draw;
+export const drawOf = (type: string, { id }: WireframeTheme): WidgetKind['draw'] | undefined =>
+  SKINS.get(id)?.[type] ?? WIDGETS.get(type)?.draw;
 
-export const picProp = (type: string): string | undefined => (propsOf(type)[picture] ? picture : undefined);
+export const picProp = (type: string): string | undefined => (propsOf(type)[pictureKey] ? pictureKey : undefined);
 export const cropProp = (type: string): string | undefined => (propsOf(type)[crop] ? crop : undefined);
 
 const mainProps = ['text', 'title', 'label', 'name', 'placeholder', 'value', 'brand', 'quote', 'plan'];
@@ -41,7 +45,7 @@ const mainProps = ['text', 'title', 'label', 'name', 'placeholder', 'value', 'br
 /** The prop with the main words of a widget. */
 export function textProp(type: string): string | undefined {
   const props = propsOf(type);
-  const typed = Object.keys(props).filter((key) => propKind(props[key] as Prop) === 'string' && isWords(key, props[key] as Prop));
+  const typed = Object.keys(props).filter((key) => propKind(props[key] as Prop) === 'string' && isWordsProp(key, props[key] as Prop));
   return mainProps.find((key) => typed.includes(key)) ?? typed[0];
 }
 
@@ -49,8 +53,8 @@ export function textProp(type: string): string | undefined {
 export const defaults = (type: string): Record<string, unknown> => withDefaults({ type });
 
 /** A node's props as its widget knows them. */
-export const withDefaults = ({ type, props = {} }: { type: string; props?: Stored }): Record<string, unknown> =>
+export const withDefaults = ({ type, props = {} }: { type: string; props?: StoredProps }): Record<string, unknown> =>
   Object.fromEntries(Object.entries(propsOf(type)).map(([key, each]) => [key, storedValue(each, props[key])]));
 
 /** A node's props with lists and tables as a widget draws them. */
-export const drawnProps = (type: string, props?: Stored): Stored => drawnValues(propsOf(type), props);
+export const drawnProps = (type: string, props?: StoredProps): StoredProps => drawnValues(propsOf(type), props);

@@ -1,11 +1,11 @@
 import type { Wireframe, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { chrome } from './chrome.ts';
 import { deviceOr } from './devices.ts';
-import { type Drawable, drawn, nodeTheme, sizeOf } from './drawn.ts';
+import { type Drawable, drawableSize, drawWidget, nodeTheme } from './drawn.ts';
 import { shadowSpec } from './looks/shadows.ts';
-import { type Flags, type Look, look, type Theme, themeFor } from './looks/themes.ts';
+import { type Flags, look, themeFor, type WireframeLook, type WireframeTheme } from './looks/themes.ts';
 import { Definitions, escaped, r1 } from './pen/definitions.ts';
-import { box, svgTag, typeOf, writeNotes } from './pen/svg.ts';
+import { boxAttributes, fontAttributes, svgTag, writeNotes } from './pen/svg.ts';
 import { drawnProps, WIDGETS } from './registry.ts';
 import { clipChain, hiddenIds, nodeMap } from './tree.ts';
 
@@ -21,8 +21,8 @@ export interface ScreenOptions extends PictureOptions, Flags {
   moving?: ReadonlySet<string>;
 }
 
-export interface RenderOptions extends PictureOptions {
-  theme?: Look;
+export interface ScreenRenderOptions extends PictureOptions {
+  theme?: WireframeLook;
   device?: string;
   w?: number;
   h?: number;
@@ -33,15 +33,19 @@ export interface RenderOptions extends PictureOptions {
 const titleBand = 28;
 
 /** The widgets of a screen, without its device. @public */
-export function nodesSvg(wireframe: Pick<Wireframe, 'nodes'> | undefined, spec: Look | undefined, options: ScreenOptions = {}): string {
+export function nodesSvg(
+  wireframe: Pick<Wireframe, 'nodes'> | undefined,
+  spec: WireframeLook | undefined,
+  options: ScreenOptions = {},
+): string {
   const defs = new Definitions(options.id);
   const theme = themeFor(spec, options);
   const nodes = writeScreen(wireframe?.nodes ?? [], theme, defs, options);
-  return `<g ${typeOf(theme)}>${defs}${nodes}</g>`;
+  return `<g ${fontAttributes(theme)}>${defs}${nodes}</g>`;
 }
 
 /** A whole screen in its device. */
-export function render(wireframe: Pick<Wireframe, 'nodes'> | undefined, options: RenderOptions = {}): string {
+export function render(wireframe: Pick<Wireframe, 'nodes'> | undefined, options: ScreenRenderOptions = {}): string {
   const { title, blocks, id, addressOf } = options;
   const theme = themeFor(options.theme, { blocks });
   const plain = look(options.theme);
@@ -63,7 +67,7 @@ const writeScreen = (...screen: Parameters<typeof writeWidgets>) => [...writeWid
 /** Each widget that shows, back to front, with what cuts it. */
 export function writeWidgets(
   nodes: readonly WireframeNode[],
-  theme: Theme,
+  theme: WireframeTheme,
   defs: Definitions,
   { moving, addressOf }: ScreenOptions,
 ): Map<string, string> {
@@ -87,12 +91,12 @@ export function writeWidgets(
 /** One widget at its place. */
 export function nodeSvg(
   node: Drawable & { id: string; x: number; y: number },
-  theme: Theme,
+  theme: WireframeTheme,
   defs: Definitions,
   { kids = 0, addressOf }: Pick<PictureOptions, 'addressOf'> & { kids?: number } = {},
 ): string {
-  const { notes, theme: own, props } = drawn(node, theme, kids);
-  const [w, h] = sizeOf(node);
+  const { notes, theme: own, props } = drawWidget(node, theme, kids);
+  const [w, h] = drawableSize(node);
   const shadow = WIDGETS.get(node.type)?.lift && shadowSpec(own, props.shadow);
   const filter = shadow ? ` filter="${defs.shadow(shadow, { w, h })}"` : '';
   const font = own.font === theme.font ? '' : ` font-family="${escaped(own.font)}"`;
@@ -103,16 +107,16 @@ export function nodeSvg(
 
 /** All but what a widget draws below its box; its outline is whole at the other sides. */
 function aboveFoot(node: Drawable): string {
-  const [w, h] = sizeOf(node);
-  return `<rect ${box({ x: -4, y: -4, w: w + 8, h: h + 4 })}/>`;
+  const [w, h] = drawableSize(node);
+  return `<rect ${boxAttributes({ x: -4, y: -4, w: w + 8, h: h + 4 })}/>`;
 }
 
 /** What a container leaves to be seen of what it holds. */
-export function clipPathOf(container: WireframeNode, theme: Theme, defs: Definitions): string {
-  const [w, h] = sizeOf(container);
+export function clipPathOf(container: WireframeNode, theme: WireframeTheme, defs: Definitions): string {
+  const [w, h] = drawableSize(container);
   const widget = WIDGETS.get(container.type);
   const props = drawnProps(container.type, container.props);
   const wanted = widget?.clipRadius?.({ w, h, props }, nodeTheme(theme, container, props)) ?? 0;
   const radius = Math.max(0, Math.min(wanted || 0, w / 2, h / 2));
-  return defs.clip(`<rect ${box({ x: container.x, y: container.y, w, h })}${radius ? ` rx="${r1(radius)}"` : ''}/>`);
+  return defs.clip(`<rect ${boxAttributes({ x: container.x, y: container.y, w, h })}${radius ? ` rx="${r1(radius)}"` : ''}/>`);
 }

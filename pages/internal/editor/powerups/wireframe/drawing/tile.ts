@@ -1,15 +1,15 @@
-import { type Look, themeFor } from './looks/themes.ts';
+import { themeFor, type WireframeLook } from './looks/themes.ts';
 import { Definitions, escaped, r1 } from './pen/definitions.ts';
 import { svgTag } from './pen/svg.ts';
 import { WIDGETS } from './registry.ts';
 import { nodeSvg } from './screen.ts';
-import type { Widget } from './widget.ts';
+import type { WidgetKind } from './widget.ts';
 
 const padding = 6;
 const smallest = 0.36;
 
 /** How a palette shows a widget, or one of its presets. */
-export function tile(key: string, spec: Look | undefined, tw = 120, th = 84, preset?: Widget['thumb']): string {
+export function tile(key: string, spec: WireframeLook | undefined, tw = 120, th = 84, preset?: WidgetKind['thumb']): string {
   const widget = WIDGETS.get(key);
   if (!widget) return '';
   const theme = themeFor(spec, { edit: true });

@@ -1,13 +1,13 @@
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
-import { sizeOf } from './drawn.ts';
+import { drawableSize } from './drawn.ts';
 import { drawnProps, WIDGETS } from './registry.ts';
 
-export type Nodes = ReadonlyMap<string, WireframeNode>;
+export type NodeMap = ReadonlyMap<string, WireframeNode>;
 
-export const nodeMap = (nodes: readonly WireframeNode[]): Nodes => new Map(nodes.map((node) => [node.id, node]));
+export const nodeMap = (nodes: readonly WireframeNode[]): NodeMap => new Map(nodes.map((node) => [node.id, node]));
 
 /** The containers of a node, from the inside to the outside. */
-export function containersOf(node: WireframeNode, byId: Nodes): WireframeNode[] {
+export function containersOf(node: WireframeNode, byId: NodeMap): WireframeNode[] {
   const above: WireframeNode[] = [];
   for (let next = byId.get(node.parent ?? ''); next && next !== node && !above.includes(next); next = byId.get(next.parent ?? ''))
     above.push(next);
@@ -20,14 +20,14 @@ export const hiddenIds = (nodes: readonly WireframeNode[], byId = nodeMap(nodes)
 /** A lock holds for all that lies in what has it. */
 export const lockedIds = (nodes: readonly WireframeNode[], byId = nodeMap(nodes)): Set<string> => flagged(nodes, byId, 'locked');
 
-function flagged(nodes: readonly WireframeNode[], byId: Nodes, flag: 'hidden' | 'locked'): Set<string> {
+function flagged(nodes: readonly WireframeNode[], byId: NodeMap, flag: 'hidden' | 'locked'): Set<string> {
   if (!nodes.some((node) => node[flag])) return new Set();
   const isIn = (node: WireframeNode) => node[flag] || containersOf(node, byId).some((container) => container[flag]);
   return new Set(nodes.filter(isIn).map(({ id }) => id));
 }
 
 /** The containers that cut a node, from the inside to the outside. */
-export const clipChain = (node: WireframeNode, byId: Nodes): WireframeNode[] =>
+export const clipChain = (node: WireframeNode, byId: NodeMap): WireframeNode[] =>
   node.parent === undefined ? [] : containersOf(node, byId).filter(isClipping);
 
 const isClipping = ({ type, props }: WireframeNode) => WIDGETS.get(type)?.stack === true && drawnProps(type, props).clip === true;
@@ -40,7 +40,7 @@ export interface Corners {
 }
 
 /** The part of a node's box that its containers leave to be seen; nothing where they hide all of it. */
-export function visibleBox(node: WireframeNode, byId: Nodes): Corners | undefined {
+export function visibleBox(node: WireframeNode, byId: NodeMap): Corners | undefined {
   const [x0, y0, x1, y1] = [node, ...clipChain(node, byId)]
     .map(cornersOf)
     .reduce((one, other) => [
@@ -53,6 +53,6 @@ export function visibleBox(node: WireframeNode, byId: Nodes): Corners | undefine
 }
 
 function cornersOf(node: WireframeNode): readonly [number, number, number, number] {
-  const [w, h] = sizeOf(node);
+  const [w, h] = drawableSize(node);
   return [node.x, node.y, node.x + w, node.y + h];
 }

@@ -6,7 +6,7 @@ export function num(value: unknown, fallback: number): number {
 
 /** The items of a list, which may also be stored as lines or with commas. */
 export function listOf(value: unknown): string[] {
-  if (Array.isArray(value)) return value.map((item) => (Array.isArray(item) ? item.join('|') : textOf(item)));
+  if (Array.isArray(value)) return value.map((item) => (Array.isArray(item) ? item.join('|') : storedPropText(item)));
   if (typeof value !== 'string') return [];
   return value.split(value.includes('\n') ? '\n' : ',').flatMap((item) => item.trim() || []);
 }
@@ -18,14 +18,14 @@ export const numsOf = (value: unknown): number[] =>
 export function rowsOf(value: unknown): string[][] {
   if (typeof value === 'string') return value.trim() ? value.split(/\r?\n/).map((row) => row.split('|').map((cell) => cell.trim())) : [];
   if (!Array.isArray(value)) return [];
-  if (Array.isArray(value[0])) return value.map((row) => (Array.isArray(row) ? row.map(textOf) : cellsOf(textOf(row))));
-  return value.map((row) => cellsOf(textOf(row)));
+  if (Array.isArray(value[0])) return value.map((row) => (Array.isArray(row) ? row.map(storedPropText) : rowCells(storedPropText(row))));
+  return value.map((row) => rowCells(storedPropText(row)));
 }
 
 /** A middle dot or a bullet counts between spaces, where no "|" stands. */
-export const cellsOf = (row: string): string[] => row.split(row.includes('|') ? '|' : /\s[·•]\s/).map((cell) => cell.trim());
+export const rowCells = (row: string): string[] => row.split(row.includes('|') ? '|' : /\s[·•]\s/).map((cell) => cell.trim());
 
-export const textOf = (value: unknown): string =>
+export const storedPropText = (value: unknown): string =>
   value === undefined || value === null ? '' : typeof value === 'object' ? JSON.stringify(value) : String(value);
 
 /** Whether a text names a picture: by its address, or as the library of a project file does. */

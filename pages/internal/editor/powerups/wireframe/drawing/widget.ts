@@ -1,8 +1,8 @@
-import type { Size } from '#contract/powerups/wireframe.ts';
+import type { WireframeSize } from '#contract/powerups/wireframe.ts';
 import type { CategoryId } from './categories.ts';
-import type { Theme } from './looks/themes.ts';
-import type { Pen } from './pen/pen.ts';
-import { choice, type Described, isWords, type Plain, type Prop, prop, type Widened } from './props.ts';
+import type { WireframeTheme } from './looks/themes.ts';
+import type { WidgetPen } from './pen/pen.ts';
+import { choiceProp, type DescribedProps, isWordsProp, type Plain, type Prop, prop, type Widened } from './props.ts';
 
 /** How much larger or smaller a widget's words are than usual. */
 export const textSizes = { small: 0.85, regular: 1, large: 1.25, larger: 1.5 } as const;
@@ -10,22 +10,22 @@ export const textSizes = { small: 0.85, regular: 1, large: 1.25, larger: 1.5 } a
 export const shadowLevels = ['none', 'soft', 'raised'] as const;
 
 const added = {
-  textSize: choice(Object.keys(textSizes), {
+  textSize: choiceProp(Object.keys(textSizes), {
     d: 'regular',
     label: 'Text size',
     labels: ['Small', 'Regular', 'Large', 'Larger'],
     common: true,
   }),
-  shadow: choice(shadowLevels, { labels: ['None', 'Soft', 'Raised'], common: true }),
+  shadow: choiceProp(shadowLevels, { labels: ['None', 'Soft', 'Raised'], common: true }),
   clip: prop(false, { label: 'Cut off what sticks out', hint: 'cuts what lies beyond the box' }),
 };
 
 export type Props = Readonly<Record<string, Plain | Prop>>;
 /** What a widget draws: its props with their defaults, each of its own type. */
-export type Values<P> = { readonly [Key in keyof P]: P[Key] extends Prop<infer Value> ? Value : Widened<P[Key]> };
+export type PropValues<P> = { readonly [Key in keyof P]: P[Key] extends Prop<infer Value> ? Value : Widened<P[Key]> };
 
 /** A node as a widget measures it. */
-export interface Sized<V> extends Size {
+export interface Sized<V> extends WireframeSize {
   readonly props: V;
 }
 
@@ -37,14 +37,14 @@ export interface Twin {
   readonly set?: Readonly<Record<string, unknown>>;
 }
 
-export interface Preset extends Size {
+export interface Preset extends WireframeSize {
   readonly id: string;
   readonly label: string;
   readonly props: Readonly<Record<string, unknown>>;
 }
 
 /** The cells of a widget that holds a table, in its own pixels. */
-export interface Grid {
+export interface WidgetGrid {
   /** A row without an index holds the titles. */
   readonly rows: readonly { readonly y: number; readonly h: number; readonly k: string; readonly i?: number }[];
   /** The edges of the columns, one more than there are. */
@@ -56,10 +56,10 @@ export interface Grid {
 }
 
 /** A kind of widget: its props, its sizes and how it is drawn. V is what its props hold. */
-export interface Widget<V = Readonly<Record<string, unknown>>> extends Size {
+export interface WidgetKind<V = Readonly<Record<string, unknown>>> extends WireframeSize {
   readonly label: string;
-  readonly props: Described;
-  draw(pen: Pen, props: V, theme: Theme): void;
+  readonly props: DescribedProps;
+  draw(pen: WidgetPen, props: V, theme: WireframeTheme): void;
   /** Among the usual widgets of a screen: when it fits, on a small screen, or on any. */
   readonly common?: true | 'compact' | 'always';
   readonly compact?: Twin;
@@ -75,7 +75,7 @@ export interface Widget<V = Readonly<Record<string, unknown>>> extends Size {
   /** Its words wrap: a narrower box is a higher one. */
   readonly wrap?: true;
   /** The height that its content needs at its width. */
-  fit?(node: Sized<V>, theme: Theme): number;
+  fit?(node: Sized<V>, theme: WireframeTheme): number;
   /** Holds other widgets. */
   readonly stack?: true;
   /** How high its head is, above what it holds. */
@@ -89,11 +89,11 @@ export interface Widget<V = Readonly<Record<string, unknown>>> extends Size {
   /** When to use it, for AI agents. */
   readonly hint?: string;
   /** The corners at which it cuts what it holds. */
-  clipRadius?(node: Sized<V>, theme: Theme): number;
+  clipRadius?(node: Sized<V>, theme: WireframeTheme): number;
   /** Another size after a prop has changed. */
-  reshape?(node: Sized<V>, theme: Theme, before: V): Size | undefined;
+  reshape?(node: Sized<V>, theme: WireframeTheme, before: V): WireframeSize | undefined;
   readonly control?: 'text' | 'checkbox' | 'radio';
-  grid?(node: Sized<V>): Grid;
+  grid?(node: Sized<V>): WidgetGrid;
   /** The edge of the screen where it belongs, as wide as that is. It stays there when the device changes. */
   readonly shell?: 'top' | 'bottom';
   /** What it draws below its box is cut off, such as the lower corners of a sheet. */
@@ -106,9 +106,9 @@ export interface Widget<V = Readonly<Record<string, unknown>>> extends Size {
 export function widget<const P extends Props>({
   props: given,
   ...rest
-}: Omit<Widget<Values<P>>, 'props'> & { readonly props: P }): Widget<Values<P>> {
+}: Omit<WidgetKind<PropValues<P>>, 'props'> & { readonly props: P }): WidgetKind<PropValues<P>> {
   const props = Object.fromEntries(Object.entries<Plain | Prop>(given).map(([key, each]) => [key, isProp(each) ? each : prop(each)]));
-  if (rest.textSize !== false && Object.entries(props).some(([key, each]) => isWords(key, each))) props.textSize ??= added.textSize;
+  if (rest.textSize !== false && Object.entries(props).some(([key, each]) => isWordsProp(key, each))) props.textSize ??= added.textSize;
   if (rest.lift) props.shadow ??= added.shadow;
   if (rest.stack) props.clip ??= added.clip;
   if (rest.fit) for (const [key, each] of Object.entries(props)) if (each.para) props[key] = { ...each, refit: true };
@@ -118,4 +118,4 @@ export function widget<const P extends Props>({
 const isProp = (given: Plain | Prop): given is Prop => typeof given === 'object' && !Array.isArray(given);
 
 /** How another theme draws a widget, from the same props. */
-export const skin = <V>(_of: Widget<V>, draw: Widget<V>['draw']): Widget<V>['draw'] => draw;
+export const skin = <V>(_of: WidgetKind<V>, draw: WidgetKind<V>['draw']): WidgetKind<V>['draw'] => draw;

@@ -1,11 +1,11 @@
 import { array, assert, constantFrom, integer, property } from 'fast-check';
 import { expect, test } from 'vitest';
 import { catalog, catalogText, commonWidgets } from './catalogue.ts';
-import { drawn } from './drawn.ts';
+import { drawWidget } from './drawn.ts';
 import { iconNamed, iconSvg } from './icons.ts';
 import { look, THEMES } from './looks/themes.ts';
-import { type Part, parts, partValue, picBox, setPart } from './parts.ts';
-import { choice, type Prop, prop, propKind } from './props.ts';
+import { parts, partValue, picBox, setPart, type TextPart } from './parts.ts';
+import { choiceProp, type Prop, prop, propKind } from './props.ts';
 import { defaults, textProp, WIDGETS, withDefaults } from './registry.ts';
 import { nodesSvg } from './screen.ts';
 import { listOf, rowsOf, valueTicks } from './values.ts';
@@ -71,7 +71,7 @@ test('a widget gets the props that its kind has', () => {
   ]);
   expect(props.text?.refit).toBe(true);
   expect(Object.keys(widget({ ...size, props: { text: '' }, textSize: false, draw }).props)).toEqual(['text']);
-  expect(Object.keys(widget({ ...size, props: { level: choice(['a', 'b']) }, draw }).props)).toEqual(['level']);
+  expect(Object.keys(widget({ ...size, props: { level: choiceProp(['a', 'b']) }, draw }).props)).toEqual(['level']);
 });
 
 test('the main words of a widget are found by the names that they usually have', () => {
@@ -85,7 +85,7 @@ test('the main words of a widget are found by the names that they usually have',
   ]);
 });
 
-const pathsOf = (found: readonly Part[]) => found.map(({ path }) => Object.values(path).join('.'));
+const pathsOf = (found: readonly TextPart[]) => found.map(({ path }) => Object.values(path).join('.'));
 
 test('words that are drawn lead to the props that hold them', () => {
   const items = ['Ada · Poet', 'Ada · Poet', 'Bo'];
@@ -108,11 +108,11 @@ test('words that are drawn lead to the props that hold them', () => {
 });
 
 test('words are edited where they stand', () => {
-  const [title] = parts({ type: 'button', w: 140, h: 40, props: { text: 'Go', textSize: 'large' } }, 'poster') as [Part];
+  const [title] = parts({ type: 'button', w: 140, h: 40, props: { text: 'Go', textSize: 'large' } }, 'poster') as [TextPart];
   expect(title).toMatchObject({ size: 16.3, upper: true, anchor: 'middle', weight: 600, color: '#ffffff' });
   // There is room to type in.
   expect([title.w, title.x + title.w / 2]).toEqual([60, 70]);
-  const [text] = parts({ type: 'text', w: 200, h: 60 }, 'outline') as [Part];
+  const [text] = parts({ type: 'text', w: 200, h: 60 }, 'outline') as [TextPart];
   expect(text).toMatchObject({ multi: true, rich: true, lineH: 20, x: 0, y: 0, w: 200 });
 });
 
@@ -219,6 +219,6 @@ test('kinds of props follow from their defaults', () => {
 
 test('notes are kept until the widget or its look changes', () => {
   const button = { type: 'button', w: 100, h: 40, props: { text: 'Go' } };
-  expect(drawn({ ...button }, look('hifi'))).toBe(drawn(button, look('hifi')));
-  expect(drawn({ ...button, w: 101 }, look('hifi'))).not.toBe(drawn(button, look('hifi')));
+  expect(drawWidget({ ...button }, look('hifi'))).toBe(drawWidget(button, look('hifi')));
+  expect(drawWidget({ ...button, w: 101 }, look('hifi'))).not.toBe(drawWidget(button, look('hifi')));
 });

@@ -13,7 +13,7 @@ import { outlineTree, prompt } from './outline.ts';
 import { paint } from './paint.ts';
 
 /** One text for another tool. */
-export interface Output {
+export interface WireframeOutput {
   readonly label: string;
   /** Which of the help texts says how to use it. */
   readonly help?: Help;
@@ -25,7 +25,7 @@ export interface Output {
 }
 
 interface Format extends FormatCard {
-  make(wireframe: QZ_Wireframe_ID): Promise<Output | undefined> | Output | undefined;
+  make(wireframe: QZ_Wireframe_ID): Promise<WireframeOutput | undefined> | WireframeOutput | undefined;
 }
 
 const formats: readonly Format[] = [
@@ -82,7 +82,7 @@ const formats: readonly Format[] = [
   },
 ];
 
-async function forFigma(wireframe: QZ_Wireframe_ID, label: string, help: Help, isSVG: boolean): Promise<Output | undefined> {
+async function forFigma(wireframe: QZ_Wireframe_ID, label: string, help: Help, isSVG: boolean): Promise<WireframeOutput | undefined> {
   const made = await (await wireframe.editor.use('exportController'))?.figmaTextOf(wireframe, isSVG);
   return made && { label, help, content: made.text, clipboardOnly: true, missing: made.missing };
 }
@@ -99,7 +99,7 @@ type Help = keyof typeof helps;
 
 /** Hands a screen over to other tools, as text to copy or a file to download. */
 export class QZ_WireframeExportController {
-  output: Output | undefined;
+  output: WireframeOutput | undefined;
   private stats = '';
   private pill = '';
   private isWarning = false;

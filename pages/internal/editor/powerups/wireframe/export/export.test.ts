@@ -3,7 +3,7 @@ import { PAINT_TAG, type PaintObject } from '#contract/paint-object.ts';
 import { fetchPictures } from '../../base/fetch-pictures.ts';
 import { WIDGETS } from '../drawing/registry.ts';
 import { paintInt, parseColor } from './colors.ts';
-import { type ExportOptions, type Layer, layers } from './layers.ts';
+import { type ExportOptions, layers, type WidgetLayer } from './layers.ts';
 import { outlineTree, prompt } from './outline.ts';
 import { paint, paintRect } from './paint.ts';
 import { familyOf } from './words.ts';
@@ -60,7 +60,7 @@ test('every widget leaves in every look, with all of its words', () => {
       const { paint: objects, sketchy } = readPaint(paint({ nodes }, { ...bare, theme }));
       const written = objects.flatMap(({ container: { value = '', textNodes = [] } }) => [value, ...textNodes.map(({ text }) => text)]);
       const [layer] = layers({ nodes }, { ...bare, theme }).nodes;
-      const words = (layer as Layer).shapes.flatMap((note) => (note.k === 'text' ? note.text.split(/\s+/) : []));
+      const words = (layer as WidgetLayer).shapes.flatMap((note) => (note.k === 'text' ? note.text.split(/\s+/) : []));
       expect(words.filter((word) => !written.join(' ').includes(word))).toEqual([]);
       expect([sketchy, objects.every(({ container: { bounds } }) => Object.values(bounds).every(Number.isFinite))]).toEqual([
         theme === 'sketch',

@@ -1,55 +1,55 @@
 import type { Wireframe } from '#contract/powerups/wireframe.ts';
-import type { Picture } from '../../base/fetch-pictures.ts';
+import type { FetchedPicture } from '../../base/fetch-pictures.ts';
 import { chrome } from '../drawing/chrome.ts';
 import { deviceOr } from '../drawing/devices.ts';
-import { drawn, shownStyle, sizeOf } from '../drawing/drawn.ts';
-import { type Shadow, shadowSpec } from '../drawing/looks/shadows.ts';
+import { drawableSize, drawWidget, shownStyle } from '../drawing/drawn.ts';
+import { type ShadowLayer, shadowSpec } from '../drawing/looks/shadows.ts';
 import type { NodeStyle } from '../drawing/looks/style.ts';
-import { type Look, look, type Theme } from '../drawing/looks/themes.ts';
-import type { Box, Note } from '../drawing/pen/notes.ts';
-import { type Registered, type Stored, WIDGETS, withDefaults } from '../drawing/registry.ts';
+import { look, type WireframeLook, type WireframeTheme } from '../drawing/looks/themes.ts';
+import type { Note, NoteBox } from '../drawing/pen/notes.ts';
+import { type Registered, type StoredProps, WIDGETS, withDefaults } from '../drawing/registry.ts';
 import { hiddenIds, nodeMap, visibleBox } from '../drawing/tree.ts';
 
 /** How the screen is drawn that leaves. */
 export interface ExportOptions {
-  readonly theme?: Look;
+  readonly theme?: WireframeLook;
   readonly device?: string;
   readonly w?: number;
   readonly h?: number;
   readonly title?: string;
   /** What stands for a picture that was fetched, by its stored address. */
-  readonly pictures?: ReadonlyMap<string, Picture>;
+  readonly pictures?: ReadonlyMap<string, FetchedPicture>;
 }
 
 /** One widget, in pixels of the frame. */
-export interface Layer extends Box {
+export interface WidgetLayer extends NoteBox {
   readonly id: string;
   readonly type: string;
   readonly label: string;
   readonly parent: string | undefined;
-  readonly props: Stored;
+  readonly props: StoredProps;
   readonly def: Registered | undefined;
   /** In its own pixels. */
   readonly shapes: readonly Note[];
   /** What its words are drawn in. */
-  readonly theme: Theme;
-  readonly shadow: readonly Shadow[] | undefined;
+  readonly theme: WireframeTheme;
+  readonly shadow: readonly ShadowLayer[] | undefined;
   /** What it has of its own over the look of the screen. */
   readonly style: NodeStyle | undefined;
 }
 
 export interface FrameRecord {
-  readonly theme: Theme;
+  readonly theme: WireframeTheme;
   /** The device below and above its screen. */
   readonly under: readonly Note[];
   readonly over: readonly Note[];
   /** Back to front. */
-  readonly nodes: readonly Layer[];
+  readonly nodes: readonly WidgetLayer[];
   readonly title: string;
   readonly w: number;
   readonly h: number;
   readonly screen: { readonly x: number; readonly y: number };
-  readonly pictures: ReadonlyMap<string, Picture>;
+  readonly pictures: ReadonlyMap<string, FetchedPicture>;
 }
 
 /** A screen as all exports read it: what shows of it, widget by widget, by the notes of its drawing. */
@@ -63,11 +63,11 @@ export function layers(wireframe: Pick<Wireframe, 'nodes'>, options: ExportOptio
   const shown = wireframe.nodes.filter((node) => !hidden.has(node.id));
   const kids = new Map<string, number>();
   for (const { parent } of shown) if (parent !== undefined) kids.set(parent, (kids.get(parent) ?? 0) + 1);
-  const nodes = shown.flatMap((node): Layer[] => {
+  const nodes = shown.flatMap((node): WidgetLayer[] => {
     if (!visibleBox(node, byId)) return [];
     const def = WIDGETS.get(node.type);
-    const { notes, theme: own, props } = drawn(node, theme, kids.get(node.id));
-    const [width, height] = sizeOf(node);
+    const { notes, theme: own, props } = drawWidget(node, theme, kids.get(node.id));
+    const [width, height] = drawableSize(node);
     return [
       {
         id: node.id,

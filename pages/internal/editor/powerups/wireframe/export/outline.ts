@@ -1,25 +1,25 @@
 import type { Wireframe } from '#contract/powerups/wireframe.ts';
-import { isData, wordsOf } from '../answers/words.ts';
+import { isData, widgetWordsOf } from '../answers/words.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import { lookSpec, THEMES } from '../drawing/looks/themes.ts';
 import { r1 } from '../drawing/pen/definitions.ts';
-import { cellsOf, listOf } from '../drawing/values.ts';
-import { type ExportOptions, type FrameRecord, type Layer, layers } from './layers.ts';
+import { listOf, rowCells } from '../drawing/values.ts';
+import { type ExportOptions, type FrameRecord, layers, type WidgetLayer } from './layers.ts';
 import { familyOf, shownWords } from './words.ts';
 
 /** The widgets of a screen as an indented list: what lies in what, where, how large and with which words. */
 export function outlineTree({ nodes, screen }: FrameRecord): string {
   const byId = new Map(nodes.map((layer) => [layer.id, layer]));
   const above = new Map(nodes.map((layer) => [layer, layer.parent ?? smallestAround(layer, nodes)?.id]));
-  const isLooped = (layer: Layer) => {
+  const isLooped = (layer: WidgetLayer) => {
     const met = new Set<string>();
-    for (let id = above.get(layer); id !== undefined && byId.has(id); id = above.get(byId.get(id) as Layer)) {
+    for (let id = above.get(layer); id !== undefined && byId.has(id); id = above.get(byId.get(id) as WidgetLayer)) {
       if (met.has(id)) return true;
       met.add(id);
     }
     return false;
   };
-  const inside = new Map<string | undefined, Layer[]>();
+  const inside = new Map<string | undefined, WidgetLayer[]>();
   for (const layer of nodes) {
     const holder = isLooped(layer) ? undefined : above.get(layer);
     inside.set(holder, [...(inside.get(holder) ?? []), layer]);
@@ -34,13 +34,13 @@ export function outlineTree({ nodes, screen }: FrameRecord): string {
   return write(undefined, '').join('\n');
 }
 
-const inReadingOrder = (one: Layer, other: Layer) => (Math.abs(one.y - other.y) < 8 ? one.x - other.x : one.y - other.y);
+const inReadingOrder = (one: WidgetLayer, other: WidgetLayer) => (Math.abs(one.y - other.y) < 8 ? one.x - other.x : one.y - other.y);
 
 const slack = 2;
 
-function smallestAround(layer: Layer, nodes: readonly Layer[]): Layer | undefined {
+function smallestAround(layer: WidgetLayer, nodes: readonly WidgetLayer[]): WidgetLayer | undefined {
   const area = layer.w * layer.h;
-  let best: Layer | undefined;
+  let best: WidgetLayer | undefined;
   for (const other of nodes) {
     const size = other.w * other.h;
     const holds =
@@ -59,15 +59,15 @@ const mostLetters = 2000;
 const unsaid = new Set(['textSize', 'crop', 'labelPos', 'gap', 'pad', 'sizing', 'minH', 'widths', 'src']);
 
 /** The words of a widget, and what of its state one would have to see. */
-export function summary({ shapes, type, props, def, style = {} }: Layer): string {
+export function summary({ shapes, type, props, def, style = {} }: WidgetLayer): string {
   const drawn = shapes.flatMap((note) => (note.k === 'text' ? shownWords(note).replaceAll(/\s+/g, ' ').trim() || [] : []));
-  const words = isData(type) ? wordsOf(type, props).items : drawn;
+  const words = isData(type) ? widgetWordsOf(type, props).items : drawn;
   const icons = shapes.flatMap((note) => (note.k === 'icon' && note.name ? [note.name] : []));
   const state = Object.entries(def?.props ?? {}).flatMap(([key, { d, enum: choices, icon, hidden, of }]) => {
     const value = props[key];
     if (icon || hidden || unsaid.has(key)) return [];
     if (typeof d === 'boolean') return value === true ? [key] : [];
-    if (of) return [`${key} "${cellsOf(listOf(props[of])[Math.round(Number(value))] ?? '')[0]}"`];
+    if (of) return [`${key} "${rowCells(listOf(props[of])[Math.round(Number(value))] ?? '')[0]}"`];
     return typeof d === 'number' || (choices && value !== d) ? [`${key} ${value}`] : [];
   });
   const own = Object.entries(style).map(([key, value]) => (value === true ? key : `${key} ${value}`));

@@ -1,15 +1,23 @@
 import { PAINT_TAG, type PaintedElement, type PaintObject } from '#contract/paint-object.ts';
 import type { Wireframe } from '#contract/powerups/wireframe.ts';
-import type { Theme } from '../drawing/looks/themes.ts';
+import type { WireframeTheme } from '../drawing/looks/themes.ts';
 import { Definitions, r1 } from '../drawing/pen/definitions.ts';
-import { type Box, type EllipseNote, type ImageNote, type LineNote, moved, type Note, type RectNote } from '../drawing/pen/notes.ts';
+import {
+  type EllipseNote,
+  type ImageNote,
+  type LineNote,
+  movedNote,
+  type Note,
+  type NoteBox,
+  type RectNote,
+} from '../drawing/pen/notes.ts';
 import { shownIn, svgTag, writeNotes } from '../drawing/pen/svg.ts';
 import { textProp } from '../drawing/registry.ts';
-import { textOf } from '../drawing/values.ts';
+import { storedPropText } from '../drawing/values.ts';
 import { textWidth } from '../drawing/words/measure.ts';
 import { paintInt } from './colors.ts';
-import { type ExportOptions, type FrameRecord, type Layer, layers } from './layers.ts';
-import { familyOf, shownWords, type Words } from './words.ts';
+import { type ExportOptions, type FrameRecord, layers, type WidgetLayer } from './layers.ts';
+import { familyOf, shownWords, type TextNote } from './words.ts';
 
 /** A screen as text that the wireframing editor pastes as components of its own. */
 export function paint(wireframe: Pick<Wireframe, 'nodes'>, options?: ExportOptions): string {
@@ -36,7 +44,7 @@ export function paint(wireframe: Pick<Wireframe, 'nodes'>, options?: ExportOptio
 
 type Around = Pick<FrameRecord, 'pictures'>;
 
-function paintLayer({ shapes, shadow, theme, x, y, w, h }: Layer, frame: Around): PaintObject[] {
+function paintLayer({ shapes, shadow, theme, x, y, w, h }: WidgetLayer, frame: Around): PaintObject[] {
   const lifted = shadow ? shapes.findIndex(({ k }) => k === 'rect' || k === 'ellipse') : -1;
   const notes = shapes.map((note, index) => (index === lifted ? { ...note, shadow } : note) as Shape);
   return paintNotes(notes, theme, frame, { x, y, w, h });
@@ -44,13 +52,18 @@ function paintLayer({ shapes, shadow, theme, x, y, w, h }: Layer, frame: Around)
 
 /** Boxes may throw the shadow of their widget. */
 interface Lifted {
-  readonly shadow?: Layer['shadow'] | true;
+  readonly shadow?: WidgetLayer['shadow'] | true;
 }
 type Filled = (Omit<RectNote, 'shadow'> & Lifted) | (EllipseNote & Lifted);
 type Shape = Exclude<Note, RectNote | EllipseNote> | Filled;
 
 /** Drawings that follow one another are one picture of the whole widget. */
-function paintNotes(notes: readonly Shape[], theme: Theme, frame: Around, box: Box = { x: 0, y: 0, w: 0, h: 0 }): PaintObject[] {
+function paintNotes(
+  notes: readonly Shape[],
+  theme: WireframeTheme,
+  frame: Around,
+  box: NoteBox = { x: 0, y: 0, w: 0, h: 0 },
+): PaintObject[] {
   const objects: PaintObject[] = [];
   let drawing: Note[] = [];
   const finish = () => {
@@ -68,7 +81,7 @@ function paintNotes(notes: readonly Shape[], theme: Theme, frame: Around, box: B
   return objects;
 }
 
-function paintShape(note: Shape, theme: Theme, ox: number, oy: number, { pictures }: Around): PaintObject[] {
+function paintShape(note: Shape, theme: WireframeTheme, ox: number, oy: number, { pictures }: Around): PaintObject[] {
   switch (note.k) {
     case 'text':
       return [paintText(note, theme, ox, oy)];
@@ -138,7 +151,7 @@ const PO = (container: object, rest?: object): PaintObject => ({ container: cont
 
 const aligned = { start: 0, middle: 1, end: 2 } as const;
 
-export function paintText(s: Words, T: Theme, ox: number, oy: number): PaintObject {
+export function paintText(s: TextNote, T: WireframeTheme, ox: number, oy: number): PaintObject {
   const { size, weight, italic, anchor, color, opacity } = s;
   const type = { color: paintInt(color, opacity), font: familyOf(s.font ? s : T), size, weight, italic, align: aligned[anchor] };
   const text = shownWords(s);
@@ -181,12 +194,12 @@ function shadowsOf({ shadow }: Filled): object[] {
 }
 
 /** A field, a tick or a choice; nothing for any other widget. */
-function paintControl(layer: Layer, frame: FrameRecord): PaintObject[] | undefined {
+function paintControl(layer: WidgetLayer, frame: FrameRecord): PaintObject[] | undefined {
   const { def, type, props, shapes, theme: T, x, y, w, h } = layer;
   if (!def?.control) return undefined;
   const font = familyOf(T);
   if (def.control !== 'text') {
-    const value = textOf(props[textProp(type) ?? '']);
+    const value = storedPropText(props[textProp(type) ?? '']);
     const look = styles({ color: paintInt(T.text), font, size: 13 });
     return [PO({ type: def.control, bounds: bounds(x, y, w, h), styles: look, value, isChecked: props.checked === true })];
   }
@@ -200,7 +213,7 @@ function paintControl(layer: Layer, frame: FrameRecord): PaintObject[] | undefin
     note.x <= field.x + field.w &&
     note.y >= field.y &&
     note.y <= field.y + field.h;
-  const value = shapes.find(isInside) as Words | undefined;
+  const value = shapes.find(isInside) as TextNote | undefined;
   return shapes.flatMap((note) => {
     if (note === value) return [];
     if (note !== field) return paintNotes([note], T, frame, layer);
@@ -220,13 +233,13 @@ function paintControl(layer: Layer, frame: FrameRecord): PaintObject[] | undefin
 
 export const svgData = (svg: string): string => `data:image/svg+xml,${encodeURIComponent(svg)}`;
 
-function paintImage({ x, y, w: width, h: height }: Box, src: string, naturalSize = { width, height }, r = 0): PaintObject {
+function paintImage({ x, y, w: width, h: height }: NoteBox, src: string, naturalSize = { width, height }, r = 0): PaintObject {
   return PO({ type: 'img', bounds: bounds(x, y, width, height), styles: styles({ r }), textNodes: [], naturalSize }, { src });
 }
 
 const svgNamespace = 'http://www.w3.org/2000/svg';
 
-export function lineSvg({ x1, y1, x2, y2, stroke, sw, dash }: LineNote, { x, y, w, h }: Box): string {
+export function lineSvg({ x1, y1, x2, y2, stroke, sw, dash }: LineNote, { x, y, w, h }: NoteBox): string {
   const ends = `x1="${r1(x1 - x)}" y1="${r1(y1 - y)}" x2="${r1(x2 - x)}" y2="${r1(y2 - y)}"`;
   const dashes = dash ? ` stroke-dasharray="${dash}"` : '';
   return `<svg xmlns="${svgNamespace}" width="${r1(w)}" height="${r1(h)}" viewBox="0 0 ${r1(w)} ${r1(h)}" overflow="visible"><line ${ends} stroke="${stroke}" stroke-width="${sw}" stroke-linecap="round"${dashes}/></svg>`;
@@ -240,7 +253,7 @@ function paintLine(s: LineNote, ox: number, oy: number): PaintObject {
 }
 
 /** One that shows whole stays a picture; what is cut, or has not come, goes as a drawing. */
-function paintPicture(s: ImageNote, theme: Theme, ox: number, oy: number, pictures: Around['pictures']): PaintObject {
+function paintPicture(s: ImageNote, theme: WireframeTheme, ox: number, oy: number, pictures: Around['pictures']): PaintObject {
   const picture = pictures.get(s.src);
   if (!picture || s.crop?.some((share) => share > 0))
     return paintDrawing([s], theme, { x: ox, y: oy, w: 0, h: 0 }, () => picture?.src ?? '');
@@ -249,14 +262,14 @@ function paintPicture(s: ImageNote, theme: Theme, ox: number, oy: number, pictur
 }
 
 /** Notes as one picture, which covers at least the box. */
-function paintDrawing(notes: readonly Note[], theme: Theme, box: Box, addressOf?: (stored: string) => string): PaintObject {
+function paintDrawing(notes: readonly Note[], theme: WireframeTheme, box: NoteBox, addressOf?: (stored: string) => string): PaintObject {
   const around = notes.map(reachOf);
   if (box.w > 0) around.push({ x: 0, y: 0, w: box.w, h: box.h });
   const [x, y] = [Math.min(...around.map((each) => each.x)), Math.min(...around.map((each) => each.y))];
   const [right, bottom] = [Math.max(...around.map((each) => each.x + each.w)), Math.max(...around.map((each) => each.y + each.h))];
   const defs = new Definitions('p');
   const body = writeNotes(
-    notes.map((note) => moved(note, -x, -y)),
+    notes.map((note) => movedNote(note, -x, -y)),
     { theme, seed: 'export', defs, ...(addressOf && { addressOf }) },
   );
   const [w, h] = [right - x, bottom - y];
@@ -264,7 +277,7 @@ function paintDrawing(notes: readonly Note[], theme: Theme, box: Box, addressOf?
 }
 
 /** The room that a drawing takes. Of path data only its widget tells. */
-function reachOf(note: Note): Box {
+function reachOf(note: Note): NoteBox {
   if (note.k === 'poly') {
     const [xs, ys] = [note.points.map(([x]) => x), note.points.map(([, y]) => y)];
     const away = note.sw;

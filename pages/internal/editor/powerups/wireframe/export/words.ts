@@ -1,11 +1,11 @@
 import type { Note } from '../drawing/pen/notes.ts';
 import { richPlain } from '../drawing/words/rich-text.ts';
 
-export type Words = Extract<Note, { k: 'text' }>;
-export type Lines = Extract<Words, { multi: true }>;
+export type TextNote = Extract<Note, { k: 'text' }>;
+export type Lines = Extract<TextNote, { multi: true }>;
 
 /** The words as they show. Lines that somebody has typed stay lines. */
-export function shownWords(note: Words): string {
+export function shownWords(note: TextNote): string {
   if (!note.multi) return note.text;
   const lines = note.lines.map((line) => line.map(({ t }) => t).join(''));
   if (!note.rich) return lines.join('\n');

@@ -1,14 +1,14 @@
 import { addressNow } from '#common/media/picture-address.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { DocumentImport, type Found, type ImportWords } from '../../base/DocumentImport.ts';
+import { DocumentImport, type ImportPreview, type ImportWords } from '../../base/DocumentImport.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import { render } from '../drawing/screen.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
-import { type Imported, mostLetters, parse } from './read-import.ts';
+import { type ImportedScreen, mostLetters, parse } from './read-import.ts';
 import { storePictures } from './store-pictures.ts';
 
 /** Reads a wireframe from a text or a file, shows it, and puts it in the place of the present one. */
-export class QZ_WireframeImportController extends DocumentImport<Imported> {
+export class QZ_WireframeImportController extends DocumentImport<ImportedScreen> {
   protected override readonly longest = mostLetters;
   protected override readonly words: ImportWords = {
     noun: 'wireframe',
@@ -18,7 +18,7 @@ export class QZ_WireframeImportController extends DocumentImport<Imported> {
   };
   protected override readonly prepare = {
     label: 'Taking in the pictures',
-    run: ({ page }: Imported) => storePictures(this.wireframe.editor, page.nodes),
+    run: ({ page }: ImportedScreen) => storePictures(this.wireframe.editor, page.nodes),
   };
 
   constructor(private readonly wireframe: QZ_Wireframe_ID) {
@@ -39,17 +39,17 @@ export class QZ_WireframeImportController extends DocumentImport<Imported> {
     return this.wireframe.isBlank ? { label: 'Add the screen' } : { label: 'Replace the screen', replaced: 'The present screen' };
   }
 
-  protected override parse(text: string): Promise<Imported> {
+  protected override parse(text: string): Promise<ImportedScreen> {
     return parse(text, deviceOr(this.wireframe.device).w);
   }
 
-  protected override describe({ page, notes }: Imported): Found {
+  protected override describe({ page, notes }: ImportedScreen): ImportPreview {
     const { nodes, device, w, h, title } = page;
     const stats = `${nodes.length} widgets · ${deviceOr(device).label} ${w} × ${h}${title ? ` · "${title}"` : ''}`;
     return { stats, notes, isLong: h > 3 * w };
   }
 
-  protected override draw({ page }: Imported): string {
+  protected override draw({ page }: ImportedScreen): string {
     const { nodes, device, w, h, theme, mode, accent, font } = page;
     const look = { ...(theme && { theme }), ...(mode && { mode }), ...(accent && { accent }), ...(font && { font }) };
     return render({ nodes }, { theme: look, device, w, h, addressOf: (stored) => addressNow(stored) || stored });

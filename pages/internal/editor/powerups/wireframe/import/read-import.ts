@@ -5,16 +5,16 @@ import { isRecord } from '#contract/plain-data.ts';
 import { readWireframe, type WireframeNode, type WireframePage } from '#contract/powerups/wireframe.ts';
 import { ImportProblem } from '../../base/import-problem.ts';
 import { loadPageFonts } from '../captured/fonts.ts';
-import { fromPaint, type PageOptions } from '../captured/from-paint.ts';
+import { type CapturedPageOptions, fromPaint } from '../captured/from-paint.ts';
 import { deviceKey, deviceOr } from '../drawing/devices.ts';
 import { lookSpec } from '../drawing/looks/themes.ts';
 import { WIDGETS } from '../drawing/registry.ts';
 import { num } from '../drawing/values.ts';
 import { propsOf } from '../layout/described.ts';
-import { flow } from '../layout/flow.ts';
+import { flowScreen } from '../layout/flow.ts';
 import { withNewIds } from './new-ids.ts';
 
-export interface Imported {
+export interface ImportedScreen {
   readonly page: WireframePage & { readonly device: string; readonly w: number; readonly h: number };
   /** What was changed or left out. */
   readonly notes: readonly string[];
@@ -36,7 +36,7 @@ const plainLook = `<style>body{margin:24px;font:16px/1.5 sans-serif}label{displa
   table{width:100%;border-collapse:collapse}td,th{padding:8px 12px;border:1px solid #ccc;text-align:left}</style>`;
 
 /** Reads a screen as agents and people write it, the stored text of one, or a web page. A piece of a page gets the width of the screen. */
-export async function parse(text: string, width?: number): Promise<Imported> {
+export async function parse(text: string, width?: number): Promise<ImportedScreen> {
   const written = text.trim();
   if (!written) throw new ImportProblem('Paste a wireframe first, or choose a file.');
   if (written.length > mostLetters) throw new ImportProblem('This text is too long for a wireframe.');
@@ -77,7 +77,7 @@ async function capture(html: string, width?: number): Promise<PaintObject[]> {
   return JSON.parse(measured.replaceAll(`"${location.origin}/`, '"'));
 }
 
-async function readCapture(objects: readonly PaintObject[], options?: PageOptions): Promise<Imported> {
+async function readCapture(objects: readonly PaintObject[], options?: CapturedPageOptions): Promise<ImportedScreen> {
   await loadPageFonts(objects);
   const page = fromPaint(objects, options);
   if (page.nodes.length === 0) throw new ImportProblem('This page shows nothing.');
@@ -91,7 +91,7 @@ async function readCapture(objects: readonly PaintObject[], options?: PageOption
 
 type Written = Readonly<Record<string, unknown>>;
 
-function readScreen(value: unknown): Imported {
+function readScreen(value: unknown): ImportedScreen {
   const outer = isRecord(value) ? value : {};
   const inner = outer.wireframe ?? outer.page ?? outer.screen;
   const screen: Written = isRecord(inner) && !Array.isArray(outer.nodes) ? { ...outer, ...inner } : outer;
@@ -115,7 +115,7 @@ function readScreen(value: unknown): Imported {
   if (!isPlaced && (known.length > 0 || Array.isArray(screen.sections))) {
     const sections = known.length > 0 ? [{ rows: known }] : screen.sections;
     if (known.length > 0 && known.length === records.length) notes.push('The widgets have no places, so they stand one below the other.');
-    return finish({ ...flow({ device: key ?? 'phone', title, sections }, spec), ...spec }, notes);
+    return finish({ ...flowScreen({ device: key ?? 'phone', title, sections }, spec), ...spec }, notes);
   }
   const nodes = known.map((record): unknown => {
     const widget = WIDGETS.get(record.type);
@@ -148,7 +148,7 @@ const sideOf = (value: unknown): number | undefined => {
 };
 
 /** Everything that enters a document goes through its reader. */
-function finish(page: WireframePage, notes: readonly string[]): Imported {
+function finish(page: WireframePage, notes: readonly string[]): ImportedScreen {
   const { device = 'none' } = page;
   const title = page.title?.trim().slice(0, longestTitle) ?? '';
   const all = withNewIds(readWireframe({ nodes: page.nodes }).nodes);

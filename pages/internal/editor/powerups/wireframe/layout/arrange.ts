@@ -1,7 +1,7 @@
 import type { LookSpec, Wireframe } from '#contract/powerups/wireframe.ts';
-import { boundsOf, childrenOf } from '../document/blocks.ts';
-import { isGroup } from '../document/containers.ts';
-import type { Screen } from '../document/screen.ts';
+import { childrenOf, nodeBounds } from '../document/blocks.ts';
+import { isGroupNode } from '../document/containers.ts';
+import type { WireframeScreen } from '../document/screen.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import { frameSize, needsLayout, type Setting } from './frame-size.ts';
 import { relayout } from './relayout.ts';
@@ -11,7 +11,7 @@ import { stackLayout } from './stacks.ts';
  * Works out what follows from a document, and changes the document that it is given. That happens at each drawing, alike in every window,
  * and is no edit.
  */
-export function arrange(wireframe: Wireframe, setting: Setting, look: LookSpec): Screen {
+export function arrangeScreen(wireframe: Wireframe, setting: Setting, look: LookSpec): WireframeScreen {
   const { device } = setting;
   const { former } = deviceOr(device);
   if (!needsLayout(wireframe)) {
@@ -26,14 +26,14 @@ export function arrange(wireframe: Wireframe, setting: Setting, look: LookSpec):
 }
 
 /** A copy of the document with all that follows from it. */
-export const arranged = (wireframe: Wireframe, setting: Setting, look: LookSpec): Screen =>
-  arrange({ ...wireframe, nodes: wireframe.nodes.map((node) => ({ ...node })) }, setting, look);
+export const arrangedScreen = (wireframe: Wireframe, setting: Setting, look: LookSpec): WireframeScreen =>
+  arrangeScreen({ ...wireframe, nodes: wireframe.nodes.map((node) => ({ ...node })) }, setting, look);
 
 /** A group is as large as what shows of its members, the innermost first. */
 function fitGroups({ nodes }: Wireframe): void {
   for (const node of nodes.toReversed()) {
-    if (!isGroup(node)) continue;
+    if (!isGroupNode(node)) continue;
     const shown = childrenOf(nodes, node.id).filter(({ hidden }) => !hidden);
-    if (shown.length > 0) Object.assign(node, boundsOf(shown));
+    if (shown.length > 0) Object.assign(node, nodeBounds(shown));
   }
 }

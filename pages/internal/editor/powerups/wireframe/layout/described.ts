@@ -1,13 +1,13 @@
 import { isRecord } from '#contract/plain-data.ts';
-import type { Size } from '#contract/powerups/wireframe.ts';
+import type { WireframeSize } from '#contract/powerups/wireframe.ts';
 import { storedValue } from '../drawing/props.ts';
-import { drawnProps, type Registered, type Stored, textProp, WIDGETS } from '../drawing/registry.ts';
+import { drawnProps, type Registered, type StoredProps, textProp, WIDGETS } from '../drawing/registry.ts';
 
 /**
  * A widget, or a group that only arranges what it holds: side by side with the type "row", else one under another. A widget has its
  * props beside its type, or in `props`. Models take liberties, so nothing here is relied on.
  */
-export interface Item {
+export interface DescribedItem {
   readonly type?: string;
   readonly id?: unknown;
   readonly w?: unknown;
@@ -22,7 +22,7 @@ export interface Item {
   readonly [prop: string]: unknown;
 }
 
-export interface Section {
+export interface DescribedSection {
   /** From top to bottom. Several items in a list stand side by side. */
   readonly rows?: unknown;
   /** From one side of the screen to the other. */
@@ -35,39 +35,41 @@ export interface Section {
 export interface DescribedScreen {
   readonly device?: unknown;
   /** Of the whole frame, where the device does not say it. */
-  readonly size?: Size;
+  readonly size?: WireframeSize;
   readonly title?: unknown;
   readonly sections?: unknown;
 }
 
-export type Align = 'left' | 'center' | 'right';
+export type DescribedAlign = 'left' | 'center' | 'right';
 
 /** As texts name them. */
 const textAligns = { left: undefined, center: 'middle', right: 'end' } as const;
 
-export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+export const asList = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 export const positive = (value: unknown) => (typeof value === 'number' && value > 0 && Number.isFinite(value) ? value : undefined);
-export const alignOf = (value: unknown, usual: Align = 'left'): Align =>
+export const readAlign = (value: unknown, usual: DescribedAlign = 'left'): DescribedAlign =>
   value === 'left' || value === 'center' || value === 'right' ? value : usual;
 
 export const widgetOf = (item: unknown): Registered | undefined => (isRecord(item) ? WIDGETS.get(item.type as string) : undefined);
 /** The item is a bar of the screen, or gives way to one on a wide screen. */
-export const isBar = (item: Item): boolean => Boolean(widgetOf(item)?.shell || WIDGETS.get(widgetOf(item)?.wide?.type ?? '')?.shell);
+export const isBar = (item: DescribedItem): boolean =>
+  Boolean(widgetOf(item)?.shell || WIDGETS.get(widgetOf(item)?.wide?.type ?? '')?.shell);
 /** A field has its label above it, so what stands beside it is in line with its foot. */
-export const isForm = (items: readonly Item[]): boolean => items.some((item) => widgetOf(item)?.control === 'text');
-export const isItem = (item: unknown): item is Item => isRecord(item) && (widgetOf(item) !== undefined || Array.isArray(item.items));
-export const rowsOf = ({ rows }: Section): Item[] =>
-  listOf(rows)
+export const isForm = (items: readonly DescribedItem[]): boolean => items.some((item) => widgetOf(item)?.control === 'text');
+export const isItem = (item: unknown): item is DescribedItem =>
+  isRecord(item) && (widgetOf(item) !== undefined || Array.isArray(item.items));
+export const rowsOfSection = ({ rows }: DescribedSection): DescribedItem[] =>
+  asList(rows)
     .map((row) => (Array.isArray(row) ? { type: 'row', items: row } : row))
     .filter(isItem);
 
 /** The items of a list are words, and no widgets. */
-export const insideOf = (item: Item): Item[] => (widgetOf(item)?.props.items ? [] : listOf(item.items).filter(isItem));
+export const insideOf = (item: DescribedItem): DescribedItem[] => (widgetOf(item)?.props.items ? [] : asList(item.items).filter(isItem));
 
 /** The props of a described widget, without what the widget does not know. A text follows the column's alignment. */
-export function propsOf(item: Item, align: Align): Record<string, unknown> {
+export function propsOf(item: DescribedItem, align: DescribedAlign): Record<string, unknown> {
   const { type, id, w, h, style, ...beside } = item;
-  const given: Stored = { ...beside, ...(!isRecord(style) && { style }), ...(isRecord(item.props) && item.props) };
+  const given: StoredProps = { ...beside, ...(!isRecord(style) && { style }), ...(isRecord(item.props) && item.props) };
   const described = Object.entries(widgetOf(item)?.props ?? {});
   const own = described.flatMap(([key, each]) => {
     const value = given[key] ?? (key === 'align' && each.enum?.includes('middle') ? textAligns[align] : undefined);
@@ -76,7 +78,7 @@ export function propsOf(item: Item, align: Align): Record<string, unknown> {
   return Object.fromEntries(own);
 }
 
-export function labelOf({ type }: Item, props: Stored): string {
+export function describedLabel({ type }: DescribedItem, props: StoredProps): string {
   const value = drawnProps(type as string, props)[textProp(type as string) ?? ''];
   return typeof value === 'string' ? value : '';
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { readWireframe } from '#contract/powerups/wireframe.ts';
 import { look } from '../drawing/looks/themes.ts';
 import { textWidth } from '../drawing/words/measure.ts';
-import { Flow, flow } from './flow.ts';
+import { Flow, flowScreen } from './flow.ts';
 import { stackLayout } from './stacks.ts';
 
 const run = () => new Flow('outline', 390);
@@ -59,7 +59,7 @@ test('a described screen has its bars at the edges, and widgets that do not over
     { rows: [[field('Name'), field('Town')], 'nothing', { type: 'no such widget' }, card], align: 'center' },
     { rows: [{ type: 'tabbar' }] },
   ];
-  const { nodes, title } = flow({ title: 'Shop', device: 'phone', sections }, 'outline', ['f1']);
+  const { nodes, title } = flowScreen({ title: 'Shop', device: 'phone', sections }, 'outline', ['f1']);
   expect([title, new Set(nodes.map(({ id }) => id)).size, nodes.some(({ id }) => id === 'f1')]).toEqual(['Shop', nodes.length, false]);
   expect(nodes.at(0)).toMatchObject({ type: 'appbar', x: 0, y: 0, w: 390, props: { title: 'Basket' } });
   expect(nodes.at(-1)).toMatchObject({ type: 'tabbar', x: 0, y: 716, w: 390 });

@@ -7,38 +7,42 @@ import { deviceKey, deviceOr } from '../drawing/devices.ts';
 import { nodeTheme } from '../drawing/drawn.ts';
 import { cleanStyle } from '../drawing/looks/style.ts';
 import { followed } from '../drawing/looks/style-uses.ts';
-import { type Look, look as themeOf } from '../drawing/looks/themes.ts';
-import { drawnProps, type Registered, type Stored, WIDGETS } from '../drawing/registry.ts';
+import { look as themeOf, type WireframeLook } from '../drawing/looks/themes.ts';
+import { drawnProps, type Registered, type StoredProps, WIDGETS } from '../drawing/registry.ts';
 import { textWidth } from '../drawing/words/measure.ts';
 import {
-  type Align,
-  alignOf,
+  asList,
+  type DescribedAlign,
+  type DescribedItem,
   type DescribedScreen,
-  type Item,
+  type DescribedSection,
+  describedLabel,
   insideOf,
   isBar,
   isForm,
   isItem,
-  labelOf,
-  listOf,
   positive,
   propsOf,
-  rowsOf,
-  type Section,
+  readAlign,
+  rowsOfSection,
   widgetOf,
 } from './described.ts';
 import { dockBottom, dockedIn } from './relayout.ts';
 import { stackLayout, stackOf } from './stacks.ts';
 
 /** Makes widgets of a screen that was described. `taken` are the ids of those that stand beside them. */
-export function flow({ device: wanted, size, title, sections }: DescribedScreen, look: Look, taken: Iterable<string> = []): WireframePage {
+export function flowScreen(
+  { device: wanted, size, title, sections }: DescribedScreen,
+  look: WireframeLook,
+  taken: Iterable<string> = [],
+): WireframePage {
   const device = deviceKey(wanted) ?? 'phone';
   const { w, h } = size ?? deviceOr(device);
   const room = screenOf({ device, size: { w, h } });
   const run = new Flow(look, room.w, taken);
   let [y, wasBleeding] = [0, true];
-  for (const section of listOf(sections).filter(isRecord)) {
-    const bleed = section.bleed === true || rowsOf(section).every(isBar);
+  for (const section of asList(sections).filter(isRecord)) {
+    const bleed = section.bleed === true || rowsOfSection(section).every(isBar);
     const gap = bleed && wasBleeding ? 0 : run.usualGap;
     const height = run.placeSection({ ...section, bleed }, y + gap, 0, room.w);
     if (height === 0) continue;
@@ -61,7 +65,7 @@ export class Flow {
   private count = 0;
 
   constructor(
-    private readonly look: Look,
+    private readonly look: WireframeLook,
     private readonly screenW: number,
     taken: Iterable<string> = [],
   ) {
@@ -73,28 +77,28 @@ export class Flow {
   }
 
   /** Answers the height, as all that place something do. */
-  placeSection(section: Section, y: number, x0: number, columnWidth: number): number {
+  placeSection(section: DescribedSection, y: number, x0: number, columnWidth: number): number {
     const margin = this.screenW < 600 ? 16 : this.screenW < 1000 ? 32 : 40;
     const side = section.bleed === true ? 0 : Math.max(margin, Math.round((columnWidth - widestContent) / 2));
     const gap = gapOf(section.gap, this.usualGap);
     let used = 0;
-    for (const row of rowsOf(section)) {
+    for (const row of rowsOfSection(section)) {
       const above = used > 0 ? gap : 0;
-      const height = this.place([row], x0 + side, y + used + above, columnWidth - 2 * side, alignOf(section.align), gap);
+      const height = this.place([row], x0 + side, y + used + above, columnWidth - 2 * side, readAlign(section.align), gap);
       if (height > 0) used += above + height;
     }
     return used;
   }
 
   /** One under another. A stack holds each of them as one. */
-  place(items: readonly unknown[], x: number, y: number, columnWidth: number, align: Align, gap: number, parent?: string): number {
+  place(items: readonly unknown[], x: number, y: number, columnWidth: number, align: DescribedAlign, gap: number, parent?: string): number {
     let used = 0;
     for (const item of items.filter(isItem)) {
       const top = used > 0 ? used + Math.max(GRID, gap) : 0;
       const first = this.nodes.length;
       const height = widgetOf(item)
         ? this.placeWidget(item, x, y + top, columnWidth, align)
-        : this.placeGroup(item, x, y + top, columnWidth, alignOf(item.align, align), parent !== undefined);
+        : this.placeGroup(item, x, y + top, columnWidth, readAlign(item.align, align), parent !== undefined);
       const node = this.nodes[first];
       if (!node) continue;
       if (parent !== undefined) {
@@ -106,7 +110,7 @@ export class Flow {
     return used;
   }
 
-  placeWidget(item: Item, x: number, y: number, columnWidth: number, align: Align): number {
+  placeWidget(item: DescribedItem, x: number, y: number, columnWidth: number, align: DescribedAlign): number {
     const widget = widgetOf(item) as Registered;
     const wanted = positive(item.w);
     const width = Math.min(columnWidth, wanted ? Math.max(wanted, widget.minW ?? 0) : widget.fixed ? widget.w : columnWidth);
@@ -135,7 +139,7 @@ export class Flow {
     return node.h;
   }
 
-  push(item: Item, props: Stored, x: number, y: number, w: number, h: number): WireframeNode {
+  push(item: DescribedItem, props: StoredProps, x: number, y: number, w: number, h: number): WireframeNode {
     const type = item.type as string;
     const style = isRecord(item.style) ? cleanStyle(item.style) : undefined;
     const node: WireframeNode = {
@@ -153,17 +157,17 @@ export class Flow {
     return node;
   }
 
-  heightOf(item: Item, width: number, props: Stored): number {
+  heightOf(item: DescribedItem, width: number, props: StoredProps): number {
     const { h } = widgetOf(item) as Registered;
     return neededHeight(this.measured(item, width, props), this.look) || (positive(item.h) ?? h);
   }
 
   /** Its label is never cut, whatever width was asked for. */
-  naturalW(item: Item, props: Stored, max: number): number {
+  naturalW(item: DescribedItem, props: StoredProps, max: number): number {
     const widget = widgetOf(item) as Registered;
     const all = drawnProps(item.type as string, props);
     const theme = nodeTheme(themeOf(this.look), this.measured(item, widget.w, props), all);
-    const label = labelOf(item, props);
+    const label = describedLabel(item, props);
     const hasIcon = Object.entries(widget.props).some(([key, { icon, d }]) => icon && !Array.isArray(d) && all[key]);
     const need = label ? textWidth(label, 14, theme) + 40 + (hasIcon ? 24 : 0) : 0;
     const wanted = positive(item.w);
@@ -174,8 +178,8 @@ export class Flow {
   }
 
   /** In a stack a group is a container that draws nothing, so that its members stay together. */
-  private placeGroup(group: Item, x: number, y: number, columnWidth: number, align: Align, isHeld: boolean): number {
-    const items = listOf(group.items).filter(isItem);
+  private placeGroup(group: DescribedItem, x: number, y: number, columnWidth: number, align: DescribedAlign, isHeld: boolean): number {
+    const items = asList(group.items).filter(isItem);
     const gap = gapOf(group.gap);
     const widths = group.type === 'row' ? this.widthsFor(items, columnWidth, gap) : undefined;
     if (items.length === 0) return 0;
@@ -192,12 +196,12 @@ export class Flow {
   }
 
   private placeRow(
-    items: readonly Item[],
+    items: readonly DescribedItem[],
     widths: readonly number[],
     x: number,
     y: number,
     columnWidth: number,
-    align: Align,
+    align: DescribedAlign,
     gap: number,
     parent: string | undefined,
   ): number {
@@ -219,26 +223,26 @@ export class Flow {
   }
 
   /** Side by side; nothing where they do not fit. */
-  private widthsFor(items: readonly Item[], columnWidth: number, gap: number): number[] | undefined {
+  private widthsFor(items: readonly DescribedItem[], columnWidth: number, gap: number): number[] | undefined {
     const room = columnWidth - gap * (items.length - 1);
     const own = items.map((item) => (this.grows(item) ? undefined : this.naturalW(item, propsOf(item, 'left'), columnWidth)));
     const left = room - own.reduce<number>((sum, width) => sum + (width ?? 0), 0);
     const share = left / own.filter((width) => width === undefined).length;
-    const least = (item: Item) => widgetOf(item)?.minW ?? narrowest;
+    const least = (item: DescribedItem) => widgetOf(item)?.minW ?? narrowest;
     const fits = left >= 0 && items.every((item, index) => own[index] !== undefined || share >= least(item));
     return fits ? own.map((width) => width ?? share) : undefined;
   }
 
   /** Whether it takes what others in its row leave. A label says how wide a button is. */
-  private grows(item: Item): boolean {
+  private grows(item: DescribedItem): boolean {
     const widget = widgetOf(item);
     if (!widget) return true;
     const { fixed, tile, wrap, fit, control } = widget;
-    const isRoomy = tile || wrap || fit || control === 'text' || insideOf(item).length > 0 || !labelOf(item, propsOf(item, 'left'));
+    const isRoomy = tile || wrap || fit || control === 'text' || insideOf(item).length > 0 || !describedLabel(item, propsOf(item, 'left'));
     return !positive(item.w) && !fixed && Boolean(isRoomy);
   }
 
-  private measured({ type, style }: Item, w: number, props: Stored): WireframeNode {
+  private measured({ type, style }: DescribedItem, w: number, props: StoredProps): WireframeNode {
     const own = isRecord(style) ? { style } : {};
     return { id: '', type: type as string, x: 0, y: 0, w, h: WIDGETS.get(type as string)?.h ?? GRID, props, ...own };
   }

@@ -1,6 +1,6 @@
-import type { Size, Wireframe } from '#contract/powerups/wireframe.ts';
-import type { Nodes } from '../document/blocks.ts';
-import type { Screen } from '../document/screen.ts';
+import type { Wireframe, WireframeSize } from '#contract/powerups/wireframe.ts';
+import type { WireframeNodes } from '../document/blocks.ts';
+import type { WireframeScreen } from '../document/screen.ts';
 import { deviceOr, inset, type SizeMode, sizeMode } from '../drawing/devices.ts';
 
 /** The margin that is left free below and beside what has made a frame larger. */
@@ -8,7 +8,7 @@ export const GUTTER = 24;
 /** The shortest side of a frame, whatever the user pulls at. */
 export const leastSide = 120;
 /** The size of a frame that has no screen yet, and offers devices instead. */
-export const chooserSize: Size = { w: 520, h: 300 };
+export const chooserSize: WireframeSize = { w: 520, h: 300 };
 
 /** What the component keeps beside its document. */
 export interface Setting {
@@ -16,14 +16,14 @@ export interface Setting {
   /** As it is stored: empty for the device's own. */
   readonly sizeMode: string;
   /** What the frame measures on the board. */
-  readonly hand: Size;
+  readonly hand: WireframeSize;
 }
 
 /** Whether nobody has chosen a screen for a frame yet. */
 export const needsLayout = ({ nodes, device, frame }: Wireframe): boolean => nodes.length === 0 && !device && !frame;
 
 /** How far the widgets reach in the frame, with the device's bars around them. */
-export function extentOf(nodes: Nodes, key: string): { readonly r: number; readonly b: number } {
+export function screenExtent(nodes: WireframeNodes, key: string): { readonly r: number; readonly b: number } {
   const { l, t, r, b } = inset(deviceOr(key));
   return {
     r: Math.max(0, ...nodes.map(({ x, w }) => x + w + l + r)),
@@ -32,7 +32,7 @@ export function extentOf(nodes: Nodes, key: string): { readonly r: number; reado
 }
 
 /** The whole frame with its device. What ends at its very edge does not make it larger. */
-export function frameSize(wireframe: Wireframe, { device: key, sizeMode: stored, hand }: Setting): Size {
+export function frameSize(wireframe: Wireframe, { device: key, sizeMode: stored, hand }: Setting): WireframeSize {
   if (needsLayout(wireframe)) return chooserSize;
   const device = deviceOr(key);
   const mode = sizeMode(key, stored);
@@ -43,13 +43,13 @@ export function frameSize(wireframe: Wireframe, { device: key, sizeMode: stored,
   const h = isHeightByHand ? Math.max(leastSide, hand.h) : kept.h;
   if (mode === 'free') return rounded({ w, h });
   if (mode === 'fit') return rounded({ w, h: device.fluid ? h : Math.max(device.h, h) });
-  const { b } = extentOf(wireframe.nodes, key);
+  const { b } = screenExtent(wireframe.nodes, key);
   return rounded({ w, h: b > h ? b + GUTTER : h });
 }
 
 /** A free frame after its widgets have come to reach further: it never becomes smaller by that. */
-export function grownBy(hand: Size, before: Nodes, after: Nodes, key: string): Size {
-  const [old, now] = [extentOf(before, key), extentOf(after, key)];
+export function grownBy(hand: WireframeSize, before: WireframeNodes, after: WireframeNodes, key: string): WireframeSize {
+  const [old, now] = [screenExtent(before, key), screenExtent(after, key)];
   return rounded({
     w: now.r > hand.w && now.r > old.r ? now.r + GUTTER : hand.w,
     h: now.b > hand.h && now.b > old.b ? now.b + GUTTER : hand.h,
@@ -57,12 +57,12 @@ export function grownBy(hand: Size, before: Nodes, after: Nodes, key: string): S
 }
 
 /** Fixes the frame as it is now, for a screen that turns to another size mode. */
-export function keepFrame(screen: Screen, next: SizeMode): void {
+export function keepFrame(screen: WireframeScreen, next: SizeMode): void {
   const device = deviceOr(screen.device);
   const { w, h } = screen.size;
-  const { b } = extentOf(screen.nodes, screen.device);
+  const { b } = screenExtent(screen.nodes, screen.device);
   if (device.fluid || next === 'free') screen.frame = { w, h };
   else if (next === 'fit') screen.frame = { w, h: b > device.h ? Math.max(h, b) : device.h };
 }
 
-const rounded = ({ w, h }: Size): Size => ({ w: Math.round(w), h: Math.round(h) });
+const rounded = ({ w, h }: WireframeSize): WireframeSize => ({ w: Math.round(w), h: Math.round(h) });

@@ -1,13 +1,13 @@
 import type { Point } from '#common/utils/geometry.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Host } from '#stage/Scene.ts';
-import { blockOf, childrenOf, type Nodes } from '../document/blocks.ts';
-import { heldWhole, isContainer, isGroup, isStack } from '../document/containers.ts';
+import { blockOf, childrenOf, type WireframeNodes } from '../document/blocks.ts';
+import { heldWhole, isContainer, isGroupNode, isStack } from '../document/containers.ts';
 import { hiddenIds, lockedIds, nodeMap, visibleBox } from '../drawing/tree.ts';
 import { stackOf } from './stacks.ts';
 
 /** Where widgets come to lie that are let go at a point: at the top level, in a free container, or at a place of a stack. */
-export function hostAt(nodes: Nodes, { x, y }: Point, ids: readonly string[]): Host {
+export function hostAt(nodes: WireframeNodes, { x, y }: Point, ids: readonly string[]): Host {
   const tops = heldWhole(nodes, ids);
   const held = new Set(
     blockOf(
@@ -25,14 +25,14 @@ export function hostAt(nodes: Nodes, { x, y }: Point, ids: readonly string[]): H
 const isOver = ({ x, y, w, h }: WireframeNode, atX: number, atY: number) => atX >= x && atX <= x + w && atY >= y && atY <= y + h;
 
 /** A row that is dragged over another row of its list is put beside it, and never into it. */
-function stackAt(nodes: Nodes, x: number, y: number, held: ReadonlySet<string>, tops: Nodes): WireframeNode | undefined {
+function stackAt(nodes: WireframeNodes, x: number, y: number, held: ReadonlySet<string>, tops: WireframeNodes): WireframeNode | undefined {
   const byId = nodeMap(nodes);
   const closed = new Set([...hiddenIds(nodes, byId), ...lockedIds(nodes, byId)]);
   const over = nodes.findLast((node) => !held.has(node.id) && !closed.has(node.id) && isContainer(node) && isOver(node, x, y));
   if (!over) return undefined;
   const around = byId.get(over.parent ?? '');
   const isSibling = tops.some(({ parent }) => parent !== undefined && parent === over.parent);
-  const host = isStack(over) ? over : around && isStack(around) && (isGroup(over) || isSibling) ? around : undefined;
+  const host = isStack(over) ? over : around && isStack(around) && (isGroupNode(over) || isSibling) ? around : undefined;
   const shared = tops.find(({ parent }) => parent !== undefined && parent === host?.parent);
   const list = shared && byId.get(shared.parent ?? '');
   return list && isStack(list) ? list : host;
@@ -40,7 +40,7 @@ function stackAt(nodes: Nodes, x: number, y: number, held: ReadonlySet<string>, 
 
 /** The container that shows there. One that is no larger than what is held lies beneath it by chance. */
 function freeHolderAt(
-  nodes: Nodes,
+  nodes: WireframeNodes,
   x: number,
   y: number,
   held: ReadonlySet<string>,
@@ -56,14 +56,14 @@ function freeHolderAt(
   });
   for (const node of under) {
     if (isStack(node)) return undefined;
-    if (own.has(node.id) || (!isGroup(node) && node.w * node.h > area)) return node;
+    if (own.has(node.id) || (!isGroupNode(node) && node.w * node.h > area)) return node;
   }
   return undefined;
 }
 
 /** The place among the children of a stack, hidden ones counted, and the line that shows it. */
 export function stackSlot(
-  nodes: Nodes,
+  nodes: WireframeNodes,
   stack: WireframeNode,
   x: number,
   y: number,

@@ -1,9 +1,9 @@
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
-import { childrenOf, type Nodes } from '../document/blocks.ts';
+import { childrenOf, type WireframeNodes } from '../document/blocks.ts';
 import { isStack } from '../document/containers.ts';
 import { applyPins, GRID, moveInside } from '../document/pins.ts';
 import { neededHeight } from '../document/refit.ts';
-import type { Look } from '../drawing/looks/themes.ts';
+import type { WireframeLook } from '../drawing/looks/themes.ts';
 import { drawnProps, WIDGETS } from '../drawing/registry.ts';
 
 type Align = 'start' | 'center' | 'end' | 'stretch';
@@ -26,13 +26,13 @@ export function stackOf({ type, w, h, props: own }: WireframeNode): Stack {
 }
 
 /** Gives all that lies in a stack its place, and a stack that hugs its content its size. Changes the nodes. */
-export function stackLayout(nodes: Nodes, look: Look): void {
+export function stackLayout(nodes: WireframeNodes, look: WireframeLook): void {
   const inStack = new Set(nodes.filter(isStack).map(({ id }) => id));
   for (const node of nodes) if (inStack.has(node.id) && !inStack.has(node.parent ?? '')) layOut(nodes, node, look);
 }
 
 /** What is hidden holds no place. */
-function layOut(nodes: Nodes, holder: WireframeNode, look: Look): void {
+function layOut(nodes: WireframeNodes, holder: WireframeNode, look: WireframeLook): void {
   const stack = stackOf(holder);
   const { layout, hugs, gap, pad, head, minH } = stack;
   const shown = childrenOf(nodes, holder.id).filter(({ hidden }) => !hidden);
@@ -69,7 +69,7 @@ function layOut(nodes: Nodes, holder: WireframeNode, look: Look): void {
 const hugsWidth = ({ layout, hugs }: Stack) => hugs && layout === 'horizontal';
 
 /** Those that fill the stack along its way share evenly what the others leave. */
-function shareRoom(children: Nodes, size: 'w' | 'h', fills: (child: WireframeNode) => boolean, room: number, gap: number): void {
+function shareRoom(children: WireframeNodes, size: 'w' | 'h', fills: (child: WireframeNode) => boolean, room: number, gap: number): void {
   const filling = children.filter(fills);
   const taken = children.reduce((sum, child) => sum + (filling.includes(child) ? 0 : child[size]), gap * (children.length - 1));
   for (const [index, child] of filling.entries()) {
@@ -78,7 +78,7 @@ function shareRoom(children: Nodes, size: 'w' | 'h', fills: (child: WireframeNod
   }
 }
 
-function placeDown(children: Nodes, { x, y }: WireframeNode, { pad, gap, head, align }: Stack, room: number): number {
+function placeDown(children: WireframeNodes, { x, y }: WireframeNode, { pad, gap, head, align }: Stack, room: number): number {
   let at = y + head + pad;
   for (const child of children) {
     child.x = x + pad + offset(align, child.w, room);
@@ -88,7 +88,12 @@ function placeDown(children: Nodes, { x, y }: WireframeNode, { pad, gap, head, a
   return children.length > 0 ? at - gap : at;
 }
 
-function placeRows(lines: readonly Nodes[], { x, y }: WireframeNode, { layout, pad, gap, head, align, hugs }: Stack, room: number): number {
+function placeRows(
+  lines: readonly WireframeNodes[],
+  { x, y }: WireframeNode,
+  { layout, pad, gap, head, align, hugs }: Stack,
+  room: number,
+): number {
   let top = y + head + pad;
   for (const line of lines) {
     const high = Math.max(0, ...line.map(({ h }) => h));
@@ -105,7 +110,7 @@ function placeRows(lines: readonly Nodes[], { x, y }: WireframeNode, { layout, p
 }
 
 /** A new row begins where the next one would pass the edge. */
-function linesOf(children: Nodes, room: number, gap: number): WireframeNode[][] {
+function linesOf(children: WireframeNodes, room: number, gap: number): WireframeNode[][] {
   const lines: WireframeNode[][] = [[]];
   let end = 0;
   for (const child of children) {

@@ -11,8 +11,8 @@ import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { clampSpot } from '../../stage/placing.ts';
 import type { OwnPanel } from '../../stage/StageWindow.ts';
-import type { changes } from '../document/changes.ts';
-import type { Screen } from '../document/screen.ts';
+import type { wireframeChanges } from '../document/changes.ts';
+import type { WireframeScreen } from '../document/screen.ts';
 import { type Table, tableOf } from '../document/tables.ts';
 import type { PartPath } from '../drawing/pen/notes.ts';
 
@@ -47,7 +47,7 @@ export class DataSheet {
   /** Where the widget lay then. */
   private spotFor = '';
 
-  constructor(private readonly stage: Stage<Screen>) {
+  constructor(private readonly stage: Stage<WireframeScreen>) {
     this.storeSoon = storingWhileWritten(() => this.store(), stage.lifetime);
     stage.events.addEventListener('drawn', () => this.followFocus(), { signal: stage.lifetime });
     stage.events.addEventListener('ended', () => this.store());
@@ -181,7 +181,7 @@ export class DataSheet {
   private change(name: 'insertrow' | 'deleterow' | 'sortrows' | 'pastecells', fields: object, next?: readonly [number, number]): void {
     this.leave();
     this.next = next;
-    this.join(() => this.stage.change<typeof changes, typeof name>(name, { id: this.id, ...fields } as never));
+    this.join(() => this.stage.change<typeof wireframeChanges, typeof name>(name, { id: this.id, ...fields } as never));
   }
 
   private namesOf({ titles, rows, count, grid }: Table): Names {

@@ -5,7 +5,7 @@ import type { ItemNames } from '#common/utils/differences.ts';
 import { textField } from '#common/widgets/controls.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
-import { iconField } from './icon-field.ts';
+import { iconPropertyField } from './icon-property-field.ts';
 
 /** A list that is edited row by row. What it is asked to do, it does to the list as it is stored then. */
 export interface ListEditing {
@@ -55,7 +55,7 @@ export function listEditor(list: ListEditing): unknown {
     const glyph = { value: icons?.[index] ?? '', write: at(name, list.writeIcon) };
     return html`<li>
       <i class="wireframe-grip" title="Drag to reorder">${icon('grip-vertical')}</i>
-      ${icons ? iconField(`Icon ${index + 1}`, glyph, items !== undefined) : nothing}
+      ${icons ? iconPropertyField(`Icon ${index + 1}`, glyph, items !== undefined) : nothing}
       ${items ? textField(`${label} ${index + 1}`, text, { isBare: true }) : nothing}
       <button type="button" class="qz-tool is-small" aria-label="Remove ${item || `${label} ${index + 1}`}" ?disabled=${keepsOne && lead.length === 1} @click=${() => list.remove(index)}>
         ${icon('x')}

@@ -3,10 +3,10 @@ import { Directive, directive, type ElementPart } from 'lit/directive.js';
 import { mergeWords } from '#common/utils/merge-words.ts';
 import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import type { Property } from '#common/widgets/fields/property.ts';
-import { type Command, richFill, richRead, richToggle } from '../drawing/words/rich-field.ts';
+import { richFill, richRead, richToggle, type StyleCommand } from '../drawing/words/rich-field.ts';
 import { richMarkup, richRuns } from '../drawing/words/rich-text.ts';
 
-const commands: Readonly<Record<string, Command>> = { b: 'bold', i: 'italic', u: 'underline' };
+const commands: Readonly<Record<string, StyleCommand>> = { b: 'bold', i: 'italic', u: 'underline' };
 
 /** A text with bold, italic and underlined words, as it looks: nobody sees its marks. It is written once, when the user leaves it. */
 export const styledArea = (label: string, property: Property<string>): TemplateResult =>

@@ -1,16 +1,16 @@
 import { html, nothing } from 'lit';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
-import type { changes } from '../document/changes.ts';
+import type { wireframeChanges } from '../document/changes.ts';
 import { tableOf } from '../document/tables.ts';
 import { propKind } from '../drawing/props.ts';
 import { WIDGETS, withDefaults } from '../drawing/registry.ts';
 import { listOf } from '../drawing/values.ts';
 import { human } from './human.ts';
 import { listEditor } from './list-editor.ts';
-import type { Selected } from './Selected.ts';
+import type { SelectedWidgets } from './SelectedWidgets.ts';
 
 /** The lists of a widget, by their keys. Its icons belong to its items: they are moved, added and removed together, and drawn once. */
-export function listProps(selected: Selected): Map<string, unknown> {
+export function listProps(selected: SelectedWidgets): Map<string, unknown> {
   const [node] = selected.nodes as readonly [WireframeNode];
   const kinds = Object.entries(WIDGETS.get(node.type)?.props ?? {}).map(([key, each]) => [key, propKind(each), each.label] as const);
   const hasBoth = ['items', 'icons'].every((key) => kinds.some(([each, kind]) => each === key && kind.endsWith('[]')));
@@ -25,7 +25,7 @@ export function listProps(selected: Selected): Map<string, unknown> {
 }
 
 /** Lists that go together. Only a list that all selected widgets share can be edited. */
-function editorFor(selected: Selected, keys: readonly string[], label: string, isOfIcons: boolean): unknown {
+function editorFor(selected: SelectedWidgets, keys: readonly string[], label: string, isOfIcons: boolean): unknown {
   const [lead = '', second] = keys;
   const shown = keys.map((key) => selected.property(key).value);
   if (shown.includes(undefined)) return html`<div class="qz-label is-wide">${label}<span class="qz-quiet">Mixed</span></div>`;
@@ -59,7 +59,7 @@ function editorFor(selected: Selected, keys: readonly string[], label: string, i
 const count = (number: number, name: string) => `${number} ${name}${number === 1 ? '' : 's'}`;
 
 /** The columns of a table, and the way to its data. */
-export function tableControls(selected: Selected, node: WireframeNode, openSheet: ((id: string) => void) | undefined): unknown {
+export function tableControls(selected: SelectedWidgets, node: WireframeNode, openSheet: ((id: string) => void) | undefined): unknown {
   const table = tableOf(node);
   if (!table) return nothing;
   const { stage } = selected;
@@ -78,11 +78,11 @@ export function tableControls(selected: Selected, node: WireframeNode, openSheet
           names: selected.names(header),
           stored: storedTitles,
           keepsOne: true,
-          write: (index, text) => void stage.change<typeof changes, 'write'>('write', write(index, text)),
+          write: (index, text) => void stage.change<typeof wireframeChanges, 'write'>('write', write(index, text)),
           preview: (index, text) => stage.work.preview?.('write', write(index, text)),
-          order: (order) => void stage.change<typeof changes, 'ordercolumns'>('ordercolumns', { id, order }),
-          remove: (at) => void stage.change<typeof changes, 'deletecolumn'>('deletecolumn', { id, at }),
-          add: () => void stage.change<typeof changes, 'insertcolumn'>('insertcolumn', { id }),
+          order: (order) => void stage.change<typeof wireframeChanges, 'ordercolumns'>('ordercolumns', { id, order }),
+          remove: (at) => void stage.change<typeof wireframeChanges, 'deletecolumn'>('deletecolumn', { id, at }),
+          add: () => void stage.change<typeof wireframeChanges, 'insertcolumn'>('insertcolumn', { id }),
         })
       : nothing,
     html`<div class="qz-label is-wide">

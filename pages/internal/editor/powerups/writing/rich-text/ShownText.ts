@@ -1,12 +1,12 @@
 import type { JSONContent } from '@tiptap/core';
-import { drawTree, type Looks } from './looks.ts';
+import { drawRichText, type FormatLooks } from './looks.ts';
 
 /** A document at rest. With each change only the blocks that are others now are drawn anew, so that frames and players go on. */
 export class ShownText {
   readonly element = Object.assign(document.createElement('div'), { className: 'written-text' });
   private blocks: readonly string[] = [];
 
-  constructor(private readonly looks: Looks) {}
+  constructor(private readonly looks: FormatLooks) {}
 
   show({ content = [] }: JSONContent): HTMLElement {
     const { element, blocks: before } = this;
@@ -17,7 +17,7 @@ export class ShownText {
     while (end < most - start && before.at(-1 - end) === now.at(-1 - end)) end++;
     for (let index = start; index < before.length - end; index++) element.children[start]?.remove();
     const next = element.children[start] ?? null;
-    for (const block of content.slice(start, now.length - end)) element.insertBefore(drawTree(block, this.looks), next);
+    for (const block of content.slice(start, now.length - end)) element.insertBefore(drawRichText(block, this.looks), next);
     this.blocks = now;
     return element;
   }

@@ -1,6 +1,6 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
-import { nameOf } from '#editor/components/base/layers.ts';
+import { layerName } from '#editor/components/base/layers.ts';
 import { isGroup } from '#editor/model/PropertyStore.ts';
 import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 
@@ -24,6 +24,6 @@ export async function pickDesignLink(editor: EditorController): Promise<{ href: 
   if (!item) return undefined;
   return {
     href: `@design/${isGroup(item) ? `Group/${item.GROUPID}` : `${item.NAME}/${item.cid}`}/${editor.page?.eid}`,
-    name: nameOf(item),
+    name: layerName(item),
   };
 }

@@ -4,7 +4,7 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import StarterKit, { type StarterKitOptions } from '@tiptap/starter-kit';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { isLink } from './links.ts';
-import { copyButton, embedLook, otherLook, pictureLook } from './looks.ts';
+import { copyButton, embedLook, otherLook, textPictureLook } from './looks.ts';
 
 /** An attribute that another version has stored and this one does not show. */
 export const unseen = { default: null, rendered: false, parseHTML: () => null };
@@ -86,7 +86,7 @@ const Picture = Node.create({
     border: yesOrNo('border'),
   }),
   parseHTML: () => [{ tag: 'img[src]' }],
-  renderHTML: ({ node }) => pictureLook(node.attrs),
+  renderHTML: ({ node }) => textPictureLook(node.attrs),
 });
 
 const Embed = Node.create({
@@ -124,4 +124,4 @@ export const formatsWith = (more: Partial<StarterKitOptions> = {}): Extensions =
   OtherFormats,
 ];
 
-export const formats = formatsWith();
+export const richTextFormats = formatsWith();

@@ -1,5 +1,5 @@
 /** What a link carries. */
-export interface Link {
+export interface TextLink {
   readonly href: string;
   readonly target?: string | null;
   readonly internal?: string | null;
@@ -13,7 +13,7 @@ export const isLink = (url: string): boolean => /^(https?:|mailto:|#|@)/i.test(u
 export const typedLink = (typed: string): string => (isLink(typed) ? typed : `https://${typed}`);
 
 /** Reads a stored link, which is an address, or the JSON text of one with where it opens. */
-export function readLink(stored: string): Link {
+export function readLink(stored: string): TextLink {
   if (!stored.startsWith('{')) return { href: stored };
   try {
     const { href = '', target, internal, design } = JSON.parse(stored);
@@ -23,6 +23,6 @@ export function readLink(stored: string): Link {
   }
 }
 
-export function writeLink({ href = '', target, internal, design }: Partial<Link>, isBare: boolean): string {
+export function writeLink({ href = '', target, internal, design }: Partial<TextLink>, isBare: boolean): string {
   return isBare ? href : JSON.stringify({ href, target: target ?? '_blank', internal: internal ?? 'false', design: design ?? 'false' });
 }

@@ -7,9 +7,9 @@ import { copyText } from '#common/widgets/copy-text.ts';
 import type { Formats } from '#contract/powerups/rich-text.ts';
 
 /** The element of a node or mark, by its name: in the editor and at rest alike. */
-export type Looks = Readonly<Record<string, (attributes: Formats) => DOMOutputSpec>>;
+export type FormatLooks = Readonly<Record<string, (attributes: Formats) => DOMOutputSpec>>;
 
-export function pictureLook({ url, alt, annotated, width: stored, shadow, border }: Formats): DOMOutputSpec {
+export function textPictureLook({ url, alt, annotated, width: stored, shadow, border }: Formats): DOMOutputSpec {
   const width = /^[\d.]+%$/.test(String(stored)) ? String(stored) : null;
   const look = [
     width && `width: ${width}`,
@@ -41,7 +41,7 @@ export function otherLook({ other }: Formats): DOMOutputSpec {
 export const embedLook = (): DOMOutputSpec => ['span', { class: 'qz-tag' }, 'Embedded content'];
 
 /** What any document can hold. */
-const looks: Looks = {
+const looks: FormatLooks = {
   paragraph: () => ['p', 0],
   heading: ({ id, level }) => [`h${level}`, { 'data-id': id, 'data-num': level }, 0],
   bulletList: () => ['ul', 0],
@@ -50,7 +50,7 @@ const looks: Looks = {
   blockquote: () => ['blockquote', 0],
   codeBlock: () => ['pre', ['code', 0]],
   hardBreak: () => ['br'],
-  image: pictureLook,
+  image: textPictureLook,
   embed: embedLook,
   bold: () => ['strong', 0],
   italic: () => ['em', 0],
@@ -62,14 +62,14 @@ const looks: Looks = {
 };
 
 /** Draws a tree without an editor. */
-export function drawTree({ type = '', text, attrs = {}, marks = [], content = [] }: JSONContent, own: Looks = {}): Node {
+export function drawRichText({ type = '', text, attrs = {}, marks = [], content = [] }: JSONContent, own: FormatLooks = {}): Node {
   if (text !== undefined || marks.length > 0) {
     const [outer, ...others] = marks;
     if (!outer) return document.createTextNode(text ?? '');
-    const inner = drawTree({ type, attrs, content, marks: others, ...(text !== undefined && { text }) }, own);
+    const inner = drawRichText({ type, attrs, content, marks: others, ...(text !== undefined && { text }) }, own);
     return build((own[outer.type] ?? looks[outer.type] ?? (() => ['span', 0]))(outer.attrs ?? {}), [inner]);
   }
-  const children = content.map((child) => drawTree(child, own));
+  const children = content.map((child) => drawRichText(child, own));
   if (type === 'doc') {
     const root = new DocumentFragment();
     root.append(...children);

@@ -2,18 +2,18 @@ import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import type { Doing, PilotAction } from '#contract/ai/autopilot.ts';
 import type { BoardController } from '#mindcove/canvas/BoardController.ts';
-import { isTypable, kindOf } from '../perception/kinds.ts';
-import { clean, label } from '../perception/naming.ts';
+import { controlKindOf, isTypable } from '../perception/kinds.ts';
+import { clean, controlLabel } from '../perception/naming.ts';
 import type { Perception } from '../perception/Perception.ts';
 import { isIgnored, liesIn, parentOf, topmostAt } from '../perception/telling.ts';
 import type { SecondCursor } from '../SecondCursor.ts';
 import { doDefault } from './defaults.ts';
-import { drag, stroke } from './dragging.ts';
+import { drag, drawStroke } from './dragging.ts';
 import { hitAt, keyEvent, type MouseOptions, mouse } from './events.ts';
 import { type Combination, parseCombo } from './keys.ts';
 import { sleep } from './sleep.ts';
-import { focus, nativeSetValue, typeInto } from './typing.ts';
-import { upload } from './uploading.ts';
+import { focusElement, nativeSetValue, typeInto } from './typing.ts';
+import { handOverFile } from './uploading.ts';
 
 interface Target extends Point {
   readonly el?: Element;
@@ -95,7 +95,7 @@ export class Actuator {
       const at = this.boardPoint(spot);
       const control = controlAt(at);
       // Whether the user is asked before a press depends on what is pressed.
-      if (control) throw new Error(`"${clean(label(control).text, 60)}" lies there; press that itself if it is meant`);
+      if (control) throw new Error(`"${clean(controlLabel(control).text, 60)}" lies there; press that itself if it is meant`);
       await this.click(at);
     },
     draw: async ({ points }, signal) => {
@@ -103,7 +103,7 @@ export class Actuator {
       if (!first) return;
       // It may scroll the board, and the others follow.
       const start = this.boardPoint(first);
-      await stroke(this.cursor, [start, ...others.map((point) => this.perception.boardToScreen(point))], signal);
+      await drawStroke(this.cursor, [start, ...others.map((point) => this.perception.boardToScreen(point))], signal);
     },
     scroll: async ({ to }) => this.scroll(to),
     select: ({ ref, option }) => this.select(ref, option),
@@ -125,7 +125,7 @@ export class Actuator {
     }
     const { coveredBy, ...at } = this.pointOn(found.el);
     if (isPressed && coveredBy && !isIgnored(coveredBy))
-      throw new Error(`that control is covered by "${clean(label(coveredBy).text, 60)}"; close or move it first`);
+      throw new Error(`that control is covered by "${clean(controlLabel(coveredBy).text, 60)}"; close or move it first`);
     return { ...at, el: found.el };
   }
 
@@ -185,7 +185,7 @@ export class Actuator {
     const { el: pressed } = mouse('pointerdown', x, y, { button, buttons, detail });
     const { el: receiver, isKept } = mouse('mousedown', x, y, { button, buttons, detail });
     const focusable = !isKept && focusableAt(receiver);
-    if (focusable) focus(focusable);
+    if (focusable) focusElement(focusable);
     await sleep(30);
     for (const type of ['pointerup', 'mouseup']) mouse(type, x, y, { button, detail });
     return pressed;
@@ -196,7 +196,7 @@ export class Actuator {
     const read = parseCombo(combo);
     const { key, code, mods, printable, codeName } = read;
     const target = element ?? this.keyTarget();
-    if (isIgnored(focusedElement() ?? document.body)) focus(target);
+    if (isIgnored(focusedElement() ?? document.body)) focusElement(target);
     const extra = { code: codeName };
     const goesOn = keyEvent('keydown', target, key, code, mods, extra);
     if (goesOn) this.clipboardFor(read, target);
@@ -263,7 +263,7 @@ export class Actuator {
     );
     if (!named) throw new Error(`it has no option "${option}"`);
     await this.cursor.moveTo(at);
-    focus(list);
+    focusElement(list);
     nativeSetValue(list, named.value);
     for (const type of ['input', 'change']) list.dispatchEvent(new Event(type, { bubbles: true }));
   }
@@ -272,7 +272,7 @@ export class Actuator {
     const file = this.files.get(name);
     if (!file) throw new Error(`there is no file "${name}"`);
     const at = this.target(ref);
-    if (!(await upload(at.el ?? document.body, file, () => this.click(at)))) throw new Error('nothing there has asked for a file');
+    if (!(await handOverFile(at.el ?? document.body, file, () => this.click(at)))) throw new Error('nothing there has asked for a file');
   }
 }
 
@@ -284,7 +284,7 @@ function middleOf(element: Element): Point {
 /** What a press there would do something with besides writing in it. */
 function controlAt({ x, y }: Point): Element | undefined {
   for (let one = topmostAt(x, y); one; one = parentOf(one)) {
-    const kind = kindOf(one, getComputedStyle(one), 'pointer');
+    const kind = controlKindOf(one, getComputedStyle(one), 'pointer');
     // The board can be pressed itself.
     if (kind && kind !== 'clickable' && !isTypable(kind)) return one;
   }

@@ -4,7 +4,7 @@ import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { QZ_MetaUndo } from '#editor/model/undo/QZ_MetaUndo.ts';
 import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
-import { clean, label } from '../perception/naming.ts';
+import { clean, controlLabel } from '../perception/naming.ts';
 import { isIgnored } from '../perception/telling.ts';
 import { sleep } from './sleep.ts';
 
@@ -114,7 +114,7 @@ export class Watch {
     const { selection, keys } = this.held();
     return [
       selection !== before.selection && (selection ? `${selection} is selected` : 'nothing is selected'),
-      keys !== before.keys && isTextField(keys) && `the field "${label(keys).text}" has the focus`,
+      keys !== before.keys && isTextField(keys) && `the field "${controlLabel(keys).text}" has the focus`,
     ];
   }
 
@@ -134,7 +134,7 @@ function floatName(float: Element): string {
   const kind = float.localName === 'dialog' ? 'dialog' : (float.role ?? 'panel');
   return name
     ? `the ${kind} "${name}"`
-    : `a ${kind}${label(float).fromText && kind === 'alertdialog' ? ` that asks "${label(float).text}"` : ''}`;
+    : `a ${kind}${controlLabel(float).fromText && kind === 'alertdialog' ? ` that asks "${controlLabel(float).text}"` : ''}`;
 }
 
 function componentsOf(entry: QZ_UndoDAO): readonly QZ_Component[] {

@@ -6,7 +6,7 @@ import { SecondCursor } from '../SecondCursor.ts';
 import { Actuator } from './Actuator.ts';
 import { drag } from './dragging.ts';
 import { typeInto } from './typing.ts';
-import { upload } from './uploading.ts';
+import { handOverFile } from './uploading.ts';
 
 const notes = storedNote('a', 5000, 5000) + storedNote('b', 5300, 5000);
 const until = new AbortController().signal;
@@ -127,9 +127,9 @@ test('a file goes to the field that the step has opened, and never to one that t
   button.onclick = () => setTimeout(() => input.click(), 50);
   const names: (string | undefined)[] = [];
   input.onchange = () => names.push(input.files?.[0]?.name);
-  expect(await upload(button, file, async () => button.dispatchEvent(new MouseEvent('click', { bubbles: true })))).toBe(true);
+  expect(await handOverFile(button, file, async () => button.dispatchEvent(new MouseEvent('click', { bubbles: true })))).toBe(true);
   expect(names).toEqual(['a.png']);
   expect(Object.hasOwn(HTMLInputElement.prototype, 'click')).toBe(false);
   button.onclick = null;
-  expect(await upload(button, file, async () => {})).toBe(false);
+  expect(await handOverFile(button, file, async () => {})).toBe(false);
 });

@@ -33,7 +33,7 @@ async function dropOn(cursor: SecondCursor, taken: Element, from: Point, to: Poi
 }
 
 /** Draws a line through these places of the window. */
-export async function stroke(cursor: SecondCursor, [first, ...others]: readonly Point[], signal?: AbortSignal): Promise<void> {
+export async function drawStroke(cursor: SecondCursor, [first, ...others]: readonly Point[], signal?: AbortSignal): Promise<void> {
   if (!first || others.length === 0) throw new Error('draw needs at least two points');
   await cursor.moveTo(first);
   let last = first;

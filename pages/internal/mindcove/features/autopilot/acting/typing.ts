@@ -18,7 +18,7 @@ export function nativeSetValue(element: Element, value: string): void {
 
 /** Writes into a field or a text, after what stands there or in its place. */
 export async function typeInto(element: HTMLElement, text: string, clear: boolean): Promise<void> {
-  focus(element);
+  focusElement(element);
   if (element.isContentEditable) {
     const { ownerDocument: page } = element;
     if (clear) page.defaultView?.getSelection()?.selectAllChildren(element);
@@ -53,6 +53,6 @@ export async function typeInto(element: HTMLElement, text: string, clear: boolea
 
 const codeOf = (character: string) => character.toUpperCase().codePointAt(0) ?? 0;
 
-export function focus(element: Element): void {
+export function focusElement(element: Element): void {
   if ((element.getRootNode() as Document).activeElement !== element) (element as HTMLElement).focus?.({ preventScroll: true });
 }

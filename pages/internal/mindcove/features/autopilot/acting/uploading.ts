@@ -4,7 +4,7 @@ import { sleep } from './sleep.ts';
 const patience = 250;
 
 /** Hands over a file as a user does who picks it. `click` presses what asks for it. False when nothing has asked. */
-export async function upload(element: Element, file: File, click: () => Promise<unknown>): Promise<boolean> {
+export async function handOverFile(element: Element, file: File, click: () => Promise<unknown>): Promise<boolean> {
   const isFileInput = (one: Element | null): one is HTMLInputElement => one instanceof HTMLInputElement && one.type === 'file';
   const input = isFileInput(element) ? element : ((await askedBy(click)) ?? element.querySelector('input[type="file"]'));
   if (!isFileInput(input)) return false;

@@ -10,10 +10,10 @@ import type { BoardController } from '#mindcove/canvas/BoardController.ts';
 import { closenessTo } from './closeness.ts';
 import { colourWord } from './colour-word.ts';
 import { isTypable } from './kinds.ts';
-import { clean, label } from './naming.ts';
+import { clean, controlLabel } from './naming.ts';
 import { type Control, collapseNested, dedupe } from './nesting.ts';
 import { scan } from './scan.ts';
-import { closest, hitState, isDisabled, regionOf, stateText } from './telling.ts';
+import { closest, hitState, isDisabled, stateText, windowPartOf } from './telling.ts';
 
 /** Something that can be worked: a component of the board, or a control of the window. */
 export type Resolved = { readonly comp: QZ_Component; readonly el?: undefined } | { readonly el: Element; readonly comp?: undefined };
@@ -28,7 +28,7 @@ const mostBeside = 25;
 /** Reads what the window offers at this moment, for whoever works it in the user's place. It changes nothing. */
 export class Perception {
   /** What a control is called. */
-  readonly label = label;
+  readonly label = controlLabel;
   private refs = new WeakMap<object, string>();
   private readonly known = new Map<string, WeakRef<Element> | string>();
   private count = 0;
@@ -95,7 +95,7 @@ export class Perception {
   nameFor(ref: string): string {
     const found = this.resolve(ref);
     if (!found) return 'it';
-    return found.comp ? this.nameOf(found.comp) : quoted(label(found.el).text);
+    return found.comp ? this.nameOf(found.comp) : quoted(controlLabel(found.el).text);
   }
 
   components(): readonly QZ_Component[] {
@@ -151,7 +151,7 @@ export class Perception {
   };
 
   regionOf(element: Element): string {
-    return regionOf(element, this.componentNameAt);
+    return windowPartOf(element, this.componentNameAt);
   }
 
   private tell({ el, kind, label: { text } }: Control): SeenThing {

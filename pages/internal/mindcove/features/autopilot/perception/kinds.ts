@@ -25,7 +25,7 @@ const ownTypes = new Set(['checkbox', 'radio', 'file', 'range', 'color']);
 const pressedTypes = new Set(['button', 'submit', 'reset']);
 
 /** The kind of control that an element is, if it is one. `cursor` is that of what lies around it. */
-export function kindOf(element: Element, style: CSSStyleDeclaration, cursor: string): string | undefined {
+export function controlKindOf(element: Element, style: CSSStyleDeclaration, cursor: string): string | undefined {
   const { localName: tag } = element;
   if (tag === 'button' || tag === 'summary') return 'button';
   if ((tag === 'a' || tag === 'area') && (element.hasAttribute('href') || element.hasAttribute('xlink:href'))) return 'link';

@@ -1,4 +1,4 @@
-export interface Label {
+export interface ControlLabel {
   readonly text: string;
   /** Made from icons or ids. */
   readonly guessed: boolean;
@@ -6,10 +6,10 @@ export interface Label {
   readonly fromText: boolean;
 }
 
-const named = (text: string): Label => ({ text, guessed: false, fromText: false });
+const named = (text: string): ControlLabel => ({ text, guessed: false, fromText: false });
 
 /** The label of a control: its name, what it shows, or a guess. */
-export function label(element: Element): Label {
+export function controlLabel(element: Element): ControlLabel {
   const direct = clean(directLabel(element));
   const text = element.matches('input, textarea, select') ? '' : clean(shownText(element), 80);
   const isTold = text.toLowerCase().includes(direct.toLowerCase());
@@ -86,7 +86,7 @@ function wordOfClass(name: string): string {
 }
 
 /** "#RRGGBB"; empty for what is no colour, or hardly to be seen. */
-export function toHex(colour: string): string {
+export function visibleColorHex(colour: string): string {
   const [, red = '', green = '', blue = '', alpha = '1'] =
     /^rgba?\(\s*([\d.]+)[\s,]+([\d.]+)[\s,]+([\d.]+)(?:[\s,/]+([\d.]+%?))?\s*\)$/i.exec(colour.trim()) ?? [];
   if (red) {
@@ -101,10 +101,10 @@ export function toHex(colour: string): string {
 const swatchSize = 64;
 
 function swatchColor(element: Element): string {
-  const given = toHex(element.getAttribute('data-color') ?? '');
+  const given = visibleColorHex(element.getAttribute('data-color') ?? '');
   if (given || element.childElementCount > 0 || element.textContent.trim()) return given;
   const { width, height } = element.getBoundingClientRect();
   const { backgroundImage, maskImage, backgroundColor } = getComputedStyle(element);
   const isOther = width > swatchSize || height > swatchSize || backgroundImage !== 'none' || maskImage !== 'none';
-  return isOther ? '' : toHex(backgroundColor);
+  return isOther ? '' : visibleColorHex(backgroundColor);
 }

@@ -1,12 +1,12 @@
 import { isTypable } from './kinds.ts';
-import type { Label } from './naming.ts';
+import type { ControlLabel } from './naming.ts';
 
 /** A control of the page. */
 export interface Control {
   readonly el: Element;
   kind: string;
   readonly rect: DOMRect;
-  readonly label: Label;
+  readonly label: ControlLabel;
   /** The controls around it, the nearest first. */
   readonly around: readonly Control[];
 }

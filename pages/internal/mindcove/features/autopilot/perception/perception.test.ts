@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { openTestBoard, storedNote } from '#mindcove/testing/openTestBoard.ts';
-import { label } from './naming.ts';
+import { controlLabel } from './naming.ts';
 import { collapseNested, dedupe } from './nesting.ts';
 import { Perception } from './Perception.ts';
 import { scan } from './scan.ts';
-import { hitState, regionOf, stateText } from './telling.ts';
+import { hitState, stateText, windowPartOf } from './telling.ts';
 
 const show = (markup: string) => {
   document.body.innerHTML = markup;
@@ -53,13 +53,13 @@ test('a control belongs to what is named around it, and lies free below the chat
     '<div id="qzSidePanel"><div id="panel12345"><button>Here</button></div></div><aside data-qz-autopilot-ignore></aside>',
   );
   const button = outer.querySelector('button') as HTMLElement;
-  expect(regionOf(button)).toBe('side panel');
+  expect(windowPartOf(button)).toBe('side panel');
   const cover = document.querySelector('aside') as HTMLElement;
   cover.style.cssText = 'position: fixed; inset: 0';
   expect(hitState(button, button.getBoundingClientRect())).toBe('ok');
   delete cover.dataset.qzAutopilotIgnore;
   expect(hitState(button, button.getBoundingClientRect())).toBe('covered');
-  expect(label(button).fromText).toBe(true);
+  expect(controlLabel(button).fromText).toBe(true);
 });
 
 test('a board tells what lies around a place and what is selected, and its names hold until the next run', async () => {

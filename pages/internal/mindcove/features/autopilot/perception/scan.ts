@@ -1,5 +1,5 @@
-import { IGNORE, kindOf } from './kinds.ts';
-import { label } from './naming.ts';
+import { controlKindOf, IGNORE } from './kinds.ts';
+import { controlLabel } from './naming.ts';
 import type { Control } from './nesting.ts';
 
 /** Finds all controls of the page in its order, also those in the shadow roots of power-ups. */
@@ -15,7 +15,7 @@ function walk(root: Element | ShadowRoot, cursor: string, around: readonly Contr
     const style = getComputedStyle(element);
     const isHidden = style.display === 'none' || style.visibility !== 'visible';
     if (style.display === 'none' && !includeHidden) continue;
-    const kind = isHidden && !includeHidden ? undefined : kindOf(element, style, cursor);
+    const kind = isHidden && !includeHidden ? undefined : controlKindOf(element, style, cursor);
     const control = kind && controlOf(element, kind, around, includeHidden);
     if (control) found.push(control);
     const within = control ? [control, ...around] : around;
@@ -30,8 +30,8 @@ const skipped = `${IGNORE}, script, style, template, link, [inert], [aria-hidden
 function controlOf(el: Element, kind: string, around: readonly Control[], includeHidden: boolean): Control | undefined {
   const rect = el.getBoundingClientRect();
   return rect.width > 0 && rect.height > 0
-    ? { el, kind, rect, label: label(el), around }
+    ? { el, kind, rect, label: controlLabel(el), around }
     : includeHidden
-      ? { el, kind, rect, label: label(el), around }
+      ? { el, kind, rect, label: controlLabel(el), around }
       : undefined;
 }

@@ -1,7 +1,7 @@
 import type { IconName } from '#common/icons.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { overLimit } from '#subjects/assistant/QZ_AIAttachWidget.ts';
-import { pictureTooLarge } from '#subjects/assistant/upload-picture.ts';
+import { pictureTooLarge } from '#subjects/assistant/upload-prompt-picture.ts';
 
 export type ConvertKind = 'transcript' | 'document' | 'whiteboard' | 'image';
 

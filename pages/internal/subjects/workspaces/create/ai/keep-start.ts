@@ -2,7 +2,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { mintKey } from '#subjects/account/window-key.ts';
 import { readDocument } from '#subjects/assistant/read-document.ts';
-import { uploadPicture } from '#subjects/assistant/upload-picture.ts';
+import { uploadPromptPicture } from '#subjects/assistant/upload-prompt-picture.ts';
 import type { StartFile } from './convert-kinds.ts';
 
 /** The wish for what Veka is to make of a new project. */
@@ -40,7 +40,7 @@ export async function keepStart({ words, file }: StartWish): Promise<string> {
 
 async function sendPicture(picture: File): Promise<string> {
   try {
-    return (await uploadPicture(picture, '', QZ_UserSession.getUser().company)).uid;
+    return (await uploadPromptPicture(picture, '', QZ_UserSession.getUser().company)).uid;
   } catch (error) {
     await alert((error as Error).message);
     throw new DOMException('', 'AbortError');

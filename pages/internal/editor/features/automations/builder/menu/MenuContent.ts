@@ -2,13 +2,13 @@ import type { IconName } from '#common/icons.ts';
 import type { ContentType } from '#contract/automations/catalogue.ts';
 
 /** An app, Quazel itself, the look of a type, or an icon. */
-export type Picture = { readonly app: string } | { readonly type: ContentType } | { readonly icon: IconName } | 'quazel';
+export type MenuPicture = { readonly app: string } | { readonly type: ContentType } | { readonly icon: IconName } | 'quazel';
 
-export interface Row {
+export interface MenuRow {
   readonly label: string;
   /** A second line. */
   readonly sub?: string;
-  readonly picture: Picture;
+  readonly picture: MenuPicture;
   readonly isSelected?: boolean;
   readonly isDisabled?: boolean;
   /** On the right. */
@@ -22,18 +22,18 @@ export interface Row {
   choose(): void;
 }
 
-export interface Group {
+export interface MenuGroup {
   readonly heading?: string;
   readonly help?: string;
-  readonly rows: readonly Row[];
+  readonly rows: readonly MenuRow[];
 }
 
 export interface MenuContent {
   readonly title: string;
-  readonly picture?: Picture;
+  readonly picture?: MenuPicture;
   /** Of the search field; without it there is none. */
   readonly placeholder?: string;
-  readonly groups: readonly Group[];
+  readonly groups: readonly MenuGroup[];
   readonly isLoading?: boolean;
   /** Why there are no rows. */
   readonly problem?: string | undefined;
@@ -44,4 +44,4 @@ export interface MenuContent {
 }
 
 /** Leaves out the groups of a menu that have no rows. */
-export const filled = (...groups: readonly Group[]): Group[] => groups.filter(({ rows }) => rows.length > 0);
+export const groupsWithRows = (...groups: readonly MenuGroup[]): MenuGroup[] => groups.filter(({ rows }) => rows.length > 0);

@@ -1,13 +1,13 @@
 import type { IconName } from '#common/icons.ts';
-import { typeOf } from '#contract/automations/catalogue.ts';
+import { contentTypeOf } from '#contract/automations/catalogue.ts';
 import { setMode } from '#contract/automations/choices.ts';
-import { type Mode, modeCan, modeOf } from '#contract/automations/modes.ts';
+import { type MakeMode, modeCan, modeOf } from '#contract/automations/modes.ts';
 import type { Automation } from '#contract/automations/record.ts';
 import { readApp } from '#contract/automations/source.ts';
 import { makeNoun } from '#contract/automations/wordings.ts';
 import type { Around } from '../Around.ts';
 import type { PartMenu } from '../PartMenu.ts';
-import type { MenuContent, Row } from './MenuContent.ts';
+import type { MenuContent, MenuRow } from './MenuContent.ts';
 
 /** The menu for the mode in which the automation makes its result. */
 export function howMenu(menu: PartMenu): MenuContent {
@@ -26,14 +26,14 @@ export function howMenu(menu: PartMenu): MenuContent {
   };
 }
 
-interface Way extends Pick<Row, 'label' | 'sub' | 'flow'> {
-  readonly mode: Mode;
+interface Way extends Pick<MenuRow, 'label' | 'sub' | 'flow'> {
+  readonly mode: MakeMode;
   readonly icon: IconName;
 }
 
 export function howModel(copy: Automation, { catalogue }: Pick<Around, 'catalogue'>): Way[] {
   const { item: one = 'item', items: many = 'items' } = readApp(copy, catalogue) ?? {};
-  const way = (mode: Mode, icon: IconName, label: string, sub: string, readsAI: boolean, writesAI: boolean): Way => ({
+  const way = (mode: MakeMode, icon: IconName, label: string, sub: string, readsAI: boolean, writesAI: boolean): Way => ({
     mode,
     icon,
     label,
@@ -58,6 +58,6 @@ const pieces: Readonly<Record<string, string>> = { notes: 'note', table: 'row', 
 
 /** The word for what a single item becomes. */
 export function pieceOf(copy: Automation, catalogue: Around['catalogue']): string {
-  const type = typeOf(catalogue, copy);
+  const type = contentTypeOf(catalogue, copy);
   return (type && pieces[type.id]) || 'piece';
 }

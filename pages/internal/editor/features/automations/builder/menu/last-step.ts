@@ -1,7 +1,7 @@
-import type { Action, App } from '#contract/automations/catalogue.ts';
+import type { App, AppAction } from '#contract/automations/catalogue.ts';
 import { withCapitalFirst } from '#contract/automations/words.ts';
 import type { PartMenu } from '../PartMenu.ts';
-import { filled, type MenuContent, type Row } from './MenuContent.ts';
+import { groupsWithRows, type MenuContent, type MenuRow } from './MenuContent.ts';
 
 /** The menu for what is sent once the result is made. */
 export function lastStepMenu(menu: PartMenu): MenuContent {
@@ -13,8 +13,8 @@ export function lastStepMenu(menu: PartMenu): MenuContent {
     const title = action ? withCapitalFirst(action.label) : 'This is no longer there';
     return { title, ...(app && { picture: { app: app.id } }), form: 'action', groups: [] };
   }
-  const suits = ({ hidden, makes }: Action) => !hidden && (!makes?.length || !copy.make.type || makes.includes(copy.make.type));
-  const row = (app: App, { id, label, available = true }: Action): Row => {
+  const suits = ({ hidden, makes }: AppAction) => !hidden && (!makes?.length || !copy.make.type || makes.includes(copy.make.type));
+  const row = (app: App, { id, label, available = true }: AppAction): MenuRow => {
     const mine = copy.then?.app === app.id && copy.then.action === id ? copy.then : undefined;
     const isOut = app.connected !== false && !available;
     return {
@@ -35,11 +35,11 @@ export function lastStepMenu(menu: PartMenu): MenuContent {
       .filter(({ label }) => menu.finds(`${label} ${app.name}`))
       .map((action) => row(app, action)),
   }));
-  const none: Row = { label: 'Nothing more', picture: { icon: 'x' }, choose: () => menu.finish({ ...copy, then: null }) };
+  const none: MenuRow = { label: 'Nothing more', picture: { icon: 'x' }, choose: () => menu.finish({ ...copy, then: null }) };
   return {
     title: 'And then',
     placeholder: 'Search what it can do then',
-    groups: filled({ rows: copy.then && menu.finds(none.label) ? [none] : [] }, ...groups),
+    groups: groupsWithRows({ rows: copy.then && menu.finds(none.label) ? [none] : [] }, ...groups),
     hasMoreApps: true,
   };
 }

@@ -2,7 +2,7 @@ import { appEventOf } from '#contract/automations/catalogue.ts';
 import { setWatch } from '#contract/automations/choices.ts';
 import { withCapitalFirst } from '#contract/automations/words.ts';
 import type { PartMenu } from '../PartMenu.ts';
-import { filled, type MenuContent, type Row } from './MenuContent.ts';
+import { groupsWithRows, type MenuContent, type MenuRow } from './MenuContent.ts';
 
 /** The menu of one level in an app's lists. */
 export function pickMenu(menu: PartMenu): MenuContent {
@@ -19,7 +19,7 @@ export function pickMenu(menu: PartMenu): MenuContent {
     purpose === 'watch' && copy.when?.kind === 'app' ? copy.when.watch?.id : read && 'query' in read ? read.value?.id : undefined;
   const isLast = parents.length === chain.length - 1;
   const rows = value.map(
-    (item): Row => ({
+    (item): MenuRow => ({
       label: item.name,
       picture: { app: app.id },
       isDeeper: !isLast,
@@ -29,7 +29,7 @@ export function pickMenu(menu: PartMenu): MenuContent {
   );
   const name = app.pickers.find(({ id }) => id === picker)?.name ?? 'place';
   const isAnyOpen = purpose === 'watch' && parents.length === 0 && appEventOf(around.catalogue, copy.when)?.watch?.any && !q;
-  const any: Row = {
+  const any: MenuRow = {
     label: `Any ${name}`,
     picture: { icon: 'dots' },
     isSelected: chosen === undefined,
@@ -39,7 +39,7 @@ export function pickMenu(menu: PartMenu): MenuContent {
     title: parents.at(-1)?.name ?? withCapitalFirst(name),
     picture: { app: app.id },
     placeholder: `Search in ${app.name}`,
-    groups: filled({ rows: isAnyOpen ? [any] : [] }, { rows }),
+    groups: groupsWithRows({ rows: isAnyOpen ? [any] : [] }, { rows }),
     isLoading,
     problem: error === undefined ? undefined : error || 'Could not get the list.',
   };

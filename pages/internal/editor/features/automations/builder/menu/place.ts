@@ -1,9 +1,9 @@
 import { setPlace, setType } from '#contract/automations/choices.ts';
 import { modeOf } from '#contract/automations/modes.ts';
-import { placeFits, targetsFor } from '#contract/automations/places.ts';
-import type { Place } from '#contract/automations/record.ts';
+import { placeFits, placeRows } from '#contract/automations/places.ts';
+import type { ResultPlace } from '#contract/automations/record.ts';
 import type { PartMenu } from '../PartMenu.ts';
-import { filled, type MenuContent, type Row } from './MenuContent.ts';
+import { groupsWithRows, type MenuContent, type MenuRow } from './MenuContent.ts';
 
 const cannot = 'Not in this way';
 
@@ -19,8 +19,8 @@ function rootPane(menu: PartMenu): MenuContent {
   const { copy, around } = menu;
   const place = copy.in;
   const found = ({ label }: { readonly label: string }) => menu.finds(label);
-  const rows = targetsFor(copy, around.catalogue, around).map(
-    ({ label, place, isPrivate, isSelected, isOpen }): Row => ({
+  const rows = placeRows(copy, around.catalogue, around).map(
+    ({ label, place, isPrivate, isSelected, isOpen }): MenuRow => ({
       label,
       isSelected,
       isDisabled: !isOpen,
@@ -29,8 +29,8 @@ function rootPane(menu: PartMenu): MenuContent {
       choose: () => menu.finish(setPlace(copy, place, around.catalogue)),
     }),
   );
-  const isNew = (_: Row, index: number) => index < around.targets.length;
-  const deeper = (label: string, sub: string, mode: Place['mode'], isComponent: boolean): Row => {
+  const isNew = (_: MenuRow, index: number) => index < around.targets.length;
+  const deeper = (label: string, sub: string, mode: ResultPlace['mode'], isComponent: boolean): MenuRow => {
     const isOpen = placeFits(copy, { mode }, around.catalogue);
     const isSelected = place?.mode === mode && !(mode === 'board' && place.boardId === around.board?.id);
     const more = { isSelected, isDisabled: !isOpen, note: isOpen ? undefined : cannot, isDeeper: true };
@@ -40,7 +40,7 @@ function rootPane(menu: PartMenu): MenuContent {
     title: 'Where it goes',
     placeholder: 'Search places',
     offersNotices: true,
-    groups: filled(
+    groups: groupsWithRows(
       { heading: 'A new board each time, in', rows: rows.filter(isNew).filter(found) },
       {
         heading: 'A board that is there',
@@ -61,7 +61,7 @@ function boardsPane(menu: PartMenu): MenuContent {
   const { value = [], error, isLoading } = around.lists.boards.get(q, async () => (await around.call('boards', { q })).boards, q !== '');
   const rows = value
     .filter((board) => !space || board.space === space)
-    .map(({ id, title, space }): Row => {
+    .map(({ id, title, space }): MenuRow => {
       const choose = () => {
         if (isComponent) return menu.go('frames', { board: { id, title } });
         menu.finish(setPlace(copy, { mode: 'board', boardId: id, title }, around.catalogue));
@@ -70,7 +70,7 @@ function boardsPane(menu: PartMenu): MenuContent {
       return { label: title, sub: space, picture: { icon: 'layout' }, isSelected, isDeeper: isComponent, choose };
     });
   const title = isComponent ? 'On which board?' : 'Which board?';
-  return { title, placeholder: 'Search boards', form: 'space', groups: filled({ rows }), isLoading, problem: error };
+  return { title, placeholder: 'Search boards', form: 'space', groups: groupsWithRows({ rows }), isLoading, problem: error };
 }
 
 /** The spaces of the boards that are listed. */
@@ -84,10 +84,10 @@ function framesPane(menu: PartMenu): MenuContent {
   const { id: boardId = '', title = '' } = state.board ?? {};
   const ask = async () => (await around.call('frames', { boardId })).frames;
   const { value = [], error, isLoading } = around.lists.frames.get(boardId, ask);
-  const rows = value.flatMap((frame): Row | [] => {
+  const rows = value.flatMap((frame): MenuRow | [] => {
     const type = around.catalogue.types.find(({ id }) => id === frame.type);
     if (!type || !menu.finds(`${frame.title} ${type.label}`)) return [];
-    const place: Place = { mode: 'item', boardId, itemId: frame.id, title, itemTitle: frame.title, how: copy.in?.how ?? '' };
+    const place: ResultPlace = { mode: 'item', boardId, itemId: frame.id, title, itemTitle: frame.title, how: copy.in?.how ?? '' };
     // The component brings its type.
     const typed = copy.make.type === type.id ? copy : setType(copy, type.id, around.catalogue);
     const isOpen = placeFits(typed, place, around.catalogue);
@@ -109,12 +109,18 @@ function framesPane(menu: PartMenu): MenuContent {
       choose,
     };
   });
-  return { title: title || 'Which component?', placeholder: 'Search components', groups: filled({ rows }), isLoading, problem: error };
+  return {
+    title: title || 'Which component?',
+    placeholder: 'Search components',
+    groups: groupsWithRows({ rows }),
+    isLoading,
+    problem: error,
+  };
 }
 
 function updatePane(menu: PartMenu): MenuContent {
   const { copy, around } = menu;
-  const row = (label: string, sub: string, how: string): Row => ({
+  const row = (label: string, sub: string, how: string): MenuRow => ({
     label,
     sub,
     picture: { icon: how ? 'plus' : 'refresh' },

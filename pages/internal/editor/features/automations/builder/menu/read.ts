@@ -1,9 +1,9 @@
-import { appEventOf, type Query } from '#contract/automations/catalogue.ts';
+import { type AppQuery, appEventOf } from '#contract/automations/catalogue.ts';
 import { setRead } from '#contract/automations/choices.ts';
 import { readApp } from '#contract/automations/source.ts';
 import { withCapitalFirst } from '#contract/automations/words.ts';
 import type { PartMenu } from '../PartMenu.ts';
-import { filled, type MenuContent, type Row } from './MenuContent.ts';
+import { groupsWithRows, type MenuContent, type MenuRow } from './MenuContent.ts';
 
 /** The menu for what the automation reads from the app. */
 export function readMenu(menu: PartMenu): MenuContent {
@@ -16,8 +16,8 @@ export function readMenu(menu: PartMenu): MenuContent {
   const { read, source } = copy.make;
   const passedOn = appEventOf(around.catalogue, copy.when)?.reads;
   // Exact items come from a list, or with an event.
-  const isOffered = ({ isListed = false }: Query) => isListed || !menu.isExact || copy.when?.kind === 'app';
-  const rows: Row[] = app.queries.filter(isOffered).map((query) => ({
+  const isOffered = ({ isListed = false }: AppQuery) => isListed || !menu.isExact || copy.when?.kind === 'app';
+  const rows: MenuRow[] = app.queries.filter(isOffered).map((query) => ({
     label: query.name,
     sub: query.line ?? '',
     picture,
@@ -25,7 +25,7 @@ export function readMenu(menu: PartMenu): MenuContent {
     isSelected: read !== null && 'query' in read && read.query === query.id,
     choose: () => menu.startQuery(query),
   }));
-  const event: Row[] = passedOn
+  const event: MenuRow[] = passedOn
     ? [
         {
           label: withCapitalFirst(passedOn.say),
@@ -36,7 +36,7 @@ export function readMenu(menu: PartMenu): MenuContent {
         },
       ]
     : [];
-  const described: Row = {
+  const described: MenuRow = {
     label: 'Say it in your own words',
     sub: source,
     picture: { icon: 'writing' },
@@ -44,11 +44,11 @@ export function readMenu(menu: PartMenu): MenuContent {
     isSelected: source !== '',
     choose: () => menu.go('describe', { words: source }),
   };
-  const found = (each: Row) => menu.finds(each.label);
+  const found = (each: MenuRow) => menu.finds(each.label);
   return {
     title: `What it reads from ${app.name}`,
     placeholder: `Search what ${app.name} has`,
-    groups: filled(
+    groups: groupsWithRows(
       { rows: event.filter(found) },
       { heading: `From ${app.name}`, rows: rows.filter(found) },
       { rows: [described].filter(found) },

@@ -1,8 +1,8 @@
 import type { App } from '#contract/automations/catalogue.ts';
 import { pickFrom } from '#contract/automations/choices.ts';
-import { fromOf, type Source } from '#contract/automations/source.ts';
+import { type AutomationSource, fromOf } from '#contract/automations/source.ts';
 import type { PartMenu } from '../PartMenu.ts';
-import { filled, type Group, type MenuContent, type Row } from './MenuContent.ts';
+import { groupsWithRows, type MenuContent, type MenuGroup, type MenuRow } from './MenuContent.ts';
 
 /** The menu for what the automation starts from and reads. */
 export function sourceMenu(menu: PartMenu): MenuContent {
@@ -10,11 +10,17 @@ export function sourceMenu(menu: PartMenu): MenuContent {
 }
 
 /** The sources that a part can be taken from. With `staysInWhen` the menu of the trigger stays open around them. */
-export function sourceGroups(menu: PartMenu, staysInWhen = false): Group[] {
+export function sourceGroups(menu: PartMenu, staysInWhen = false): MenuGroup[] {
   const from = fromOf(menu.copy);
-  const isChosen = (source: Source) =>
+  const isChosen = (source: AutomationSource) =>
     from?.kind === source.kind && (from.kind !== 'app' || source.kind !== 'app' || from.app === source.app);
-  const row = (label: string, sub: string, picture: Row['picture'], source: Source, more: Partial<Row> = {}): Row => ({
+  const row = (
+    label: string,
+    sub: string,
+    picture: MenuRow['picture'],
+    source: AutomationSource,
+    more: Partial<MenuRow> = {},
+  ): MenuRow => ({
     label,
     sub,
     picture,
@@ -35,10 +41,10 @@ export function sourceGroups(menu: PartMenu, staysInWhen = false): Group[] {
     (app) => row(app.name, '', { app: app.id }, { kind: 'app', app: app.id }, { isConnected: app.connected }),
   );
   const rows = staysInWhen ? groups.map((group) => ({ ...group, rows: group.rows.filter(({ isSelected }) => !isSelected) })) : groups;
-  return filled({ rows: staysInWhen ? own.filter(({ isSelected }) => !isSelected) : own }, ...rows);
+  return groupsWithRows({ rows: staysInWhen ? own.filter(({ isSelected }) => !isSelected) : own }, ...rows);
 }
 
-function choose(menu: PartMenu, source: Source, staysInWhen: boolean): void {
+function choose(menu: PartMenu, source: AutomationSource, staysInWhen: boolean): void {
   const copy = pickFrom(menu.copy, source, menu.around.catalogue);
   if (!staysInWhen && copy.when) return void menu.finish(copy);
   menu.builder.change(copy);
@@ -52,11 +58,11 @@ export function appGroups(
   apps: readonly App[],
   frontLabel: string,
   inFront: (app: App) => boolean,
-  row: (app: App) => Row,
-): Group[] {
+  row: (app: App) => MenuRow,
+): MenuGroup[] {
   const others = apps.filter((app) => !inFront(app));
   const isKnown = ({ category }: App) => appCategories.some(({ id }) => id === category);
-  return filled(
+  return groupsWithRows(
     { heading: frontLabel, rows: apps.filter(inFront).map(row) },
     ...appCategories.map(({ id, label }) => ({ heading: label, rows: others.filter(({ category }) => category === id).map(row) })),
     { heading: 'More apps', rows: others.filter((app) => !isKnown(app)).map(row) },

@@ -6,7 +6,7 @@ import { fromOf, readApp } from '#contract/automations/source.ts';
 import { eventText } from '#contract/automations/wordings.ts';
 import { withSmallFirst } from '#contract/automations/words.ts';
 import type { PartMenu } from '../PartMenu.ts';
-import { filled, type MenuContent, type Row } from './MenuContent.ts';
+import { groupsWithRows, type MenuContent, type MenuRow } from './MenuContent.ts';
 import { sourceGroups } from './source.ts';
 
 /** The menu for what starts the automation: a time, or an event of an app. */
@@ -20,7 +20,7 @@ export function triggerMenu(menu: PartMenu): MenuContent {
     title: 'When it runs',
     placeholder: 'Search what can start it',
     hasMoreApps: true,
-    groups: filled(
+    groups: groupsWithRows(
       { ...(app && { heading: `When something happens in ${app.name}` }), rows: events },
       { heading: 'Happens often', help: 'Each time is a run.', rows: often },
       { heading: 'When something happens in Quazel', rows: isQuazel ? quazelRows(menu) : [] },
@@ -30,12 +30,12 @@ export function triggerMenu(menu: PartMenu): MenuContent {
   };
 }
 
-function timeRows(menu: PartMenu): Row[] {
+function timeRows(menu: PartMenu): MenuRow[] {
   const { copy, around, builder } = menu;
   const { when } = copy;
   const isSchedule = when?.kind === 'schedule';
   const before = isSchedule ? undefined : builder.schedule;
-  const rows: Row[] = [
+  const rows: MenuRow[] = [
     {
       label: 'At a set time',
       sub: isSchedule ? scheduleText(when) : 'Like every Monday at 9am',
@@ -63,10 +63,10 @@ function timeRows(menu: PartMenu): Row[] {
   return rows.filter(({ label }) => menu.finds(label));
 }
 
-function appEventRows(menu: PartMenu, app: App, isOften: boolean): Row[] {
+function appEventRows(menu: PartMenu, app: App, isOften: boolean): MenuRow[] {
   const { copy, around } = menu;
   const current = copy.when?.kind === 'app' && copy.when.app === app.id ? copy.when : undefined;
-  const row = (event: AppEvent): Row => {
+  const row = (event: AppEvent): MenuRow => {
     const { id, label, watch, often = false, available = true } = event;
     const mine = current?.event === id ? current : undefined;
     const isOut = app.connected !== false && !available;
@@ -95,7 +95,7 @@ function appEventRows(menu: PartMenu, app: App, isOften: boolean): Row[] {
   return shown.map(row).filter(({ label }) => menu.finds(label));
 }
 
-function quazelRows(menu: PartMenu): Row[] {
+function quazelRows(menu: PartMenu): MenuRow[] {
   const { copy, around } = menu;
   return around.catalogue.quazelEvents.flatMap(({ id, label }) => {
     const when = { kind: 'quazel', event: id } as const;

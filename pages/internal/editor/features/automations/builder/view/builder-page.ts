@@ -2,14 +2,14 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { live } from 'lit/directives/live.js';
 import { icon } from '#common/icons.ts';
-import { appEventOf, queryOf, typeOf } from '#contract/automations/catalogue.ts';
+import { appEventOf, contentTypeOf, queryOf } from '#contract/automations/catalogue.ts';
 import { longest } from '#contract/automations/limits.ts';
 import { aiSay } from '#contract/automations/remarks.ts';
 import { readApp, readsSomething } from '#contract/automations/source.ts';
 import { volumeOf } from '#contract/automations/volume.ts';
 import { readSay } from '#contract/automations/wordings.ts';
 import { withSmallFirst } from '#contract/automations/words.ts';
-import type { Builder } from '../Builder.ts';
+import type { AutomationBuilder } from '../AutomationBuilder.ts';
 import { mappingView } from './mapping.ts';
 import { menuView } from './menu.ts';
 import { moreOptions } from './more-options.ts';
@@ -19,7 +19,7 @@ import { sideColumn } from './side.ts';
 import { valueIn } from './value-in.ts';
 
 /** The parts of the page that stand around a builder. */
-export interface Frame {
+export interface BuilderFrame {
   readonly head: unknown;
   readonly recentRuns: unknown;
   readonly runCard: unknown;
@@ -28,7 +28,7 @@ export interface Frame {
 }
 
 /** The page of an automation, as one sentence whose parts open menus. */
-export function builderPage(builder: Builder, frame: Frame): TemplateResult {
+export function builderPage(builder: AutomationBuilder, frame: BuilderFrame): TemplateResult {
   const { copy, around, isNew } = builder;
   const isPlacing = copy.make.build === 'place';
   const ai = aiSay(copy, around.catalogue);
@@ -49,7 +49,7 @@ export function builderPage(builder: Builder, frame: Frame): TemplateResult {
     </div>`;
 }
 
-function volumeView({ copy, around, fixVolume }: Builder): unknown {
+function volumeView({ copy, around, fixVolume }: AutomationBuilder): unknown {
   const volume = volumeOf(copy, around.catalogue);
   if (!volume) return nothing;
   const { title, text, fixes, runs } = volume;
@@ -63,7 +63,7 @@ function volumeView({ copy, around, fixVolume }: Builder): unknown {
   </div>`;
 }
 
-function ideasView(builder: Builder): unknown {
+function ideasView(builder: AutomationBuilder): unknown {
   const { ideas, copy, around, areIdeasOpen } = builder;
   if (ideas.length === 0) return nothing;
   const used = ideas.find(({ prompt, type }) => prompt === copy.make.prompt && (!type || type === copy.make.type));
@@ -72,7 +72,7 @@ function ideasView(builder: Builder): unknown {
     around.redraw();
   };
   const cards = ideas.map((idea) => {
-    const type = typeOf(around.catalogue, { make: { ...copy.make, type: idea.type ?? null } });
+    const type = contentTypeOf(around.catalogue, { make: { ...copy.make, type: idea.type ?? null } });
     return html`<button class="builder-idea" aria-pressed=${idea === used} @click=${() => builder.useIdea(idea)}>
       ${type ? typePicture(type) : html`<span class="builder-look">${icon('square')}</span>`}<span class="qz-grow"><b>${idea.label}</b><small>${idea.sub}</small></span>${type ? html`<span class="qz-tag">${type.label}</span>` : nothing}${idea === used ? icon('check') : nothing}
     </button>`;
@@ -87,7 +87,7 @@ function ideasView(builder: Builder): unknown {
 }
 
 /** Waits for one value of a column of the watched database. */
-function onlyView(builder: Builder): unknown {
+function onlyView(builder: AutomationBuilder): unknown {
   const { copy, around } = builder;
   const { when } = copy;
   if (when?.kind !== 'app' || !appEventOf(around.catalogue, when)?.only) return nothing;
@@ -117,7 +117,7 @@ function onlyView(builder: Builder): unknown {
     )}`);
 }
 
-function instructions(builder: Builder): TemplateResult {
+function instructions(builder: AutomationBuilder): TemplateResult {
   const { copy, status, ideas } = builder;
   const isNeeded = !readsSomething(copy);
   const isMissing = status.at?.at === 'prompt';

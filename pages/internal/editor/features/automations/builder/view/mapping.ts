@@ -15,12 +15,12 @@ import {
 } from '#contract/automations/mapping.ts';
 import { modeOf } from '#contract/automations/modes.ts';
 import { readApp } from '#contract/automations/source.ts';
-import type { Builder } from '../Builder.ts';
+import type { AutomationBuilder } from '../AutomationBuilder.ts';
 import { pieceOf } from '../menu/how.ts';
 import { valueIn } from './value-in.ts';
 
 /** The mapping of an app item's fields to the parts of what is placed. */
-export function mappingView(builder: Builder): TemplateResult {
+export function mappingView(builder: AutomationBuilder): TemplateResult {
   const { copy, around, placeOptions, menu } = builder;
   const { value: options, isLoading, error } = placeOptions ?? {};
   const { item = 'item', items = 'items' } = readApp(copy, around.catalogue) ?? {};
@@ -44,7 +44,7 @@ export function mappingView(builder: Builder): TemplateResult {
   </section>`;
 }
 
-function introduction({ copy, around }: Builder, options: PlaceOptions | undefined, item: string): string {
+function introduction({ copy, around }: AutomationBuilder, options: PlaceOptions | undefined, item: string): string {
   const aiFills = options?.aiFills ?? modeOf(copy) === 'pick';
   if (options?.columns)
     return `Each ${item} becomes a row of a new table. ${aiFills ? 'Name its columns and Quazel AI fills them in.' : 'Pick what goes in each column.'}`;
@@ -57,7 +57,7 @@ const byAI = html`<span class="qz-quiet qz-line">${icon('sparkles')}AI fills thi
 const choices = (fields: readonly ItemField[], chosen: string | undefined) =>
   fields.map(({ path, label }) => html`<option value=${path} ?selected=${path === chosen}>${label}</option>`);
 
-function slotRows(builder: Builder, { slots = [], fields = [], aiFills }: PlaceOptions): unknown {
+function slotRows(builder: AutomationBuilder, { slots = [], fields = [], aiFills }: PlaceOptions): unknown {
   const { copy, status } = builder;
   const mapping = mappingOf(copy);
   const row = ({ key, label, required, type = '', choices: fixed = [] }: PlaceSlot) => {
@@ -78,7 +78,7 @@ function slotRows(builder: Builder, { slots = [], fields = [], aiFills }: PlaceO
 }
 
 /** The user names the columns of a new table. */
-function columnRows(builder: Builder, { fields = [], aiFills }: PlaceOptions): unknown {
+function columnRows(builder: AutomationBuilder, { fields = [], aiFills }: PlaceOptions): unknown {
   const { copy, status } = builder;
   const mapping = mappingOf(copy);
   const row = (name: string) => {

@@ -6,11 +6,11 @@ import { icon } from '#common/icons.ts';
 import { checkBox } from '#common/widgets/controls.ts';
 import { readApp } from '#contract/automations/source.ts';
 import { zapier } from '../../view/texts.ts';
-import type { Group, MenuContent, Row } from '../menu/MenuContent.ts';
+import type { MenuContent, MenuGroup, MenuRow } from '../menu/MenuContent.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { formView } from './forms.ts';
 import { inMenu } from './in-menu.ts';
-import { pictureOf } from './pictures.ts';
+import { menuPicture } from './pictures.ts';
 import { valueIn } from './value-in.ts';
 
 /** The open menu, beneath its part of the sentence. */
@@ -78,7 +78,7 @@ function head(menu: PartMenu, { title, picture, placeholder }: MenuContent): Tem
   if (isRoot) return html`${search || html`<b class="builder-menu-title">${title}</b>`}`;
   return html`<div class="qz-line builder-menu-title">
       <button class="qz-tool" aria-label="Back" @click=${() => menu.back()}>${icon('arrow-left')}</button>
-      ${picture ? pictureOf(picture) : nothing}<b class="qz-grow qz-clip">${title}</b>
+      ${picture ? menuPicture(picture) : nothing}<b class="qz-grow qz-clip">${title}</b>
     </div>${search}`;
 }
 
@@ -88,7 +88,7 @@ function rowsView(menu: PartMenu, { groups, isLoading, problem, form, hasMoreApp
   const search = menu.state.search.trim();
   const none = search ? `Nothing matches “${search}”` : 'Nothing here yet';
   let index = 0;
-  const group = ({ heading, help, rows }: Group) => html`<div role="group" aria-label=${heading ?? nothing}>
+  const group = ({ heading, help, rows }: MenuGroup) => html`<div role="group" aria-label=${heading ?? nothing}>
     ${heading ? html`<p class="builder-group">${heading}</p>` : nothing}${help ? html`<p class="builder-group is-help">${help}</p>` : nothing}${rows.map((row) => rowView(menu, row, index++))}
   </div>`;
   return html`<div class="builder-rows qz-scroll" tabindex="-1">
@@ -100,7 +100,7 @@ function rowsView(menu: PartMenu, { groups, isLoading, problem, form, hasMoreApp
   </div>`;
 }
 
-function rowView(menu: PartMenu, row: Row, index: number): TemplateResult {
+function rowView(menu: PartMenu, row: MenuRow, index: number): TemplateResult {
   const { label, sub, picture, isSelected = false, isDisabled = false, note, isConnected, isDeeper, flow } = row;
   const isMarked = menu.state.marked === index && !isDisabled;
   const right = note
@@ -109,13 +109,13 @@ function rowView(menu: PartMenu, row: Row, index: number): TemplateResult {
       ? html`<i class="builder-dot" title="Connected"></i>`
       : nothing;
   return html`<button id="builderRow${index}" class="builder-row ${isMarked ? 'is-marked' : ''}" tabindex="-1" aria-current=${isSelected} aria-disabled=${isDisabled} @click=${({ detail }: MouseEvent) => detail < 2 && inMenu(menu, () => menu.choose(row))}>
-    ${pictureOf(picture)}
+    ${menuPicture(picture)}
     <span class="qz-grow"><span>${label}</span>${sub ? html`<small>${sub}</small>` : nothing}${flow ? flowView(flow) : nothing}</span>
     ${right}${isSelected ? icon('check') : nothing}${isDeeper ? icon('chevron-right') : nothing}
   </button>`;
 }
 
-const flowView = ({ steps, cost }: NonNullable<Row['flow']>): TemplateResult =>
+const flowView = ({ steps, cost }: NonNullable<MenuRow['flow']>): TemplateResult =>
   html`<span class="builder-flow">${steps.map(({ label, isAI }, at) => [at > 0 ? icon('arrow-right') : nothing, html`<span class="qz-tag ${isAI ? 'is-ai' : ''}">${isAI ? icon('sparkles') : nothing}${label}</span>`])}<span class=${cost === 'No credits' ? 'is-free' : ''}>${cost}</span></span>`;
 
 function foot(menu: PartMenu, { offersNotices, form, hasMoreApps }: MenuContent): TemplateResult {

@@ -6,13 +6,13 @@ import type { SettingField } from '#contract/automations/calls.ts';
 import { highestMonthlyCap, longest } from '#contract/automations/limits.ts';
 import { footFacts } from '#contract/automations/remarks.ts';
 import { readsSomething } from '#contract/automations/source.ts';
-import type { Builder } from '../Builder.ts';
+import type { AutomationBuilder } from '../AutomationBuilder.ts';
 import { proposedName } from './names.ts';
-import { pictureOf } from './pictures.ts';
+import { menuPicture } from './pictures.ts';
 import { valueIn } from './value-in.ts';
 
 /** The options that most users leave as they are, with their facts in one line. */
-export function moreOptions(builder: Builder): TemplateResult {
+export function moreOptions(builder: AutomationBuilder): TemplateResult {
   const { copy, around, isMoreOpen, isNew } = builder;
   const isFiltered = readsSomething(copy);
   const facts = footFacts(copy, around.catalogue, around).join(' · ');
@@ -26,13 +26,13 @@ export function moreOptions(builder: Builder): TemplateResult {
   </section>`;
 }
 
-const nameField = (builder: Builder): TemplateResult =>
+const nameField = (builder: AutomationBuilder): TemplateResult =>
   html`<label class="qz-label">Name<span class="qz-field"><input maxlength=${longest.name} placeholder=${proposedName(builder)} .value=${live(builder.copy.name)} @input=${(event: Event) => builder.change({ ...builder.copy, name: valueIn(event) })} /></span></label>`;
 
-const filterField = (builder: Builder): TemplateResult =>
+const filterField = (builder: AutomationBuilder): TemplateResult =>
   html`<label class="qz-label"><span>Filter data <span class="qz-quiet">(optional)</span></span><span class="qz-field"><input id="builderFilter" maxlength=${longest.filter} placeholder="Like pricing, or bugs customers reported" .value=${live(builder.copy.make.filter)} @input=${(event: Event) => builder.changeMake({ filter: valueIn(event) })} /></span><small class="qz-quiet">Only what's about this topic goes on the board. Leave it empty to use everything. If nothing matches, that run makes no board.</small></label>`;
 
-function capField(builder: Builder): TemplateResult {
+function capField(builder: AutomationBuilder): TemplateResult {
   const { copy } = builder;
   const cap = { value: copy.monthlyCap, write: (monthlyCap: number) => builder.change({ ...copy, monthlyCap }) };
   const label = 'Runs per month, at most';
@@ -40,13 +40,13 @@ function capField(builder: Builder): TemplateResult {
 }
 
 /** Those of the app's event. */
-function settings(builder: Builder): unknown {
+function settings(builder: AutomationBuilder): unknown {
   const { settings, copy } = builder;
   if (settings.length === 0 || copy.when?.kind !== 'app') return nothing;
-  return html`<fieldset class="builder-settings"><legend class="qz-line">${pictureOf({ app: copy.when.app })}<b>What starts it</b></legend>${settings.map((field) => setting(builder, field))}</fieldset>`;
+  return html`<fieldset class="builder-settings"><legend class="qz-line">${menuPicture({ app: copy.when.app })}<b>What starts it</b></legend>${settings.map((field) => setting(builder, field))}</fieldset>`;
 }
 
-function setting(builder: Builder, field: SettingField): TemplateResult {
+function setting(builder: AutomationBuilder, field: SettingField): TemplateResult {
   const { when } = builder.copy;
   const { key, label, type, required = false, options = [], help, defaultValue } = field;
   const config = when?.kind === 'app' ? (when.config ?? {}) : {};

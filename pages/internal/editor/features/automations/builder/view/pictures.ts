@@ -3,9 +3,9 @@ import { type IconName, icon } from '#common/icons.ts';
 import { logo } from '#common/logo.ts';
 import type { ContentType } from '#contract/automations/catalogue.ts';
 import { appPicture } from '#subjects/connected-apps/app-picture.ts';
-import type { Picture } from '../menu/MenuContent.ts';
+import type { MenuPicture } from '../menu/MenuContent.ts';
 
-export function pictureOf(picture: Picture): unknown {
+export function menuPicture(picture: MenuPicture): unknown {
   if (picture === 'quazel') return logo;
   if ('app' in picture) return appPicture(picture.app);
   return 'type' in picture ? typePicture(picture.type) : icon(picture.icon);

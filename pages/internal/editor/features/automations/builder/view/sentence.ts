@@ -1,29 +1,29 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
-import { typeOf } from '#contract/automations/catalogue.ts';
+import { contentTypeOf } from '#contract/automations/catalogue.ts';
 import { modeOf } from '#contract/automations/modes.ts';
 import { missingWatch } from '#contract/automations/saving.ts';
 import { sentence } from '#contract/automations/sentence.ts';
 import { fromOf, readApp } from '#contract/automations/source.ts';
-import { type Part, todosOf } from '#contract/automations/todo.ts';
-import type { Builder } from '../Builder.ts';
-import type { Picture } from '../menu/MenuContent.ts';
+import { type SentencePart, todosOf } from '#contract/automations/todo.ts';
+import type { AutomationBuilder } from '../AutomationBuilder.ts';
+import type { MenuPicture } from '../menu/MenuContent.ts';
 import type { PartMenu } from '../PartMenu.ts';
-import { pictureOf } from './pictures.ts';
+import { menuPicture } from './pictures.ts';
 
 const ways = { ai: 'made by AI', copy: 'added as they are', pick: 'filled in by AI', listed: 'made by AI from what you pick' };
 
 interface Slot {
-  readonly part: Part;
+  readonly part: SentencePart;
   readonly text: string;
   /** What it asks for while nothing is picked. */
   readonly empty?: string;
-  readonly picture?: Picture | undefined;
+  readonly picture?: MenuPicture | undefined;
   readonly isWarning?: boolean;
 }
 
 /** The sentence that says what the automation does. Each part opens its menu. */
-export function sentenceView({ copy, around, menu }: Builder): TemplateResult {
+export function sentenceView({ copy, around, menu }: AutomationBuilder): TemplateResult {
   const { catalogue } = around;
   const todos = todosOf(copy, catalogue);
   const isComponent = copy.in?.mode === 'item';
@@ -34,7 +34,7 @@ export function sentenceView({ copy, around, menu }: Builder): TemplateResult {
     <p class="builder-sentence">${start(copy, menu)}${isComponent ? component(copy, menu) : made(copy, menu)}${last(copy, menu)}</p>`;
 }
 
-type Copy = Builder['copy'];
+type Copy = AutomationBuilder['copy'];
 
 function start(copy: Copy, menu: PartMenu): TemplateResult {
   const { catalogue } = menu.around;
@@ -42,7 +42,7 @@ function start(copy: Copy, menu: PartMenu): TemplateResult {
   const { when } = copy;
   const app = readApp(copy, catalogue);
   const from = fromOf(copy);
-  const picture: Picture = from?.kind === 'quazel' ? 'quazel' : { app: app?.id ?? '' };
+  const picture: MenuPicture = from?.kind === 'quazel' ? 'quazel' : { app: app?.id ?? '' };
   const clock = { icon: when?.kind === 'schedule' ? 'clock' : when?.kind === 'manual' ? 'hand-stop' : 'bolt' } as const;
   const trigger: Slot = {
     part: 'when',
@@ -58,7 +58,7 @@ function start(copy: Copy, menu: PartMenu): TemplateResult {
 function made(copy: Copy, menu: PartMenu): TemplateResult {
   const { catalogue } = menu.around;
   const { make, place } = sentence(copy, catalogue);
-  const type = typeOf(catalogue, copy);
+  const type = contentTypeOf(catalogue, copy);
   const isPlaced = copy.in !== null && (copy.in.mode !== 'board' || copy.in.boardId);
   const goes: Slot = { part: 'in', text: isPlaced ? place : '', empty: 'pick where it goes', picture: { icon: 'layout' } };
   return html`, make ${slot(menu, { part: 'make', text: make, empty: 'pick what it makes', picture: type && { type } })}${how(copy, menu)} ${slot(menu, goes)}`;
@@ -92,13 +92,14 @@ const last = (copy: Copy, menu: PartMenu): TemplateResult =>
 
 const slot = (menu: PartMenu, { part, text, empty = '', picture, isWarning = false }: Slot): TemplateResult =>
   opener(menu, part, `${text ? '' : 'is-empty'} ${isWarning ? 'is-warning' : ''}`, [
-    text && picture ? pictureOf(picture) : nothing,
+    text && picture ? menuPicture(picture) : nothing,
     text || empty,
   ]);
 
-const added = (menu: PartMenu, part: Part, text: string): TemplateResult => opener(menu, part, 'is-empty is-added', [icon('plus'), text]);
+const added = (menu: PartMenu, part: SentencePart, text: string): TemplateResult =>
+  opener(menu, part, 'is-empty is-added', [icon('plus'), text]);
 
-function opener(menu: PartMenu, part: Part, look: string, content: unknown): TemplateResult {
+function opener(menu: PartMenu, part: SentencePart, look: string, content: unknown): TemplateResult {
   const isOpen = menu.part === part;
   const press = () => (isOpen ? menu.close() : menu.open(part));
   return html`<button class="builder-slot ${look}" data-slot=${part} aria-haspopup="dialog" aria-expanded=${isOpen} @click=${press}>${content}</button>`;

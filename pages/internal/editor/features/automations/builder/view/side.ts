@@ -1,17 +1,17 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { inNextFrame } from '#common/utils/next-frame.ts';
-import { typeOf } from '#contract/automations/catalogue.ts';
+import { contentTypeOf } from '#contract/automations/catalogue.ts';
 import { setAgent } from '#contract/automations/choices.ts';
 import { modeOf } from '#contract/automations/modes.ts';
 import { byHandTip } from '#contract/automations/remarks.ts';
 import { makeNoun } from '#contract/automations/wordings.ts';
 import { withArticle } from '#contract/automations/words.ts';
-import type { Builder } from '../Builder.ts';
-import type { Frame } from './builder-page.ts';
+import type { AutomationBuilder } from '../AutomationBuilder.ts';
+import type { BuilderFrame } from './builder-page.ts';
 
 /** The button that all leads to, and how it goes. */
-export function sideColumn(builder: Builder, frame: Frame): TemplateResult {
+export function sideColumn(builder: AutomationBuilder, frame: BuilderFrame): TemplateResult {
   const { status, around } = builder;
   return html`<aside class="builder-side">
     ${mainButtons(builder, frame)}
@@ -21,7 +21,7 @@ export function sideColumn(builder: Builder, frame: Frame): TemplateResult {
   </aside>`;
 }
 
-function mainButtons(builder: Builder, { isRunning }: Frame): TemplateResult {
+function mainButtons(builder: AutomationBuilder, { isRunning }: BuilderFrame): TemplateResult {
   const { appToConnect: app, around, isNew, status, todo, copy } = builder;
   const isBusy = Boolean(status.busy);
   if (app && around.connect) {
@@ -43,7 +43,7 @@ function mainButtons(builder: Builder, { isRunning }: Frame): TemplateResult {
   return html`<div class="builder-buttons">${button}${gear(builder)}</div>${tipView}${isRunning ? nothing : saveArea(builder)}`;
 }
 
-const mainLabel = ({ copy, problem }: Builder) =>
+const mainLabel = ({ copy, problem }: AutomationBuilder) =>
   problem?.text.replace(/\.$/, '') ?? (copy.when?.kind === 'manual' ? 'Save it' : 'Turn it on');
 
 /** Who has left out something is led to its field. */
@@ -53,10 +53,10 @@ async function press(work: Promise<unknown>): Promise<void> {
 }
 
 /** A board that an event is about is known once one has happened. */
-const runsByHand = ({ copy, around }: Builder): boolean =>
+const runsByHand = ({ copy, around }: AutomationBuilder): boolean =>
   !copy.in?.mode.startsWith('event') || Boolean(copy.id && around.find(copy.id)?.runs.length);
 
-function saveArea(builder: Builder): TemplateResult {
+function saveArea(builder: AutomationBuilder): TemplateResult {
   const { isChanged, status, todo, copy } = builder;
   const isBusy = Boolean(status.busy);
   if (isChanged)
@@ -64,7 +64,7 @@ function saveArea(builder: Builder): TemplateResult {
   return html`<p class="qz-line builder-saved">${icon('check')}<span class="qz-grow">All changes saved</span><button class="qz-link" ?disabled=${isBusy} @click=${() => builder.toggle()}>${copy.active ? 'Turn off' : 'Turn on'}</button></p>`;
 }
 
-function statusCard({ status, around }: Builder): TemplateResult {
+function statusCard({ status, around }: AutomationBuilder): TemplateResult {
   const { busy, error, fix } = status;
   if (busy) return html`<p class="automations-run qz-line" role="status"><i class="qz-spinner"></i>${busy}</p>`;
   const connect =
@@ -72,7 +72,7 @@ function statusCard({ status, around }: Builder): TemplateResult {
   return html`<div class="automations-run is-danger" role="alert"><p>${error}</p>${connect ?? nothing}</div>`;
 }
 
-function figures(usage: Builder['around']['usage'], usualRun: string | undefined): unknown {
+function figures(usage: AutomationBuilder['around']['usage'], usualRun: string | undefined): unknown {
   const { runsUsed, credits } = usage ?? {};
   const rows = [
     ['Runs this month', runsUsed?.toLocaleString()],
@@ -86,7 +86,7 @@ function figures(usage: Builder['around']['usage'], usualRun: string | undefined
 
 // Who makes it
 
-function gear(builder: Builder): unknown {
+function gear(builder: AutomationBuilder): unknown {
   const { copy, around, areModelsOpen } = builder;
   if (modeOf(copy) === 'copy') return nothing;
   const isLocal = copy.make.agent === 'local';
@@ -99,9 +99,10 @@ function gear(builder: Builder): unknown {
 }
 
 const automatic = 'Auto (Best for task)';
-const modelOf = ({ copy, around }: Builder): string => around.models.find(({ id }) => id === copy.make.modeltype)?.label ?? automatic;
+const modelOf = ({ copy, around }: AutomationBuilder): string =>
+  around.models.find(({ id }) => id === copy.make.modeltype)?.label ?? automatic;
 
-function modelSettings(builder: Builder): TemplateResult {
+function modelSettings(builder: AutomationBuilder): TemplateResult {
   const { copy, around } = builder;
   const isLocal = copy.make.agent === 'local';
   const choose = ({ currentTarget }: Event) => builder.changeMake({ modeltype: (currentTarget as HTMLSelectElement).value });
@@ -125,10 +126,10 @@ function modelSettings(builder: Builder): TemplateResult {
   </div>`;
 }
 
-function agentRow(builder: Builder): TemplateResult {
+function agentRow(builder: AutomationBuilder): TemplateResult {
   const { copy, around } = builder;
   const { catalogue, bridge } = around;
-  const type = typeOf(catalogue, copy);
+  const type = contentTypeOf(catalogue, copy);
   if (copy.make.agent === 'local') {
     const disable = () => builder.change(setAgent(copy, undefined, catalogue));
     const agent = bridge.agent && ` (${bridge.agent})`;

@@ -1,23 +1,23 @@
 import { clamp } from '#contract/clamp.ts';
-import { join, type Markup, none, tag } from '../markup.ts';
+import { joinMarkup, type Markup, none, tag } from '../markup.ts';
 import { measure } from '../text/measure.ts';
 import {
-  type Chart,
+  type ChartElement,
   chartText,
   colorAt,
   colPath,
+  datumValues,
   firstOf,
   legendSvg,
   rangeOf,
   roomyText,
   seriesCount,
   valueSize,
-  valuesOf,
   valueText,
 } from './parts.ts';
 
 /** The room between the texts above and below, and where a value lies in it. */
-export function plotOf(chart: Chart, values: readonly number[], { hasLegend = false, hasValues = chart.values !== false } = {}) {
+export function plotOf(chart: ChartElement, values: readonly number[], { hasLegend = false, hasValues = chart.values !== false } = {}) {
   const { y, h, size } = chart;
   const [top, bottom] = [
     y + (hasLegend ? size * 1.8 : 0) + (hasValues ? size * 1.5 : 0),
@@ -29,22 +29,22 @@ export function plotOf(chart: Chart, values: readonly number[], { hasLegend = fa
 }
 
 /** Draws the labels below the columns; only some of them where there is no room for all. */
-export function labelsBelow(chart: Chart): Markup {
+export function labelsBelow(chart: ChartElement): Markup {
   const { x, y, w, h, data, size, font } = chart;
   if (chart.labels === false) return none;
   const slot = w / data.length;
   if (slot >= size * 2.5)
-    return join(data.map(({ label }, index) => roomyText(chart, x + (index + 0.5) * slot, y + h - size * 0.3, label, slot * 0.96)));
+    return joinMarkup(data.map(({ label }, index) => roomyText(chart, x + (index + 0.5) * slot, y + h - size * 0.3, label, slot * 0.96)));
   const widest = Math.max(...data.map(({ label }) => measure(label, { font, size })));
   const step = Math.ceil(Math.min(widest + size / 2, size * 4) / slot);
   const labels = data.map(({ label }, index) => {
     const room = Math.min(step, data.length - index) * slot;
     return index % step ? none : roomyText(chart, x + index * slot, y + h - size * 0.3, label, room, { anchor: 'start' });
   });
-  return join(labels);
+  return joinMarkup(labels);
 }
 
-export function columns(chart: Chart): Markup {
+export function columnChart(chart: ChartElement): Markup {
   const { x, w, data, size } = chart;
   const [slot, values] = [w / data.length, data.map(firstOf)];
   const textSize = valueSize(chart, values, slot);
@@ -58,19 +58,19 @@ export function columns(chart: Chart): Markup {
         : none,
     ];
   });
-  return join([...bars, labelsBelow(chart)]);
+  return joinMarkup([...bars, labelsBelow(chart)]);
 }
 
 /** Draws the columns of several series, side by side or on top of each other. */
-export function manyColumns(chart: Chart): Markup {
+export function manyColumns(chart: ChartElement): Markup {
   const { x, y, w, data, size, kind } = chart;
   const [isStacked, count, slot] = [kind === 'stacked', seriesCount(chart), w / data.length];
-  const sums = data.map((datum) => valuesOf(datum).reduce((sum, value) => sum + Math.max(0, value), 0));
-  const { base, at } = plotOf(chart, isStacked ? sums : data.flatMap(valuesOf), { hasLegend: true, hasValues: false });
+  const sums = data.map((datum) => datumValues(datum).reduce((sum, value) => sum + Math.max(0, value), 0));
+  const { base, at } = plotOf(chart, isStacked ? sums : data.flatMap(datumValues), { hasLegend: true, hasValues: false });
   const bars = data.flatMap((datum, index) => {
     const [left, width] = [x + (index + 0.14) * slot, slot * 0.72];
     let sum = 0;
-    return valuesOf(datum).map((value, series) => {
+    return datumValues(datum).map((value, series) => {
       const color = colorAt(chart, series);
       if (!isStacked) return colPath(left + (series * width) / count, (width / count) * 0.92, base, at(value), color, size / 2);
       const from = sum;
@@ -78,11 +78,11 @@ export function manyColumns(chart: Chart): Markup {
       return colPath(left, width, at(from), at(sum), color);
     });
   });
-  return join([legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7), ...bars, labelsBelow(chart)]);
+  return joinMarkup([legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7), ...bars, labelsBelow(chart)]);
 }
 
 /** Draws bars from left to right, each with its label before it and its value after it; those of several series lie below each other. */
-export function bars(chart: Chart): Markup {
+export function barChart(chart: ChartElement): Markup {
   const { x, y, w, h, data, size, font } = chart;
   const count = seriesCount(chart);
   const top = count > 1 ? size * 1.8 : 0;
@@ -96,7 +96,7 @@ export function bars(chart: Chart): Markup {
   );
   const labelRoom = Math.min(w * 0.35, longest);
   const before = chart.labels === false ? 0 : labelRoom + size * 0.7;
-  const values = data.flatMap(valuesOf);
+  const values = data.flatMap(datumValues);
   const valueRoom = widest(
     values.map((value) => valueText(chart, value)),
     valueLook,
@@ -107,7 +107,7 @@ export function bars(chart: Chart): Markup {
   const at = (value: number) => x + before + ((clamp(value, least, most) - least) / (most - least)) * room;
   const rows = data.flatMap((datum, index) => {
     const middle = y + top + (index + 0.5) * row;
-    const own = valuesOf(datum).flatMap((value, series) => {
+    const own = datumValues(datum).flatMap((value, series) => {
       const [left, right] = [Math.min(at(0), at(value)), Math.max(at(0), at(value))];
       const from = middle + (series - count / 2) * height;
       const rx = Math.min(height * 0.18, (right - left) / 2);
@@ -120,5 +120,5 @@ export function bars(chart: Chart): Markup {
     });
     return [before ? roomyText(chart, x, middle, datum.label, labelRoom, { anchor: 'start', mid: true }) : none, ...own];
   });
-  return join([count > 1 ? legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7) : none, ...rows]);
+  return joinMarkup([count > 1 ? legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7) : none, ...rows]);
 }

@@ -2,35 +2,35 @@ import { hierarchy, treemap, treemapSquarify } from 'd3-hierarchy';
 import { area, curveMonotoneX, line } from 'd3-shape';
 import { getContrastColor } from '#common/utils/colours.ts';
 import { mixHex } from '#contract/powerups/design.ts';
-import { join, type Markup, none, path, tag } from '../markup.ts';
+import { joinMarkup, type Markup, none, path, tag } from '../markup.ts';
 import { labelsBelow, plotOf } from './columns.ts';
 import {
-  type Chart,
+  type ChartElement,
   chartText,
   colorAt,
   type Datum,
+  datumValues,
   firstOf,
   legendSvg,
   roomyText,
   seriesCount,
   seriesName,
-  trackOf,
+  trackColor,
   valueSize,
-  valuesOf,
   valueText,
 } from './parts.ts';
 import { shareOf } from './rounds.ts';
 
 /** A curve over the labels for each series, filled down to zero. */
-export function areas(chart: Chart): Markup {
+export function areas(chart: ChartElement): Markup {
   const { x, y, w, data, size } = chart;
-  const [count, slot, values] = [seriesCount(chart), w / data.length, data.flatMap(valuesOf)];
+  const [count, slot, values] = [seriesCount(chart), w / data.length, data.flatMap(datumValues)];
   const textSize = count === 1 ? valueSize(chart, values, slot) : undefined;
   const { base, at } = plotOf(chart, values, { hasLegend: count > 1, hasValues: textSize !== undefined });
   const middle = (index: number) => x + (index + 0.5) * slot;
   const curves = Array.from({ length: count }, (_, series) => {
     const color = colorAt(chart, series);
-    const places = data.map((datum, index): [number, number] => [middle(index), at(valuesOf(datum)[series] ?? 0)]);
+    const places = data.map((datum, index): [number, number] => [middle(index), at(datumValues(datum)[series] ?? 0)]);
     const [ground, edge] = [
       area()
         .digits(2)
@@ -39,7 +39,7 @@ export function areas(chart: Chart): Markup {
         .y0(base),
       line().digits(2).curve(curveMonotoneX),
     ];
-    return join([
+    return joinMarkup([
       tag('path', { d: ground(places) ?? '', fill: color, 'fill-opacity': 0.2 }),
       tag('path', {
         d: edge(places) ?? '',
@@ -56,7 +56,7 @@ export function areas(chart: Chart): Markup {
     const look = { size: textSize, weight: 700 };
     return textSize ? chartText(chart, middle(index), at(value) - size * 0.6, valueText(chart, value), look) : none;
   });
-  return join([
+  return joinMarkup([
     ...curves,
     ...texts,
     labelsBelow(chart),
@@ -65,7 +65,7 @@ export function areas(chart: Chart): Markup {
 }
 
 /** Dots by two values, with a third one for their size. */
-export function scatter(chart: Chart): Markup {
+export function scatter(chart: ChartElement): Markup {
   const { x, y, w, h, data, size, color } = chart;
   const [left, bottom] = [x + size * 2.6, y + h - size * 1.8];
   const [lowX, highX, lowY, highY, largest] = extentsOf(data);
@@ -77,11 +77,11 @@ export function scatter(chart: Chart): Markup {
     (value: number) => bottom - ((value - lowY) / (highY - lowY)) * Math.max(1, bottom - top),
   ];
   const dots = data.map((datum, index) => {
-    const [across = 0, up = 0, third = 0] = valuesOf(datum);
+    const [across = 0, up = 0, third = 0] = datumValues(datum);
     const r = size * (0.4 + (largest ? 1.6 * Math.sqrt(Math.max(0, third) / largest) : 0));
     const label =
       chart.labels === false ? none : chartText(chart, atX(across), atY(up) - r - size * 0.3, datum.label, { size: size * 0.8 });
-    return join([tag('circle', { cx: atX(across), cy: atY(up), r, fill: colorAt(chart, index), 'fill-opacity': 0.75 }), label]);
+    return joinMarkup([tag('circle', { cx: atX(across), cy: atY(up), r, fill: colorAt(chart, index), 'fill-opacity': 0.75 }), label]);
   });
   const ends = [
     chartText(chart, left, y + h - size * 0.3, valueText(chart, lowX), { anchor: 'start' }),
@@ -96,30 +96,30 @@ export function scatter(chart: Chart): Markup {
     'stroke-opacity': 0.4,
     'stroke-width': size * 0.08,
   };
-  return join([tag('path', axes), ...dots, ...(chart.values === false ? [] : ends)]);
+  return joinMarkup([tag('path', axes), ...dots, ...(chart.values === false ? [] : ends)]);
 }
 
 function extentsOf(data: readonly Datum[]): [number, number, number, number, number] {
-  const [across, up, third] = [0, 1, 2].map((axis) => data.map((datum) => valuesOf(datum)[axis] ?? 0)) as [number[], number[], number[]];
+  const [across, up, third] = [0, 1, 2].map((axis) => data.map((datum) => datumValues(datum)[axis] ?? 0)) as [number[], number[], number[]];
   const ends = (values: number[]) => [Math.min(0, ...values), Math.max(...values, Math.min(0, ...values) + 1e-9)] as const;
   return [...ends(across), ...ends(up), Math.max(0, ...third)];
 }
 
 /** A row for each label and a column for each series, the darker the higher. */
-export function heatmap(chart: Chart): Markup {
+export function heatmap(chart: ChartElement): Markup {
   const { x, y, w, h, data, size } = chart;
   const count = seriesCount(chart);
   const [left, top] = [x + (chart.labels === false ? 0 : Math.min(w * 0.3, size * 5)), y + (chart.labels === false ? 0 : size * 1.6)];
-  const [cellW, cellH, all] = [(x + w - left) / count, (y + h - top) / data.length, data.flatMap(valuesOf)];
+  const [cellW, cellH, all] = [(x + w - left) / count, (y + h - top) / data.length, data.flatMap(datumValues)];
   const [least, most] = [Math.min(...all), Math.max(...all)];
   const textSize = valueSize(chart, all, cellW * 0.9, Math.min(size, cellH * 0.6));
   const shade = (value: number) =>
     mixHex('#ffffff', colorAt(chart, 0), 0.12 + 0.88 * (most > least ? (value - least) / (most - least) : 1));
   const cells = data.flatMap((datum, row) =>
-    valuesOf(datum).map((value, column) => {
+    datumValues(datum).map((value, column) => {
       const [cellX, cellY, fill] = [left + column * cellW, top + row * cellH, shade(value)];
       const text = { mid: true, color: getContrastColor(fill), size: textSize };
-      return join([
+      return joinMarkup([
         tag('rect', {
           x: cellX + cellW * 0.02,
           y: cellY + cellH * 0.03,
@@ -132,24 +132,24 @@ export function heatmap(chart: Chart): Markup {
       ]);
     }),
   );
-  if (chart.labels === false) return join(cells);
+  if (chart.labels === false) return joinMarkup(cells);
   const rows = data.map(({ label }, row) =>
     roomyText(chart, x, top + (row + 0.5) * cellH, label, left - x - size * 0.4, { anchor: 'start', mid: true }),
   );
   const heads = Array.from({ length: count }, (_, column) =>
     roomyText(chart, left + (column + 0.5) * cellW, y + size, seriesName(chart, column), cellW * 0.96),
   );
-  return join([...heads, ...rows, ...cells]);
+  return joinMarkup([...heads, ...rows, ...cells]);
 }
 
 /** Areas by value, as near to squares as they can be. */
-export function treeMap(chart: Chart): Markup {
+export function treeMap(chart: ChartElement): Markup {
   const { x, y, w, h, data, size } = chart;
   const root = hierarchy<{ datum?: Datum; children?: { datum: Datum }[] }>({ children: data.map((datum) => ({ datum })) })
     .sum(({ datum }) => (datum ? Math.max(0, firstOf(datum)) : 0))
     .sort((one, other) => (other.value ?? 0) - (one.value ?? 0));
   const { leaves } = { leaves: treemap<{ datum?: Datum }>().tile(treemapSquarify.ratio(1)).size([w, h])(root).leaves() };
-  return join(
+  return joinMarkup(
     leaves.flatMap(({ x0, y0, x1, y1, data: { datum } }) => {
       if (!datum || x1 - x0 < 0.01 || y1 - y0 < 0.01) return [];
       const [gap, fill] = [Math.min(size * 0.12, (x1 - x0) / 4, (y1 - y0) / 4), colorAt(chart, data.indexOf(datum))];
@@ -174,7 +174,7 @@ export function treeMap(chart: Chart): Markup {
 }
 
 /** One value as a part of a bar. */
-export function progress(chart: Chart): Markup {
+export function progress(chart: ChartElement): Markup {
   const { x, y, w, h, data, size } = chart;
   const value = chart.values === false ? '' : valueText(chart, firstOf(data[0] ?? { label: '', value: 0 }));
   const label = chart.labels === false ? '' : (data[0]?.label ?? '');
@@ -185,9 +185,9 @@ export function progress(chart: Chart): Markup {
     roomyText(chart, x, top + size, label, w * 0.7, { anchor: 'start' }),
     chartText(chart, x + w, top + size, value, { anchor: 'end', weight: 700 }),
   ];
-  return join([
+  return joinMarkup([
     ...(head ? texts : []),
-    tag('rect', { x, y: top + head, width: w, height, rx: height / 2, fill: trackOf(chart) }),
+    tag('rect', { x, y: top + head, width: w, height, rx: height / 2, fill: trackColor(chart) }),
     tag('path', { d: roundEnded(x, top + head, shareOf(chart) * w, height), fill: colorAt(chart, 0) }),
   ]);
 }
@@ -228,7 +228,7 @@ function roundEnded(x: number, y: number, length: number, height: number): strin
 }
 
 /** One value as so many of a hundred squares. */
-export function waffle(chart: Chart): Markup {
+export function waffle(chart: ChartElement): Markup {
   const { x, y, w, h, data, size } = chart;
   const label = [
     chart.values === false ? '' : valueText(chart, firstOf(data[0] ?? { label: '', value: 0 })),
@@ -244,8 +244,8 @@ export function waffle(chart: Chart): Markup {
       width: side * 0.84,
       height: side * 0.84,
       rx: side * 0.16,
-      fill: index < full ? colorAt(chart, 0) : trackOf(chart),
+      fill: index < full ? colorAt(chart, 0) : trackColor(chart),
     });
   });
-  return join([...squares, roomyText(chart, x + w / 2, y + 10 * side + size * 1.3, text, w, { weight: 700 })]);
+  return joinMarkup([...squares, roomyText(chart, x + w / 2, y + 10 * side + size * 1.3, text, w, { weight: 700 })]);
 }

@@ -1,19 +1,20 @@
 import { type ElementOf, hex6 } from '#contract/powerups/design.ts';
-import { join, type Markup, none, path, tag } from '../markup.ts';
-import { type LabelLook, labelSvg, shortened } from '../text/label.ts';
+import { joinMarkup, type Markup, none, path, tag } from '../markup.ts';
+import { type LabelLook, labelSvg, shortenedLabel } from '../text/label.ts';
 import { measure } from '../text/measure.ts';
 
 /** A chart to be drawn. One with a `whole` is a copy that a video moves: its pieces are shares of that, and leave the rest open. */
-export type Chart = ElementOf<'chart'> & { readonly whole?: number };
-export type Datum = Chart['data'][number];
+export type ChartElement = ElementOf<'chart'> & { readonly whole?: number };
+export type Datum = ChartElement['data'][number];
 
 const palette = ['#1c7ce2', '#f97316', '#10b981', '#8b5cf6', '#ef4444', '#eab308'];
 
 /** The colour of a thing by its place. */
-export const colorAt = (chart: Chart, index: number): string => colorsOf(chart)[index % colorsOf(chart).length] as string;
+export const colorAt = (chart: ChartElement, index: number): string =>
+  chartSeriesColors(chart)[index % chartSeriesColors(chart).length] as string;
 
 /** Those that have a colour for each series, and not for each label. */
-const isBySeries = ({ kind }: Chart) => /^(bar|column|area|grouped|stacked|radar)$/.test(kind);
+const isBySeries = ({ kind }: ChartElement) => /^(bar|column|area|grouped|stacked|radar)$/.test(kind);
 
 const channelsOf = (color: string) => [1, 3, 5].map((at) => Number.parseInt(hex6(color).slice(at, at + 2) || '0', 16));
 
@@ -24,7 +25,7 @@ function isNear(one: string, other: string): boolean {
 }
 
 /** The colours of the series. One that was given none takes a colour that no other has. */
-export function colorsOf(chart: Chart): readonly string[] {
+export function chartSeriesColors(chart: ChartElement): readonly string[] {
   const { colors = palette } = chart;
   const missing = isBySeries(chart) ? seriesCount(chart) - colors.length : 0;
   if (missing <= 0) return colors;
@@ -34,32 +35,32 @@ export function colorsOf(chart: Chart): readonly string[] {
 }
 
 /** The colour of the unfilled part. */
-export const trackOf = ({ track = '#e5e7eb' }: Chart): string => track;
+export const trackColor = ({ track = '#e5e7eb' }: ChartElement): string => track;
 
-export const valuesOf = ({ value }: Datum): number[] => (Array.isArray(value) ? value : [value]);
-export const firstOf = (datum: Datum): number => valuesOf(datum)[0] ?? 0;
+export const datumValues = ({ value }: Datum): number[] => (Array.isArray(value) ? value : [value]);
+export const firstOf = (datum: Datum): number => datumValues(datum)[0] ?? 0;
 
 /** How many values each label has at most. */
-export const seriesCount = ({ data }: Chart): number => Math.max(1, ...data.map((datum) => valuesOf(datum).length));
-export const seriesName = ({ series }: Chart, index: number): string => series?.[index] || `Series ${index + 1}`;
+export const seriesCount = ({ data }: ChartElement): number => Math.max(1, ...data.map((datum) => datumValues(datum).length));
+export const seriesName = ({ series }: ChartElement, index: number): string => series?.[index] || `Series ${index + 1}`;
 
 const numbers = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 });
-export const valueText = ({ unit = '' }: Chart, value: number): string => numbers.format(value) + unit;
+export const valueText = ({ unit = '' }: ChartElement, value: number): string => numbers.format(value) + unit;
 
 /** One text of a chart. */
-export const chartText = (chart: Chart, x: number, y: number, text: string, look: Partial<LabelLook> = {}): Markup =>
+export const chartText = (chart: ChartElement, x: number, y: number, text: string, look: Partial<LabelLook> = {}): Markup =>
   text ? labelSvg(text, x, y, { font: chart.font, size: chart.size, color: chart.color, ...look }) : none;
 
 /** One text of a chart, as far as there is room for it. */
-export const roomyText = (chart: Chart, x: number, y: number, text: string, room: number, look: Partial<LabelLook> = {}): Markup =>
-  chartText(chart, x, y, shortened(text, room, { font: chart.font, size: chart.size, ...look }), look);
+export const roomyText = (chart: ChartElement, x: number, y: number, text: string, room: number, look: Partial<LabelLook> = {}): Markup =>
+  chartText(chart, x, y, shortenedLabel(text, room, { font: chart.font, size: chart.size, ...look }), look);
 
 /** How large these texts are, against their own size, where each has so much room. */
 export const fitOf = (texts: readonly string[], room: number, face: { font: string; size: number; weight?: number }): number =>
   Math.min(1, room / Math.max(...texts.map((text) => measure(text, face))));
 
 /** The size of values that have so much room each; none where it would be too small to read, as a part of a number is another one. */
-export function valueSize(chart: Chart, values: readonly number[], room: number, size = chart.size): number | undefined {
+export function valueSize(chart: ChartElement, values: readonly number[], room: number, size = chart.size): number | undefined {
   const texts = values.map((value) => valueText(chart, value));
   const fit = chart.values === false ? 0 : fitOf(texts, room, { font: chart.font, size, weight: 700 });
   return fit < 0.6 ? undefined : size * fit;
@@ -76,12 +77,12 @@ export function colPath(x: number, w: number, y0: number, y1: number, fill: stri
 }
 
 /** The series by their colours, in one row around `y`. */
-export function legendSvg(chart: Chart, color: (index: number) => string, fs: number, y: number): Markup {
+export function legendSvg(chart: ChartElement, color: (index: number) => string, fs: number, y: number): Markup {
   const names = Array.from({ length: seriesCount(chart) }, (_, index) => seriesName(chart, index));
   const widths = names.map((name) => fs * 1.1 + measure(name, { font: chart.font, size: fs }));
   const whole = widths.reduce((sum, width) => sum + width + fs * 1.2, -fs * 1.2);
   let x = chart.x + Math.max(0, (chart.w - whole) / 2);
-  return join(
+  return joinMarkup(
     names.flatMap((name, index) => {
       const [left, side] = [x, fs * 0.7];
       x += (widths[index] ?? 0) + fs * 1.2;
@@ -94,7 +95,7 @@ export function legendSvg(chart: Chart, color: (index: number) => string, fs: nu
 }
 
 /** The lowest and the highest value that a chart must show; zero is always among them. */
-export function rangeOf({ max }: Chart, values: readonly number[]): [least: number, most: number] {
+export function rangeOf({ max }: ChartElement, values: readonly number[]): [least: number, most: number] {
   const least = Math.min(0, ...values);
   return [least, Math.max(least + 1e-9, max ?? 0, ...values)];
 }

@@ -1,20 +1,20 @@
 import { arc, pie } from 'd3-shape';
 import { clamp } from '#contract/clamp.ts';
 import { mixHex } from '#contract/powerups/design.ts';
-import { type Attributes, join, type Markup, none, path, tag } from '../markup.ts';
+import { type Attributes, joinMarkup, type Markup, none, path, tag } from '../markup.ts';
 import { measure } from '../text/measure.ts';
 import {
-  type Chart,
+  type ChartElement,
+  chartSeriesColors,
   chartText,
   colorAt,
-  colorsOf,
+  datumValues,
   firstOf,
   fitOf,
   legendSvg,
   roomyText,
   seriesCount,
-  trackOf,
-  valuesOf,
+  trackColor,
   valueText,
 } from './parts.ts';
 
@@ -27,13 +27,13 @@ const sector = (cx: number, cy: number, inner: number, outer: number, from: numb
   });
 
 /** Further pieces than there are colours have paler ones. */
-const pieceColor = (chart: Chart, index: number): string => {
-  const [color, round] = [colorAt(chart, index), Math.floor(index / colorsOf(chart).length)];
+const pieceColor = (chart: ChartElement, index: number): string => {
+  const [color, round] = [colorAt(chart, index), Math.floor(index / chartSeriesColors(chart).length)];
   return round ? mixHex(color, '#ffffff', Math.min(0.7, round * 0.35)) : color;
 };
 
 /** A pie or a donut, beside a list of what its pieces are. */
-export function pieces(chart: Chart): Markup {
+export function pieces(chart: ChartElement): Markup {
   const { x, y, w, h, data, size, kind, font, whole } = chart;
   const isListed = (chart.labels !== false || chart.values !== false) && w > h * 1.25;
   const rows = data.map((datum) => ({
@@ -56,8 +56,8 @@ export function pieces(chart: Chart): Markup {
       sector(cx, cy, inner, radius, startAngle, endAngle, pieceColor(chart, index), data.length > 1 ? gaps : {}),
     );
   if (!whole && amounts.every((amount) => amount === 0))
-    parts.splice(0, parts.length, sector(cx, cy, inner, radius, 0, 2 * Math.PI, trackOf(chart)));
-  if (!isListed) return join(parts);
+    parts.splice(0, parts.length, sector(cx, cy, inner, radius, 0, 2 * Math.PI, trackColor(chart)));
+  if (!isListed) return joinMarkup(parts);
   const [left, height] = [x + 2 * radius + size * 1.2, Math.min(size * 1.7, h / data.length)];
   const right = Math.min(x + w, left + labels + values + size * 3);
   const room = right - left - values - size * 1.5;
@@ -70,21 +70,21 @@ export function pieces(chart: Chart): Markup {
       chartText(chart, right, middle, value, { anchor: 'end', mid: true, weight: 700 }),
     ];
   });
-  return join([...parts, ...list]);
+  return joinMarkup([...parts, ...list]);
 }
 
 /** One value as a part of a whole, which is 100 unless the chart says another. */
-export const shareOf = (chart: Chart): number => clamp(firstOf(chart.data[0] ?? { label: '', value: 0 }) / (chart.max ?? 100), 0, 1);
+export const shareOf = (chart: ChartElement): number => clamp(firstOf(chart.data[0] ?? { label: '', value: 0 }) / (chart.max ?? 100), 0, 1);
 
-export function ring(chart: Chart): Markup {
+export function ring(chart: ChartElement): Markup {
   const { x, y, w, h, data, size } = chart;
   const [cx, cy, radius, share] = [x + w / 2, y + h / 2, Math.min(w, h) / 2, shareOf(chart)];
   const [inner, label] = [radius * 0.78, chart.labels === false ? '' : (data[0]?.label ?? '')];
   const value = valueText(chart, firstOf(data[0] ?? { label: '', value: 0 }));
   const wide = Math.max(size, radius * 0.42);
   const big = wide * fitOf([value], inner * 1.7, { font: chart.font, size: wide, weight: 700 });
-  return join([
-    sector(cx, cy, inner, radius, 0, 2 * Math.PI, trackOf(chart)),
+  return joinMarkup([
+    sector(cx, cy, inner, radius, 0, 2 * Math.PI, trackColor(chart)),
     share
       ? tag('path', {
           d:
@@ -104,13 +104,13 @@ export function ring(chart: Chart): Markup {
 }
 
 /** One axis for each label, and a shape for each series. */
-export function radar(chart: Chart): Markup {
+export function radarChart(chart: ChartElement): Markup {
   const { x, y, w, h, data, size, color } = chart;
   const hasLegend = seriesCount(chart) > 1;
   const top = y + (hasLegend ? size * 1.8 : 0);
   const [cx, cy] = [x + w / 2, (top + y + h) / 2];
   const radius = Math.max(1, Math.min(w / 2 - size * 3, (y + h - top) / 2 - size * 1.6));
-  const most = chart.max ?? Math.max(1e-9, ...data.flatMap(valuesOf));
+  const most = chart.max ?? Math.max(1e-9, ...data.flatMap(datumValues));
   const at = (index: number, share: number): [number, number] => {
     const angle = (index * 2 * Math.PI) / data.length;
     return [cx + Math.sin(angle) * radius * share, cy - Math.cos(angle) * radius * share];
@@ -119,7 +119,7 @@ export function radar(chart: Chart): Markup {
     `${shares.map((share, index) => path(index ? 'L' : 'M', ...at(index, share))).join(' ')} Z`;
   const web = { fill: 'none', stroke: color, 'stroke-opacity': 0.25, 'stroke-width': Math.max(0.5, size * 0.06) };
   const shapes = Array.from({ length: seriesCount(chart) }, (_, series) => {
-    const shares = data.map((datum) => clamp((valuesOf(datum)[series] ?? 0) / most, 0, 1));
+    const shares = data.map((datum) => clamp((datumValues(datum)[series] ?? 0) / most, 0, 1));
     const fill = colorAt(chart, series);
     return tag('path', {
       d: outline(shares),
@@ -135,7 +135,7 @@ export function radar(chart: Chart): Markup {
     const side = Math.abs(labelX - cx) < 1 ? 'middle' : labelX < cx ? 'end' : 'start';
     return roomyText(chart, labelX, labelY, label, side === 'middle' ? w : w / 2 - Math.abs(labelX - cx), { anchor: side, mid: true });
   });
-  return join([
+  return joinMarkup([
     ...[1 / 3, 2 / 3, 1].map((share) => tag('path', { d: outline(data.map(() => share)), ...web })),
     tag('path', { d: data.map((_, index) => path('M', cx, cy, 'L', ...at(index, 1))).join(' '), ...web }),
     ...shapes,

@@ -1,12 +1,12 @@
-import { type Run, runsOf } from '#contract/powerups/design/marks.ts';
+import { runsOf, type TextRun } from '#contract/powerups/design/marks.ts';
 import type { ElementOf } from '#contract/powerups/design.ts';
-import { styleOf } from './fonts.ts';
+import { runStyle } from './fonts.ts';
 import { measure, vmetrics } from './measure.ts';
 
 /** A text on an arc, and the band that it fills. */
 export interface Curve {
   readonly text: string;
-  readonly runs: readonly Run[];
+  readonly runs: readonly TextRun[];
   /** Of the circle that the letters stand on. */
   readonly radius: number;
   /** Half of what the text covers of it, in radians. */
@@ -24,7 +24,7 @@ export function curveOf(element: ElementOf<'text'>): Curve | undefined {
   if (!curve) return undefined;
   const text = element.text.trim();
   const runs = runsOf(upper ? text.toUpperCase() : text).map((run) => ({ ...run, t: run.t.replace(/\s*\n\s*/g, ' ') }));
-  const length = runs.reduce((sum, run) => sum + measure(run.t, { ...element, ...styleOf(element, run) }), 0);
+  const length = runs.reduce((sum, run) => sum + measure(run.t, { ...element, ...runStyle(element, run) }), 0);
   if (!(length > 0)) return undefined;
   const { ascent, descent } = vmetrics(element);
   const [above, below, isArch] = [ascent * size, descent * size, curve > 0];

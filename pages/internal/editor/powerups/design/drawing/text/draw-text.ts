@@ -1,10 +1,10 @@
-import type { Run } from '#contract/powerups/design/marks.ts';
+import type { TextRun } from '#contract/powerups/design/marks.ts';
 import type { ElementOf } from '#contract/powerups/design.ts';
-import { type Drawing, idOf } from '../drawing.ts';
-import { type Attributes, join, type Markup, none, path, tag, words } from '../markup.ts';
-import { paint } from '../paint.ts';
+import { type DrawingContext, idOf } from '../drawing.ts';
+import { type Attributes, joinMarkup, type Markup, none, path, tag, wordsMarkup } from '../markup.ts';
+import { paintValue } from '../paint.ts';
 import { type Curve, curveOf } from './curve.ts';
-import { familyOf, styleOf } from './fonts.ts';
+import { drawnFontFamily, runStyle } from './fonts.ts';
 import { layoutText } from './layout.ts';
 import { type FallingLetters, letterSpans, piecesOf } from './letters.ts';
 import { vmetrics } from './measure.ts';
@@ -17,7 +17,7 @@ export type DrawnText = ElementOf<'text'> & {
 };
 
 /** Draws a text, from behind: the plate, the echo, the words. */
-export function textSvg(element: DrawnText, drawing: Drawing): Markup {
+export function textSvg(element: DrawnText, drawing: DrawingContext): Markup {
   const { x, y, w, h, bg, echo, fill } = element;
   const plate = bg
     ? tag('rect', {
@@ -29,13 +29,13 @@ export function textSvg(element: DrawnText, drawing: Drawing): Markup {
         rx: Math.min(bg.radius, w / 2 + bg.pad, h / 2 + bg.pad) || undefined,
       })
     : none;
-  const gradient = fill && paint(fill, idOf(drawing, element, 'tf'), element, drawing.defs);
+  const gradient = fill && paintValue(fill, idOf(drawing, element, 'tf'), element, drawing.defs);
   const writeAll = writerFor(element, drawing);
   const write = isCutOut(element) ? hollowWriter(element, drawing, writeAll) : writeAll;
   const copy = echo
     ? tag('g', { transform: `translate(${echo.x} ${echo.y})` }, write({ color: echo.color ?? element.color, part: 'echo' }))
     : none;
-  return join([plate, copy, write({ color: gradient ?? element.color, part: 'words' })]);
+  return joinMarkup([plate, copy, write({ color: gradient ?? element.color, part: 'words' })]);
 }
 
 interface Ink {
@@ -48,7 +48,7 @@ interface Ink {
 const isCutOut = ({ hollow, deco }: DrawnText) => hollow === true && deco !== 'strike';
 
 /** Letters of many fonts are made of pieces that overlap: only what lies outside of all of them is their outline. */
-function hollowWriter(element: DrawnText, drawing: Drawing, write: (ink: Ink) => Markup): (ink: Ink) => Markup {
+function hollowWriter(element: DrawnText, drawing: DrawingContext, write: (ink: Ink) => Markup): (ink: Ink) => Markup {
   const { x, y, w, h, size, stroke } = element;
   const id = idOf(drawing, element, 'to');
   // Also where they are on their way.
@@ -60,10 +60,10 @@ function hollowWriter(element: DrawnText, drawing: Drawing, write: (ink: Ink) =>
 }
 
 /** Writes the words; the same ones once more for an echo. */
-function writerFor(element: DrawnText, drawing: Drawing): (ink: Ink) => Markup {
+function writerFor(element: DrawnText, drawing: DrawingContext): (ink: Ink) => Markup {
   const { font, size, weight = 400, italic, ls = 0, spread = 0 } = element;
   const look = {
-    'font-family': familyOf(font),
+    'font-family': drawnFontFamily(font),
     'font-size': size,
     'font-weight': weight,
     'font-style': italic && 'italic',
@@ -98,15 +98,18 @@ function writeLines(element: DrawnText, { lines, indent }: ReturnType<typeof lay
     const free = room - line.w + ls * size;
     const start = left + (align === 'left' ? 0 : align === 'right' ? free : free / 2) - (line.t.length * spread * size) / 2;
     const marker = line.marker
-      ? [tag('tspan', { x: start - indent, y: baseline, ...inkOf(element, ink, accent) }, words(line.marker))]
+      ? [tag('tspan', { x: start - indent, y: baseline, ...inkOf(element, ink, accent) }, wordsMarkup(line.marker))]
       : [];
     return [...marker, ...line.runs.flatMap((run, at) => letters(run, at ? {} : { x: start, y: baseline }, lookOfRun(element, run, ink)))];
   });
 }
 
 /** Writes runs one after another, in single letters while these fall into place. */
-function lettersOf({ letters, size }: DrawnText, runs: readonly Run[]): (run: Run, start: Attributes, look: Attributes) => Markup[] {
-  if (!letters) return ({ t }, start, look) => [tag('tspan', { ...start, ...look }, words(t))];
+function lettersOf(
+  { letters, size }: DrawnText,
+  runs: readonly TextRun[],
+): (run: TextRun, start: Attributes, look: Attributes) => Markup[] {
+  if (!letters) return ({ t }, start, look) => [tag('tspan', { ...start, ...look }, wordsMarkup(t))];
   const n = runs.reduce((sum, { t }) => sum + piecesOf(t, letters.by).length, 0);
   let [first, shift]: [number, number | undefined] = [0, undefined];
   return ({ t }, start, look) => {
@@ -117,8 +120,8 @@ function lettersOf({ letters, size }: DrawnText, runs: readonly Run[]): (run: Ru
   };
 }
 
-function lookOfRun(element: DrawnText, run: Run, ink: Ink): Attributes {
-  const { weight, italic } = styleOf(element, run);
+function lookOfRun(element: DrawnText, run: TextRun, ink: Ink): Attributes {
+  const { weight, italic } = runStyle(element, run);
   return {
     // Drawn in the colour of what carries it.
     'text-decoration': element.deco && { underline: 'underline', strike: 'line-through' }[element.deco],

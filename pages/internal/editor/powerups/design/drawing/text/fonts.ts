@@ -18,24 +18,26 @@ export const hasFont = (element: DesignElement): element is Labelled => 'font' i
 
 /** A face as style sheets write it. */
 export const faceOf = ({ font, weight = 400, italic }: FontSpec, size = 40): string =>
-  `${italic ? 'italic ' : ''}${weight} ${size}px ${familyOf(font)}`;
+  `${italic ? 'italic ' : ''}${weight} ${size}px ${drawnFontFamily(font)}`;
 
 const families = new Map<string, string>();
 
 /** The names that the faces of a font may have. */
-export const namesOf = (font: string): string[] => [...new Set([fullFamily(font), font, ...(font === 'Inter' ? ['Inter Variable'] : [])])];
+export const faceNames = (font: string): string[] => [
+  ...new Set([fullFamily(font), font, ...(font === 'Inter' ? ['Inter Variable'] : [])]),
+];
 
 /** The font family of a text in CSS. Before its faces are there, its own regular ones stand in, or the window's. */
-export function familyOf(font: string): string {
+export function drawnFontFamily(font: string): string {
   const known = families.get(font);
   if (known) return known;
-  const family = [...namesOf(font).map(quotedFamily), 'sans-serif'].join(', ');
+  const family = [...faceNames(font).map(quotedFamily), 'sans-serif'].join(', ');
   families.set(font, family);
   return family;
 }
 
 /** The weight and slant of a run within a text. */
-export const styleOf = ({ weight = 400, italic }: Omit<FontSpec, 'font'>, run: { b?: true; i?: true }): Omit<FontSpec, 'font'> => ({
+export const runStyle = ({ weight = 400, italic }: Omit<FontSpec, 'font'>, run: { b?: true; i?: true }): Omit<FontSpec, 'font'> => ({
   weight: run.b ? Math.max(700, weight) : weight,
   italic: Boolean(italic || run.i),
 });
@@ -54,7 +56,7 @@ export function fontSpecs({ els }: Pick<DesignPage, 'els'>): FontSpec[] {
     if (element.type === 'text') {
       const { font, weight = 400, italic = false, text } = element;
       add({ font, weight, italic, text });
-      for (const run of runsOf(text)) if (run.b || run.i) add({ font, ...styleOf(element, run), text: run.t });
+      for (const run of runsOf(text)) if (run.b || run.i) add({ font, ...runStyle(element, run), text: run.t });
     } else if (hasFont(element)) {
       for (const weight of [400, 700]) add({ font: element.font, weight, italic: false, text: JSON.stringify(element) });
     }

@@ -1,5 +1,5 @@
-import { type Markup, tag, words } from '../markup.ts';
-import { familyOf } from './fonts.ts';
+import { type Markup, tag, wordsMarkup } from '../markup.ts';
+import { drawnFontFamily } from './fonts.ts';
 import { measure } from './measure.ts';
 
 export interface LabelLook {
@@ -25,18 +25,18 @@ export const labelSvg = (
     {
       x,
       y: mid ? y + size * 0.35 : y,
-      'font-family': familyOf(font),
+      'font-family': drawnFontFamily(font),
       'font-size': size,
       'font-weight': weight,
       fill: color,
       'text-anchor': anchor !== 'start' && anchor,
       'text-rendering': 'geometricPrecision',
     },
-    words(text),
+    wordsMarkup(text),
   );
 
 /** Cuts a text to the room that there is for it. */
-export function shortened(text: string, room: number, face: { font: string; size: number; weight?: number }): string {
+export function shortenedLabel(text: string, room: number, face: { font: string; size: number; weight?: number }): string {
   if (measure(text, face) <= room) return text;
   let [short, long] = [0, text.length];
   while (long - short > 1) {

@@ -1,34 +1,34 @@
 import LineBreaker from 'linebreak';
 import { graphemes } from '#common/utils/graphemes.ts';
 import { rounded } from '#contract/powerups/design/fields.ts';
-import { type Run, runsOf } from '#contract/powerups/design/marks.ts';
+import { runsOf, type TextRun } from '#contract/powerups/design/marks.ts';
 import type { DesignPage, ElementOf } from '#contract/powerups/design.ts';
 import { curveOf } from './curve.ts';
-import { styleOf } from './fonts.ts';
+import { runStyle } from './fonts.ts';
 import { fontLoads, measure } from './measure.ts';
 
 type TextElement = ElementOf<'text'>;
 
-export interface Line {
+export interface TextLine {
   /** Its words. */
   t: string;
-  runs: Run[];
+  runs: TextRun[];
   w: number;
   /** What stands before the first line of a list's item. */
   marker?: string;
 }
 
-export interface Layout {
-  readonly lines: readonly Readonly<Line>[];
+export interface TextLayout {
+  readonly lines: readonly Readonly<TextLine>[];
   /** How far the lines of a list stand in. */
   readonly indent: number;
 }
 
 /** By all that they follow from: a text is asked for its height, and then for its lines. */
-const layouts = new Map<string, Layout>();
+const layouts = new Map<string, TextLayout>();
 
 /** The lines of a text in its box. */
-export function layoutText(element: TextElement): Layout {
+export function layoutText(element: TextElement): TextLayout {
   const { text, w, font, size, weight, italic, upper, ls, list } = element;
   const key = [fontLoads(), w, font, size, weight, italic, upper, ls, list, text].join('|');
   const layout = layouts.get(key) ?? layOut(element);
@@ -37,7 +37,7 @@ export function layoutText(element: TextElement): Layout {
   return layout;
 }
 
-function layOut(element: TextElement): Layout {
+function layOut(element: TextElement): TextLayout {
   const paragraphs = paragraphsOf(element);
   const indent = indentOf(element, paragraphs.length);
   let number = 0;
@@ -73,8 +73,8 @@ export function fitTextHeights({ els }: Pick<DesignPage, 'els'>): void {
   }
 }
 
-function paragraphsOf({ text, upper }: TextElement): Run[][] {
-  const paragraphs: Run[][] = [[]];
+function paragraphsOf({ text, upper }: TextElement): TextRun[][] {
+  const paragraphs: TextRun[][] = [[]];
   for (const run of runsOf(upper ? text.toUpperCase() : text))
     for (const [index, t] of run.t.split('\n').entries()) {
       if (index > 0) paragraphs.push([]);
@@ -88,21 +88,21 @@ function indentOf({ list, size, ...face }: TextElement, count: number): number {
   return list === 'bullet' ? size * 1.1 : measure(`${'0'.repeat(String(count).length)}.`, { ...face, size }) + size * 0.45;
 }
 
-function widthOf(runs: readonly Run[], element: TextElement): number {
+function widthOf(runs: readonly TextRun[], element: TextElement): number {
   const { font, size, ls } = element;
-  const letteringOf = (run: Run) => (run.b || run.i ? { font, size, ls, ...styleOf(element, run) } : element);
+  const letteringOf = (run: TextRun) => (run.b || run.i ? { font, size, ls, ...runStyle(element, run) } : element);
   return runs.reduce((sum, run) => sum + measure(run.t, letteringOf(run)), 0);
 }
 
-function breakLines(runs: readonly Run[], element: TextElement, room: number): Line[] {
+function breakLines(runs: readonly TextRun[], element: TextElement, room: number): TextLine[] {
   const text = runs.map(({ t }) => t).join('');
-  const lineOf = (from: number, to: number): Line => {
+  const lineOf = (from: number, to: number): TextLine => {
     const own = slice(runs, from, from + text.slice(from, to).trimEnd().length);
     return { t: own.map(({ t }) => t).join(''), runs: own, w: widthOf(own, element) };
   };
   const whole = lineOf(0, text.length);
   if (whole.w <= room) return [whole];
-  const [lines, line]: [Line[], { from: number; to: number; w: number }] = [[], { from: 0, to: 0, w: 0 }];
+  const [lines, line]: [TextLine[], { from: number; to: number; w: number }] = [[], { from: 0, to: 0, w: 0 }];
   const finish = () => lines.push(lineOf(line.from, line.to));
   const widthTo = (from: number, to: number) => widthOf(slice(runs, from, to), element);
   // The space after a word may stand out.
@@ -145,7 +145,7 @@ function piecesOf(text: string): [from: number, to: number][] {
 }
 
 /** The runs between two places of their text. */
-function slice(runs: readonly Run[], from: number, to: number): Run[] {
+function slice(runs: readonly TextRun[], from: number, to: number): TextRun[] {
   let start = 0;
   return runs.flatMap((run) => {
     const t = run.t.slice(Math.max(0, from - start), Math.max(0, to - start));

@@ -1,7 +1,7 @@
 import { graphemes } from '#common/utils/graphemes.ts';
 import { clamp } from '#contract/clamp.ts';
 import { rounded } from '#contract/powerups/design/fields.ts';
-import { type Attributes, type Markup, tag, words } from '../markup.ts';
+import { type Attributes, type Markup, tag, wordsMarkup } from '../markup.ts';
 
 /** Letters that come one after another: how far this is, from 0 to 1, and for how many letters one is under way. */
 export interface FallingLetters {
@@ -42,7 +42,7 @@ export function letterSpans(
     const dy = rounded(own - (last ?? 0));
     last = own;
     const fading = opacity < 1 && { 'fill-opacity': opacity, 'stroke-opacity': opacity };
-    return tag('tspan', { ...(index === 0 && start), dy: dy || undefined, ...look, ...fading }, words(letter));
+    return tag('tspan', { ...(index === 0 && start), dy: dy || undefined, ...look, ...fading }, wordsMarkup(letter));
   });
   return { spans, shift: last };
 }

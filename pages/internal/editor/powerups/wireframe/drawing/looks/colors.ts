@@ -1,7 +1,7 @@
 import { colord } from 'colord';
 import { contrast as contrastOf } from '#contract/powerups/design.ts';
 
-export interface Gradient {
+export interface PaintGradient {
   /** In whole degrees: 0 points up, 90 to the right. */
   readonly angle: number;
   /** Two or three colours like "#rrggbb". */
@@ -13,16 +13,16 @@ export interface Gradient {
 export const isHexColor = (text: string): boolean => /^\s*#([\da-f]{3}|[\da-f]{6})\s*$/i.test(text);
 
 const sides = { top: [0, -1], bottom: [0, 1], left: [-1, 0], right: [1, 0] } as const;
-const read = new Map<string, Gradient | undefined>();
+const read = new Map<string, PaintGradient | undefined>();
 
 /** Reads a linear gradient as CSS writes it; only stops like "#rrggbb" count. */
-export function gradientOf(value: unknown): Gradient | undefined {
+export function gradientOf(value: unknown): PaintGradient | undefined {
   if (typeof value !== 'string' || !/^\s*linear-gradient\(/i.test(value)) return undefined;
   if (!read.has(value)) read.set(value, readGradient(value));
   return read.get(value);
 }
 
-function readGradient(text: string): Gradient | undefined {
+function readGradient(text: string): PaintGradient | undefined {
   const stops = Array.from(text.matchAll(/#[\da-f]{6}(?![\da-f])/gi), ([color]) => color.toLowerCase()).slice(0, 3);
   if (stops.length < 2) return undefined;
   const degrees = Number(/([+-]?\d*\.?\d+)deg/i.exec(text)?.[1] ?? directionOf(text));
@@ -45,4 +45,4 @@ export const solidOf = (paint: string): string => gradientOf(paint)?.stops[0] ??
 export const contrast = (one: string, other: string): number => contrastOf(colord(solidOf(one)).toHex(), colord(solidOf(other)).toHex());
 
 /** The colour of words on a paint: white as long as they can be read, dark on all lighter colours. */
-export const inkOn = (paint: string): string => (contrast(paint, '#ffffff') >= 3 ? '#ffffff' : '#111111');
+export const readableInk = (paint: string): string => (contrast(paint, '#ffffff') >= 3 ? '#ffffff' : '#111111');

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { drawn, nodeTheme } from '../drawn.ts';
+import { drawWidget, nodeTheme } from '../drawn.ts';
 import { gradientDefs } from '../pen/definitions.ts';
 import { drawnProps } from '../registry.ts';
-import { contrast, gradientOf, inkOn } from './colors.ts';
+import { contrast, gradientOf, readableInk } from './colors.ts';
 import { shadowPrimitives, shadowSpec } from './shadows.ts';
 import { type StyleKey, styleValue } from './style.ts';
 import { colorUses, fitStyle, followed, hasTypography, styleNatural, styleUses } from './style-uses.ts';
@@ -52,7 +52,7 @@ test('a prop gives way to the style that it would hide', () => {
 test('words can be larger and of another colour, in each theme as it allows', () => {
   const words = (theme: string, style: Record<string, unknown>, props = {}) => {
     const node = { type: 'card', w: 280, h: 280, style, props };
-    return drawn(node, look(theme)).notes.flatMap((note) => (note.k === 'text' ? [[note.size, note.color]] : []));
+    return drawWidget(node, look(theme)).notes.flatMap((note) => (note.k === 'text' ? [[note.size, note.color]] : []));
   };
   expect(words('hifi', { size: 32, text: '#ff0000' })[0]).toEqual([32, '#ff0000']);
   expect(words('hifi', { text: '#ff0000' })[1]?.[1]).not.toBe('#ff0000');
@@ -88,5 +88,6 @@ test('shadows are stronger in the dark, and solid on posters', () => {
 });
 
 test('words can be read on every accent', () => {
-  for (const color of ['#000000', '#ffcd3c', '#2f5fe0', '#d2bcfd', '#888888']) expect(contrast(inkOn(color), color)).toBeGreaterThan(3);
+  for (const color of ['#000000', '#ffcd3c', '#2f5fe0', '#d2bcfd', '#888888'])
+    expect(contrast(readableInk(color), color)).toBeGreaterThan(3);
 });

@@ -2,7 +2,7 @@ import { colord } from 'colord';
 import { mixHex } from '#contract/powerups/design/colors.ts';
 
 /** What a theme paints with. Any of them may be a gradient in the theme of a single widget. */
-export interface Palette {
+export interface ThemePalette {
   /** Behind the screen's content. */
   readonly bg: string;
   /** The whole page, where that differs. */
@@ -36,7 +36,7 @@ export interface Palette {
 }
 
 /** A palette follows from its ground and its ink; a theme names what differs. */
-function palette(bg: string, ink: string, own: Partial<Palette> = {}): Palette {
+function palette(bg: string, ink: string, own: Partial<ThemePalette> = {}): ThemePalette {
   const tone = (share: number) => mixHex(bg, ink, share);
   const isDark = colord(bg).isDark();
   return {
@@ -109,4 +109,4 @@ export const palettes = {
       surface: '#ffffff',
     }),
   },
-} as const satisfies Readonly<Record<string, { light: Palette; dark?: Palette }>>;
+} as const satisfies Readonly<Record<string, { light: ThemePalette; dark?: ThemePalette }>>;

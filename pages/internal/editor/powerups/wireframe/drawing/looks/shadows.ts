@@ -1,7 +1,7 @@
-import type { Theme } from './themes.ts';
+import type { WireframeTheme } from './themes.ts';
 
 /** One layer of a shadow. */
-export interface Shadow {
+export interface ShadowLayer {
   readonly dx: number;
   readonly dy: number;
   readonly blur: number;
@@ -10,10 +10,10 @@ export interface Shadow {
 }
 
 /** The shadow of a glass panel. */
-export const glassShadow: readonly Shadow[] = [{ dx: 0, dy: 8, blur: 24, color: '#000000', opacity: 0.1 }];
+export const glassShadow: readonly ShadowLayer[] = [{ dx: 0, dy: 8, blur: 24, color: '#000000', opacity: 0.1 }];
 
 /** How a widget that is lifted off the page throws its shadow. */
-export function shadowSpec({ shadow, shadowInk: color, dark }: Theme, level: unknown): readonly Shadow[] | undefined {
+export function shadowSpec({ shadow, shadowInk: color, dark }: WireframeTheme, level: unknown): readonly ShadowLayer[] | undefined {
   const isRaised = level === 'raised';
   if (!isRaised && level !== 'soft') return undefined;
   if (shadow === 'hard') {
@@ -33,7 +33,7 @@ export function shadowSpec({ shadow, shadowInk: color, dark }: Theme, level: unk
 }
 
 /** The steps of the filter: the shadow shows only around the widget, also where that is translucent. */
-export function shadowPrimitives(spec: readonly Shadow[]): string {
+export function shadowPrimitives(spec: readonly ShadowLayer[]): string {
   const solid = `0${' 1'.repeat(24)}`;
   const layers = spec.map(({ dx, dy, blur, color, opacity }, index) => {
     const blurred = blur ? `<feGaussianBlur in="mask" stdDeviation="${blur / 2}" result="b${index}"/>` : '';

@@ -1,32 +1,32 @@
-import { type Drawable, drawn, nodeTheme, wordsIn } from '../drawn.ts';
+import { type Drawable, drawWidget, nodeTheme, wordNotes } from '../drawn.ts';
 import { parts } from '../parts.ts';
 import { drawnProps, textProp, WIDGETS } from '../registry.ts';
-import { COLOR_KEYS, type ColorKey, type NodeStyle, STYLE, type StyleField, type StyleKey, styleKeys } from './style.ts';
-import { type Look, look } from './themes.ts';
+import { COLOR_KEYS, type ColorKey, type NodeStyle, STYLE, type StyleField, type StyleKey, widgetStyleKeys } from './style.ts';
+import { look, type WireframeLook } from './themes.ts';
 
 /** What a number of the style is while nobody has set it. */
-export function styleNatural(node: Drawable, theme: Look, key: string): number | undefined {
+export function styleNatural(node: Drawable, theme: WireframeLook, key: string): number | undefined {
   if (!WIDGETS.has(node.type) || !Object.hasOwn(STYLE, key)) return undefined;
   const bare = { ...node, style: { ...node.style, [key]: undefined } };
   const value = key === 'size' ? mainSize(bare, theme) : nodeTheme(look(theme), bare, drawnProps(node.type, node.props))[key as 'radius'];
   return (STYLE[key as StyleKey] as StyleField).kind === 'number' && Number.isFinite(value) ? Math.round(value * 100) / 100 : undefined;
 }
 
-function mainSize(node: Drawable, theme: Look): number {
+function mainSize(node: Drawable, theme: WireframeLook): number {
   const words = parts(node, theme);
   const main = textProp(node.type);
   return (words.find(({ path }) => path.k === main) ?? words[0])?.size ?? Number.NaN;
 }
 
 /** The fields of the style that change how a node is drawn. Those that shape words are used by all words. */
-export function styleUses(node: Drawable, theme: Look): Set<StyleKey> {
+export function styleUses(node: Drawable, theme: WireframeLook): Set<StyleKey> {
   const picture = (style?: NodeStyle) => {
     const styledNode = { ...node, style, props: { ...node.props, ...followed(node.type, style) } };
-    return JSON.stringify(drawn(styledNode, look(theme)).notes);
+    return JSON.stringify(drawWidget(styledNode, look(theme)).notes);
   };
   const plain = picture();
   return new Set(
-    styleKeys.filter((key) => {
+    widgetStyleKeys.filter((key) => {
       const { kind, type, probe }: StyleField = STYLE[key];
       return !type && key !== 'text' && picture({ [key]: kind === 'color' ? '#7a1fd3' : probe }) !== plain;
     }),
@@ -36,7 +36,7 @@ export function styleUses(node: Drawable, theme: Look): Set<StyleKey> {
 /** Whether a widget draws words, which can have a face and a size of their own. */
 export function hasTypography(type: string): boolean {
   const widget = WIDGETS.get(type);
-  return widget !== undefined && wordsIn(drawn({ type, w: widget.w, h: widget.h }, look()).notes).length > 0;
+  return widget !== undefined && wordNotes(drawWidget({ type, w: widget.w, h: widget.h }, look()).notes).length > 0;
 }
 
 const uses = new Map<string, ReadonlySet<StyleKey>>();

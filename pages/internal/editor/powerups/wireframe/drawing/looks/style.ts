@@ -52,8 +52,8 @@ export const STYLE = {
 
 export type StyleKey = keyof typeof STYLE;
 
-export const styleKeys = Object.keys(STYLE) as StyleKey[];
-export const TYPE_KEYS = styleKeys.filter((key) => 'type' in STYLE[key]);
+export const widgetStyleKeys = Object.keys(STYLE) as StyleKey[];
+export const TYPE_KEYS = widgetStyleKeys.filter((key) => 'type' in STYLE[key]);
 
 /** The colours that a widget paints with, the likeliest one to be meant first. Words take theirs in every widget. */
 export const COLOR_KEYS = ['surface', 'fill', 'accent', 'line', 'icon'] as const satisfies StyleKey[];

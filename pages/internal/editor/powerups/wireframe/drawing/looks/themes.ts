@@ -1,7 +1,7 @@
 import type { LookSpec } from '#contract/powerups/wireframe.ts';
 import type { Measured } from '../words/measure.ts';
-import { inkOn, isHexColor } from './colors.ts';
-import { type Palette, palettes } from './palettes.ts';
+import { isHexColor, readableInk } from './colors.ts';
+import { palettes, type ThemePalette } from './palettes.ts';
 import { isFontName } from './style.ts';
 
 interface Shape extends Measured {
@@ -35,7 +35,7 @@ export const THEMES: Readonly<Record<keyof typeof palettes, Shape>> = {
 export type ThemeId = keyof typeof THEMES;
 
 /** What a widget is drawn in. */
-export interface Theme extends Required<Palette>, Omit<Shape, 'label' | 'family'> {
+export interface WireframeTheme extends Required<ThemePalette>, Omit<Shape, 'label' | 'family'> {
   readonly id: ThemeId;
   /** Another one for each theme that draws otherwise. */
   readonly key: string;
@@ -58,7 +58,7 @@ export interface Theme extends Required<Palette>, Omit<Shape, 'label' | 'family'
 }
 
 const isTheme = (theme: unknown): theme is ThemeId => typeof theme === 'string' && Object.hasOwn(THEMES, theme);
-const paletteOf = (theme: ThemeId): { light: Palette; dark?: Palette } => palettes[theme];
+const paletteOf = (theme: ThemeId): { light: ThemePalette; dark?: ThemePalette } => palettes[theme];
 
 /** Whether widgets may have colours of their own in a theme. */
 export const styleable = (theme: string): boolean => isTheme(theme) && THEMES[theme].styleable;
@@ -77,12 +77,12 @@ export function lookSpec(spec?: unknown): LookSpec & { theme: ThemeId } {
 }
 
 /** Anything that says how to draw: a whole look, a part of one, the name of a theme, or a theme that was made before. */
-export type Look = Partial<LookSpec> | string | Theme;
+export type WireframeLook = Partial<LookSpec> | string | WireframeTheme;
 
-const made = new Map<string, Theme>();
+const made = new Map<string, WireframeTheme>();
 
 /** A theme under its key, made at its first use. */
-export function remembered(key: string, make: () => Omit<Theme, 'key'>): Theme {
+export function remembered(key: string, make: () => Omit<WireframeTheme, 'key'>): WireframeTheme {
   let theme = made.get(key);
   if (!theme) {
     theme = { ...make(), key };
@@ -92,7 +92,7 @@ export function remembered(key: string, make: () => Omit<Theme, 'key'>): Theme {
 }
 
 /** The theme of a look: the same object each time. */
-export function look(spec?: Look): Theme {
+export function look(spec?: WireframeLook): WireframeTheme {
   if (typeof spec === 'object' && 'key' in spec) return spec;
   const { theme: id, mode, accent, font } = lookSpec(spec);
   return remembered(`${id}/${mode}/${accent}/${font}`, () => {
@@ -107,7 +107,7 @@ export function look(spec?: Look): Theme {
       accent: main,
       ...shape,
       id,
-      accentText: inkOn(main),
+      accentText: readableInk(main),
       dark: mode === 'dark',
       ...fontFields(font || family),
     };
@@ -120,14 +120,14 @@ export interface Flags {
 }
 
 /** The theme of a look with words as blocks, or for the editor. */
-export function themeFor(spec?: Look, { blocks = false, edit = false }: Flags = {}): Theme {
+export function themeFor(spec?: WireframeLook, { blocks = false, edit = false }: Flags = {}): WireframeTheme {
   const theme = look(spec);
   if (!blocks && !edit) return theme;
   return remembered(`${theme.key}${blocks ? ':blocks' : ''}${edit ? ':edit' : ''}`, () => ({ ...theme, blocks, edit }));
 }
 
 /** The system's own font stands in until this one has arrived, and for the signs that it lacks. */
-export const fontFields = (family: string): Pick<Theme, 'font' | 'metricFont'> => ({
+export const fontFields = (family: string): Pick<WireframeTheme, 'font' | 'metricFont'> => ({
   font: `'${family}', ${/\b(mono|courier|consolas|menlo)\b/i.test(family) ? 'monospace' : 'system-ui, sans-serif'}`,
   metricFont: family,
 });

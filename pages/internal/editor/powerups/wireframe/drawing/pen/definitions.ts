@@ -1,8 +1,8 @@
 import { hash } from '#common/utils/hash.ts';
 import { hvoEscapeXMLAttr } from '#contract/markup.ts';
-import type { Size } from '#contract/powerups/wireframe.ts';
-import { type Gradient, gradientOf } from '../looks/colors.ts';
-import { type Shadow, shadowPrimitives } from '../looks/shadows.ts';
+import type { WireframeSize } from '#contract/powerups/wireframe.ts';
+import { gradientOf, type PaintGradient } from '../looks/colors.ts';
+import { type ShadowLayer, shadowPrimitives } from '../looks/shadows.ts';
 
 /** Rounds to one decimal, as all places and sizes of a picture are written. */
 export const r1 = (value: number): number => Math.round(value * 10) / 10;
@@ -35,7 +35,7 @@ export class Definitions {
   }
 
   /** For something of this size: what is small needs more room around it, in its own measures. */
-  shadow(spec: readonly Shadow[], { w, h }: Size): string {
+  shadow(spec: readonly ShadowLayer[], { w, h }: WireframeSize): string {
     const across = w < lowest ? 'x="-100%" width="300%"' : 'x="-30%" width="160%"';
     const down = h < lowest ? 'y="-100%" height="300%"' : 'y="-30%" height="180%"';
     const body = ` ${across} ${down} color-interpolation-filters="sRGB">${shadowPrimitives(spec)}</filter>`;
@@ -54,7 +54,7 @@ export class Definitions {
 }
 
 /** Gradients by their ids. */
-export const gradientDefs = (gradients: Readonly<Record<string, Gradient>>): string =>
+export const gradientDefs = (gradients: Readonly<Record<string, PaintGradient>>): string =>
   Object.entries(gradients)
     .map(([id, { angle, stops }]) => {
       const [x, y] = [Math.sin((angle * Math.PI) / 180) / 2, Math.cos((angle * Math.PI) / 180) / 2];

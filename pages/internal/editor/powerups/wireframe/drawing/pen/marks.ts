@@ -1,18 +1,18 @@
 import { ICONS } from '../icons.ts';
-import type { Filled } from './notes.ts';
-import type { Pen, TypeOptions } from './pen.ts';
+import type { ShapePaint } from './notes.ts';
+import type { TypeOptions, WidgetPen } from './pen.ts';
 import { glass } from './pieces.ts';
 
-type Paint = Partial<Filled>;
+type Paint = Partial<ShapePaint>;
 
 /** A star of a rating. It is the same in every look. */
-export function star({ path, theme }: Pen, x: number, y: number, scale: number, isFilled: boolean, sw: number): void {
+export function star({ path, theme }: WidgetPen, x: number, y: number, scale: number, isFilled: boolean, sw: number): void {
   path(ICONS.star as string, { x, y, scale, fill: isFilled ? theme.accent : 'none', stroke: theme.icon, sw });
 }
 
 /** A picture of somebody, by their initials; these may stand `away` from its middle, to the left. */
-export function initials(
-  pen: Pen,
+export function drawInitials(
+  pen: WidgetPen,
   cx: number,
   cy: number,
   r: number,
@@ -35,7 +35,7 @@ interface Switch {
 }
 
 /** A switch in the middle of the height; answers where its knob is. */
-export function drawSwitch({ h: high, rect, circle }: Pen, { x, w, h, isOn, track, r, knob }: Switch): number {
+export function drawSwitch({ h: high, rect, circle }: WidgetPen, { x, w, h, isOn, track, r, knob }: Switch): number {
   rect(x, (high - h) / 2, w, h, { r: h / 2, ...track });
   const cx = isOn ? x + w - h / 2 : x + h / 2;
   circle(cx, high / 2, r, knob);
@@ -43,7 +43,7 @@ export function drawSwitch({ h: high, rect, circle }: Pen, { x, w, h, isOn, trac
 }
 
 /** A switch at the right end with a knob of glass; answers where it begins. */
-export function glassSwitch(pen: Pen, high: number, isOn: boolean, tint: string, off: Paint = { stroke: 'none' }): number {
+export function glassSwitch(pen: WidgetPen, high: number, isOn: boolean, tint: string, off: Paint = { stroke: 'none' }): number {
   const { w, h, theme } = pen;
   const wide = Math.round(2.25 * high);
   const knob = Math.round(1.35 * high);
@@ -55,7 +55,7 @@ export function glassSwitch(pen: Pen, high: number, isOn: boolean, tint: string,
 }
 
 /** The grip at the top of a sheet. */
-export function grip({ w, rect, theme }: Pen, y: number, wide: number, high: number): void {
+export function drawGrip({ w, rect, theme }: WidgetPen, y: number, wide: number, high: number): void {
   rect((w - wide) / 2, y, wide, high, { r: high / 2, fill: theme.mark, stroke: 'none', plain: true });
 }
 
@@ -69,7 +69,7 @@ interface Tabs {
 }
 
 /** Calls for each cell of a bar whose items share its width. */
-export function cells(pen: Pen, { items, icons, active, x = 0, w = pen.w }: Tabs, draw: (cell: Cell) => void): void {
+export function cells(pen: WidgetPen, { items, icons, active, x = 0, w = pen.w }: Tabs, draw: (cell: TabCell) => void): void {
   const wide = w / Math.max(1, items.length);
   for (const [i, item] of items.entries()) {
     const left = x + i * wide;
@@ -78,7 +78,7 @@ export function cells(pen: Pen, { items, icons, active, x = 0, w = pen.w }: Tabs
   }
 }
 
-export interface Cell {
+export interface TabCell {
   readonly x: number;
   readonly w: number;
   readonly middle: number;

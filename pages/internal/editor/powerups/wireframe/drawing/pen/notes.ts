@@ -1,4 +1,4 @@
-import type { Run } from '../words/rich-text.ts';
+import type { StyledRun } from '../words/rich-text.ts';
 
 /**
  * What a widget has drawn, in its own pixels. One list of notes is the picture, clean or by hand, tells where its words can be
@@ -6,14 +6,14 @@ import type { Run } from '../words/rich-text.ts';
  */
 export type Note = RectNote | LineNote | EllipseNote | PolyNote | PathNote | WordsNote | LinesNote | ImageNote | IconNote;
 
-export interface Box {
+export interface NoteBox {
   readonly x: number;
   readonly y: number;
   readonly w: number;
   readonly h: number;
 }
 
-export interface Outline {
+export interface OutlinePaint {
   /** A colour or a gradient; "none" for no outline. */
   readonly stroke: string;
   readonly sw: number;
@@ -21,11 +21,11 @@ export interface Outline {
   readonly opacity?: number;
 }
 
-export interface Filled extends Outline {
+export interface ShapePaint extends OutlinePaint {
   readonly fill: string;
 }
 
-export interface RectNote extends Box, Filled {
+export interface RectNote extends NoteBox, ShapePaint {
   readonly k: 'rect';
   readonly r: number;
   /** Never drawn by hand. */
@@ -36,7 +36,7 @@ export interface RectNote extends Box, Filled {
   readonly paper?: true;
 }
 
-export interface LineNote extends Outline {
+export interface LineNote extends OutlinePaint {
   readonly k: 'line';
   readonly x1: number;
   readonly y1: number;
@@ -44,21 +44,21 @@ export interface LineNote extends Outline {
   readonly y2: number;
 }
 
-export interface EllipseNote extends Box, Filled {
+export interface EllipseNote extends NoteBox, ShapePaint {
   readonly k: 'ellipse';
 }
 
-export type Point = readonly [x: number, y: number];
+export type NotePoint = readonly [x: number, y: number];
 
-export interface PolyNote extends Filled {
+export interface PolyNote extends ShapePaint {
   readonly k: 'poly';
-  readonly points: readonly Point[];
+  readonly points: readonly NotePoint[];
   /** A line that does not come back to its start. */
   readonly open?: boolean;
 }
 
 /** A path, which is the same in every look. */
-export interface PathNote extends Filled {
+export interface PathNote extends ShapePaint {
   readonly k: 'path';
   readonly d: string;
   readonly x: number;
@@ -109,15 +109,15 @@ export interface WordsNote extends Typed {
 }
 
 /** A paragraph. */
-export interface LinesNote extends Typed, Box {
+export interface LinesNote extends Typed, NoteBox {
   readonly multi: true;
   readonly lineH: number;
-  readonly lines: readonly (readonly Run[])[];
+  readonly lines: readonly (readonly StyledRun[])[];
   /** Its words carry marks for bold, italic and underlined ones. */
   readonly rich: boolean;
 }
 
-export interface ImageNote extends Box {
+export interface ImageNote extends NoteBox {
   readonly k: 'image';
   /** Empty for a picture that is still to come: a crossed box stands in its place. */
   readonly src: string;
@@ -132,7 +132,7 @@ export interface ImageNote extends Box {
   readonly opacity?: number;
 }
 
-export interface IconNote extends Box {
+export interface IconNote extends NoteBox {
   readonly k: 'icon';
   /** Empty for a name that no icon has. */
   readonly name: string;
@@ -140,7 +140,7 @@ export interface IconNote extends Box {
 }
 
 /** The same note at another place. */
-export function moved<Moved extends Note>(note: Moved, dx: number, dy: number): Moved {
+export function movedNote<Moved extends Note>(note: Moved, dx: number, dy: number): Moved {
   if (note.k === 'line') return { ...note, x1: note.x1 + dx, y1: note.y1 + dy, x2: note.x2 + dx, y2: note.y2 + dy };
   if (note.k === 'poly') return { ...note, points: note.points.map(([x, y]) => [x + dx, y + dy]) };
   return { ...note, x: note.x + dx, y: note.y + dy };

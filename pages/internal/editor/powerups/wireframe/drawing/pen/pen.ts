@@ -1,12 +1,12 @@
 import { clamp } from '#contract/clamp.ts';
 import { iconNamed } from '../icons.ts';
-import type { Theme } from '../looks/themes.ts';
+import type { WireframeTheme } from '../looks/themes.ts';
 import { isUrl } from '../values.ts';
 import { fitted, lineH, spacingOf, textWidth } from '../words/measure.ts';
 import { richFit, richWrap } from '../words/wrapping.ts';
-import type { Anchor, Box, Filled, Note, Outline, PartPath, Point } from './notes.ts';
+import type { Anchor, Note, NoteBox, NotePoint, OutlinePaint, PartPath, ShapePaint } from './notes.ts';
 
-type Paint = Partial<Filled>;
+type Paint = Partial<ShapePaint>;
 
 export interface RectOptions extends Paint {
   r?: number;
@@ -44,13 +44,13 @@ export interface ImageOptions {
  * What a widget draws with, in pixels from its top left corner. It only notes what was drawn; boxes without a size are left out.
  * Where no paint is given, nothing is filled and outlines are the theme's.
  */
-export class Pen {
+export class WidgetPen {
   readonly notes: Note[] = [];
 
   constructor(
     readonly w: number,
     readonly h: number,
-    readonly theme: Theme,
+    readonly theme: WireframeTheme,
     /** How many widgets a container shows. */
     readonly kids = 0,
   ) {}
@@ -66,7 +66,7 @@ export class Pen {
     this.notes.push({ k: 'rect', x, y, w, h, r: clamp(r, 0, Math.min(w, h) / 2), plain, shadow, ...this.filled(paint) });
   };
 
-  readonly line = (x1: number, y1: number, x2: number, y2: number, paint: Partial<Outline> = {}): void => {
+  readonly line = (x1: number, y1: number, x2: number, y2: number, paint: Partial<OutlinePaint> = {}): void => {
     this.notes.push({ k: 'line', x1, y1, x2, y2, ...this.outline(paint) });
   };
 
@@ -77,7 +77,7 @@ export class Pen {
   };
 
   /** Comes back to its start, unless it is `open`. */
-  readonly poly = (points: readonly Point[], { open, ...paint }: Paint & { open?: boolean } = {}): void => {
+  readonly poly = (points: readonly NotePoint[], { open, ...paint }: Paint & { open?: boolean } = {}): void => {
     if (points.length > 1) this.notes.push({ k: 'poly', points, open, ...this.filled(paint) });
   };
 
@@ -150,11 +150,11 @@ export class Pen {
     return { start: after, middle: 2 * Math.min(before, after), end: before }[anchor];
   }
 
-  private outline({ stroke = this.theme.line, sw = this.theme.lineW, dash, opacity }: Partial<Outline>): Outline {
+  private outline({ stroke = this.theme.line, sw = this.theme.lineW, dash, opacity }: Partial<OutlinePaint>): OutlinePaint {
     return { stroke, sw, dash, opacity };
   }
 
-  private filled({ fill = 'none', ...outline }: Paint): Filled {
+  private filled({ fill = 'none', ...outline }: Paint): ShapePaint {
     return { fill, ...this.outline(outline) };
   }
 
@@ -200,4 +200,4 @@ const isBold = ({ weight }: { weight: number }) => weight >= 600;
 export const linesIn = (h: number, pitch: number) => Math.max(1, Math.floor((h + 0.3 * pitch) / pitch));
 
 /** The whole box of a pen. */
-export const wholeBox = ({ w, h }: Pen): Box => ({ x: 0, y: 0, w, h });
+export const penBox = ({ w, h }: WidgetPen): NoteBox => ({ x: 0, y: 0, w, h });

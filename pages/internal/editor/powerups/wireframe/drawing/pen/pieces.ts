@@ -1,28 +1,29 @@
-import type { Theme } from '../looks/themes.ts';
-import { choice, drawnValues } from '../props.ts';
+import type { WireframeTheme } from '../looks/themes.ts';
+import { choiceProp, drawnValues } from '../props.ts';
 import { shortNumber, valueTicks } from '../values.ts';
-import type { Widget } from '../widget.ts';
-import { type Box, moved, type Outline } from './notes.ts';
-import { Pen, type TypeOptions, wholeBox } from './pen.ts';
+import type { WidgetKind } from '../widget.ts';
+import { movedNote, type NoteBox, type OutlinePaint } from './notes.ts';
+import { penBox, type TypeOptions, WidgetPen } from './pen.ts';
 
-export type Border = 'none' | 'thin' | 'thick' | 'dashed';
-export const borders = ['none', 'thin', 'thick', 'dashed'] as const satisfies Border[];
-export type Fill = 'none' | 'light' | 'medium' | 'accent';
-export const fills = ['none', 'light', 'medium', 'accent'] as const satisfies Fill[];
+export type BorderName = 'none' | 'thin' | 'thick' | 'dashed';
+export const borders = ['none', 'thin', 'thick', 'dashed'] as const satisfies BorderName[];
+export type FillName = 'none' | 'light' | 'medium' | 'accent';
+export const fills = ['none', 'light', 'medium', 'accent'] as const satisfies FillName[];
 
 /** An outline as a widget's `border` names it. */
-export function borderOf(border: Border, { line, lineW }: Theme): Pick<Outline, 'stroke' | 'sw' | 'dash'> {
+export function borderOf(border: BorderName, { line, lineW }: WireframeTheme): Pick<OutlinePaint, 'stroke' | 'sw' | 'dash'> {
   if (border === 'none') return { stroke: 'none', sw: 0 };
   const sw = border === 'thick' ? Math.max(2.5, 2 * lineW) : lineW;
   return { stroke: line, sw, dash: border === 'dashed' ? '5 4' : undefined };
 }
 
 /** Whether a look is one of lines, which it also keeps around filled parts. */
-export const isDrawn = ({ lineW }: Theme): boolean => lineW > 1;
-export const filledOutline = (theme: Theme): Pick<Outline, 'stroke'> => ({ stroke: isDrawn(theme) ? theme.line : 'none' });
+export const isLineLook = ({ lineW }: WireframeTheme): boolean => lineW > 1;
+export const filledOutline = (theme: WireframeTheme): Pick<OutlinePaint, 'stroke'> => ({ stroke: isLineLook(theme) ? theme.line : 'none' });
 
 /** A fill as a widget's `fill` names it. */
-export const fillOf = (name: Fill, { fill, fill2, accent }: Theme): string => ({ none: 'none', light: fill, medium: fill2, accent })[name];
+export const paintByName = (name: FillName, { fill, fill2, accent }: WireframeTheme): string =>
+  ({ none: 'none', light: fill, medium: fill2, accent })[name];
 
 export interface ButtonOptions extends Pick<TypeOptions, 'prop' | 'keepCase'> {
   variant?: 'primary' | 'secondary' | 'ghost';
@@ -31,16 +32,16 @@ export interface ButtonOptions extends Pick<TypeOptions, 'prop' | 'keepCase'> {
   iconRight?: boolean;
   /** Without these a button has the theme's corners and outline. */
   r?: number;
-  border?: Border;
+  border?: BorderName;
 }
 
 /** A button that fills a box, with its label and icon in the middle. */
-export function button(pen: Pen, x: number, y: number, w: number, h: number, label: string, options: ButtonOptions = {}): void {
+export function button(pen: WidgetPen, x: number, y: number, w: number, h: number, label: string, options: ButtonOptions = {}): void {
   const { variant = 'primary', size = 13, icon, iconRight = false, border, prop, keepCase } = options;
   const { theme } = pen;
   const ink = { primary: theme.accentText, secondary: theme.text, ghost: theme.text }[variant];
   const { r = theme.pill ? h / 2 : theme.radius } = options;
-  const isOutlined = variant === 'secondary' || (variant === 'primary' && isDrawn(theme));
+  const isOutlined = variant === 'secondary' || (variant === 'primary' && isLineLook(theme));
   const outline = borderOf(border ?? (isOutlined ? 'thin' : 'none'), theme);
   pen.rect(x, y, w, h, { r, fill: variant === 'primary' ? theme.accent : 'none', ...outline });
   const iconW = icon ? Math.min(18, h - 8) : 0;
@@ -55,7 +56,7 @@ export function button(pen: Pen, x: number, y: number, w: number, h: number, lab
 
 /** A translucent panel that floats; without a radius it is a capsule. */
 export function glass(
-  pen: Pen,
+  pen: WidgetPen,
   x: number,
   y: number,
   w: number,
@@ -71,7 +72,7 @@ export function glass(
 export type LabelPosition = 'auto' | 'top' | 'floating' | 'none';
 
 /** Where the label of a field stands. "auto" leaves it to the theme. */
-export const LABEL_PROP = choice<LabelPosition>(['auto', 'top', 'floating', 'none'], {
+export const LABEL_PROP = choiceProp<LabelPosition>(['auto', 'top', 'floating', 'none'], {
   label: 'Label position',
   labels: ['Automatic', 'Above', 'On the outline', 'None'],
 });
@@ -86,7 +87,7 @@ interface Field {
 
 /** Draws the label of a field, and the field where the label leaves room for it. */
 export function fieldLabel(
-  pen: Pen,
+  pen: WidgetPen,
   { label, labelPos, size = 12, usual = 'top' }: Field,
   drawField: (y: number, h: number) => void,
 ): void {
@@ -112,7 +113,7 @@ export interface Bubble {
 }
 
 /** A speech bubble. */
-export function bubble(pen: Pen, x: number, y: number, w: number, h: number, { fill, stroke, r, tail }: Bubble = {}): void {
+export function bubble(pen: WidgetPen, x: number, y: number, w: number, h: number, { fill, stroke, r, tail }: Bubble = {}): void {
   pen.rect(x, y, w, h, { fill, stroke, r });
   if (!tail) return;
   const { corner, length } = tail;
@@ -131,7 +132,7 @@ export function bubble(pen: Pen, x: number, y: number, w: number, h: number, { f
 
 /** Bars that stand for lines of words. */
 export function bars(
-  pen: Pen,
+  pen: WidgetPen,
   x: number,
   y: number,
   w: number,
@@ -147,7 +148,7 @@ export function bars(
 }
 
 /** The axis of a chart with its marks; tells where it stands and how far it reaches. */
-export function valueAxis(pen: Pen, most: number, left: number, top: number, h: number): { x: number; max: number; ticks: number[] } {
+export function valueAxis(pen: WidgetPen, most: number, left: number, top: number, h: number): { x: number; max: number; ticks: number[] } {
   const size = 10;
   const { max, ticks } = valueTicks(most);
   const labels = ticks.map(shortNumber);
@@ -162,17 +163,17 @@ export function valueAxis(pen: Pen, most: number, left: number, top: number, h: 
 
 interface Inside {
   /** The whole widget, unless given. */
-  box?: Box;
+  box?: NoteBox;
   /** The props of the outer widget that hold its words. Only needed where two of them may hold the same. */
   names?: Readonly<Record<string, string>>;
 }
 
 /** Draws another widget, in its own way in every theme, with these props and its defaults for the others. */
-export function drawAs<V>(pen: Pen, widget: Widget<V>, props: Partial<V>, { box = wholeBox(pen), names = {} }: Inside = {}): void {
-  const inner = new Pen(box.w, box.h, pen.theme);
+export function drawAs<V>(pen: WidgetPen, widget: WidgetKind<V>, props: Partial<V>, { box = penBox(pen), names = {} }: Inside = {}): void {
+  const inner = new WidgetPen(box.w, box.h, pen.theme);
   widget.draw(inner, drawnValues(widget.props, props) as V, pen.theme);
   for (const note of inner.notes) {
-    const placed = moved(note, box.x, box.y);
+    const placed = movedNote(note, box.x, box.y);
     if (placed.k !== 'text') pen.notes.push(placed);
     else {
       const { k = '', ...place } = placed.path ?? {};
@@ -183,10 +184,10 @@ export function drawAs<V>(pen: Pen, widget: Widget<V>, props: Partial<V>, { box 
 
 /** A field whose icon says what opens there. */
 export function signedField(
-  pen: Pen,
+  pen: WidgetPen,
   { value, ...field }: { label: string; value: string; labelPos: LabelPosition },
   sign: string,
-  { field: fill, muted }: Theme,
+  { field: fill, muted }: WireframeTheme,
 ): void {
   fieldLabel(pen, field, (y, h) => {
     const high = Math.max(28, h);

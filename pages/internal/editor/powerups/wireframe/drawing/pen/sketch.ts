@@ -1,6 +1,6 @@
 import { clamp } from '#contract/clamp.ts';
 import { r1 } from './definitions.ts';
-import type { Point } from './notes.ts';
+import type { NotePoint } from './notes.ts';
 
 /** Numbers from 0 to 1, always the same ones for a seed. */
 export function rng(seed: string | number | undefined): () => number {
@@ -27,10 +27,10 @@ export class Hand {
   readonly jit = (most: number): number => (this.next() * 2 - 1) * most;
 
   /** Gently bent lines from point to point. */
-  poly(points: readonly Point[], isClosed: boolean, sw: number): string {
+  poly(points: readonly NotePoint[], isClosed: boolean, sw: number): string {
     const off = Math.min(1.6, 0.8 + 0.3 * sw);
     const at = (place: number, most: number) => r1(place + this.jit(most));
-    const [first] = points as [Point];
+    const [first] = points as [NotePoint];
     let d = '';
     for (const [index, [x, y]] of points.entries()) {
       const start = `${at(x, off)} ${at(y, off)}`;
@@ -47,9 +47,9 @@ export class Hand {
   /** Clockwise round a box with round corners. */
   round(x: number, y: number, w: number, h: number, r: number, sw: number): string {
     const off = Math.min(1.6, 0.8 + 0.3 * sw);
-    const near = ([px, py]: Point) => `${r1(px + this.jit(0.5 * off))} ${r1(py + this.jit(0.5 * off))}`;
+    const near = ([px, py]: NotePoint) => `${r1(px + this.jit(0.5 * off))} ${r1(py + this.jit(0.5 * off))}`;
     const [right, bottom] = [x + w, y + h];
-    const sides: [from: Point, to: Point, corner: Point, next: Point][] = [
+    const sides: [from: NotePoint, to: NotePoint, corner: NotePoint, next: NotePoint][] = [
       [
         [x + r, y],
         [right - r, y],
@@ -88,16 +88,16 @@ export class Hand {
     const off = 0.6 * Math.min(1.2, 0.5 + 0.2 * sw);
     const count = clamp(Math.round(Math.max(rx, ry) / 1.5), 10, 28);
     const start = this.next() * 2 * Math.PI;
-    const points = Array.from({ length: count }, (_, index): Point => {
+    const points = Array.from({ length: count }, (_, index): NotePoint => {
       const angle = start + (index / count) * 2 * Math.PI;
       const out = this.jit(off);
       return [cx + (rx + out) * Math.cos(angle), cy + (ry + out) * Math.sin(angle)];
     });
-    const middle = (one: Point, other: Point) => `${r1((one[0] + other[0]) / 2)} ${r1((one[1] + other[1]) / 2)}`;
-    const last = points[count - 1] as Point;
+    const middle = (one: NotePoint, other: NotePoint) => `${r1((one[0] + other[0]) / 2)} ${r1((one[1] + other[1]) / 2)}`;
+    const last = points[count - 1] as NotePoint;
     const curves = points.map(
-      (point, index) => `Q${r1(point[0])} ${r1(point[1])} ${middle(point, points[index + 1] ?? (points[0] as Point))}`,
+      (point, index) => `Q${r1(point[0])} ${r1(point[1])} ${middle(point, points[index + 1] ?? (points[0] as NotePoint))}`,
     );
-    return `M${middle(last, points[0] as Point)}${curves.join('')}Z`;
+    return `M${middle(last, points[0] as NotePoint)}${curves.join('')}Z`;
   }
 }

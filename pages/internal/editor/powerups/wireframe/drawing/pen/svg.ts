@@ -2,28 +2,28 @@ import { clamp } from '#contract/clamp.ts';
 import { ICONS } from '../icons.ts';
 import { gradientOf, solidOf } from '../looks/colors.ts';
 import { glassShadow } from '../looks/shadows.ts';
-import type { Theme } from '../looks/themes.ts';
+import type { WireframeTheme } from '../looks/themes.ts';
 import { textWidth } from '../words/measure.ts';
-import type { Run } from '../words/rich-text.ts';
+import type { StyledRun } from '../words/rich-text.ts';
 import { type Definitions, escaped, r1 } from './definitions.ts';
 import type {
-  Box,
   EllipseNote,
-  Filled,
   IconNote,
   ImageNote,
   LineNote,
   Note,
-  Outline,
+  NoteBox,
+  NotePoint,
+  OutlinePaint,
   PathNote,
-  Point,
   PolyNote,
   RectNote,
+  ShapePaint,
 } from './notes.ts';
 import { Hand } from './sketch.ts';
 
-export interface Writing {
-  readonly theme: Theme;
+export interface NoteWriting {
+  readonly theme: WireframeTheme;
   /** Tells the hand of a drawn look from that of the next widget. */
   readonly seed: string;
   readonly defs: Definitions;
@@ -32,7 +32,7 @@ export interface Writing {
 }
 
 /** The notes as SVG. */
-export function writeNotes(notes: readonly Note[], writing: Writing): string {
+export function writeNotes(notes: readonly Note[], writing: NoteWriting): string {
   const writer = new Writer(writing);
   let svg = '';
   for (const note of notes) svg += writer.write(note);
@@ -43,16 +43,16 @@ export function writeNotes(notes: readonly Note[], writing: Writing): string {
 const foot = 0.35;
 
 /** What all words of a picture have in common. Letters keep their widths at every size and zoom. */
-export const typeOf = ({ font }: Theme): string => `font-family="${escaped(font)}" style="font-optical-sizing: none"`;
+export const fontAttributes = ({ font }: WireframeTheme): string => `font-family="${escaped(font)}" style="font-optical-sizing: none"`;
 
 /** The start of a picture that is a file of its own. */
-export const svgTag = (w: number, h: number, theme: Theme): string =>
-  `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="${w}" height="${h}" viewBox="0 0 ${w} ${h}" ${typeOf(theme)}>`;
+export const svgTag = (w: number, h: number, theme: WireframeTheme): string =>
+  `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="${w}" height="${h}" viewBox="0 0 ${w} ${h}" ${fontAttributes(theme)}>`;
 
 class Writer {
   private readonly hand: Hand | undefined;
 
-  constructor(private readonly writing: Writing) {
+  constructor(private readonly writing: NoteWriting) {
     if (writing.theme.sketch) this.hand = new Hand(writing.seed);
   }
 
@@ -80,9 +80,9 @@ class Writer {
   private rect(note: RectNote): string {
     const { x, y, w, h, r, plain, shadow } = note;
     const filter = shadow ? ` filter="${this.writing.defs.shadow(glassShadow, note)}"` : '';
-    const element = (paint: string) => `<rect ${box(note)}${r ? ` rx="${r1(r)}"` : ''}${paint}${filter}/>`;
+    const element = (paint: string) => `<rect ${boxAttributes(note)}${r ? ` rx="${r1(r)}"` : ''}${paint}${filter}/>`;
     if (!this.hand || plain) return element(this.filled(note));
-    const corners: Point[] = [
+    const corners: NotePoint[] = [
       [x, y],
       [x + w, y],
       [x + w, y + h],
@@ -99,7 +99,7 @@ class Writer {
       const area = { x: Math.min(x1, x2) - sw / 2, y: Math.min(y1, y2) - sw / 2, w: Math.abs(x2 - x1) + sw, h: Math.abs(y2 - y1) + sw };
       return this.rect({ k: 'rect', ...area, r: sw / 2, fill: stroke, stroke: 'none', sw: 0, opacity });
     }
-    const ends: Point[] = [
+    const ends: NotePoint[] = [
       [x1, y1],
       [x2, y2],
     ];
@@ -170,7 +170,7 @@ class Writer {
     const start = anchor === 'start' ? x : x - widthOf(words) / (anchor === 'middle' ? 2 : 1);
     const h = 0.6 * size;
     return Array.from(words.matchAll(/\S+/g), ({ 0: word, index }) => {
-      const place = box({ x: start + widthOf(words.slice(0, index)), y: y - h / 2, w: widthOf(word), h });
+      const place = boxAttributes({ x: start + widthOf(words.slice(0, index)), y: y - h / 2, w: widthOf(word), h });
       return `<rect ${place} rx="${r1(h / 3)}" fill="${defs.paint(color)}" opacity="0.3"/>`;
     }).join('');
   }
@@ -186,9 +186,9 @@ class Writer {
       const whole = cropFrame(shown, note.crop);
       const clip =
         corners || whole !== shown
-          ? ` clip-path="${defs.clip(`<rect ${box(shown)}${corners ? ` rx="${r1(corners)}"` : ''}/>`, 'wfPic')}"`
+          ? ` clip-path="${defs.clip(`<rect ${boxAttributes(shown)}${corners ? ` rx="${r1(corners)}"` : ''}/>`, 'wfPic')}"`
           : '';
-      return `<g${clip}${opacity}><image ${box(whole)} preserveAspectRatio="xMidYMid slice" xlink:href="${escaped(address)}"/></g>`;
+      return `<g${clip}${opacity}><image ${boxAttributes(whole)} preserveAspectRatio="xMidYMid slice" xlink:href="${escaped(address)}"/></g>`;
     }
     const outline = { stroke: note.isInside ? 'none' : this.writing.theme.line, sw: this.writing.theme.lineW };
     const thin = { stroke, sw: 1 };
@@ -230,21 +230,21 @@ class Writer {
   }
 
   /** Two passes of the hand, the second one fainter. */
-  private traced(note: Outline, trace: (hand: Hand) => string): string {
+  private traced(note: OutlinePaint, trace: (hand: Hand) => string): string {
     if (!this.hand || note.stroke === 'none' || !note.sw) return '';
     const look = this.outline({ ...note, opacity: undefined });
     return `<path d="${trace(this.hand)}" fill="none"${look}/><path d="${trace(this.hand)}" fill="none"${look} opacity="0.55"/>`;
   }
 
-  private filled(note: Filled): string {
+  private filled(note: ShapePaint): string {
     return note.stroke === 'none' ? this.fill(note) : ` fill="${this.writing.defs.paint(note.fill)}"${this.outline(note)}`;
   }
 
-  private fill({ fill, opacity }: Filled): string {
+  private fill({ fill, opacity }: ShapePaint): string {
     return ` fill="${this.writing.defs.paint(fill)}"${opacityOf(opacity)}`;
   }
 
-  private outline({ stroke, sw, dash, opacity }: Outline): string {
+  private outline({ stroke, sw, dash, opacity }: OutlinePaint): string {
     const dashes = dash ? ` stroke-dasharray="${escaped(dash)}"` : '';
     return ` stroke="${this.writing.defs.paint(stroke)}" stroke-width="${sw}"${dashes} stroke-linecap="round" stroke-linejoin="round"${opacityOf(opacity)}`;
   }
@@ -255,16 +255,16 @@ const fromRight = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
 const r3 = (value: number) => Math.round(value * 1000) / 1000;
 const opacityOf = (opacity: number | undefined) => (opacity === undefined ? '' : ` opacity="${opacity}"`);
 
-export const box = ({ x, y, w, h }: Box): string => `x="${r1(x)}" y="${r1(y)}" width="${r1(w)}" height="${r1(h)}"`;
+export const boxAttributes = ({ x, y, w, h }: NoteBox): string => `x="${r1(x)}" y="${r1(y)}" width="${r1(w)}" height="${r1(h)}"`;
 
 /** A round picture fills a square in the middle of its box. */
-export function shownIn({ x, y, w, h, round }: ImageNote): Box {
+export function shownIn({ x, y, w, h, round }: ImageNote): NoteBox {
   const side = Math.min(w, h);
   return round ? { x: x + (w - side) / 2, y: y + (h - side) / 2, w: side, h: side } : { x, y, w, h };
 }
 
 /** Where the whole picture lies of which a box shows a part. */
-export function cropFrame(shown: Box, crop: readonly number[] = []): Box {
+export function cropFrame(shown: NoteBox, crop: readonly number[] = []): NoteBox {
   const [left = 0, top = 0, right = 0, bottom = 0] = crop.map((share) => clamp(share, 0, 0.98));
   if (!left && !top && !right && !bottom) return shown;
   const w = shown.w / Math.max(0.02, 1 - left - right);
@@ -272,7 +272,7 @@ export function cropFrame(shown: Box, crop: readonly number[] = []): Box {
   return { x: shown.x - left * w, y: shown.y - top * h, w, h };
 }
 
-function piece({ t, b, i, u }: Run): string {
+function piece({ t, b, i, u }: StyledRun): string {
   if (!b && !i && !u) return escaped(t);
   const look = `${b ? ' font-weight="700"' : ''}${i ? ' font-style="italic"' : ''}${u ? ' text-decoration="underline"' : ''}`;
   return `<tspan${look}>${escaped(t)}</tspan>`;

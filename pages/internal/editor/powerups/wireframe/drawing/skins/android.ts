@@ -1,6 +1,6 @@
-import type { Theme } from '../looks/themes.ts';
+import type { WireframeTheme } from '../looks/themes.ts';
 import { cells } from '../pen/marks.ts';
-import type { Pen } from '../pen/pen.ts';
+import type { WidgetPen } from '../pen/pen.ts';
 import { drawAs, fieldLabel, type LabelPosition } from '../pen/pieces.ts';
 import { skin } from '../widget.ts';
 import androidControls from '../widgets/android/controls.ts';
@@ -60,7 +60,7 @@ interface Field {
 }
 
 /** Answers where its middle lies. */
-function field(pen: Pen, { label, labelPos, ...shown }: Field, { textScale = 1 }: Theme): number {
+function field(pen: WidgetPen, { label, labelPos, ...shown }: Field, { textScale = 1 }: WireframeTheme): number {
   const look = { ...shown, variant: 'outlined' } as const;
   const names = { label: 'label', value: 'value', placeholder: 'placeholder' };
   const hasLabelAbove = labelPos === 'top' && label !== '';

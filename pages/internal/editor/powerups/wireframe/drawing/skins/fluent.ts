@@ -1,6 +1,6 @@
-import type { Theme } from '../looks/themes.ts';
+import type { WireframeTheme } from '../looks/themes.ts';
 import { drawSwitch } from '../pen/marks.ts';
-import type { Pen } from '../pen/pen.ts';
+import type { WidgetPen } from '../pen/pen.ts';
 import { fieldLabel, type LabelPosition } from '../pen/pieces.ts';
 import { skin } from '../widget.ts';
 import choices from '../widgets/choices.ts';
@@ -66,9 +66,9 @@ export default {
 
 /** A box with a stronger line at its foot. */
 function field(
-  pen: Pen,
+  pen: WidgetPen,
   words: { readonly label: string; readonly labelPos: LabelPosition },
-  { field: fill, radius, strong }: Theme,
+  { field: fill, radius, strong }: WireframeTheme,
   drawInside: (middle: number) => void,
 ): void {
   fieldLabel(pen, { ...words, size: 13 }, (y, h) => {

@@ -1,5 +1,5 @@
 import { clamp } from '#contract/clamp.ts';
-import { cells, glassSwitch, grip } from '../pen/marks.ts';
+import { cells, drawGrip, glassSwitch } from '../pen/marks.ts';
 import { button, glass } from '../pen/pieces.ts';
 import { skin } from '../widget.ts';
 import messages from '../widgets/content/messages.ts';
@@ -73,7 +73,7 @@ export default {
     const { w, h, line, text } = pen;
     const maxW = w - 56;
     glass(pen, 8, 0, w - 16, h - 8, { r: 36 });
-    grip(pen, 8, 36, 5);
+    drawGrip(pen, 8, 36, 5);
     text(w / 2, 36, title, { size: 17, weight: 600, anchor: 'middle', maxW });
     const row = Math.min(52, (h - 72) / Math.max(1, items.length));
     for (const [i, item] of items.entries()) {

@@ -1,8 +1,8 @@
 import { clamp } from '#contract/clamp.ts';
 import { star } from '../pen/marks.ts';
-import type { Pen } from '../pen/pen.ts';
+import type { WidgetPen } from '../pen/pen.ts';
 import { bubble, button } from '../pen/pieces.ts';
-import { icon, pictureProp, prop } from '../props.ts';
+import { iconProp, pictureProp, prop } from '../props.ts';
 import { widget } from '../widget.ts';
 import { paragraphH } from '../words/wrapping.ts';
 
@@ -12,7 +12,7 @@ const fieldH = 72;
 const quoted = (quote: string) => `\u201c${quote}\u201d`;
 
 /** A button that is as wide as its words, and ends at a place; answers where it begins. */
-function buttonUpTo(pen: Pen, right: number, label: string, variant: 'primary' | 'ghost', prop: string): number {
+function buttonUpTo(pen: WidgetPen, right: number, label: string, variant: 'primary' | 'ghost', prop: string): number {
   if (!label) return right;
   const wide = Math.min(Math.max(80, pen.textWidth(label, 12, { weight: 600 }) + 28), pen.w / 3);
   button(pen, right - wide, pen.h / 2 - 17, wide, 34, label, { variant, size: 12, prop });
@@ -51,7 +51,7 @@ export default {
     wrap: true,
     tile: true,
     props: {
-      icon: icon('zap'),
+      icon: iconProp('zap'),
       title: 'Fast by default',
       text: 'Two lines that describe the feature and why it matters to the reader.',
     },

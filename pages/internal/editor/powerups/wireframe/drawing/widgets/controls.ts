@@ -1,7 +1,7 @@
 import { clamp } from '#contract/clamp.ts';
 import { drawSwitch, star } from '../pen/marks.ts';
 import { borders, button as drawButton, fieldLabel, LABEL_PROP, signedField } from '../pen/pieces.ts';
-import { choice, icon, indexOf, prop } from '../props.ts';
+import { choiceProp, iconProp, indexOf, prop } from '../props.ts';
 import { widget } from '../widget.ts';
 
 export default {
@@ -13,11 +13,11 @@ export default {
     lift: true,
     props: {
       text: 'Button',
-      variant: choice(['primary', 'secondary', 'ghost']),
-      icon: icon(),
-      iconSide: choice(['left', 'right'], { label: 'Icon position', labels: ['Left', 'Right'] }),
-      corners: choice(['auto', 'square', 'round', 'pill'], { follows: { radius: 'auto' } }),
-      border: choice(['auto', ...borders]),
+      variant: choiceProp(['primary', 'secondary', 'ghost']),
+      icon: iconProp(),
+      iconSide: choiceProp(['left', 'right'], { label: 'Icon position', labels: ['Left', 'Right'] }),
+      corners: choiceProp(['auto', 'square', 'round', 'pill'], { follows: { radius: 'auto' } }),
+      border: choiceProp(['auto', ...borders]),
     },
     presets: [{ id: 'withicon', label: 'Button with icon', w: 160, h: 40, props: { text: 'Add item', icon: 'plus' } }],
     draw(pen, { text, variant, icon, iconSide, corners, border }) {
@@ -46,7 +46,7 @@ export default {
     h: 64,
     common: true,
     control: 'text',
-    props: { label: 'Label', placeholder: 'Placeholder', value: prop('', { hidden: true }), icon: icon(), labelPos: LABEL_PROP },
+    props: { label: 'Label', placeholder: 'Placeholder', value: prop('', { hidden: true }), icon: iconProp(), labelPos: LABEL_PROP },
     draw(pen, { label, placeholder, value, icon, labelPos }, theme) {
       fieldLabel(pen, { label, labelPos }, (y, h) => {
         const high = Math.max(28, h);

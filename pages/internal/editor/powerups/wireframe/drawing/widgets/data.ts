@@ -1,10 +1,10 @@
 import { mixHex } from '#contract/powerups/design/colors.ts';
 import { solidOf } from '../looks/colors.ts';
-import type { Point } from '../pen/notes.ts';
-import type { Pen } from '../pen/pen.ts';
-import { filledOutline, isDrawn, valueAxis } from '../pen/pieces.ts';
-import { icon, prop } from '../props.ts';
-import { type Grid, type Sized, widget } from '../widget.ts';
+import type { NotePoint } from '../pen/notes.ts';
+import type { WidgetPen } from '../pen/pen.ts';
+import { filledOutline, isLineLook, valueAxis } from '../pen/pieces.ts';
+import { iconProp, prop } from '../props.ts';
+import { type Sized, type WidgetGrid, widget } from '../widget.ts';
 
 const [headH, rowH] = [36, 40];
 const values = prop([18, 32, 24, 41, 36, 52], { series: true });
@@ -28,7 +28,7 @@ interface Table {
   widths: readonly number[];
 }
 
-function tableGrid({ w, h, props: { columns, rows, widths } }: Sized<Table>): Grid {
+function tableGrid({ w, h, props: { columns, rows, widths } }: Sized<Table>): WidgetGrid {
   const high = Math.max(0, h - headH) / Math.max(1, rows.length);
   const body = rows.map((_, i) => ({ y: headH + i * high, h: high, k: 'rows', i }));
   const count = Math.max(1, columns.length, ...rows.map((row) => row.length));
@@ -43,7 +43,7 @@ function tableGrid({ w, h, props: { columns, rows, widths } }: Sized<Table>): Gr
 
 /** Draws the axis, and each label under its place; answers where the values stand. */
 function drawAxes(
-  pen: Pen,
+  pen: WidgetPen,
   numbers: readonly number[],
   names: readonly string[],
 ): { x: number; step: number; bottom: number; yOf(value: number): number } {
@@ -135,11 +135,11 @@ export default {
     props: { values, labels },
     draw(pen, { values: numbers, labels: names }, theme) {
       const { x, step, bottom, yOf } = drawAxes(pen, numbers, names);
-      const points = numbers.map((value, index): Point => [x + (index + 0.5) * step, yOf(value)]);
+      const points = numbers.map((value, index): NotePoint => [x + (index + 0.5) * step, yOf(value)]);
       const [first, last] = [points[0], points.at(-1)];
       if (!first || !last) return;
       pen.poly([[first[0], bottom], ...points, [last[0], bottom]], { fill: theme.accent, stroke: 'none', opacity: 0.15 });
-      const stroke = isDrawn(theme) ? theme.line : theme.accent;
+      const stroke = isLineLook(theme) ? theme.line : theme.accent;
       pen.poly(points, { stroke, sw: 2, open: true });
       for (const [cx, cy] of points) pen.circle(cx, cy, 3, { fill: theme.bg, stroke, sw: 2 });
     },
@@ -190,7 +190,7 @@ export default {
       label: 'Revenue',
       value: '$24.5k',
       delta: '+12% vs last month',
-      icon: icon('', { hint: 'optional glyph at the top right, e.g. dollar, user, chart' }),
+      icon: iconProp('', { hint: 'optional glyph at the top right, e.g. dollar, user, chart' }),
     },
     draw({ w, h, rect, icon: drawIcon, text }, { label, value, delta, icon: name }, { setSurface, muted }) {
       rect(0, 0, w, h, { fill: setSurface });

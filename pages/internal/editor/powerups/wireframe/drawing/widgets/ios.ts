@@ -1,12 +1,12 @@
 import { glassSwitch } from '../pen/marks.ts';
-import type { Pen } from '../pen/pen.ts';
+import type { WidgetPen } from '../pen/pen.ts';
 import { button, glass } from '../pen/pieces.ts';
-import { icon, icons, prop } from '../props.ts';
+import { iconProp, iconsProp, prop } from '../props.ts';
 import { widget } from '../widget.ts';
 
 /** Two buttons at most, side by side; the one that goes back comes first. */
 export function drawAnswers(
-  pen: Pen,
+  pen: WidgetPen,
   { primary, secondary }: { primary: string; secondary: string },
   { margin, gap, bottom }: { margin: number; gap: number; bottom: number },
 ): void {
@@ -18,7 +18,7 @@ export function drawAnswers(
 }
 
 /** A round button of glass with an icon in its middle. */
-export function glassButton(pen: Pen, x: number, d: number, name: string, size = 22): void {
+export function glassButton(pen: WidgetPen, x: number, d: number, name: string, size = 22): void {
   glass(pen, x, (pen.h - d) / 2, d, d);
   pen.icon(name, x + (d - size) / 2, (pen.h - size) / 2, size);
 }
@@ -70,7 +70,7 @@ export default {
     label: 'Context menu (iOS)',
     w: 250,
     h: 200,
-    props: { items: ['Copy', 'Share', 'Favourite', 'Delete'], icons: icons(['copy', 'share', 'heart', 'trash']) },
+    props: { items: ['Copy', 'Share', 'Favourite', 'Delete'], icons: iconsProp(['copy', 'share', 'heart', 'trash']) },
     draw(pen, { items, icons: names }, { soft }) {
       const { w, h } = pen;
       const row = h / Math.max(1, items.length);
@@ -87,7 +87,7 @@ export default {
     label: 'Notification (iOS)',
     w: 358,
     h: 76,
-    props: { title: 'Ada', body: 'Are we still on for lunch?', time: 'now', icon: icon('message') },
+    props: { title: 'Ada', body: 'Are we still on for lunch?', time: 'now', icon: iconProp('message') },
     draw(pen, { title, body, time, icon: name }, { accent, accentText, muted }) {
       const { w, h, text } = pen;
       const middle = h / 2;
@@ -147,7 +147,7 @@ export default {
     label: 'Toolbar (iOS)',
     w: 390,
     h: 72,
-    props: { left: icon('share'), icons: icons(['heart', 'message', 'bookmark']), right: icon('more') },
+    props: { left: iconProp('share'), icons: iconsProp(['heart', 'message', 'bookmark']), right: iconProp('more') },
     draw(pen, { left, icons: names, right }) {
       const { w, h } = pen;
       const d = Math.min(48, h - 16);

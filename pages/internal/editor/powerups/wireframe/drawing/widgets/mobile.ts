@@ -1,7 +1,7 @@
 import { clamp } from '#contract/clamp.ts';
-import { cells, grip } from '../pen/marks.ts';
+import { cells, drawGrip } from '../pen/marks.ts';
 import { button } from '../pen/pieces.ts';
-import { icon, icons, indexOf } from '../props.ts';
+import { iconProp, iconsProp, indexOf } from '../props.ts';
 import { widget } from '../widget.ts';
 
 const keys = ['QWERTYUIOP', 'ASDFGHJKL', 'ZXCVBNM'];
@@ -12,7 +12,7 @@ export default {
     w: 390,
     h: 56,
     wide: { type: 'navbar', props: { title: 'brand' }, set: { items: [], cta: '' } },
-    props: { title: 'Title', left: icon('chevron-left'), right: icon('more-vertical') },
+    props: { title: 'Title', left: iconProp('chevron-left'), right: iconProp('more-vertical') },
     draw({ w, h, rect, line, icon: draw, text }, { title, left, right }, { setSurface, soft }) {
       if (setSurface) rect(0, 0, w, h, { r: 0, fill: setSurface, stroke: 'none' });
       line(0, h - 0.5, w, h - 0.5, { stroke: soft, sw: 1 });
@@ -29,7 +29,7 @@ export default {
     shell: 'bottom',
     props: {
       items: ['Home', 'Search', 'Cart', 'Profile'],
-      icons: icons(['home', 'search', 'cart', 'user']),
+      icons: iconsProp(['home', 'search', 'cart', 'user']),
       active: indexOf('items'),
     },
     draw(pen, props, { setSurface, soft, accent, muted }) {
@@ -71,7 +71,7 @@ export default {
     draw(pen, { title, items }, { surface, soft }) {
       const { w, h, rect, line, text } = pen;
       rect(0, 0, w, h + 20, { r: 20, fill: surface });
-      grip(pen, 8, 40, 4);
+      drawGrip(pen, 8, 40, 4);
       text(20, 34, title, { size: 16, weight: 700, maxW: w - 40 });
       const row = Math.min(52, (h - 56) / Math.max(1, items.length));
       for (const [i, item] of items.entries()) {
@@ -128,7 +128,7 @@ export default {
     label: 'Empty state',
     w: 320,
     h: 260,
-    props: { icon: icon('folder'), title: 'No projects yet', text: 'Create your first project to see it here.', action: 'New project' },
+    props: { icon: iconProp('folder'), title: 'No projects yet', text: 'Create your first project to see it here.', action: 'New project' },
     draw(pen, { icon: name, title, text, action }, { fill, muted }) {
       const { w, h, circle } = pen;
       circle(w / 2, 44, 36, { fill, stroke: 'none' });

@@ -1,7 +1,7 @@
 import { clamp } from '#contract/clamp.ts';
-import { inkOn } from '../looks/colors.ts';
+import { readableInk } from '../looks/colors.ts';
 import { button } from '../pen/pieces.ts';
-import { icons, indexOf, prop } from '../props.ts';
+import { iconsProp, indexOf, prop } from '../props.ts';
 import { widget } from '../widget.ts';
 
 export default {
@@ -22,7 +22,7 @@ export default {
     },
     draw(pen, { brand, items, cta, search }, theme) {
       const { w, h, rect, line, text, icon } = pen;
-      const ink = theme.setSurface ? inkOn(theme.setSurface) : theme.text;
+      const ink = theme.setSurface ? readableInk(theme.setSurface) : theme.text;
       rect(0, 0, w, h, { r: 0, fill: theme.setSurface ?? theme.bg, stroke: 'none' });
       line(0, h - 0.5, w, h - 0.5, { stroke: theme.soft, sw: 1 });
       rect(24, h / 2 - 13, 26, 26, { r: Math.min(8, theme.radius), fill: theme.accent, stroke: 'none' });
@@ -57,12 +57,12 @@ export default {
     props: {
       title: 'Workspace',
       items: ['Dashboard', 'Projects', 'Team', 'Reports', 'Settings'],
-      icons: icons(['home', 'folder', 'users', 'chart', 'settings']),
+      icons: iconsProp(['home', 'folder', 'users', 'chart', 'settings']),
       active: indexOf('items'),
       account: 'Ada Lovelace',
     },
     draw({ w, h, rect, line, circle, text, icon }, { title, items, icons: names, active, account }, theme) {
-      const ink = theme.setSurface ? inkOn(theme.setSurface) : theme.text;
+      const ink = theme.setSurface ? readableInk(theme.setSurface) : theme.text;
       rect(0, 0, w, h, { r: 0, fill: theme.setSurface ?? theme.fill, stroke: 'none' });
       line(w - 0.5, 0, w - 0.5, h, { stroke: theme.soft, sw: 1 });
       text(20, 32, title, { size: 16, weight: 700, color: ink, maxW: w - 40 });
@@ -107,7 +107,7 @@ export default {
     label: 'Menu',
     w: 200,
     h: 160,
-    props: { items: ['Profile', 'Billing', 'Team', 'Log out'], icons: icons(['user', 'credit-card', 'user', 'logout']) },
+    props: { items: ['Profile', 'Billing', 'Team', 'Log out'], icons: iconsProp(['user', 'credit-card', 'user', 'logout']) },
     draw({ w, h, rect, icon, text }, { items, icons: names }, { surface, muted }) {
       const row = Math.min(40, (h - 8) / Math.max(1, items.length));
       rect(0, 0, w, h, { fill: surface });
@@ -162,7 +162,7 @@ export default {
     w: 240,
     h: 44,
     props: {
-      icons: icons(['home', 'search', 'heart', 'bell', 'user']),
+      icons: iconsProp(['home', 'search', 'heart', 'bell', 'user']),
       active: indexOf('icons'),
       framed: prop(true, { label: 'Outline' }),
     },

@@ -1,28 +1,28 @@
-import type { Theme } from '../looks/themes.ts';
-import type { Pen } from '../pen/pen.ts';
-import { type Border, borderOf, borders, type Fill, fillOf, fills } from '../pen/pieces.ts';
-import { choice } from '../props.ts';
+import type { WireframeTheme } from '../looks/themes.ts';
+import type { WidgetPen } from '../pen/pen.ts';
+import { type BorderName, borderOf, borders, type FillName, fills, paintByName } from '../pen/pieces.ts';
+import { choiceProp } from '../props.ts';
 import { widget } from '../widget.ts';
 import { paragraphH } from '../words/wrapping.ts';
 
 const shapeProps = {
   text: '',
-  fill: choice(fills, { label: 'Background', follows: { fill: 'light' } }),
-  border: choice(borders, { d: 'thin' }),
+  fill: choiceProp(fills, { label: 'Background', follows: { fill: 'light' } }),
+  border: choiceProp(borders, { d: 'thin' }),
 };
 
 /** An ellipse with its words in the box that it holds. */
 function drawRound(
-  pen: Pen,
+  pen: WidgetPen,
   wide: number,
   high: number,
-  { text, fill, border }: { text: string; fill: Fill; border: Border },
-  theme: Theme,
+  { text, fill, border }: { text: string; fill: FillName; border: BorderName },
+  theme: WireframeTheme,
 ) {
   const { w, h } = pen;
   const outline = borderOf(border, theme);
   const [rx, ry] = [wide, high].map((side) => Math.max(2, (side - outline.sw) / 2)) as [number, number];
-  pen.ellipse(w / 2, h / 2, rx, ry, { fill: fillOf(fill, theme), ...outline });
+  pen.ellipse(w / 2, h / 2, rx, ry, { fill: paintByName(fill, theme), ...outline });
   const [inW, inH] = [1.4 * rx, 1.4 * ry];
   const textH = Math.min(inH, paragraphH(text, 13, inW, theme));
   const color = fill === 'accent' ? theme.accentText : theme.text;
@@ -54,10 +54,10 @@ export default {
     w: 28,
     h: 28,
     fixed: true,
-    props: { text: '1', shape: choice(['circle', 'square']), fill: choice(['accent', 'light', 'none'], { label: 'Background' }) },
+    props: { text: '1', shape: choiceProp(['circle', 'square']), fill: choiceProp(['accent', 'light', 'none'], { label: 'Background' }) },
     draw({ w, h, rect, circle, text: write }, { text, shape, fill }, theme) {
       const d = Math.min(w, h);
-      const paint = { fill: fillOf(fill, theme), stroke: fill === 'accent' ? 'none' : theme.line, sw: 1.5 };
+      const paint = { fill: paintByName(fill, theme), stroke: fill === 'accent' ? 'none' : theme.line, sw: 1.5 };
       const side = d - 1.5;
       if (shape === 'square') rect((w - side) / 2, (h - side) / 2, side, side, { r: Math.min(6, d / 4), ...paint });
       else circle(w / 2, h / 2, side / 2, paint);

@@ -1,8 +1,8 @@
-import type { Theme } from '../looks/themes.ts';
+import type { WireframeTheme } from '../looks/themes.ts';
 import type { Anchor } from '../pen/notes.ts';
 import { codeFont } from '../pen/pen.ts';
 import { bars } from '../pen/pieces.ts';
-import { choice, prop } from '../props.ts';
+import { choiceProp, prop } from '../props.ts';
 import { type Sized, widget } from '../widget.ts';
 import { lineH } from '../words/measure.ts';
 import { paragraphH } from '../words/wrapping.ts';
@@ -15,10 +15,10 @@ interface Heading {
   level: keyof typeof HSIZE;
 }
 
-const headingH = ({ w, props: { text, level } }: Sized<Heading>, theme: Theme) =>
+const headingH = ({ w, props: { text, level } }: Sized<Heading>, theme: WireframeTheme) =>
   Math.max(lineH(HSIZE[level], theme), paragraphH(text, HSIZE[level], w, theme, true));
 
-const align = choice<Anchor>(['start', 'middle', 'end'], { labels: ['Left', 'Centre', 'Right'] });
+const align = choiceProp<Anchor>(['start', 'middle', 'end'], { labels: ['Left', 'Centre', 'Right'] });
 
 export default {
   heading: widget({
@@ -31,7 +31,7 @@ export default {
     textSize: false,
     props: {
       text: prop('Heading', { para: true }),
-      level: choice(['h1', 'h2', 'h3', 'h4', 'h5', 'h6'], { d: 'h2', labels: ['1', '2', '3', '4', '5', '6'], reshape: true }),
+      level: choiceProp(['h1', 'h2', 'h3', 'h4', 'h5', 'h6'], { d: 'h2', labels: ['1', '2', '3', '4', '5', '6'], reshape: true }),
       align,
     },
     presets: [
@@ -115,7 +115,7 @@ export default {
     label: 'Text placeholder',
     w: 280,
     h: 64,
-    props: { lines: 4, tone: choice(['light', 'medium', 'dark'], { label: 'Colour', labels: ['Light', 'Medium', 'Dark'] }) },
+    props: { lines: 4, tone: choiceProp(['light', 'medium', 'dark'], { label: 'Colour', labels: ['Light', 'Medium', 'Dark'] }) },
     draw(pen, { lines, tone }, { soft, placeholder }) {
       const gap = Math.max(6, (pen.h - 8 * lines) / Math.max(1, lines - 1) - 8);
       const paint = tone === 'dark' ? { fill: soft } : { fill: placeholder, opacity: tone === 'light' ? 0.55 : undefined };

@@ -1,10 +1,10 @@
-import { type Run, richMarkup, richRuns } from './rich-text.ts';
+import { richMarkup, richRuns, type StyledRun } from './rich-text.ts';
 
 // Styled words in an editable element, where people write them without seeing the marks.
 
-export type Command = 'bold' | 'italic' | 'underline';
+export type StyleCommand = 'bold' | 'italic' | 'underline';
 
-type Look = Required<Omit<Run, 't'>>;
+type Look = Required<Omit<StyledRun, 't'>>;
 const plain: Look = { b: false, i: false, u: false };
 
 export function richFill(field: HTMLElement, markup: string): void {
@@ -24,7 +24,7 @@ export function richFill(field: HTMLElement, markup: string): void {
 
 /** What is written in the field, with marks. Each block and each break begins a line, as they do on the screen. */
 export function richRead(field: HTMLElement): string {
-  const runs: Run[] = [];
+  const runs: StyledRun[] = [];
   const read = (parent: Node, look: Look) => {
     for (const node of parent.childNodes) {
       if (node instanceof Text) runs.push({ t: node.data.replaceAll('\u00a0', ' '), ...look });
@@ -56,7 +56,7 @@ function lookOf({ tagName, style }: HTMLElement, around: Look): Look {
 }
 
 /** Whether some of the selected words have the style; for a caret, whether the next letter will. */
-export function richHas(field: HTMLElement, command: Command): boolean {
+export function richHas(field: HTMLElement, command: StyleCommand): boolean {
   const selection = document.getSelection();
   if (!selection?.anchorNode || !field.contains(selection.anchorNode)) return false;
   if (selection.isCollapsed) return document.queryCommandState(command);
@@ -75,7 +75,7 @@ function selectedIn(text: Text, range: Range): string {
   return text.data.slice(start, text === range.endContainer ? range.endOffset : undefined);
 }
 
-function isStyled(element: HTMLElement, field: HTMLElement, command: Command): boolean {
+function isStyled(element: HTMLElement, field: HTMLElement, command: StyleCommand): boolean {
   const { fontWeight, fontStyle } = getComputedStyle(element);
   if (command === 'bold') return Number(fontWeight) >= 600;
   if (command === 'italic') return fontStyle === 'italic';
@@ -87,7 +87,7 @@ function isStyled(element: HTMLElement, field: HTMLElement, command: Command): b
 }
 
 /** Gives the selected words the style, or takes it from them; without a selection the next letters have it. */
-export function richToggle(field: HTMLElement, command: Command): void {
+export function richToggle(field: HTMLElement, command: StyleCommand): void {
   const selection = document.getSelection();
   if (selection?.anchorNode && field.contains(selection.anchorNode)) document.execCommand(command);
 }

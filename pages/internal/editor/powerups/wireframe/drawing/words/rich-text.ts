@@ -1,5 +1,5 @@
 /** Words in one style. */
-export interface Run {
+export interface StyledRun {
   readonly t: string;
   readonly b?: boolean;
   readonly i?: boolean;
@@ -16,7 +16,7 @@ const marks = [
 ] as const satisfies [string, Style][];
 
 /** Reads words with marks for bold, italic and underlined ones. A mark that nothing closes is a sign like any other. */
-export function richRuns(markup: string): Run[] {
+export function richRuns(markup: string): StyledRun[] {
   const literal = new Set<number>();
   let { runs, open } = richParse(markup, literal);
   for (let round = 0; open.length > 0 && round < 4; round++) {
@@ -27,8 +27,8 @@ export function richRuns(markup: string): Run[] {
 }
 
 /** Reads the marks of a text. `open` says where those stand that nothing closes; those at `literal` places are plain text. */
-export function richParse(markup: string, literal: ReadonlySet<number> = new Set()): { runs: Run[]; open: number[] } {
-  const runs: Run[] = [];
+export function richParse(markup: string, literal: ReadonlySet<number> = new Set()): { runs: StyledRun[]; open: number[] } {
+  const runs: StyledRun[] = [];
   const openedAt = new Map<Style, number>();
   let words = '';
   const finish = () => {
@@ -60,12 +60,12 @@ export function richParse(markup: string, literal: ReadonlySet<number> = new Set
 const isWord = (letter: string | undefined) => letter !== undefined && /\S/.test(letter);
 
 /** Writes runs so that `richRuns` reads them again. Between two words it marks only what changes. */
-export function richMarkup(runs: readonly Run[]): string {
+export function richMarkup(runs: readonly StyledRun[]): string {
   let markup = '';
   let space = '';
-  let last: Run = { t: '' };
+  let last: StyledRun = { t: '' };
   // Marks sit against words, or they would be read as signs.
-  const turnTo = (next: Run) => {
+  const turnTo = (next: StyledRun) => {
     const closing = marks.filter(([, style]) => last[style] && !next[style]).reverse();
     const opening = marks.filter(([, style]) => next[style] && !last[style]);
     markup += closing.map(([mark]) => mark).join('') + space + opening.map(([mark]) => mark).join('');

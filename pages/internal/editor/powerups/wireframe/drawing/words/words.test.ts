@@ -3,19 +3,19 @@ import fc from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
 import { loadFont } from './fonts.ts';
 import { fitText, lineH, METRICS, onMetrics, setMetrics, textWidth } from './measure.ts';
-import { type Run, richMarkup, richRuns } from './rich-text.ts';
+import { richMarkup, richRuns, type StyledRun } from './rich-text.ts';
 import { richWrap, wrapText } from './wrapping.ts';
 
 afterEach(() => METRICS.clear());
 
 /** Each letter with its style; that of a blank does not show. */
-const lettersOf = (runs: readonly Run[]) =>
+const lettersOf = (runs: readonly StyledRun[]) =>
   runs.flatMap(({ t, b = false, i = false, u = false }) => [...t].map((letter) => (letter.trim() ? [letter, b, i, u] : letter)));
 
 test('styled words are read back with the style of every letter', () => {
   const style = fc.record({ b: fc.boolean(), i: fc.boolean(), u: fc.boolean() });
   const words = fc.string({ unit: fc.constantFrom('a', 'é', ' ', '*', '_', '\\', '\n', '🙂'), minLength: 1, maxLength: 6 });
-  const runs = fc.array(fc.tuple(words, style), { maxLength: 6 }).map((list) => list.map(([t, look]): Run => ({ t, ...look })));
+  const runs = fc.array(fc.tuple(words, style), { maxLength: 6 }).map((list) => list.map(([t, look]): StyledRun => ({ t, ...look })));
   const check = fc.property(runs, (runs) => {
     expect(lettersOf(richRuns(richMarkup(runs)))).toEqual(lettersOf(runs));
   });

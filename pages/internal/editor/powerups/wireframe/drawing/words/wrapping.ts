@@ -1,6 +1,6 @@
 import LineBreaker from 'linebreak';
 import { lastWithin, lineH, type Measured, reaches, textWidth, wideLetter } from './measure.ts';
-import { type Run, richRuns } from './rich-text.ts';
+import { richRuns, type StyledRun } from './rich-text.ts';
 
 /** The words in lines that are no wider than the room, except where a single word is. */
 export function wrapText(words: string, size: number, maxW: number, theme?: Measured, isCased?: boolean): string[] {
@@ -8,20 +8,27 @@ export function wrapText(words: string, size: number, maxW: number, theme?: Meas
 }
 
 /** Words with marks in lines that are no wider than the room. */
-export function richWrap(markup: string, size: number, maxW: number, theme?: Measured, isCased?: boolean, isBold?: boolean): Run[][] {
+export function richWrap(markup: string, size: number, maxW: number, theme?: Measured, isCased?: boolean, isBold?: boolean): StyledRun[][] {
   const runs = richRuns(markup);
   const ends = reaches(isBold ? runs.map(inBold) : runs, size, theme, isCased);
   return linesOf(runs.map(({ t }) => t).join(''), ends, maxW).map(([start, end]) => cut(runs, start, end));
 }
 
-const inBold = (run: Run): Run => ({ ...run, b: true });
+const inBold = (run: StyledRun): StyledRun => ({ ...run, b: true });
 
 /** How high a paragraph is when all of it shows. */
 export const paragraphH = (markup: string, size: number, maxW: number, theme?: Measured, isBold?: boolean): number =>
   richWrap(markup, size, maxW, theme, false, isBold).length * lineH(size, theme);
 
 /** Cuts a line to the room that there is for it, and ends it with "…" in any case. */
-export function richFit(line: readonly Run[], size: number, maxW: number, theme?: Measured, isCased?: boolean, isBold?: boolean): Run[] {
+export function richFit(
+  line: readonly StyledRun[],
+  size: number,
+  maxW: number,
+  theme?: Measured,
+  isCased?: boolean,
+  isBold?: boolean,
+): StyledRun[] {
   const ends = reaches(isBold ? line.map(inBold) : line, size, theme, isCased);
   const room = maxW - textWidth('…', size, theme, isCased, isBold);
   if ((ends[1] ?? 0) > room) return [];
@@ -31,8 +38,8 @@ export function richFit(line: readonly Run[], size: number, maxW: number, theme?
   return last ? [...kept, { ...last, t: `${last.t}…` }] : [];
 }
 
-function cut(runs: readonly Run[], start: number, end: number): Run[] {
-  const pieces: Run[] = [];
+function cut(runs: readonly StyledRun[], start: number, end: number): StyledRun[] {
+  const pieces: StyledRun[] = [];
   let at = 0;
   for (const run of runs) {
     const t = run.t.slice(Math.max(0, start - at), Math.max(0, end - at));

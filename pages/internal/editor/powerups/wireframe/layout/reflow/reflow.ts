@@ -1,11 +1,10 @@
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
-import type { Nodes } from '../../document/blocks.ts';
+import type { WireframeNodes } from '../../document/blocks.ts';
 import { GAP, GRID } from '../../document/pins.ts';
 import { WIDGETS } from '../../drawing/registry.ts';
 import {
   type Bands,
   build,
-  type Columns,
   gapsOf,
   hasTile,
   isFixed,
@@ -13,10 +12,11 @@ import {
   type Leaf,
   leastWidth,
   mostWidth,
-  sum,
-  type Tree,
+  type ReflowColumns,
+  type ReflowTree,
+  sumOf,
 } from './tree.ts';
-import { turnInto, twinOf } from './twins.ts';
+import { drawableTwin, turnInto } from './twins.ts';
 
 /** The height that a widget has at its new width; 0 for the one that it has. */
 type Measure = (node: WireframeNode) => number;
@@ -27,7 +27,7 @@ interface Span {
 }
 
 /** Lays widgets out anew that stood on a screen of one width, for a screen of another. Changes the nodes. */
-export function reflow(nodes: Nodes, fromW: number, toW: number, measure: Measure): void {
+export function reflow(nodes: WireframeNodes, fromW: number, toW: number, measure: Measure): void {
   const ids = new Set(nodes.map(({ id }) => id));
   const top = nodes.filter(({ parent }) => parent === undefined || !ids.has(parent));
   if (top.length === 0 || fromW === toW) return;
@@ -39,7 +39,7 @@ class Reflow {
   constructor(private readonly measure: Measure) {}
 
   /** Puts a part that stood in one room into another, from `y` on, and answers how high it is there. */
-  place(tree: Tree, old: Span, room: Span, y: number): number {
+  place(tree: ReflowTree, old: Span, room: Span, y: number): number {
     if (tree.k === 'leaf') return this.putLeaf(tree, span(tree, old, room), y);
     if (tree.k === 'v') return this.putBands(tree, old, room, y);
     if (tree.k === 'h') return this.putColumns(tree, old, room, y);
@@ -55,8 +55,8 @@ class Reflow {
 
   private putLeaf(tree: Leaf, { x, w }: Span, y: number): number {
     const { node, from, kids } = tree;
-    const compact = w < leastWidth(tree) ? twinOf(node, 'compact') : undefined;
-    const wide = !compact && w > from.w ? twinOf(node, 'wide') : undefined;
+    const compact = w < leastWidth(tree) ? drawableTwin(node, 'compact') : undefined;
+    const wide = !compact && w > from.w ? drawableTwin(node, 'wide') : undefined;
     const widget = WIDGETS.get(wide?.type ?? '');
     const twin = compact ?? (wide && widget && w >= (widget.minW ?? widget.w) ? wide : undefined);
     if (twin) {
@@ -79,7 +79,7 @@ class Reflow {
     const column = contentColumn(tree, old, room);
     let [at, last] = [y, tree.from.y];
     for (let index = 0; index < tree.items.length; ) {
-      const band = tree.items[index] as Tree;
+      const band = tree.items[index] as ReflowTree;
       at += Math.max(0, band.from.y - last);
       const place = isEdge(band, old) ? room : column;
       const run = tilesFrom(tree.items, index);
@@ -90,7 +90,7 @@ class Reflow {
         at += this.place(band, old, place, at);
       }
       index += Math.max(1, run.length);
-      const end = (tree.items[index - 1] as Tree).from;
+      const end = (tree.items[index - 1] as ReflowTree).from;
       last = end.y + end.h;
     }
     return at - y;
@@ -115,7 +115,7 @@ class Reflow {
   }
 
   /** Side by side as long as that works, and else one under another. */
-  private putColumns(tree: Columns, old: Span, room: Span, y: number): number {
+  private putColumns(tree: ReflowColumns, old: Span, room: Span, y: number): number {
     const { items } = tree;
     const gaps = gapsOf(items);
     const { x, w } = span(tree, old, room);
@@ -133,7 +133,7 @@ class Reflow {
     return deepest;
   }
 
-  private stackColumns(items: readonly Tree[], old: Span, room: Span, y: number): number {
+  private stackColumns(items: readonly ReflowTree[], old: Span, room: Span, y: number): number {
     const [first] = items;
     const inset = Math.min(GAP, Math.max(0, (first?.from.x ?? 0) - old.x));
     const place = { x: room.x + inset, w: Math.max(GRID, room.w - 2 * inset) };
@@ -148,7 +148,7 @@ class Reflow {
 }
 
 /** Where a part lies in a new room, by how it lay in the old one. */
-export function span(tree: Tree, old: Span, room: Span): Span {
+export function span(tree: ReflowTree, old: Span, room: Span): Span {
   const { x, w } = tree.from;
   const [left, right] = [x - old.x, old.x + old.w - x - w];
   const scale = room.w / old.w;
@@ -169,7 +169,7 @@ export function span(tree: Tree, old: Span, room: Span): Span {
 }
 
 /** Reaches from one side of its room to the other, as a bar does. */
-const isEdge = ({ from }: Tree, old: Span): boolean => from.x - old.x <= 1 && old.x + old.w - from.x - from.w <= 1;
+const isEdge = ({ from }: ReflowTree, old: Span): boolean => from.x - old.x <= 1 && old.x + old.w - from.x - from.w <= 1;
 
 /** What stands between the bars need not become as wide as a larger screen. */
 function contentColumn(tree: Bands, old: Span, room: Span): Span {
@@ -181,7 +181,7 @@ function contentColumn(tree: Bands, old: Span, room: Span): Span {
   return { x: room.x + Math.round((room.w - width) / 2), w: width };
 }
 
-function tilesFrom(items: readonly Tree[], start: number): Leaf[] {
+function tilesFrom(items: readonly ReflowTree[], start: number): Leaf[] {
   const first = items[start];
   if (first?.k !== 'leaf' || !isTileOf(first, first.node.type)) return [];
   const end = items.findIndex((item, index) => index > start && !isTileOf(item, first.node.type));
@@ -189,16 +189,17 @@ function tilesFrom(items: readonly Tree[], start: number): Leaf[] {
 }
 
 /** The widths of columns side by side; nothing when they do not fit. */
-export function share(columns: readonly Tree[], gaps: readonly number[], width: number): number[] | undefined {
-  const fixed = sum(columns.filter(isFixed).map(({ from }) => from.w));
-  const room = width - sum(gaps) - fixed;
+export function share(columns: readonly ReflowTree[], gaps: readonly number[], width: number): number[] | undefined {
+  const fixed = sumOf(columns.filter(isFixed).map(({ from }) => from.w));
+  const room = width - sumOf(gaps) - fixed;
   if (room < 0) return undefined;
   const free = columns.filter((column) => !isFixed(column));
-  const source = sum(free.map(({ from }) => from.w)) || 1;
-  const widthsBy = (widthOf: (column: Tree) => number) => columns.map((column) => (isFixed(column) ? column.from.w : widthOf(column)));
-  const even = (column: Tree) => (room * column.from.w) / source;
-  const least = (column: Tree) => Math.min(leastWidth(column), width);
+  const source = sumOf(free.map(({ from }) => from.w)) || 1;
+  const widthsBy = (widthOf: (column: ReflowTree) => number) =>
+    columns.map((column) => (isFixed(column) ? column.from.w : widthOf(column)));
+  const even = (column: ReflowTree) => (room * column.from.w) / source;
+  const least = (column: ReflowTree) => Math.min(leastWidth(column), width);
   if (free.every((column) => even(column) >= least(column) - 0.5)) return widthsBy(even);
-  const spare = room - sum(free.map(least));
+  const spare = room - sumOf(free.map(least));
   return spare < 0 ? undefined : widthsBy((column) => least(column) + (spare * column.from.w) / source);
 }

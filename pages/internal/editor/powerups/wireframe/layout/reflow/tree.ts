@@ -1,9 +1,9 @@
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
-import { boundsOf, childrenOf, type Nodes, type Rect } from '../../document/blocks.ts';
+import { childrenOf, nodeBounds, type Rect, type WireframeNodes } from '../../document/blocks.ts';
 import { WIDGETS } from '../../drawing/registry.ts';
 
 /** How a screen reads: bands and columns of widgets, and what floats over others. Each part knows the box that it had. */
-export type Tree = Leaf | Bands | Columns | Floating;
+export type ReflowTree = Leaf | Bands | ReflowColumns | Floating;
 
 interface Part {
   readonly from: Rect;
@@ -13,24 +13,24 @@ export interface Leaf extends Part {
   readonly k: 'leaf';
   readonly node: WireframeNode;
   /** Of what lies in it. */
-  readonly kids?: Tree;
+  readonly kids?: ReflowTree;
 }
 
 /** Parts of a screen from top to bottom. */
 export interface Bands extends Part {
   readonly k: 'v';
-  readonly items: readonly Tree[];
+  readonly items: readonly ReflowTree[];
 }
 
 /** Parts of a screen from left to right. */
-export interface Columns extends Part {
+export interface ReflowColumns extends Part {
   readonly k: 'h';
-  readonly items: readonly Tree[];
+  readonly items: readonly ReflowTree[];
 }
 
 interface Floating extends Part {
   readonly k: 'o';
-  readonly base: Tree;
+  readonly base: ReflowTree;
   readonly over: Leaf;
 }
 
@@ -38,10 +38,10 @@ interface Floating extends Part {
 const touch = 1;
 
 /** `all` has what lies in containers, too. */
-export function build(nodes: Nodes, all: Nodes): Tree {
+export function build(nodes: WireframeNodes, all: WireframeNodes): ReflowTree {
   const [only, other] = nodes;
   if (only && !other) return leaf(only, all);
-  const from = boundsOf(nodes);
+  const from = nodeBounds(nodes);
   for (const [k, axis, size] of [
     ['v', 'y', 'h'],
     ['h', 'x', 'w'],
@@ -62,13 +62,13 @@ export function build(nodes: Nodes, all: Nodes): Tree {
   };
 }
 
-function leaf(node: WireframeNode, all: Nodes): Leaf {
+function leaf(node: WireframeNode, all: WireframeNodes): Leaf {
   const inside = childrenOf(all, node.id);
-  return { k: 'leaf', node, from: boundsOf([node]), ...(inside.length > 0 && { kids: build(inside, all) }) };
+  return { k: 'leaf', node, from: nodeBounds([node]), ...(inside.length > 0 && { kids: build(inside, all) }) };
 }
 
 /** Where nothing crosses from one band to the next. In each band the nodes keep their order. */
-function cut(nodes: Nodes, axis: 'x' | 'y', size: 'w' | 'h'): WireframeNode[][] {
+function cut(nodes: WireframeNodes, axis: 'x' | 'y', size: 'w' | 'h'): WireframeNode[][] {
   const bands: WireframeNode[][] = [];
   let end = Number.NEGATIVE_INFINITY;
   for (const node of nodes.toSorted((one, other) => one[axis] - other[axis])) {
@@ -84,20 +84,20 @@ const doOverlap = (one: Rect, other: Rect): boolean =>
 
 const widgetOf = (tree: Leaf) => WIDGETS.get(tree.node.type);
 
-export const isFixed = (tree: Tree): boolean => tree.k === 'leaf' && widgetOf(tree)?.fixed === true;
+export const isFixed = (tree: ReflowTree): boolean => tree.k === 'leaf' && widgetOf(tree)?.fixed === true;
 
 /** Holds one of many like ones, which stand in a grid. */
-export const hasTile = (tree: Tree): boolean =>
+export const hasTile = (tree: ReflowTree): boolean =>
   tree.k === 'leaf' ? widgetOf(tree)?.tile === true : tree.k === 'o' ? hasTile(tree.base) : tree.items.some(hasTile);
 
-export const isTileOf = (tree: Tree, type: string): tree is Leaf =>
+export const isTileOf = (tree: ReflowTree, type: string): tree is Leaf =>
   tree.k === 'leaf' && tree.node.type === type && widgetOf(tree)?.tile === true;
 
 /** The widest that a part gains by. */
-export function mostWidth(tree: Tree): number {
+export function mostWidth(tree: ReflowTree): number {
   if (tree.k === 'o') return mostWidth(tree.base);
   if (tree.k === 'v') return Math.max(0, ...tree.items.map(mostWidth));
-  if (tree.k === 'h') return sum(tree.items.map(mostWidth)) + sum(gapsOf(tree.items));
+  if (tree.k === 'h') return sumOf(tree.items.map(mostWidth)) + sumOf(gapsOf(tree.items));
   const widget = widgetOf(tree);
   if (widget?.fixed) return tree.from.w;
   if (widget?.tile) return Number.POSITIVE_INFINITY;
@@ -105,10 +105,10 @@ export function mostWidth(tree: Tree): number {
 }
 
 /** The narrowest at which a part still works. */
-export function leastWidth(tree: Tree): number {
+export function leastWidth(tree: ReflowTree): number {
   if (tree.k === 'o') return leastWidth(tree.base);
   if (tree.k === 'v') return Math.max(0, ...tree.items.map(leastWidth));
-  if (tree.k === 'h') return sum(tree.items.map(leastWidth)) + sum(gapsOf(tree.items));
+  if (tree.k === 'h') return sumOf(tree.items.map(leastWidth)) + sumOf(gapsOf(tree.items));
   const widget = widgetOf(tree);
   if (widget?.fixed) return tree.from.w;
   return Math.min(tree.from.w, widget?.minW ?? smallest);
@@ -117,7 +117,7 @@ export function leastWidth(tree: Tree): number {
 /** Of a widget that says nothing about that. */
 const smallest = 64;
 
-export const gapsOf = (columns: readonly Tree[]): number[] =>
-  columns.slice(1).map(({ from }, index) => from.x - ((columns[index] as Tree).from.x + (columns[index] as Tree).from.w));
+export const gapsOf = (columns: readonly ReflowTree[]): number[] =>
+  columns.slice(1).map(({ from }, index) => from.x - ((columns[index] as ReflowTree).from.x + (columns[index] as ReflowTree).from.w));
 
-export const sum = (numbers: readonly number[]): number => numbers.reduce((sum, number) => sum + number, 0);
+export const sumOf = (numbers: readonly number[]): number => numbers.reduce((sum, number) => sum + number, 0);

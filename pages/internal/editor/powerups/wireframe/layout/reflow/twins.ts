@@ -13,7 +13,7 @@ export function turnInto(node: WireframeNode, { type, props: names = {}, set }: 
 }
 
 /** The twin that can be drawn. */
-export function twinOf({ type }: WireframeNode, kind: 'compact' | 'wide'): Twin | undefined {
+export function drawableTwin({ type }: WireframeNode, kind: 'compact' | 'wide'): Twin | undefined {
   const twin = WIDGETS.get(type)?.[kind];
   return twin && WIDGETS.has(twin.type) ? twin : undefined;
 }

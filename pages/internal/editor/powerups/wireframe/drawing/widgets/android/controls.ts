@@ -1,6 +1,6 @@
 import { cells, drawSwitch } from '../../pen/marks.ts';
 import { fieldLabel } from '../../pen/pieces.ts';
-import { choice, icon, indexOf, prop } from '../../props.ts';
+import { choiceProp, iconProp, indexOf, prop } from '../../props.ts';
 import { widget } from '../../widget.ts';
 
 export default {
@@ -8,7 +8,7 @@ export default {
     label: 'Button (Android)',
     w: 140,
     h: 40,
-    props: { text: 'Button', variant: choice(['filled', 'tonal', 'outlined', 'elevated', 'text']), icon: icon() },
+    props: { text: 'Button', variant: choiceProp(['filled', 'tonal', 'outlined', 'elevated', 'text']), icon: iconProp() },
     draw(
       { w, h, rect, icon: draw, text: write, textWidth },
       { text, variant, icon: name },
@@ -34,7 +34,7 @@ export default {
     w: 56,
     h: 56,
     fixed: true,
-    props: { icon: icon('plus'), text: '' },
+    props: { icon: iconProp('plus'), text: '' },
     draw({ w, h, rect, icon: draw, text: write }, { icon: name, text }, { fill2 }) {
       rect(0, 0, w, h, { r: Math.min(16, h / 2), fill: fill2, stroke: 'none' });
       draw(name || 'plus', text ? 16 : w / 2 - 12, h / 2 - 12, 24);
@@ -48,9 +48,9 @@ export default {
     fixed: true,
     props: {
       text: 'Filter',
-      variant: choice(['assist', 'filter', 'input', 'suggestion'], { d: 'filter' }),
+      variant: choiceProp(['assist', 'filter', 'input', 'suggestion'], { d: 'filter' }),
       selected: false,
-      icon: icon(),
+      icon: iconProp(),
     },
     draw({ w, h, rect, icon: draw, text: write }, { text, variant, selected, icon: own }, { fill2, soft, muted }) {
       rect(0, 0, w, h, { r: 8, ...(selected ? { fill: fill2, stroke: 'none' } : { stroke: soft, sw: 1 }) });
@@ -110,8 +110,8 @@ export default {
       label: 'Label',
       value: '',
       placeholder: 'Placeholder',
-      icon: icon(),
-      variant: choice(['outlined', 'filled']),
+      icon: iconProp(),
+      variant: choiceProp(['outlined', 'filled']),
     },
     draw(pen, { label, value, placeholder, icon: name, variant }, theme) {
       fieldLabel(pen, { label, labelPos: 'floating' }, (y, h) => {
@@ -134,7 +134,7 @@ export default {
     w: 358,
     h: 56,
     control: 'text',
-    props: { placeholder: 'Search', leading: icon('menu'), avatar: prop(true, { label: 'Picture' }) },
+    props: { placeholder: 'Search', leading: iconProp('menu'), avatar: prop(true, { label: 'Picture' }) },
     draw({ w, h, rect, circle, icon: draw, text }, { placeholder, leading, avatar }, { fill, fill2, muted }) {
       rect(0, 0, w, h, { r: h / 2, fill, stroke: 'none' });
       if (leading) draw(leading, 16, h / 2 - 12, 24);

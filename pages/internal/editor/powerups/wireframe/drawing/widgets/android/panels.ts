@@ -1,13 +1,13 @@
-import { inkOn } from '../../looks/colors.ts';
-import { type Cell, cells, grip } from '../../pen/marks.ts';
-import type { Pen } from '../../pen/pen.ts';
+import { readableInk } from '../../looks/colors.ts';
+import { cells, drawGrip, type TabCell } from '../../pen/marks.ts';
+import type { WidgetPen } from '../../pen/pen.ts';
 import { button } from '../../pen/pieces.ts';
-import { choice, icon, icons, indexOf, pictureProp, prop } from '../../props.ts';
-import { cellsOf } from '../../values.ts';
+import { choiceProp, iconProp, iconsProp, indexOf, pictureProp, prop } from '../../props.ts';
+import { rowCells } from '../../values.ts';
 import { widget } from '../../widget.ts';
 
 /** A cell of a navigation bar, whose active one stands out by a pill behind its icon. */
-export function drawDestination({ theme, rect, icon, text }: Pen, cell: Cell, top: number, labelY: number): void {
+export function drawDestination({ theme, rect, icon, text }: WidgetPen, cell: TabCell, top: number, labelY: number): void {
   const { middle, w, isActive, item, prop } = cell;
   if (isActive) rect(middle - 32, top, 64, 32, { r: 16, fill: theme.fill2, stroke: 'none' });
   icon(cell.icon, middle - 12, top + 4, 24);
@@ -27,9 +27,9 @@ export default {
     h: 64,
     props: {
       title: 'Title',
-      variant: choice(['small', 'centred']),
-      nav: icon('menu'),
-      actions: icons(['search', 'more-vertical']),
+      variant: choiceProp(['small', 'centred']),
+      nav: iconProp('menu'),
+      actions: iconsProp(['search', 'more-vertical']),
     },
     draw({ w, h, theme, rect, icon: draw, text }, { title, variant, nav, actions }) {
       rect(0, 0, w, h, { r: 0, fill: theme.setSurface ?? theme.bg, stroke: 'none' });
@@ -48,7 +48,7 @@ export default {
     shell: 'bottom',
     props: {
       items: ['Home', 'Explore', 'Saved', 'Profile'],
-      icons: icons(['home', 'globe', 'bookmark', 'user']),
+      icons: iconsProp(['home', 'globe', 'bookmark', 'user']),
       active: indexOf('items'),
     },
     draw(pen, props, { fill }) {
@@ -62,7 +62,7 @@ export default {
     h: 300,
     lift: true,
     props: {
-      variant: choice(['filled', 'elevated', 'outlined']),
+      variant: choiceProp(['filled', 'elevated', 'outlined']),
       image: prop(true, { label: 'Picture on top' }),
       src: pictureProp,
       title: 'Card title',
@@ -94,8 +94,8 @@ export default {
     h: 216,
     props: {
       items: ['Ada Lovelace · Mathematician', 'Grace Hopper · Rear admiral', 'Alan Turing · Logician'],
-      leading: choice(['none', 'icon', 'avatar'], { d: 'avatar' }),
-      icons: icons(['user', 'mail', 'calendar']),
+      leading: choiceProp(['none', 'icon', 'avatar'], { d: 'avatar' }),
+      icons: iconsProp(['user', 'mail', 'calendar']),
       dividers: false,
       chevrons: prop(false, { label: 'Arrows' }),
     },
@@ -107,7 +107,7 @@ export default {
       const look = { maxW: w - left - (chevrons ? 48 : 16), keepCase: true };
       for (const [index, item] of items.entries()) {
         const middle = (index + 0.5) * row;
-        const [title = '', detail = ''] = row > 36 ? cellsOf(item) : [item];
+        const [title = '', detail = ''] = row > 36 ? rowCells(item) : [item];
         if (dividers && index) line(left, index * row, w, index * row, { stroke: theme.soft, sw: 1 });
         if (leading === 'avatar') circle(36, middle, Math.min(20, row / 2 - 2), { fill: theme.fill2, stroke: 'none' });
         if (leading === 'icon') draw(names[index] ?? 'grid', 16, middle - 12, 24, { color: theme.muted });
@@ -122,7 +122,7 @@ export default {
     w: 312,
     h: 232,
     props: {
-      icon: icon(),
+      icon: iconProp(),
       title: 'Discard draft?',
       body: 'Your message will be deleted and cannot be recovered.',
       confirm: 'Discard',
@@ -152,12 +152,12 @@ export default {
     props: {
       title: '',
       items: ['Share', 'Get link', 'Edit name', 'Delete'],
-      icons: icons(['share', 'link', 'edit', 'trash']),
+      icons: iconsProp(['share', 'link', 'edit', 'trash']),
     },
     draw(pen, { title, items, icons: names }, { surface }) {
       const { w, h, text } = pen;
       pen.rect(0, 0, w, h + 28, { r: 28, fill: surface });
-      grip(pen, 22, 32, 4);
+      drawGrip(pen, 22, 32, 4);
       text(24, 56, title, { size: 16, weight: 600, maxW: w - 48, keepCase: true });
       const top = title ? 80 : 44;
       const row = Math.min(56, (h - 8 - top) / Math.max(1, items.length));
@@ -175,7 +175,7 @@ export default {
     h: 48,
     props: { text: 'Message archived', action: 'Undo' },
     draw({ w, h, rect, text: write, textWidth }, { text, action }, { setSurface, inverse, inverseText }) {
-      const color = setSurface ? inkOn(setSurface) : inverseText;
+      const color = setSurface ? readableInk(setSurface) : inverseText;
       rect(0, 0, w, h, { r: 4, fill: setSurface ?? inverse, stroke: 'none' });
       write(w - 16, h / 2, action, { weight: 700, color, anchor: 'end', maxW: w / 2 });
       const room = action ? Math.min(w / 2, textWidth(action, 14, { weight: 700 })) + 32 : 0;

@@ -1,7 +1,7 @@
-import { inkOn } from '../../looks/colors.ts';
+import { readableInk } from '../../looks/colors.ts';
 import { button } from '../../pen/pieces.ts';
-import { choice, icons, indexOf, pictureProp, prop } from '../../props.ts';
-import { cellsOf } from '../../values.ts';
+import { choiceProp, iconsProp, indexOf, pictureProp, prop } from '../../props.ts';
+import { rowCells } from '../../values.ts';
 import { widget } from '../../widget.ts';
 
 /** Of the headers of an accordion. */
@@ -26,7 +26,7 @@ export default {
     },
     draw(pen, { image, src, title, body, action }, theme) {
       const { w, h } = pen;
-      const ink = theme.setSurface ? inkOn(theme.setSurface) : theme.text;
+      const ink = theme.setSurface ? readableInk(theme.setSurface) : theme.text;
       pen.rect(0, 0, w, h, { fill: theme.setSurface ?? theme.surface });
       const pictureH = image ? Math.min(0.5 * h, 180) : 0;
       if (image) pen.image(8, 8, w - 16, pictureH - 8, { src, r: Math.max(0, theme.radius - 4) });
@@ -62,21 +62,21 @@ export default {
         { hint: 'a second text after " · "' },
       ),
       avatars: prop(true, { label: 'Pictures or icons' }),
-      leading: choice(['avatar', 'icon'], { labels: ['Picture', 'Icon'] }),
-      icons: icons(['user', 'mail', 'calendar', 'star']),
+      leading: choiceProp(['avatar', 'icon'], { labels: ['Picture', 'Icon'] }),
+      icons: iconsProp(['user', 'mail', 'calendar', 'star']),
       chevrons: prop(true, { label: 'Arrows' }),
     },
     fit: ({ props: { items } }) => Math.max(1, items.length) * 56,
     draw({ w, h, rect, line, circle, icon, text }, { items, avatars, leading, icons: names, chevrons }, theme) {
       const row = Math.min(72, h / Math.max(1, items.length));
       if (theme.setSurface) rect(0, 0, w, h, { fill: theme.setSurface, stroke: 'none' });
-      const ink = theme.setSurface ? inkOn(theme.setSurface) : theme.text;
+      const ink = theme.setSurface ? readableInk(theme.setSurface) : theme.text;
       const size = Math.min(36, row - 12);
       const left = avatars ? size + 14 : 0;
       const room = w - left - (chevrons ? 28 : 4);
       for (const [index, item] of items.entries()) {
         const middle = (index + 0.5) * row;
-        const [title = '', detail = ''] = row > 36 ? cellsOf(item) : [item];
+        const [title = '', detail = ''] = row > 36 ? rowCells(item) : [item];
         if (index) line(left, index * row, w, index * row, { stroke: theme.soft, sw: 1 });
         if (avatars && leading === 'avatar') circle(size / 2 + 1, middle, size / 2, { fill: theme.fill2, stroke: 'none' });
         if (avatars && leading === 'icon') icon(names[index] ?? 'grid', size / 2 - 10, middle - 11, 22);

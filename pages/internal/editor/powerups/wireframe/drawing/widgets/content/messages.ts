@@ -1,7 +1,7 @@
 import { clamp } from '#contract/clamp.ts';
 import { linesIn } from '../../pen/pen.ts';
 import { button } from '../../pen/pieces.ts';
-import { choice, prop } from '../../props.ts';
+import { choiceProp, prop } from '../../props.ts';
 import { widget } from '../../widget.ts';
 import { lineH } from '../../words/measure.ts';
 import { paragraphH } from '../../words/wrapping.ts';
@@ -45,7 +45,7 @@ export default {
     label: 'Alert',
     w: 320,
     h: 56,
-    props: { text: 'Your changes have been saved.', kind: choice(['info', 'success', 'warning', 'error']), close: true },
+    props: { text: 'Your changes have been saved.', kind: choiceProp(['info', 'success', 'warning', 'error']), close: true },
     draw({ w, h, rect, icon, lines }, { text, kind, close }, theme) {
       const { radius, muted } = theme;
       // The corners stay round.
@@ -116,7 +116,7 @@ export default {
     label: 'Loading spinner',
     w: 120,
     h: 88,
-    props: { text: 'Loading…', style: choice(['ring', 'dots']) },
+    props: { text: 'Loading…', style: choiceProp(['ring', 'dots']) },
     draw({ w, h, circle, path, text: write }, { text, style }, theme) {
       const band = text ? 22 : 0;
       const r = clamp(Math.min(w, h - band), 0, 48) / 2;

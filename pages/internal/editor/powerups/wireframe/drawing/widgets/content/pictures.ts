@@ -1,6 +1,6 @@
 import { clamp } from '#contract/clamp.ts';
-import { initials } from '../../pen/marks.ts';
-import { choice, icon, pictureProp, prop } from '../../props.ts';
+import { drawInitials } from '../../pen/marks.ts';
+import { choiceProp, iconProp, pictureProp, prop } from '../../props.ts';
 import { isUrl } from '../../values.ts';
 import { widget } from '../../widget.ts';
 
@@ -16,7 +16,7 @@ export default {
     props: {
       src: pictureProp,
       crop: prop([0, 0, 0, 0], { auto: true, hidden: true }),
-      corners: choice(['auto', 'square', 'circle'], { labels: ['As the theme', 'Square', 'Circle'], follows: { radius: 'auto' } }),
+      corners: choiceProp(['auto', 'square', 'circle'], { labels: ['As the theme', 'Square', 'Circle'], follows: { radius: 'auto' } }),
     },
     draw({ w, h, image }, { src, crop, corners }) {
       image(0, 0, w, h, { src, crop, round: corners === 'circle', r: corners === 'square' ? 0 : undefined });
@@ -29,8 +29,8 @@ export default {
     common: 'always',
     fixed: true,
     props: {
-      name: icon('star'),
-      iconColor: choice(['default', 'muted', 'accent'], { label: 'Icon colour', labels: ['Default', 'Muted', 'Accent'] }),
+      name: iconProp('star'),
+      iconColor: choiceProp(['default', 'muted', 'accent'], { label: 'Icon colour', labels: ['Default', 'Muted', 'Accent'] }),
     },
     draw({ w, h, icon: draw, theme }, { name, iconColor }) {
       const size = Math.min(w, h);
@@ -49,7 +49,7 @@ export default {
       const { w, h, image, circle } = pen;
       const r = Math.min(w, h) / 2;
       if (isUrl(src)) image(0, 0, w, h, { src, round: true });
-      else initials(pen, w / 2, h / 2, r - 1, words, { size: 0.8 * r, maxW: 1.8 * r, fill });
+      else drawInitials(pen, w / 2, h / 2, r - 1, words, { size: 0.8 * r, maxW: 1.8 * r, fill });
       if (status) circle(w / 2 + 0.7 * r, h / 2 + 0.7 * r, 0.22 * r, { fill: accent, stroke: bg, sw: 2 });
     },
   }),
@@ -74,11 +74,11 @@ export default {
         // The next one covers a part of this one, and none of its letters.
         const away = isCounted || index < shown.length - 1 ? 0.12 * d : 0;
         const look = { size: 0.3 * d, maxW: step - 4, away, fill: index % 2 ? theme.fill2 : theme.fill };
-        initials(pen, d / 2 + index * step, h / 2, d / 2 - 1, words, { ...look, ...ring });
+        drawInitials(pen, d / 2 + index * step, h / 2, d / 2 - 1, words, { ...look, ...ring });
       }
       if (!isCounted) return;
       const look = { size: 0.31 * d, maxW: d - 6, fill: accent, color: accentText };
-      initials(pen, d / 2 + shown.length * step, h / 2, d / 2 - 1, `+${others}`, { ...look, ...ring });
+      drawInitials(pen, d / 2 + shown.length * step, h / 2, d / 2 - 1, `+${others}`, { ...look, ...ring });
     },
   }),
   carousel: widget({

@@ -1,0 +1,151 @@
+import { clamp } from '#contract/clamp.ts';
+import './stage.css';
+import { html, nothing, render } from 'lit';
+import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import type { PageArea, Sheet, SheetLayout, SheetNote } from '#contract/main/sheets.ts';
+import { whenGlyphsShow } from '../../components/base/glyph.ts';
+import { whenHandDrawn } from '../../components/base/hand-drawn.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
+import { renderWaiting } from '../../model/render-queue.ts';
+import { loadPage } from '../../model/saved/load-page.ts';
+import type { EditorController } from '../EditorController.ts';
+import { lightenAllInk } from '../view/ink.ts';
+import { boxWithin, hotspotsOf } from './hotspots.ts';
+
+/** For shadows and the heads of arrows, in page units. */
+const room = 12;
+const markerSize = 22;
+
+/** How long it waits for what loads, in milliseconds: whoever exports a model or a map wants to see it there. */
+const patience = 30_000;
+
+/** Draws a sheet apart from the canvas: copies of its pages, with all their components however far off they lie. */
+export class SheetStage {
+  readonly element = block('sheet');
+  private readonly paper = block('sheet-paper');
+  private readonly layers = block('editor-pages');
+  private readonly pages: QZ_Page[];
+  private readonly waiting = new AbortController();
+
+  constructor(
+    private readonly editor: EditorController,
+    private readonly sheet: Sheet,
+  ) {
+    this.pages = sheet.layers.map(() => new QZ_Page());
+    this.element.dataset.theme = 'light';
+    this.element.classList.toggle('is-board', sheet.isBoard === true);
+    this.element.classList.toggle('has-dark-board', sheet.isDarkBoard === true);
+    this.paper.style.background = sheet.background ?? '';
+    this.element.appendChild(this.paper).append(this.layers);
+  }
+
+  /** Ends when all of it can be seen. */
+  async show(parent: HTMLElement): Promise<SheetLayout> {
+    const { sheet, pages, layers } = this;
+    await Promise.all(pages.map((page, index) => loadPage(page, sheet.layers[index] as string)));
+    for (const component of this.components) {
+      const place = sheet.places?.[component.cid];
+      if (place !== undefined) component.goToPlace?.(place);
+    }
+    if (sheet.isUpright) for (const component of this.components) component.e2xml.setProperty('eangle', 0);
+    // Some kinds measure their text while they draw it.
+    await loadFonts([...new Set(this.components.map((component) => fontFamilyOf(component as FontChoice)))]);
+    if (sheet.drawing) this.paper.append(document.importNode(readDrawing(sheet.drawing), true));
+    parent.append(this.element);
+    layers.append(...pages.map(({ element }) => element));
+    const isWhole = await this.whenDrawn();
+    if (sheet.isDarkBoard) lightenAllInk(this.components);
+    for (const component of this.components) if (this.isLeftOut(component)) component.element.style.opacity = '0';
+
+    const area = wholeUnits(sheet.area ?? this.contentArea);
+    Object.assign(this.paper.style, { width: `${area.width}px`, height: `${area.height}px` });
+    Object.assign(layers.style, { left: `${-area.x}px`, top: `${-area.y}px` });
+    if (sheet.notes?.length) await this.showNotes(sheet.notes, area);
+    const { width, height } = this.element.getBoundingClientRect();
+    return { width: Math.ceil(width), height: Math.ceil(height), hotspots: pages.flatMap((page) => hotspotsOf(page, area)), isWhole };
+  }
+
+  /** What has not loaded by now will not: it is missing. */
+  endWaiting(): void {
+    this.waiting.abort();
+  }
+
+  remove(): void {
+    this.element.remove();
+    for (const page of this.pages) page.remove();
+  }
+
+  private get components(): QZ_Component[] {
+    return this.pages.flatMap(({ childComponents }) => childComponents.data);
+  }
+
+  /** An area that only takes clicks is no part of the design, and neither is what people say about it. */
+  private isLeftOut({ SHOW_SELECTOR_ONPREVIEW, ANNOTATION, NAME }: QZ_Component): boolean {
+    return Boolean(
+      SHOW_SELECTOR_ONPREVIEW ||
+        /^QZ_(Audio|Video)?CommentComp$/.test(NAME) ||
+        (this.sheet.hidesCallouts && (ANNOTATION || NAME === 'QZ_Callout')),
+    );
+  }
+
+  /** False when something has not loaded in time. */
+  private async whenDrawn(): Promise<boolean> {
+    await Promise.all([whenGlyphsShow(), whenHandDrawn()]);
+    renderWaiting();
+    const isLoaded = await this.editor.whenLoaded(patience, this.pages, this.waiting.signal);
+    renderWaiting();
+    const frames = Array.from(this.element.querySelectorAll('iframe'), ({ contentDocument }) => contentDocument ?? []).flat();
+    const images = [this.element, ...frames].flatMap((root) => [...root.querySelectorAll('img')]);
+    for (const image of images) image.loading = 'eager';
+    // Those within a drawing tell nobody when they are there.
+    for (const { href } of this.paper.querySelectorAll('image')) images.push(Object.assign(new Image(), { src: href.baseVal }));
+    // The browser begins to load a font for another script when it lays out text in it.
+    this.element.getBoundingClientRect();
+    // A picture that cannot be loaded is missing on the page too.
+    const loaded = Promise.allSettled([...images.map((image) => image.decode()), ...[document, ...frames].map(({ fonts }) => fonts.ready)]);
+    const isWhole = await Promise.race([loaded.then(() => isLoaded), new Promise<false>((resolve) => setTimeout(resolve, 10_000, false))]);
+    renderWaiting();
+    return isWhole;
+  }
+
+  /** Captions and labels may stand outside the box of their component. */
+  private get contentArea(): PageArea {
+    const shown = this.components.filter(({ isShown }) => isShown);
+    const words = [...this.layers.querySelectorAll('[data-words]')].filter((element) => element.checkVisibility());
+    if (shown.length === 0) return { x: 0, y: 0, width: 2 * room, height: 2 * room };
+    const { x, y, width, height } = boxAround([...shown.map(seenBox), ...words.map((element) => boxWithin(this.layers, element))]);
+    return { x: x - room, y: y - room, width: width + 2 * room, height: height + 2 * room };
+  }
+
+  private async showNotes(notes: readonly SheetNote[], area: PageArea): Promise<void> {
+    const within = (place: number, length: number) => clamp(place, 0, length - markerSize);
+    const marker = ({ x, y }: SheetNote, index: number) =>
+      html`<span class="sheet-number" style="left: ${within(x - area.x, area.width)}px; top: ${within(y - area.y, area.height)}px">${index + 1}</span>`;
+    const entry = ({ messages }: SheetNote, index: number) =>
+      html`<li><span class="sheet-number">${index + 1}</span>${messages.map(({ author, text }) => html`<p>${author ? html`<b>${author}</b>` : nothing}${text}</p>`)}</li>`;
+    render(notes.map(marker), this.paper);
+    render(html`<ul class="sheet-notes">${notes.map(entry)}</ul>`, this.element);
+    this.element.getBoundingClientRect();
+    await document.fonts.ready;
+  }
+}
+
+const readDrawing = (text: string) => new DOMParser().parseFromString(text, 'image/svg+xml').documentElement;
+
+/** The strip with the name of a frame is empty here. */
+function seenBox(component: QZ_Component & { readonly TITLEBAR?: number }): Box {
+  const { TITLEBAR: strip = 0, angle } = component;
+  const box = outerBox(component);
+  return angle ? box : { ...box, y: box.y + strip, height: box.height - strip };
+}
+
+const block = (className: string) => Object.assign(document.createElement('div'), { className });
+
+/** Lines stay sharp. */
+function wholeUnits({ x, y, width, height }: PageArea): PageArea {
+  const [left, top] = [Math.floor(x), Math.floor(y)];
+  return { x: left, y: top, width: Math.max(1, Math.ceil(x + width) - left), height: Math.max(1, Math.ceil(y + height) - top) };
+}

@@ -1,0 +1,133 @@
+import { mergePlainWords } from '#common/utils/merge-words.ts';
+import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
+import { type CellPlace, getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
+import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
+import { isNumeric, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { OneStep } from '#editor/model/undo/OneStep.ts';
+import { FormulaEntry } from './formulas/FormulaEntry.ts';
+import { pressSheetKeyWhileWriting } from './keys.ts';
+import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
+import { hasSameLines } from './SheetSelection.ts';
+
+/** What somebody writes in a cell, until they leave it. All of it is one undo step. */
+export class SheetCellField {
+  readonly element = Object.assign(document.createElement('textarea'), { className: 'sheet-field', rows: 1, ariaLabel: 'Cell' });
+  readonly entry = new FormulaEntry(this.element);
+  private readonly end = new AbortController();
+  private readonly step = new OneStep();
+  private first: string;
+  /** What was written when it was last stored. */
+  private stored: string;
+  /** The lasting names of its row and column. */
+  readonly row: string;
+  readonly col: string;
+  private lines: ReturnType<typeof lineNames>;
+
+  constructor(
+    private readonly spreadsheet: QZ_Spreadsheet_ID,
+    sheet: Worksheet,
+    { row, col }: CellPlace,
+  ) {
+    const { element } = this;
+    const { signal } = this.end;
+    this.lines = lineNames(sheet);
+    [this.row, this.col] = [this.lines.rows[row] ?? '', this.lines.cols[col] ?? ''];
+    this.first = this.stored = element.value = String(sheet.data[getCellId(row, col)] ?? '');
+    const keepLast = () => (this.present === this.stored ? this.keep() : spreadsheet.endWriting());
+    const storeSoon = storingWhileWritten(() => this.keep(), signal, keepLast);
+    element.addEventListener('input', storeSoon, { signal });
+    // A text that wraps may have begun another line.
+    const fit = () => element.closest('.is-wrapped') && spreadsheet.fitWhileWritten();
+    element.addEventListener('input', fit, { signal });
+    element.addEventListener('input', () => this.entry.follow(), { signal });
+    element.addEventListener('input', () => spreadsheet.results.dependOn(this) && spreadsheet.redraw(), { signal });
+    const press = (event: KeyboardEvent) => {
+      if (event.isComposing || !this.entry.press(event)) return pressSheetKeyWhileWriting(spreadsheet, event);
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    element.addEventListener('keydown', press, { signal });
+    // Only another place in the sheet ends it: a drawing that moves the field gives it the focus back, and so do controls beside the sheet.
+    const leave = () => {
+      const { activeElement } = document;
+      if (activeElement !== element && spreadsheet.ground.contains(activeElement)) spreadsheet.endWriting();
+    };
+    element.addEventListener('blur', () => queueMicrotask(leave), { signal });
+  }
+
+  /** Takes the keys. With `isNew` the next letter is the first of a new text. */
+  start(isNew: boolean): void {
+    const { element } = this;
+    element.focus({ preventScroll: true });
+    if (isNew) element.select();
+    else element.setSelectionRange(element.value.length, element.value.length);
+    this.entry.begin();
+    if (this.entry.references.length > 0) this.spreadsheet.redraw();
+  }
+
+  /** Where it lies by now; nothing once somebody has deleted its row or column. */
+  get place(): CellPlace | undefined {
+    const { document: sheet } = this.spreadsheet;
+    const { rows, cols } = sheet ? lineNames(sheet) : { rows: [], cols: [] };
+    const [row, col] = [rows.indexOf(this.row), cols.indexOf(this.col)];
+    return row < 0 || col < 0 ? undefined : { row, col };
+  }
+
+  /** With `isKept` the text stays, else the cell has its first one again. */
+  close(isKept: boolean): void {
+    if (this.end.signal.aborted) return;
+    this.end.abort();
+    this.entry.close();
+    if (isKept) this.store(this.joined);
+    else if (this.present === this.stored) this.store(this.first);
+  }
+
+  /** Where somebody has moved rows or columns, the formula names its cells anew. What was typed since stays behind it. */
+  followSheet(): void {
+    const { element, present: now, stored, lines, spreadsheet } = this;
+    this.lines = spreadsheet.document ? lineNames(spreadsheet.document) : lines;
+    if (now === stored || hasSameLines(lines, this.lines) || !isFormula(now) || !isFormula(stored) || !element.value.startsWith(stored))
+      return;
+    const behind = element.value.length - element.selectionStart;
+    element.value = now + element.value.slice(stored.length);
+    element.setSelectionRange(element.value.length - behind, element.value.length - behind);
+    if (stored === this.first) this.first = now;
+    this.stored = now;
+    this.entry.begin();
+  }
+
+  /** What the cell holds by now. */
+  private get present(): string {
+    const { place, spreadsheet } = this;
+    return String((place && spreadsheet.document?.data[getCellId(place.row, place.col)]) ?? '');
+  }
+
+  /** The words of everybody who has written here meanwhile. Of numbers and formulas the last one holds. */
+  private get joined(): string {
+    const { present, stored, first } = this;
+    const { value } = this.element;
+    if (present === stored) return value;
+    if (value === first) return present;
+    if (!isWords(value) || !isWords(present)) return value;
+    const others = present.split(/\s+/);
+    const hasOwn = stored !== first && stored.split(/\s+/).every((word) => others.includes(word));
+    return mergePlainWords(hasOwn ? stored : first, value, present);
+  }
+
+  /** Where somebody else writes too, it waits until the user leaves the cell or the project. */
+  private keep(): void {
+    if (this.present === this.stored) this.store(this.element.value);
+  }
+
+  private store(text: string): void {
+    const { spreadsheet, place, present } = this;
+    const undo = spreadsheet.onPage?.undo;
+    if (!place || !undo || text === present) return;
+    this.stored = text;
+    const values = { [getCellId(place.row, place.col)]: text };
+    this.step.add(undo, () => spreadsheet.change('setcells', { values }));
+  }
+}
+
+const isWords = (text: string): boolean => !isFormula(text) && !isNumeric(text);

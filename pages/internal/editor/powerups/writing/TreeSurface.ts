@@ -1,0 +1,189 @@
+import { Editor, type Extensions } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { type EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import type { Transform } from '@tiptap/pm/transform';
+import { Decoration, DecorationSet, type EditorProps, type EditorView } from '@tiptap/pm/view';
+import { keyName } from '#common/utils/key-name.ts';
+import { caretSigns } from '#common/utils/merge-words.ts';
+import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
+import { openBlockTypeMenu, RowHandle } from './RowHandle.ts';
+import { type MoreOffers, SlashMenu } from './SlashMenu.ts';
+import { barHeight, filesOnly, type Hears, type OpenSurface } from './Writable.ts';
+
+interface Parts {
+  readonly extensions: Extensions;
+  readonly props?: EditorProps;
+  /** What a "/" offers besides the types of rows. */
+  readonly offers: MoreOffers;
+}
+
+const fromOutside = 'fromOutside';
+
+/** A text written as it looks: the editor holds a tree of its blocks. */
+export abstract class TreeSurface implements OpenSurface {
+  readonly element = Object.assign(document.createElement('div'), { className: 'written-view' });
+  readonly editor: Editor;
+  private readonly offers: SlashMenu;
+  private peers: readonly PeerCaret[] = [];
+
+  constructor({ extensions, props, offers }: Parts, { noteWritten, noteSelection, takeFiles }: Hears) {
+    const attributes = { class: 'written-text', role: 'textbox', 'aria-label': 'Document', 'aria-multiline': 'true' };
+    this.editor = new Editor({
+      element: this.element,
+      extensions,
+      editorProps: {
+        attributes,
+        scrollMargin: barHeight,
+        scrollThreshold: barHeight,
+        decorations: ({ doc }) => DecorationSet.create(doc, this.carets(doc)),
+        handleKeyDown: (view, event) => this.offers.press(event) || this.pressLink(event) || goToRowEnd(view, event),
+        // Without a text the editor would let the browser paste into a field of its own, far outside the canvas.
+        handlePaste(_view, event) {
+          const files = filesOnly(event.clipboardData);
+          if (files) takeFiles(files);
+          return files !== undefined;
+        },
+        // The canvas would put them over the text.
+        handleDrop: (_view, event) => {
+          const files = filesOnly(event.dataTransfer);
+          if (files) this.focus({ x: event.clientX, y: event.clientY });
+          if (files) takeFiles(files);
+          return files !== undefined;
+        },
+        ...props,
+        handleDOMEvents: {
+          blur: () => this.offers.close(),
+          // The editor would keep the key for itself; with it one leaves the document.
+          keydown: (_view, { key }) => key === 'Escape' && !this.offers.isOpen,
+          ...props?.handleDOMEvents,
+        },
+      },
+    });
+    const { editor, element } = this;
+    this.offers = new SlashMenu(editor, offers);
+    new RowHandle(editor, element);
+    editor.on('update', ({ transaction }) => transaction.getMeta(fromOutside) || noteWritten());
+    editor.on('transaction', () => {
+      this.offers.follow();
+      noteSelection();
+    });
+  }
+
+  /** The selected letters lead somewhere, or no more. */
+  abstract readonly askLink: () => Promise<void>;
+  abstract read(hasSigns?: boolean): string;
+  abstract follow(text: string): void;
+  abstract insert(text: string): void;
+
+  private pressLink(event: KeyboardEvent): boolean {
+    const isLink = keyName(event) === 'Ctrl+k';
+    if (isLink) void this.askLink();
+    return isLink;
+  }
+
+  /** Key by key, so that marks such as "# " become what they stand for. */
+  type(text: string): void {
+    const { view } = this.editor;
+    for (const letter of text) {
+      const { from, to } = view.state.selection;
+      const insert = () => view.state.tr.insertText(letter, from, to);
+      const isTaken =
+        letter === '\n'
+          ? view.someProp('handleKeyDown', (handle) => handle(view, new KeyboardEvent('keydown', { key: 'Enter' })))
+          : view.someProp('handleTextInput', (handle) => handle(view, from, to, letter, insert));
+      if (!isTaken) view.dispatch(insert());
+    }
+    view.focus();
+  }
+
+  /** Where a place of the source lies in the tree. */
+  protected abstract placeIn(doc: Node, place: number): number | undefined;
+
+  get isComposing(): boolean {
+    return this.editor.view.composing;
+  }
+
+  /** A change that is no step of the user's to take back. */
+  protected outerChange({ tr }: EditorState): Transaction {
+    return tr.setMeta(fromOutside, true).setMeta('addToHistory', false);
+  }
+
+  /** With a sign at each end of the selection; nothing where no text is selected. */
+  protected get signed(): Node | undefined {
+    const { selection, tr } = this.editor.state;
+    if (!selection.$from.parent.isTextblock || !selection.$to.parent.isTextblock) return undefined;
+    const [start, end] = caretSigns as unknown as [string, string];
+    return tr.insertText(end, selection.to).insertText(start, selection.from).doc;
+  }
+
+  /** Takes the signs out of a text that came with them. The answer selects what lay between, in a change that leads to this text. */
+  protected takeSigns(signed: Transform): (change: Transaction) => void {
+    const [from, to] = [...caretSigns].map((sign) => takeSign(signed, sign));
+    return (change) => {
+      if (from !== undefined && to !== undefined) change.setSelection(TextSelection.create(change.doc, from, to));
+    };
+  }
+
+  focus(at?: { readonly x: number; readonly y: number }): void {
+    const { view, state } = this.editor;
+    const place = at && view.posAtCoords({ left: at.x, top: at.y })?.pos;
+    const selection = place === undefined ? Selection.atEnd(state.doc) : Selection.near(state.doc.resolve(place));
+    view.dispatch(state.tr.setSelection(selection));
+    view.focus();
+  }
+
+  goOn(): void {
+    this.editor.view.focus();
+  }
+
+  showPeers(peers: readonly PeerCaret[]): void {
+    this.peers = peers;
+    this.editor.view.dispatch(this.editor.state.tr.setMeta(fromOutside, true));
+  }
+
+  destroy(): void {
+    this.offers.close();
+    this.editor.destroy();
+  }
+
+  readonly chooseType = (anchor: HTMLElement): void => openBlockTypeMenu(anchor, this.editor);
+
+  private carets(doc: Node): Decoration[] {
+    return this.peers.flatMap((peer) => {
+      const place = this.placeIn(doc, peer.place);
+      if (place === undefined) return [];
+      const { nodeBefore, nodeAfter } = doc.resolve(place);
+      const isBehind = !nodeAfter?.isText;
+      const text = (isBehind ? nodeBefore : nodeAfter)?.text ?? '';
+      const mark = peerMark(peer, text, isBehind ? text.length : 0);
+      const start = isBehind ? place - text.length : place;
+      if (mark) return Decoration.inline(start + mark.from, start + mark.to, mark.attributes);
+      return Decoration.widget(place, () => caretElement(peer), { side: 1, key: `${peer.name} ${peer.color}` });
+    });
+  }
+}
+
+/** Where a row wraps, its end lies before the space there: behind it the next word begins. */
+function goToRowEnd(view: EditorView, { key, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  const shown = (view.root as Document).getSelection();
+  if (key !== 'End' || ctrlKey || metaKey || altKey || !shown?.focusNode) return false;
+  shown.modify(shiftKey ? 'extend' : 'move', 'forward', 'lineboundary');
+  const { doc, selection, tr } = view.state;
+  const end = doc.resolve(view.posAtDOM(shown.focusNode, shown.focusOffset));
+  const isBehindSpace = end.nodeAfter?.isText && /\s$/.test(end.nodeBefore?.text ?? '');
+  const place = doc.resolve(isBehindSpace ? end.pos - 1 : end.pos);
+  view.dispatch(tr.setSelection(TextSelection.between(shiftKey ? selection.$anchor : place, place)).scrollIntoView());
+  return true;
+}
+
+/** Where a sign of the caret stood, which is gone then. */
+function takeSign(change: Transform, sign: string): number | undefined {
+  let place: number | undefined;
+  change.doc.descendants((node, pos) => {
+    const index = place === undefined && node.text ? node.text.indexOf(sign) : -1;
+    if (index >= 0) place = pos + index;
+    return place === undefined;
+  });
+  if (place !== undefined) change.delete(place, place + 1);
+  return place;
+}

@@ -1,0 +1,90 @@
+import { QZ_AccountManager, QZ_LogSharedManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_LogShared } from '#common/records/logs.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { Notice } from '#contract/notices/channel.ts';
+import type { LogData } from '#contract/notices/log-messages.ts';
+import type { AlertRecord } from '#contract/records/LogRecord.ts';
+
+/** Parts the project of an alert from its page. */
+export const pageMark = '#pageid#';
+
+/**
+ * The alerts about what others did to the workspaces and items that the user shares with them. A window with a bell says how it tells and
+ * opens one.
+ */
+export abstract class SharingAlerts {
+  /** The newest first. */
+  logSharedCollection: QZ_LogShared[] = [];
+
+  /** Those that came with a notice, which may be faster than the service's record of them. */
+  private live: QZ_LogShared[] = [];
+
+  abstract openAlert(alert: QZ_LogShared): Promise<void>;
+  protected abstract notifyAlert(alert: QZ_LogShared): void;
+  protected abstract redraw(): void;
+
+  /** A call that changes the list is on its way. */
+  protected save(call: Promise<unknown>): Promise<unknown> {
+    return call;
+  }
+
+  get unreadItems(): number {
+    return this.logSharedCollection.filter(({ opened }) => !opened).length;
+  }
+
+  /** Takes the alerts of a listing. */
+  applyAlertTemplate(records: AlertRecord[]): void {
+    const isListed = (alert: QZ_LogShared) =>
+      records.some(({ creator, logMessage }) => creator === alert.creator && logMessage === alert.logMessage);
+    this.live = this.live.filter((alert) => !isListed(alert) && Date.now() - Number(alert.createDate) < 10_000);
+    this.logSharedCollection = [...this.live, ...records.map((record) => new QZ_LogShared().cast(record))];
+  }
+
+  /** A notice of somebody else alerts the user when it has a log type and a text, unless it names others to alert. */
+  receive(given: Notice): void {
+    const { sender = '', message, logcmd, notifyCollaborators: alerted = [] } = given;
+    if (!logcmd || !message || QZ_UserSession.isUser(sender) || (alerted.length > 0 && !alerted.some(QZ_UserSession.isUser))) return;
+    this.notifyAlert(this.updateAlertRTC(given));
+  }
+
+  updateAlertRTC({ sender, senderName, message, logcmd, logdata = {}, projectType, projectid }: Notice): QZ_LogShared {
+    const alert = Object.assign(new QZ_LogShared(), {
+      id: guidGenerator(),
+      createDate: new Date(),
+      creator: sender,
+      creatorName: senderName,
+      logMessage: message,
+      logtype: logcmd,
+      logdata: typeof logdata === 'string' ? logdata : JSON.stringify(logdata),
+      projectType,
+    });
+    const named: LogData = alert.logDataObj;
+    alert.projectid = projectid || (named.projectid ? `${named.projectid}${pageMark}${named.pageid ?? ''}` : '');
+    this.live.unshift(alert);
+    this.logSharedCollection.unshift(alert);
+    this.redraw();
+    return alert;
+  }
+
+  /** The user looks at them. */
+  readAll(): void {
+    if (this.unreadItems === 0) return;
+    for (const alert of this.logSharedCollection) alert.opened = true;
+    this.redraw();
+    // If it fails, they come back unread with the next listing.
+    this.save(QZ_LogSharedManager.readAll(QZ_UserSession.getUser().username)).catch(() => {});
+  }
+
+  async emptyAlerts(): Promise<void> {
+    try {
+      await this.save(QZ_AccountManager.emptyAlerts(QZ_UserSession.getUser()));
+      this.live = [];
+      this.logSharedCollection = [];
+      this.redraw();
+    } catch (error) {
+      tellProblem(error);
+    }
+  }
+}
