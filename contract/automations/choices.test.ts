@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { automationOf, exampleCatalogue } from './catalogue.fixture.ts';
 import { pickFrom, setAgent, setMode, setPlace, setRead, setType, setWatch, setWhen } from './choices.ts';
 import { type MakeMode, modeCan, modeOf } from './modes.ts';
-import { defaultIn, placeFits, placeRows } from './places.ts';
+import { defaultIn, placeFits, targetsFor } from './places.ts';
 import { fittingTypes, listedRead, readDone } from './reads.ts';
 import type { Automation, ReadStep, ResultPlace, Trigger } from './record.ts';
 import { payload } from './saving.ts';
@@ -77,7 +77,7 @@ const targets = [
 
 test('a menu offers each space, the open board, and what an event of Quazel is about', () => {
   const board = { id: 'b1', title: 'Plan' };
-  const rows = (automation: Automation) => placeRows(automation, exampleCatalogue, { targets, board });
+  const rows = (automation: Automation) => targetsFor(automation, exampleCatalogue, { targets, board });
   const about = automationOf({ when: { kind: 'quazel', event: 'comment' }, in: { mode: 'new', spaceid: 's1' } });
   expect(rows(about).map(({ label }) => label)).toEqual([
     'Private boards',

@@ -50,7 +50,7 @@ export function defaultIn(
 }
 
 /** The places that a menu offers at first. */
-export function placeRows(
+export function targetsFor(
   automation: Automation,
   catalogue: Catalogue,
   { targets, board }: { readonly targets: readonly TargetSpace[]; readonly board: { readonly id: string; readonly title: string } | null },

@@ -37,6 +37,6 @@ export {
   walls,
 } from './floor-plan/geometry.ts';
 export { type GivenPlan, keepPlanStyles, readGivenPlan, unknownStamps } from './floor-plan/given.ts';
-export { MAX_LABELS, MAX_PLAN_ITEMS, MAX_ROOMS, MIN_ROOM } from './floor-plan/limits.ts';
+export { MAX_ITEMS, MAX_LABELS, MAX_ROOMS, MIN_ROOM } from './floor-plan/limits.ts';
 export { ROOM_TYPES, type RoomType, roomType } from './floor-plan/rooms.ts';
 export { isCentred, isHinged, isOpening, itemSize, registerStamps, type Stamp, stampOf } from './floor-plan/stamps.ts';

@@ -2,7 +2,7 @@ import { isRecord } from '../../plain-data.ts';
 import { middleOfRect, type PlanPoint, rectAround } from './boxes.ts';
 import { type FloorPlan, type PlanItem, type PlanLabel, type Room, readFloorPlan } from './document.ts';
 import { itemBox, nearestWall, openingOnWall, planLabelBox, roomContents, roomLabels, snap, stampPlace, walls } from './geometry.ts';
-import { MAX_LABELS, MAX_PLAN_ITEMS, MAX_ROOMS } from './limits.ts';
+import { MAX_ITEMS, MAX_LABELS, MAX_ROOMS } from './limits.ts';
 import { isOpening, itemSize, type Stamp, stampOf } from './stamps.ts';
 
 /** What the clipboard holds of a plan. A room brings along what stands in it. */
@@ -57,7 +57,7 @@ export function fullOf(
   plan: FloorPlan,
   more: { readonly rooms?: number; readonly items?: number; readonly labels?: number },
 ): 'rooms' | 'items' | 'labels' | undefined {
-  const most = { rooms: MAX_ROOMS, items: MAX_PLAN_ITEMS, labels: MAX_LABELS };
+  const most = { rooms: MAX_ROOMS, items: MAX_ITEMS, labels: MAX_LABELS };
   return (['rooms', 'items', 'labels'] as const).find((name) => more[name] && plan[name].length + more[name] > most[name]);
 }
 

@@ -1,6 +1,6 @@
 import { isRecord, parsedJSON } from '../../plain-data.ts';
 import { type FloorPlan, type PlanItem, type Room, readFloorPlan, UNIT } from './document.ts';
-import { MAX_LABELS, MAX_PLAN_ITEMS, MAX_ROOMS, MIN_ROOM } from './limits.ts';
+import { MAX_ITEMS, MAX_LABELS, MAX_ROOMS, MIN_ROOM } from './limits.ts';
 import { stampOf } from './stamps.ts';
 
 /** A whole plan from elsewhere: a template, a file, or an answer of the AI. Its other texts are empty where it has none. */
@@ -32,7 +32,7 @@ export function readGivenPlan(given: unknown): GivenPlan | undefined {
     unit: UNIT,
     ...(assets && { assets }),
     rooms: cut(rooms, MAX_ROOMS, 'rooms').map((room) => ({ ...room, w: Math.max(MIN_ROOM, room.w), h: Math.max(MIN_ROOM, room.h) })),
-    items: cut(stamps, MAX_PLAN_ITEMS, 'pieces of furniture'),
+    items: cut(stamps, MAX_ITEMS, 'pieces of furniture'),
     labels: cut(labels, MAX_LABELS, 'labels'),
   };
   const taken = new Set<string>();

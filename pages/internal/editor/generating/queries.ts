@@ -10,7 +10,7 @@ import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { projectMembers } from '../powerups/base/project.ts';
 import { clusterOf, componentsIn, referenceOf } from './about.ts';
 import { type Arrangement, arrangeBoard, type ItemToArrange } from './board/arrange.ts';
-import { componentText } from './board/lines.ts';
+import { textOf } from './board/lines.ts';
 import type { PackForm } from './board/pack.ts';
 import { grepBoard, searchBoardComponents } from './board/search.ts';
 import { obstacleIn } from './obstacle.ts';
@@ -103,7 +103,7 @@ function readComponentModifyData(component: QZ_Component, isForPrototype: boolea
   const asked = component.MODIFYAI ? (component as Generated).getModifyPrompt?.('') : undefined;
   const { prompt: modifyPrompt = '', imageurl: modifyImageUrl, modifyData } = typeof asked === 'object' ? asked : { prompt: asked };
   const own = (component as Generated).getReadData?.() ?? undefined;
-  const readData = own ?? (isForPrototype || !component.MODIFYAI ? (generatedContent ?? componentText(component)) : undefined);
+  const readData = own ?? (isForPrototype || !component.MODIFYAI ? (generatedContent ?? textOf(component)) : undefined);
   return {
     ok: component.MODIFYAI || readData !== undefined,
     componentId,

@@ -8,7 +8,7 @@ import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { editByAI } from '../own-edits.ts';
-import { componentText } from './lines.ts';
+import { textOf } from './lines.ts';
 import { type PackForm, pack } from './pack.ts';
 import { plainTextFromRich } from './plain-text.ts';
 import { ancestorsOf, boardScan, normalised, type Scan } from './scan.ts';
@@ -83,8 +83,7 @@ export function arrangeBoard(
   if (units.length === 0) return { ok: false, corrected, moved: [], stays };
   const ground = units[0]?.members[0] && scan.parentOf(units[0].members[0]);
   const titles = groups.map(({ title = '' }) => {
-    const known =
-      title && scan.comps.find((each) => each.NAME === 'QZ_Text' && scan.parentOf(each) === ground && componentText(each) === title);
+    const known = title && scan.comps.find((each) => each.NAME === 'QZ_Text' && scan.parentOf(each) === ground && textOf(each) === title);
     return known || headings.get(title);
   });
   const { places, corners, ...size } = blockOf(
@@ -130,7 +129,7 @@ function shows(component: QZ_Component, name: string): boolean {
   const wanted = normalised(plainTextFromRich(name));
   return (
     !wanted ||
-    [displayTitleOf(component), componentText(component, 200)]
+    [displayTitleOf(component), textOf(component, 200)]
       .map(normalised)
       .some((text) => text.startsWith(wanted) || (text.length >= 3 && wanted.startsWith(text)))
   );

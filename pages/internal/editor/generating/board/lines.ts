@@ -46,7 +46,7 @@ export function linesOf(component: QZ_Component): readonly string[] {
   return lines;
 }
 
-export const componentText = (component: QZ_Component, longest = Number.POSITIVE_INFINITY): string =>
+export const textOf = (component: QZ_Component, longest = Number.POSITIVE_INFINITY): string =>
   linesOf(component).join('\n').trim().slice(0, longest);
 
 function linesIn(value: unknown): string[] {

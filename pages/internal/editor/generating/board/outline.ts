@@ -4,7 +4,7 @@ import { isFrame } from '../../components/sections/holding.ts';
 import { boxAround, uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { componentText, cut } from './lines.ts';
+import { cut, textOf } from './lines.ts';
 import { isDesign, nameIn, type Scan } from './scan.ts';
 
 /** So many things of one section, or on the board itself, have a line. */
@@ -40,7 +40,7 @@ export function boardStructure(page: QZ_Page, scan: Scan) {
     const { joinedIds } = connector;
     if (!connector.CONNECTOR || joinedIds?.length !== 2) return [];
     const [from = '', to = ''] = joinedIds.map((id) => edgeName(page, id));
-    const text = componentText(connector, 80);
+    const text = textOf(connector, 80);
     return [{ cid: connector.cid, from, to, ...(text && { text }) }];
   });
   const outline = [
@@ -62,19 +62,19 @@ function entryOf(section: QZ_Component, kids: readonly QZ_Component[]): Entry {
 /** The largest text at the top. A strict one is larger than all that lies below, and the only one of its size there. */
 export function headingOf(members: readonly QZ_Component[], bounds: Box, isStrict = false): QZ_Component | undefined {
   const end = bounds.y + Math.max(80, bounds.height / 5);
-  const texts = members.filter((each) => !isFrame(each) && !isDesign(each) && !each.CONNECTOR && componentText(each, 1));
+  const texts = members.filter((each) => !isFrame(each) && !isDesign(each) && !each.CONNECTOR && textOf(each, 1));
   const [above, below] = [texts.filter(({ y }) => y <= end), texts.filter(({ y }) => y > end)];
   const [heading] = above
-    .filter((each) => componentText(each, 121).length <= 120)
+    .filter((each) => textOf(each, 121).length <= 120)
     .sort((one, other) => fontOf(other) - fontOf(one) || one.y - other.y || one.x - other.x);
   if (!heading || !isStrict) return heading;
   const isMatched = above.some((each) => each !== heading && fontOf(each) >= fontOf(heading));
-  const largestBelow = Math.max(0, ...below.filter((each) => componentText(each, 121).length <= 120).map(fontOf));
+  const largestBelow = Math.max(0, ...below.filter((each) => textOf(each, 121).length <= 120).map(fontOf));
   return isMatched || fontOf(heading) <= largestBelow ? undefined : heading;
 }
 
 const fontOf = (component: QZ_Component) => Number(Reflect.get(component, 'fontSize')) || 0;
-const wordsOf = (component: QZ_Component) => componentText(component, 120).replace(/\s+/g, ' ');
+const wordsOf = (component: QZ_Component) => textOf(component, 120).replace(/\s+/g, ' ');
 const quoted = (text: string) => JSON.stringify(text.replace(/\s+/g, ' '));
 
 function sectionLine({ rec: { title, heading, headingCid, childTypes }, kids }: Entry, indent: string, entries: Entries): string[] {
@@ -100,7 +100,7 @@ function listKids(kids: readonly QZ_Component[], indent: string, skipCid: string
       break;
     }
     count++;
-    const words = displayTitleOf(kid) || cut(componentText(kid, 81), 80);
+    const words = displayTitleOf(kid) || cut(textOf(kid, 81), 80);
     const isEmptyText = !words && 'text' in kid;
     lines.push(`${indent}- ${kindTitleOf(kid)}${words ? `: ${quoted(words)}` : isEmptyText ? ' (no text)' : ''}`);
   }

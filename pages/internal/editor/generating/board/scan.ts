@@ -4,7 +4,7 @@ import { areaOf, isFrame } from '../../components/sections/holding.ts';
 import { uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { componentText, cut } from './lines.ts';
+import { cut, textOf } from './lines.ts';
 
 /** A page as agents see it. */
 export interface Scan {
@@ -97,4 +97,4 @@ export const recordOf = (component: QZ_Component, { parentOf }: Scan) => {
 
 /** The name of a component in a sentence: its title, or the beginning of its words, or its kind. */
 export const nameIn = (component: QZ_Component): string =>
-  cut((displayTitleOf(component) || componentText(component)).replace(/\s+/g, ' ').trim(), 80) || kindTitleOf(component);
+  cut((displayTitleOf(component) || textOf(component)).replace(/\s+/g, ' ').trim(), 80) || kindTitleOf(component);

@@ -7,7 +7,7 @@ import type { PaintedElement, PaintObject } from '#contract/paint-object.ts';
 import { twins } from '../../components/base/twins.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import { chartComponent, paintedChartText } from './charts.ts';
-import { groundsOf, hexOfPaint, intToHexColor, readableIconColor, surfaceUnder } from './paints.ts';
+import { groundsOf, intToHexColor, RGBToHex, readableIconColor, surfaceUnder } from './paints.ts';
 import { croppedToBox } from './reuse-pictures.ts';
 
 type Fields = Record<string, unknown>;
@@ -39,7 +39,7 @@ interface Look {
 export function componentsOf(objects: readonly PaintObject[], { isSketchy = false, icons = [], webFonts }: Look = {}): CompactComponent[] {
   const grounds = groundsOf(objects);
   const given = objects[0]?.container.pageBackgroundColor;
-  const page = typeof given === 'number' ? intToHexColor(given) : given ? hexOfPaint(given) : '#FFFFFF';
+  const page = typeof given === 'number' ? intToHexColor(given) : given ? RGBToHex(given) : '#FFFFFF';
   const right = Math.max(1, ...objects.map(({ container: { bounds } }) => bounds.left + bounds.width));
   const bottom = Math.max(1, ...objects.map(({ container: { bounds } }) => bounds.top + bounds.height));
   const isPage = ({ type }: PaintedElement) => ['body', 'html'].includes(type);

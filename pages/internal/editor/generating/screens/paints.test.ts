@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { groundsOf, hexOfPaint, intToHexColor, readableIconColor, surfaceUnder } from './paints.ts';
+import { groundsOf, intToHexColor, RGBToHex, readableIconColor, surfaceUnder } from './paints.ts';
 
 const painted = (width: number, backgroundColor: number) =>
   ({ container: { type: 'div', bounds: { left: 0, top: 0, width, height: width }, styles: { backgroundColor } } }) as never;
@@ -8,10 +8,10 @@ test.each([
   [intToHexColor, 0x0a0b0cff, '#0a0b0c'],
   [intToHexColor, 0x0000ffff, '#0000ff'],
   [intToHexColor, 0xff000080, '#ff000080'],
-  [hexOfPaint, 'rgba(255, 0, 0, 0.5)', '#FF000080'],
-  [hexOfPaint, 'rgba(255, 0, 0, 0)', '#FFFFFF'],
-  [hexOfPaint, 'rgb(1,2,3)', '#FFFFFF'],
-  [hexOfPaint, '#abc', '#abc'],
+  [RGBToHex, 'rgba(255, 0, 0, 0.5)', '#FF000080'],
+  [RGBToHex, 'rgba(255, 0, 0, 0)', '#FFFFFF'],
+  [RGBToHex, 'rgb(1,2,3)', '#FFFFFF'],
+  [RGBToHex, '#abc', '#abc'],
 ] as [(color: never) => string, unknown, string][])('%o of %s', (convert, color, expected) => {
   expect(convert(color as never)).toBe(expected);
 });

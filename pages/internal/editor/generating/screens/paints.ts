@@ -8,7 +8,7 @@ export function intToHexColor(color: number): string {
 }
 
 /** Converts a CSS colour into hexadecimal digits; white when it is none. */
-export function hexOfPaint(color: string): string {
+export function RGBToHex(color: string): string {
   if (color.startsWith('#')) return color;
   const [, ...parts] = /^rgba?\((\d+), (\d+), (\d+)(?:, ([\d.]+))?\)$/.exec(color) ?? [];
   const [red, green, blue, alpha] = parts.map((part) => (part === undefined ? undefined : Number(part)));

@@ -1,10 +1,10 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { type FloorPlan, type floorPlanChanges, fullOf, fullWith, MAX_PLAN_ITEMS, MAX_ROOMS } from '#contract/powerups/floor-plan.ts';
+import { type FloorPlan, type floorPlanChanges, fullOf, fullWith, MAX_ITEMS, MAX_ROOMS } from '#contract/powerups/floor-plan.ts';
 
 /** Whether a plan has refused to add something. What is added answers its id, or several. */
 export const isRefused = (answer: unknown): boolean => answer === '' || (Array.isArray(answer) && answer.length === 0);
 
-const full = { rooms: `Room limit reached (${MAX_ROOMS})`, items: `Item limit reached (${MAX_PLAN_ITEMS})`, labels: 'Label limit reached' };
+const full = { rooms: `Room limit reached (${MAX_ROOMS})`, items: `Item limit reached (${MAX_ITEMS})`, labels: 'Label limit reached' };
 const added = { addroom: { rooms: 1 }, additem: { items: 1 }, addlabel: { labels: 1 } } as const;
 
 /** Says why nothing was added to a plan. */

@@ -7,7 +7,7 @@ import type { Host, Scene, Thing, Turn, Words } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { blockOf, type Rect } from './document/blocks.ts';
 import { wireframeChanges } from './document/changes.ts';
-import { heldWhole, isContainer, isGroupNode, isStack } from './document/containers.ts';
+import { heldWhole, isContainer, isGroup, isStack } from './document/containers.ts';
 import { screenGround, screenOf, type WireframeScreen } from './document/screen.ts';
 import { gridOf } from './document/tables.ts';
 import { inkSize } from './drawing/ink.ts';
@@ -104,7 +104,7 @@ export class WireframeScene implements Scene<WireframeScreen> {
    */
   pick(point: Point, tolerance: number, group?: string): readonly Thing[] {
     const isHit = (node: WireframeNode, slack: number) => {
-      if (this.hidden.has(node.id) || isGroupNode(node) || this.locked.has(node.id)) return false;
+      if (this.hidden.has(node.id) || isGroup(node) || this.locked.has(node.id)) return false;
       if (group !== undefined && !containersOf(node, this.byId).some(({ id }) => id === group)) return false;
       const box = visibleBox(node, this.byId);
       if (!box) return false;
@@ -113,7 +113,7 @@ export class WireframeScene implements Scene<WireframeScreen> {
     };
     const hit = this.nodes.findLast((node) => isHit(node, 0)) ?? this.nodes.findLast((node) => isHit(node, tolerance));
     if (!hit) return [];
-    const groups = containersOf(hit, this.byId).filter(isGroupNode).reverse();
+    const groups = containersOf(hit, this.byId).filter(isGroup).reverse();
     const inside = groups.findIndex(({ id }) => id === group) + 1;
     const row = groups.findIndex(({ id }, index) => index >= inside && this.find(id)?.isPlaced);
     if (row > inside) groups.splice(inside, row - inside);
@@ -131,7 +131,7 @@ export class WireframeScene implements Scene<WireframeScreen> {
   /** What moves along attracts nothing, nor does a group that it belongs to. The screen comes last. */
   attractorsFor(ids: readonly string[]): readonly Box[] {
     const moving = new Set(blockOf(this.nodes, ids));
-    const around = new Set([...moving].flatMap((node) => containersOf(node, this.byId).filter(isGroupNode)));
+    const around = new Set([...moving].flatMap((node) => containersOf(node, this.byId).filter(isGroup)));
     const still = this.nodes.filter((node) => !this.hidden.has(node.id) && !moving.has(node) && !around.has(node));
     return [...still.flatMap(({ id }) => this.drawnBox(id) ?? []), this.alignedTo];
   }
@@ -163,7 +163,7 @@ export class WireframeScene implements Scene<WireframeScreen> {
 
   hasWords(id: string): boolean {
     const node = this.byId.get(id);
-    return node !== undefined && !this.locked.has(id) && !isGroupNode(node) && widgetTexts(node, this.look).length > 0;
+    return node !== undefined && !this.locked.has(id) && !isGroup(node) && widgetTexts(node, this.look).length > 0;
   }
 
   wordsOf(id: string, at?: Point): Words | undefined {
@@ -270,7 +270,7 @@ export class WireframeScene implements Scene<WireframeScreen> {
       isHidden: this.hidden.has(id),
       isLocked: this.locked.has(id),
       holds: isContainer(node),
-      isGroup: isGroupNode(node),
+      isGroup: isGroup(node),
       ...(name && { name }),
       ...(words && { words }),
       ...(parent !== undefined && { parent }),
@@ -293,7 +293,7 @@ function mainWords({ type, props }: WireframeNode): string {
 }
 
 function iconOf(node: WireframeNode): IconName {
-  if (isGroupNode(node)) return 'folder';
+  if (isGroup(node)) return 'folder';
   if (isStack(node)) return stackIcons[stackOf(node).layout];
   if (isContainer(node)) return 'box';
   if (picProp(node.type)) return 'photo';

@@ -3,7 +3,7 @@ import { dropDown, type Property, switchBox } from '#common/widgets/controls.ts'
 import type { NodePin, WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Stage } from '#stage/Stage.ts';
 import type { FollowingFields, wireframeChanges } from './document/changes.ts';
-import { isGroupNode, isStack } from './document/containers.ts';
+import { isGroup, isStack } from './document/containers.ts';
 import { pinOf } from './document/pins.ts';
 import type { WireframeScreen } from './document/screen.ts';
 import { WIDGETS } from './drawing/registry.ts';
@@ -17,7 +17,7 @@ export function followingControls(
 ): unknown {
   const [first] = chosen;
   const holder = nodes.find(({ id }) => id === first?.parent);
-  if (!first || !holder || isGroupNode(holder) || chosen.some(({ parent }) => parent !== holder.id)) return nothing;
+  if (!first || !holder || isGroup(holder) || chosen.some(({ parent }) => parent !== holder.id)) return nothing;
   const property = <Key extends keyof FollowingFields>(key: Key): Property<FollowingFields[Key]> => ({
     value: chosen.every((node) => node[key] === first[key]) ? first[key] : undefined,
     write: (value) =>

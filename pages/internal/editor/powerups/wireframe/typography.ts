@@ -5,7 +5,7 @@ import type { Stage } from '#stage/Stage.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import { blockOf, type WireframeNodes } from './document/blocks.ts';
 import type { wireframeChanges } from './document/changes.ts';
-import { isGroupNode } from './document/containers.ts';
+import { isGroup } from './document/containers.ts';
 import type { WireframeScreen } from './document/screen.ts';
 import { solidOf } from './drawing/looks/colors.ts';
 import { isFontName, STYLE } from './drawing/looks/style.ts';
@@ -17,8 +17,8 @@ import { SelectedWidgets } from './properties/SelectedWidgets.ts';
 
 /** The widgets with words among these. In the place of a group stand those in it, however deep. */
 export function typeTargets(nodes: WireframeNodes, chosen: WireframeNodes): WireframeNodes {
-  const all = chosen.flatMap((node) => (isGroupNode(node) ? blockOf(nodes, [node.id]) : node));
-  return all.filter((node) => !isGroupNode(node) && hasTypography(node.type));
+  const all = chosen.flatMap((node) => (isGroup(node) ? blockOf(nodes, [node.id]) : node));
+  return all.filter((node) => !isGroup(node) && hasTypography(node.type));
 }
 
 /** How the words of all these widgets look. The fonts that the screen has already are offered first. */

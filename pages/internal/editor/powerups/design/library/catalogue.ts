@@ -7,7 +7,7 @@ import { codePieces, mapPieces, tablePieces } from './data.ts';
 import { diagramPieces } from './diagrams.ts';
 import { framePieces } from './frames.ts';
 import { comicPages, photoGrids } from './grids.ts';
-import { iconPiece, iconPieces } from './icons.ts';
+import { iconItem, iconPieces } from './icons.ts';
 import { infographicPieces } from './infographics.ts';
 import { linePieces } from './lines.ts';
 import { menuPieces } from './menus.ts';
@@ -60,7 +60,7 @@ export const LIBRARY: readonly PiecePack[] = [
 let byKey: ReadonlyMap<string, LibraryPiece> | undefined;
 
 export function libraryItem(key: string): LibraryPiece | undefined {
-  if (key.startsWith('icon:')) return iconPiece(key.slice(5));
+  if (key.startsWith('icon:')) return iconItem(key.slice(5));
   byKey ??= new Map(LIBRARY.filter(({ id }) => id !== 'icons').flatMap(({ items }) => items.map((item) => [item.key, item])));
   return byKey.get(key);
 }

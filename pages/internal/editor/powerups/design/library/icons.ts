@@ -1,7 +1,7 @@
 import { iconCategory, iconNames, iconSlug, iconTags } from '../drawing/icons.ts';
 import { anchoredItem, type LibraryPiece } from './builders.ts';
 
-export function iconPiece(name: string): LibraryPiece {
+export function iconItem(name: string): LibraryPiece {
   const icon = iconSlug(name);
   const { els } = anchoredItem('', '', (s) => {
     const side = Math.round(0.14 * s);
@@ -14,6 +14,6 @@ let icons: readonly LibraryPiece[] = [];
 
 /** The icons as pieces; none until their set has loaded. */
 export function iconPieces(): readonly LibraryPiece[] {
-  if (icons.length === 0) icons = iconNames().map(iconPiece);
+  if (icons.length === 0) icons = iconNames().map(iconItem);
   return icons;
 }

@@ -16,7 +16,7 @@ export function drawsNothing({ type, props, style }: WireframeNode): boolean {
 }
 
 /** Whether a widget binds others together and is nothing else. */
-export const isGroupNode = (node: WireframeNode): boolean =>
+export const isGroup = (node: WireframeNode): boolean =>
   drawsNothing(node) && !isStack(node) && drawnProps(node.type, node.props).pad === 0;
 
 export const groupProps = { layout: 'none', border: 'none', fill: 'none', pad: 0 } as const;
@@ -32,7 +32,7 @@ export function heldWhole(nodes: WireframeNodes, ids: readonly string[]): Wirefr
   const held = new Set(ids);
   // The innermost groups come last.
   for (const node of nodes.toReversed()) {
-    const members = isGroupNode(node) ? childrenOf(nodes, node.id) : [];
+    const members = isGroup(node) ? childrenOf(nodes, node.id) : [];
     if (members.length > 0 && members.every(({ id }) => held.has(id))) held.add(node.id);
   }
   return outermost(nodes, held);

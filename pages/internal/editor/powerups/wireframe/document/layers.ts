@@ -5,7 +5,7 @@ import type { Flag, Host, OrderStep, Placement } from '#stage/Scene.ts';
 import { containersOf, nodeMap } from '../drawing/tree.ts';
 import { hostAt } from '../layout/slots.ts';
 import { blockOf, childrenOf, insertBlock, isWidgetLocked, nodeBounds, outermost, takeOutBlock } from './blocks.ts';
-import { groupProps, heldWhole, isContainer, isGroupNode, isStack, leaveStack } from './containers.ts';
+import { groupProps, heldWhole, isContainer, isGroup, isStack, leaveStack } from './containers.ts';
 import { applyPins, GRID, moveInside } from './pins.ts';
 import { screenOf, type WireframeScreen } from './screen.ts';
 
@@ -180,7 +180,7 @@ export const widgetLayerChanges = {
 
   /** The members stay where they are. */
   ungroup({ nodes }: WireframeScreen, { ids }: { ids: readonly string[] }): void {
-    for (const group of movableWidgets(nodes, ids).filter(isGroupNode)) {
+    for (const group of movableWidgets(nodes, ids).filter(isGroup)) {
       for (const member of childrenOf(nodes, group.id)) {
         delete member.pinX;
         delete member.pinY;
@@ -228,7 +228,7 @@ export const movableWidgets = (nodes: readonly WireframeNode[], ids: readonly st
 export function dissolveEmpty(nodes: WireframeNode[], left: readonly Pick<WireframeNode, 'parent'>[]): void {
   for (const { parent } of left) {
     const group = nodes.find(({ id }) => id === parent);
-    if (!group || !isGroupNode(group) || childrenOf(nodes, group.id).length > 0) continue;
+    if (!group || !isGroup(group) || childrenOf(nodes, group.id).length > 0) continue;
     takeOutBlock(nodes, [group]);
     dissolveEmpty(nodes, [group]);
   }

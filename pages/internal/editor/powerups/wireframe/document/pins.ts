@@ -1,7 +1,7 @@
 import type { NodePin, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { num } from '../drawing/values.ts';
 import { blockOf, childrenOf, type Rect } from './blocks.ts';
-import { isGroupNode, isStack } from './containers.ts';
+import { isGroup, isStack } from './containers.ts';
 
 /** What places and sizes are multiples of where nobody says otherwise. */
 export const GRID = 8;
@@ -40,7 +40,7 @@ export function pinAxis(
 export function pinOf(node: WireframeNode, holder: WireframeNode, axis: 'x' | 'y'): NodePin {
   const own = node[fields[axis]];
   if (own) return own;
-  if (isGroupNode(holder)) return 'scale';
+  if (isGroup(holder)) return 'scale';
   const [size, room] = [node[sizes[axis]], holder[sizes[axis]]];
   const before = node[axis] - holder[axis];
   const after = room - before - size;

@@ -1,6 +1,6 @@
 import type { LookSpec, Wireframe } from '#contract/powerups/wireframe.ts';
 import { childrenOf, nodeBounds } from '../document/blocks.ts';
-import { isGroupNode } from '../document/containers.ts';
+import { isGroup } from '../document/containers.ts';
 import type { WireframeScreen } from '../document/screen.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import { frameSize, needsLayout, type Setting } from './frame-size.ts';
@@ -32,7 +32,7 @@ export const arrangedScreen = (wireframe: Wireframe, setting: Setting, look: Loo
 /** A group is as large as what shows of its members, the innermost first. */
 function fitGroups({ nodes }: Wireframe): void {
   for (const node of nodes.toReversed()) {
-    if (!isGroupNode(node)) continue;
+    if (!isGroup(node)) continue;
     const shown = childrenOf(nodes, node.id).filter(({ hidden }) => !hidden);
     if (shown.length > 0) Object.assign(node, nodeBounds(shown));
   }

@@ -2,7 +2,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Host } from '#stage/Scene.ts';
 import { blockOf, childrenOf, type WireframeNodes } from '../document/blocks.ts';
-import { heldWhole, isContainer, isGroupNode, isStack } from '../document/containers.ts';
+import { heldWhole, isContainer, isGroup, isStack } from '../document/containers.ts';
 import { hiddenIds, lockedIds, nodeMap, visibleBox } from '../drawing/tree.ts';
 import { stackOf } from './stacks.ts';
 
@@ -32,7 +32,7 @@ function stackAt(nodes: WireframeNodes, x: number, y: number, held: ReadonlySet<
   if (!over) return undefined;
   const around = byId.get(over.parent ?? '');
   const isSibling = tops.some(({ parent }) => parent !== undefined && parent === over.parent);
-  const host = isStack(over) ? over : around && isStack(around) && (isGroupNode(over) || isSibling) ? around : undefined;
+  const host = isStack(over) ? over : around && isStack(around) && (isGroup(over) || isSibling) ? around : undefined;
   const shared = tops.find(({ parent }) => parent !== undefined && parent === host?.parent);
   const list = shared && byId.get(shared.parent ?? '');
   return list && isStack(list) ? list : host;
@@ -56,7 +56,7 @@ function freeHolderAt(
   });
   for (const node of under) {
     if (isStack(node)) return undefined;
-    if (own.has(node.id) || (!isGroupNode(node) && node.w * node.h > area)) return node;
+    if (own.has(node.id) || (!isGroup(node) && node.w * node.h > area)) return node;
   }
   return undefined;
 }

@@ -13,7 +13,7 @@ import { isTypable } from './kinds.ts';
 import { clean, controlLabel } from './naming.ts';
 import { type Control, collapseNested, dedupe } from './nesting.ts';
 import { scan } from './scan.ts';
-import { closest, hitState, isDisabled, stateText, windowPartOf } from './telling.ts';
+import { closest, hitState, isDisabled, regionOf, stateText } from './telling.ts';
 
 /** Something that can be worked: a component of the board, or a control of the window. */
 export type Resolved = { readonly comp: QZ_Component; readonly el?: undefined } | { readonly el: Element; readonly comp?: undefined };
@@ -151,7 +151,7 @@ export class Perception {
   };
 
   regionOf(element: Element): string {
-    return windowPartOf(element, this.componentNameAt);
+    return regionOf(element, this.componentNameAt);
   }
 
   private tell({ el, kind, label: { text } }: Control): SeenThing {

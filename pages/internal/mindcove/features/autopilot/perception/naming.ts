@@ -86,7 +86,7 @@ function wordOfClass(name: string): string {
 }
 
 /** "#RRGGBB"; empty for what is no colour, or hardly to be seen. */
-export function visibleColorHex(colour: string): string {
+export function toHex(colour: string): string {
   const [, red = '', green = '', blue = '', alpha = '1'] =
     /^rgba?\(\s*([\d.]+)[\s,]+([\d.]+)[\s,]+([\d.]+)(?:[\s,/]+([\d.]+%?))?\s*\)$/i.exec(colour.trim()) ?? [];
   if (red) {
@@ -101,10 +101,10 @@ export function visibleColorHex(colour: string): string {
 const swatchSize = 64;
 
 function swatchColor(element: Element): string {
-  const given = visibleColorHex(element.getAttribute('data-color') ?? '');
+  const given = toHex(element.getAttribute('data-color') ?? '');
   if (given || element.childElementCount > 0 || element.textContent.trim()) return given;
   const { width, height } = element.getBoundingClientRect();
   const { backgroundImage, maskImage, backgroundColor } = getComputedStyle(element);
   const isOther = width > swatchSize || height > swatchSize || backgroundImage !== 'none' || maskImage !== 'none';
-  return isOther ? '' : visibleColorHex(backgroundColor);
+  return isOther ? '' : toHex(backgroundColor);
 }

@@ -4,7 +4,7 @@ import { controlLabel } from './naming.ts';
 import { collapseNested, dedupe } from './nesting.ts';
 import { Perception } from './Perception.ts';
 import { scan } from './scan.ts';
-import { hitState, stateText, windowPartOf } from './telling.ts';
+import { hitState, regionOf, stateText } from './telling.ts';
 
 const show = (markup: string) => {
   document.body.innerHTML = markup;
@@ -53,7 +53,7 @@ test('a control belongs to what is named around it, and lies free below the chat
     '<div id="qzSidePanel"><div id="panel12345"><button>Here</button></div></div><aside data-qz-autopilot-ignore></aside>',
   );
   const button = outer.querySelector('button') as HTMLElement;
-  expect(windowPartOf(button)).toBe('side panel');
+  expect(regionOf(button)).toBe('side panel');
   const cover = document.querySelector('aside') as HTMLElement;
   cover.style.cssText = 'position: fixed; inset: 0';
   expect(hitState(button, button.getBoundingClientRect())).toBe('ok');

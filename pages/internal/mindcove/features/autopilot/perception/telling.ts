@@ -21,7 +21,7 @@ export const isIgnored = (element: Element): boolean => closest(element, IGNORE)
 const regionRoles = /dialog|menu|toolbar|tablist|navigation|listbox/;
 
 /** The part of the window that an element belongs to, by name. `nameOf` knows those that have a better one, such as components. */
-export function windowPartOf(element: Element, nameOf: (element: Element) => string | undefined = () => undefined): string {
+export function regionOf(element: Element, nameOf: (element: Element) => string | undefined = () => undefined): string {
   let one = parentOf(element);
   for (let step = 0; one && one !== document.body && step < 14; step++, one = parentOf(one)) {
     const name = one.ariaLabel?.trim() || nameOf(one) || regionRole(one) || (/\d{4}/.test(one.id) ? '' : humanize(one.id));

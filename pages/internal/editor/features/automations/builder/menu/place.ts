@@ -1,6 +1,6 @@
 import { setPlace, setType } from '#contract/automations/choices.ts';
 import { modeOf } from '#contract/automations/modes.ts';
-import { placeFits, placeRows } from '#contract/automations/places.ts';
+import { placeFits, targetsFor } from '#contract/automations/places.ts';
 import type { ResultPlace } from '#contract/automations/record.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { groupsWithRows, type MenuContent, type MenuRow } from './MenuContent.ts';
@@ -19,7 +19,7 @@ function rootPane(menu: PartMenu): MenuContent {
   const { copy, around } = menu;
   const place = copy.in;
   const found = ({ label }: { readonly label: string }) => menu.finds(label);
-  const rows = placeRows(copy, around.catalogue, around).map(
+  const rows = targetsFor(copy, around.catalogue, around).map(
     ({ label, place, isPrivate, isSelected, isOpen }): MenuRow => ({
       label,
       isSelected,
