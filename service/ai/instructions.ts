@@ -2,7 +2,6 @@ import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { functionList } from '#contract/powerups/simulator/functions.ts';
 import { dayOf, timeZone } from '../base/time-zone.ts';
-import type { EnvironmentSettings } from './model/servers.ts';
 
 const texts = new Map(
   Object.entries(import.meta.glob<string>('./{writers,assistant,coding}/*.md', { eager: true, query: '?raw', import: 'default' })).map(
@@ -11,10 +10,8 @@ const texts = new Map(
 );
 
 /** The instructions for a model by their name: those of the service, or a file of that name in the folder that is set. */
-export async function modelInstructions(
-  name: string,
-  { QZ_AI_PROMPTS: folder }: EnvironmentSettings = process.env,
-): Promise<{ readonly instructions: string }> {
+export async function modelInstructions(name: string): Promise<{ readonly instructions: string }> {
+  const { QZ_AI_PROMPTS: folder } = process.env;
   const own = folder && (await readFile(join(folder, `${name}.md`), 'utf8').catch(() => undefined));
   return { instructions: filled(own || (texts.get(name) ?? '')) };
 }

@@ -66,6 +66,10 @@ export interface ContentLine {
   readonly added?: number;
 }
 
+/** Those fields of an answer that the model has not left out or empty. */
+export const filledIn = <Fields extends object>(fields: Fields) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as { [Name in keyof Fields]?: NonNullable<Fields[Name]> };
+
 /** Writes for components, whose fields have one spelling. */
 export const writer = <Answer>(described: ContentWriter<Answer, AnswerData>): ContentWriter => described as unknown as ContentWriter;
 

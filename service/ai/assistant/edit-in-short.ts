@@ -1,6 +1,7 @@
 import { type BoardEdit, drawnKinds } from '#contract/ai/board-work.ts';
 import { htmlEncode, markupOf } from '#contract/markup.ts';
 import { inkOn } from '#contract/powerups/design.ts';
+import { filledIn } from '../writer.ts';
 
 interface Short {
   /** New things, and changes of those that are there, by their ids. */
@@ -46,20 +47,14 @@ const labelled = (text: string) => {
 /** Letters for which nobody has named a colour stay readable. */
 function fieldsOf(type: string, { text, colour, textColour, fontSize, x, y, width: w, height: h }: Looks): object {
   if (type.endsWith('Path'))
-    return {
-      ...(text !== undefined && labelled(text)),
-      ...(colour && { arrowColor: colour }),
-      ...(textColour && { fontColor: textColour }),
-      ...(fontSize && { fontSize }),
-    };
+    return { ...(text !== undefined && labelled(text)), ...filledIn({ arrowColor: colour, fontColor: textColour, fontSize }) };
   const isInk = /^QZ_(?:Text|Label|Icon|BulletList)/.test(type);
   const ink = textColour ?? (colour && !isInk ? inkOn(colour) : undefined);
   return {
     // What is listed to choose from has lines of its own.
     ...(text !== undefined && { text: type === drawnKinds.dropdown ? htmlEncode(text) : markupOf(text) }),
     ...(colour && (isInk ? { fontColor: colour } : { fc: [colour], ft: 'solid' })),
-    ...(ink && { fontColor: ink }),
-    ...(fontSize && { fontSize }),
+    ...filledIn({ fontColor: ink, fontSize }),
     ...Object.fromEntries(Object.entries({ x, y, w, h }).filter(([, side]) => side !== undefined)),
   };
 }

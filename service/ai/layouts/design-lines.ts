@@ -93,11 +93,12 @@ export function writePageLines(page: DesignPage, lines: readonly ContentLine[]):
   const before = linesOfPage(page);
   const stays = new Set(lines.map(({ of }) => of));
   page.els = old.filter((element, index) => !isTold(element) || stays.has(index));
-  reorder(lines, old, page.h);
   const knownOf = ({ of }: ContentLine) => {
     const element = typeof of === 'number' ? old[of] : undefined;
     return element && isTold(element) ? element : undefined;
   };
+  const texts = lines.map(knownOf).filter((known) => known?.type === 'text');
+  if (lines.some(({ hasMoved }) => hasMoved)) reorder(texts, page.h, lines[0]?.hasMoved);
   // Each is told where it stood, so nothing moves before all have been heard.
   const grown = new Map<Told, number>();
   for (const line of lines) {
@@ -198,16 +199,11 @@ function tableLook({ rows }: ElementOf<'table'>, page: DesignPage): Partial<Elem
 }
 
 /** Texts whose lines have moved stand in that order, with the room between them that there was. */
-function reorder(lines: readonly ContentLine[], old: readonly DesignElement[], pageHeight: number): void {
-  if (!lines.some(({ hasMoved }) => hasMoved)) return;
-  const texts = lines.flatMap(({ of }) => {
-    const element = typeof of === 'number' ? old[of] : undefined;
-    return element && isChangeableText(element) ? element : [];
-  });
+function reorder(texts: readonly ElementOf<'text'>[], pageHeight: number, isFirstMoved = false): void {
   const placed = [...texts].sort((one, other) => one.y - other.y);
   const [top] = texts;
   // Among the texts it is the first already: it was to stand at the top of the page.
-  if (top && lines[0]?.hasMoved && texts.every((text, index) => text === placed[index])) {
+  if (top && isFirstMoved && texts.every((text, index) => text === placed[index])) {
     top.y = Math.min(top.y, Math.round(pageHeight * 0.06));
     return;
   }

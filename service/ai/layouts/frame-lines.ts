@@ -1,9 +1,7 @@
 import { htmlEncode } from '#contract/markup.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { WrongForm } from '../lines/lines.ts';
-import { cellsIn, hearParts, inOneLine, type LinePart, tellParts, unmarked } from '../lines/parts.ts';
+import { cellsIn, colourOf, hearParts, inOneLine, type LinePart, tellParts, unmarked } from '../lines/parts.ts';
 import { textOfMarkup } from '../lines/text-lines.ts';
-import { colourIn } from '../pictures/colour-in.ts';
 import type { Changing, ContentLines } from '../writer.ts';
 import { insertPiece, isNote, measureOfPiece, type PieceMeasure } from './insert-piece.ts';
 
@@ -33,12 +31,6 @@ const parts: readonly Words[] = [
     hear: (piece, text) => void Object.assign(piece, text && { fontColor: colourOf(text) }),
   },
 ];
-
-function colourOf(text: string): string {
-  const colour = colourIn(text);
-  if (!colour) throw new WrongForm(`“${text}” is no colour.`);
-  return colour;
-}
 
 /** The words of each piece and the colours of all, which a model changes by their numbers. */
 export function readFrame(layout: unknown): ContentLines {

@@ -1,15 +1,6 @@
-import { inkOn, mixHex } from '#contract/powerups/design.ts';
+import { type DesignRect, inkOn, mixHex } from '#contract/powerups/design.ts';
 import { type DesignAnswer, mapOf } from '../forms/design.ts';
 import { type Brand, fitLogo, logoOn } from './brand.ts';
-
-interface Size {
-  readonly w: number;
-  readonly h: number;
-}
-interface Area extends Size {
-  readonly x: number;
-  readonly y: number;
-}
 
 /** Sizes are shares of the base of the page, and the room beneath each is one of its size. */
 const looks = {
@@ -27,17 +18,18 @@ const looks = {
 type Poster = Omit<DesignAnswer, 'title' | 'format'>;
 
 /** Puts what a model has written onto a page: a photo at its side or its top, and the rest one below the other. */
-export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, photoShare = 0.46): Record<string, unknown> {
-  const { background, accent, photo, code, map, ...words } = answer;
-  const texts = [
-    ...textsOf(words),
-    ...(map ? [{ kind: 'map' as const, text: '', count: 1 }] : []),
-    ...(code === undefined ? [] : [{ kind: 'code' as const, text: code, count: 1 }]),
-  ];
+export function layOutPoster(
+  answer: Poster,
+  { w, h }: Pick<DesignRect, 'w' | 'h'>,
+  brand?: Brand,
+  photoShare = 0.46,
+): Record<string, unknown> {
+  const { background, accent, photo, map, list } = answer;
+  const texts = textsOf(answer);
   const isWide = w > h * 1.2;
   const margin = Math.round(Math.min(w, h) * 0.08);
   const slot = isWide ? { x: Math.round(w * 0.52), y: 0, w: Math.round(w * 0.48), h } : { x: 0, y: 0, w, h: Math.round(h * photoShare) };
-  const area: Area = {
+  const area: DesignRect = {
     x: margin,
     y: photo && !isWide ? slot.h + margin : margin,
     w: (photo && isWide ? slot.x : w) - 2 * margin,
@@ -56,7 +48,7 @@ export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, phot
     rows = rowsOf(texts, base * scale, area.w, base * 0.14);
   }
   // A full page is read before it is looked at.
-  const isFull = heightOf(rows) > area.h || (words.list.length > 0 && scale < 0.6);
+  const isFull = heightOf(rows) > area.h || (list.length > 0 && scale < 0.6);
   if (photo && !isWide && isFull && photoShare > 0.2) return layOutPoster(answer, { w, h }, brand, photoShare * 0.7);
   let y = Math.round(area.y + Math.max(0, area.h - heightOf(rows)) / 2);
   const ink = inkOn(background);
@@ -72,7 +64,7 @@ export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, phot
       const look = { color: ink, fill: 'none', stroke: mixHex(background, ink, 0.25), sw: Math.max(1, Math.round(size * 0.05)) };
       return {
         type: 'table',
-        rows: words.list.map(({ what, value }) => [what, value]),
+        rows: list.map(({ what, value }) => [what, value]),
         header: false,
         widths: [2, 1],
         size,
@@ -97,14 +89,14 @@ export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, phot
   return { w, h, bg: background, els: [...pictures, ...els] };
 }
 
-type Words = Pick<DesignAnswer, 'heading' | 'lines' | 'list' | 'button'>;
-
-function textsOf({ heading, lines, list, button }: Words): { kind: keyof typeof looks; text: string; count?: number }[] {
+function textsOf({ heading, lines, list, button, map, code }: Poster): { kind: keyof typeof looks; text: string; count?: number }[] {
   return [
     { kind: 'heading', text: heading },
     ...lines.map((text) => ({ kind: 'text' as const, text })),
     ...(list.length > 0 ? [{ kind: 'list' as const, text: '', count: list.length }] : []),
     ...(button?.trim() ? [{ kind: 'button' as const, text: button }] : []),
+    ...(map ? [{ kind: 'map' as const, text: '', count: 1 }] : []),
+    ...(code === undefined ? [] : [{ kind: 'code' as const, text: code, count: 1 }]),
   ];
 }
 

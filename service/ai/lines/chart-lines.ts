@@ -1,10 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
-import { colourIn } from '../pictures/colour-in.ts';
 import type { ContentLines } from '../writer.ts';
 import { chartCells, readChartCells } from './cells.ts';
 import { cellsOfGrid, linesOfTable, tableOfLines } from './grid-lines.ts';
 import { lineOfAll, WrongForm } from './lines.ts';
-import { marked, unmarked } from './parts.ts';
+import { colourOf, marked, unmarked } from './parts.ts';
 
 // The data of a chart as a table. Its stored rows are series; told are the labels, each with one value for each series: "May | 20 | 12".
 
@@ -75,9 +74,5 @@ const coloursIn = (present: unknown): readonly unknown[] => Object(present).colo
 /** Those of a line that is new or says something else. */
 function coloursSaid(said: string | undefined, present: unknown): readonly unknown[] | undefined {
   if (said === undefined || said === coloursIn(present).join(', ')) return undefined;
-  return said.split(/,\s*(?![^(]*\))/).map((text) => {
-    const colour = coloursIn(present).includes(text) ? text : colourIn(text);
-    if (!colour) throw new WrongForm(`“${text}” is no colour.`);
-    return colour;
-  });
+  return said.split(/,\s*(?![^(]*\))/).map((text) => (text && coloursIn(present).includes(text) ? text : colourOf(text)));
 }

@@ -69,14 +69,14 @@ export function diagramOfLines({ title, lines }: ContentLines, before: Diagram, 
     if (known?.link && isSame) return standing.has(known.link.from) && standing.has(known.link.to) ? [known.link] : [];
     if (!way) return [];
     const { isAnswer: _, ...own } = known?.link ?? {};
-    return [{ ...own, from: keyOf(way.from), to: keyOf(way.to), text: way.text, ...(way.isAnswer && { isAnswer: true }) }];
+    return [{ ...own, ...way, from: keyOf(way.from), to: keyOf(way.to) }];
   });
   return { ...before, title, nodeDataArray: nodes, linkDataArray: links };
 }
 
 interface Row extends ContentLine {
   readonly known: Told | undefined;
-  readonly way: Way | undefined;
+  readonly way: DiagramLink | undefined;
   readonly isSame: boolean;
 }
 
@@ -112,24 +112,20 @@ function inOldOrder(placed: readonly Placed[], before: Diagram): DiagramNode[] {
   return sorted;
 }
 
-interface Way {
-  readonly from: string;
-  readonly to: string;
-  readonly text: string;
-  readonly isAnswer: boolean;
-}
-
-function wayIn(line: string): Way | undefined {
+/** Its ends are numbers of lines. */
+function wayIn(line: string): DiagramLink | undefined {
   const [, answer, from, to, text = ''] = /^(answer )?from (\+?\d+) to (\+?\d+)(?::\s*(.*))?$/s.exec(line.trim()) ?? [];
-  return from && to ? { from, to, text: unmarked(text), isAnswer: answer !== undefined } : undefined;
+  return from && to ? { from, to, text: unmarked(text), ...(answer && { isAnswer: true }) } : undefined;
 }
 
 /** What a window reads. */
 export const diagramReply = (diagram: Diagram): Record<string, unknown> => ({ generateddiagram: JSON.stringify(diagram) });
 
-export const diagramChanges = {
-  as: 'lines',
-  read: (present) => linesOfDiagram(readDiagram(present)),
-  hint: () => aboutDiagrams,
-  write: (changed, present) => diagramReply(diagramOfLines(changed, readDiagram(present))),
-} as const satisfies Changing<unknown>;
+/** How a diagram is changed. Where its nodes are told in words of their own, the model reads `about` them too. */
+export const diagramChanges = (words = plainWords, about = '') =>
+  ({
+    as: 'lines',
+    read: (present) => linesOfDiagram(readDiagram(present), words),
+    hint: () => `${aboutDiagrams} ${about}`.trim(),
+    write: (changed, present) => diagramReply(diagramOfLines(changed, readDiagram(present), words)),
+  }) as const satisfies Changing<unknown>;

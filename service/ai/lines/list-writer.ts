@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { AnswerField } from '#contract/ai/answers.ts';
+import { titledList } from '#contract/ai/list.ts';
 import type { ClassOf } from '#contract/ai/things.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type ContentLine, type ContentWriter, writer } from '../writer.ts';
@@ -52,6 +53,19 @@ export function listWriter<Answer extends { readonly title: string }>(kind: List
     },
   });
 }
+
+/** A list of texts, or of things that have one and keep all else. `itemFor` makes a new one. */
+export const textListWriter = (
+  kind: Pick<ListWriter<unknown>, 'asked' | 'field' | 'items'>,
+  itemFor: (text: string) => unknown = (text) => text,
+): ContentWriter =>
+  listWriter({
+    ...kind,
+    answers: titledList,
+    textsIn: ({ items }) => items,
+    textOf: (item) => String(isRecord(item) ? item.text : item),
+    itemFor: (text, before) => (isRecord(before) ? { ...before, text } : itemFor(text)),
+  });
 
 interface Known {
   readonly item: unknown;

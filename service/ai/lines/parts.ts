@@ -19,6 +19,13 @@ export const textPart = <Item extends object>(key: keyof Item & string, as?: str
   hear: (item, text) => void Object.assign(item, { [key]: text }),
 });
 
+/** The colour that a text has to name. */
+export function colourOf(text: string): string {
+  const colour = colourIn(text);
+  if (!colour) throw new WrongForm(`“${text}” is no colour.`);
+  return colour;
+}
+
 /** What is left out has the colour `none`, or keeps its own where that is null. */
 export const colourPart = <Item extends object>(key: keyof Item & string, name = 'colour', none: string | null = ''): LinePart<Item> => ({
   name,

@@ -50,8 +50,6 @@ export const progressPart: FieldPart = {
   },
 };
 
-export const priorityPart = choicePart('priority', 'priority', priorities);
-
 export const listed = (texts: readonly string[]) => texts.map((text) => text.replaceAll(',', '\\,')).join(', ');
 export const itemsIn = (text: string) =>
   text
@@ -75,7 +73,7 @@ export const peoplePart = (field: string, everybody: readonly Assignee[]): Field
 });
 
 /** "Urgent #eb5a46, #61bd4f": one may have a colour only. */
-export const labelsPart: FieldPart = {
+const labelsPart: FieldPart = {
   name: 'labels',
   say: ({ labels }) =>
     listed((recordsIn(labels) as unknown as ItemLabel[]).map(({ text, color }) => `${text ?? ''} ${color ?? ''}`.trim())),
@@ -89,7 +87,7 @@ export const labelsPart: FieldPart = {
 };
 
 /** What people have said of it, which the model only reads. */
-export const commentsPart: FieldPart = {
+const commentsPart: FieldPart = {
   name: 'comments',
   say: ({ comments }) =>
     recordsIn(comments)
@@ -99,6 +97,15 @@ export const commentsPart: FieldPart = {
     if (text) throw new WrongForm('Comments are what people have said: they stay as they are.');
   },
 };
+
+/** What the tasks of all boards say besides their title and their days. */
+export const taskParts = (everybody: readonly Assignee[]): readonly FieldPart[] => [
+  choicePart('priority', 'priority', priorities),
+  peoplePart('assignees', everybody),
+  labelsPart,
+  textPart('description', 'description'),
+  commentsPart,
+];
 
 /** What an answer says of an item, in the form of a line. */
 const inWords = (value: unknown): string => {

@@ -1,13 +1,13 @@
 import type { OfferedModels } from '#contract/ai/requests.ts';
 import { modelsIn } from '../media/Media.ts';
 import type { Model } from './Model.ts';
-import { type EnvironmentSettings, listModels } from './servers.ts';
+import { listModels } from './servers.ts';
 
 /** What the user can choose among, for each kind of content. A kind without a server has none. */
-export async function findOfferedModels(model: Model, settings: EnvironmentSettings = process.env): Promise<OfferedModels> {
-  const { QZ_AI_PICTURES: pictures = 'off', QZ_AI_PICTURES_KEY, QZ_AI_MEDIA } = settings;
+export async function findOfferedModels(model: Model): Promise<OfferedModels> {
+  const { QZ_AI_PICTURES: pictures = 'off', QZ_AI_PICTURES_KEY, QZ_AI_MEDIA } = process.env;
   const drawing = pictures === 'off' ? [] : await listModels(pictures.replace(/\/+$/, ''), AbortSignal.timeout(3000), QZ_AI_PICTURES_KEY);
-  const set = (name: string) => (QZ_AI_MEDIA ? modelsIn(settings[name] ?? '') : []);
+  const set = (name: string) => (QZ_AI_MEDIA ? modelsIn(process.env[name] ?? '') : []);
   return {
     modeltype: [...(await model.list())],
     imagemodeltype: drawing ?? [],

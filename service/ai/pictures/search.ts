@@ -1,15 +1,11 @@
 import { Refusal } from '../../Refusal.ts';
-import type { EnvironmentSettings } from '../model/servers.ts';
 
 /** The words in a question that let its answer draw on the web. */
 export const webSearchToken = '(search the web)';
 
 /** What the best pages say about these words, from the search server of the settings. */
-export async function searchWeb(
-  words: string,
-  signal: AbortSignal,
-  { QZ_AI_SEARCH: address }: EnvironmentSettings = process.env,
-): Promise<string> {
+export async function searchWeb(words: string, signal: AbortSignal): Promise<string> {
+  const { QZ_AI_SEARCH: address } = process.env;
   if (!address) throw new Refusal("No web search is set up. The guide's settings say how.");
   const url = new URL(`${address.replace(/\/+$/, '')}/search`);
   url.search = new URLSearchParams({ q: words.slice(0, 400), format: 'json' }).toString();

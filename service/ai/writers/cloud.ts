@@ -18,5 +18,5 @@ export default writer({
       linkDataArray: links.map(({ from, to, text = '' }) => ({ from: String(from), to: String(to), text })),
     });
   },
-  changes: diagramChanges,
+  changes: diagramChanges(),
 });

@@ -1,8 +1,8 @@
 import { flow } from '#contract/ai/diagrams.ts';
-import { type DiagramFigure, type DiagramNode, readDiagram } from '#contract/diagram.ts';
-import { aboutDiagrams, diagramOfLines, diagramReply, linesOfDiagram } from '../lines/diagram-lines.ts';
+import type { DiagramFigure, DiagramNode } from '#contract/diagram.ts';
+import { diagramChanges, diagramReply } from '../lines/diagram-lines.ts';
 import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
-import { writer } from '../writer.ts';
+import { filledIn, writer } from '../writer.ts';
 
 type Step = { -readonly [Field in keyof DiagramNode]: DiagramNode[Field] };
 
@@ -27,16 +27,12 @@ export default writer({
       nodeDataArray: steps.map(({ id, text, kind, colour }) => ({
         key: String(id),
         text,
-        ...(kind && { figure: kind }),
-        ...(colour && { color: colour }),
+        ...filledIn({ figure: kind, color: colour }),
       })),
       linkDataArray: steps.flatMap(({ id, next }) => next.map(({ when, to }) => ({ from: String(id), to: String(to), text: when ?? '' }))),
     }),
-  changes: {
-    as: 'lines',
-    read: (present) => linesOfDiagram(readDiagram(present), words),
-    hint: () =>
-      `${aboutDiagrams} Steps are drawn as boxes, those with "| question" as a rhombus, and with "| end" as a beginning or an end. "| colour: #…" fills one.`,
-    write: (changed, present) => diagramReply(diagramOfLines(changed, readDiagram(present), words)),
-  },
+  changes: diagramChanges(
+    words,
+    'Steps are drawn as boxes, those with "| question" as a rhombus, and with "| end" as a beginning or an end. "| colour: #…" fills one.',
+  ),
 });

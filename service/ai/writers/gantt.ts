@@ -1,17 +1,7 @@
 import { gantt } from '#contract/ai/planning.ts';
 import { readDay, storedDay } from '#contract/powerups/days.ts';
-import { colourPart, textPart } from '../lines/parts.ts';
-import {
-  choicePart,
-  commentsPart,
-  dayPart,
-  type Fields,
-  labelsPart,
-  peoplePart,
-  priorityPart,
-  progressPart,
-  titlePart,
-} from '../lines/planned-parts.ts';
+import { colourPart } from '../lines/parts.ts';
+import { choicePart, dayPart, type Fields, progressPart, taskParts, titlePart } from '../lines/planned-parts.ts';
 import { planningWriter } from '../lines/planning-writer.ts';
 
 const colors = ['#1c7ce2', '#3fa884', '#f0a03c', '#8b6fd1', '#de6470', '#4db5cf'];
@@ -30,11 +20,7 @@ export default planningWriter({
     dayPart('start', 'startDate', (day) => ({ startDate: stored(day) })),
     dayPart('end', 'endDate', (day): Fields => ({ endDate: stored(day), dueDate: stored(day) })),
     progressPart,
-    priorityPart,
-    peoplePart('assignees', everybody),
-    labelsPart,
-    textPart('description', 'description'),
-    commentsPart,
+    ...taskParts(everybody),
   ],
   first: { progress: 0 },
   needs: ['start', 'end'],

@@ -6,6 +6,7 @@ import {
   cellMarkup,
   firstLook,
   type Journey,
+  type JourneyCell,
   type JourneyIcon,
   type JourneySection,
   type JourneyStage,
@@ -80,11 +81,7 @@ export default writer({
   reply({ title, stages, rows }) {
     const map: Journey = { ...newJourney(), ...firstLook, stageName: title };
     Object.assign(map, { title });
-    const stageIds = stages.map((stage) => {
-      const stageId = journeyChanges.addstage(map);
-      journeyChanges.updatestage(map, { stageId, stage: { stage } });
-      return stageId;
-    });
+    const stageIds = stages.map((stage) => Object.assign(newStage(map), { stage }).id);
     for (const [index, { name, kind, cells }] of rows.entries()) {
       const sectionId = addRow(map, name, kind, rowColors[index % rowColors.length] ?? newSectionColor);
       const section = map.sections.at(-1) as JourneySection;
@@ -207,26 +204,23 @@ const cellsOf = ({ type }: JourneySection, words: string): string[] =>
 
 const labelsOf = ({ graphs = [] }: JourneySection) => graphs.map(({ label }, index) => label || feelings[index] || String(index + 1));
 
-function writeCell(map: Journey, section: JourneySection, stageId: string, cell: readonly string[]): void {
-  const sectionId = section.id;
+const writeCell = (map: Journey, section: JourneySection, stageId: string, said: readonly string[]): void =>
+  journeyChanges.setcell(map, { sectionId: section.id, stageId, cell: cellFor(section, stageId, said) });
+
+function cellFor(section: JourneySection, stageId: string, said: readonly string[]): Partial<JourneyCell> {
   if (section.type === 'graph') {
     const labels = labelsOf(section);
-    const num = labels.findIndex((label) => label.toLowerCase() === cell[0]?.toLowerCase());
-    if (num < 0 && cell.length > 0) throw new WrongForm(`“${cell[0]}” is none of these: ${labels.join(', ')}.`);
-    journeyChanges.setcell(map, { sectionId, stageId, cell: { num: Math.max(0, num) } });
-  } else if (section.type === 'icon') {
-    const known = [...(section.items[stageId]?.icons ?? [])];
-    const icons = cell.map((label, index): Renamed => {
-      const same = known.find((icon) => icon?.label === label);
-      if (same) return same;
-      const before = cell.length === known.length && !cell.includes(known[index]?.label ?? '') ? known[index] : undefined;
-      return { id: crypto.randomUUID(), iconurl: '', icontype: '', label, ...(before && { before }) };
-    });
-    journeyChanges.setcell(map, { sectionId, stageId, cell: { icons } });
-  } else
-    journeyChanges.setcell(map, {
-      sectionId,
-      stageId,
-      cell: { content: cell.length > 0 ? encodeURIComponent(asMarkup(cell.join('\n'))) : '' },
-    });
+    const num = labels.findIndex((label) => label.toLowerCase() === said[0]?.toLowerCase());
+    if (num < 0 && said.length > 0) throw new WrongForm(`“${said[0]}” is none of these: ${labels.join(', ')}.`);
+    return { num: Math.max(0, num) };
+  }
+  if (section.type !== 'icon') return { content: said.length > 0 ? encodeURIComponent(asMarkup(said.join('\n'))) : '' };
+  const known = section.items[stageId]?.icons ?? [];
+  const icons = said.map((label, index): Renamed => {
+    const same = known.find((icon) => icon?.label === label);
+    if (same) return same;
+    const before = said.length === known.length && !said.includes(known[index]?.label ?? '') ? known[index] : undefined;
+    return { id: crypto.randomUUID(), iconurl: '', icontype: '', label, ...(before && { before }) };
+  });
+  return { icons };
 }

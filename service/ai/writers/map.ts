@@ -3,7 +3,7 @@ import { recordsIn } from '#contract/plain-data.ts';
 import type { Marker } from '#contract/powerups/marker-map.ts';
 import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { isEmoji } from '../pictures/emoji-for.ts';
-import { writer } from '../writer.ts';
+import { filledIn, writer } from '../writer.ts';
 
 /** `place` is where it is to lie. */
 type Placed = Partial<Marker> & { place?: string };
@@ -41,9 +41,7 @@ export default writer({
       markers: places.map(({ name, place = name, latitude, longitude, description, emoji, colour }) => ({
         title: name,
         ...(latitude === undefined || longitude === undefined ? { place } : { coordinates: [longitude, latitude] }),
-        ...(description && { description }),
-        ...(emoji && { emoji }),
-        ...(colour && { color: colour }),
+        ...filledIn({ description, emoji, color: colour }),
       })),
     }),
   changes: {

@@ -6,7 +6,7 @@ import { readPack } from '../../stock/artwork/sources.ts';
 import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { type AnyTreeNode, treeLines, treeOfLines } from '../lines/tree-lines.ts';
 import { isEmoji } from '../pictures/emoji-for.ts';
-import { writer } from '../writer.ts';
+import { filledIn, writer } from '../writer.ts';
 
 /** As in "Honey | 🍯 | colour: #c4930f | link: https://example.org". */
 const wording = wordingOf<Record<string, unknown>>([
@@ -27,9 +27,7 @@ export default writer({
     const write = ({ topic, emoji, colour, link, topics = [] }: MindMapTopic): AnyTreeNode => ({
       id: crypto.randomUUID(),
       topic,
-      ...(emoji && { icons: [emoji] }),
-      ...(colour && { branchColor: colour }),
-      ...(link && { hyperLink: link }),
+      ...filledIn({ icons: emoji && [emoji], branchColor: colour, hyperLink: link }),
       children: topics.map(write),
     });
     return answer(write({ topic, topics: branches }));

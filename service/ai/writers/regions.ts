@@ -4,7 +4,7 @@ import { type NewRegion, type Region, type RegionMap, readRegionMap } from '#con
 import { lineOfAll } from '../lines/lines.ts';
 import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { colourIn } from '../pictures/colour-in.ts';
-import { type ContentLine, writer } from '../writer.ts';
+import { type ContentLine, filledIn, writer } from '../writer.ts';
 
 /** As in "Peru | 120 | category: Team West". */
 const wording = wordingOf<Partial<Region>>([
@@ -39,9 +39,7 @@ export default writer({
       ({ name, value, category, description, colour }): NewRegion => ({
         name,
         ...(typeof value === 'number' && { value }),
-        ...(category && { category }),
-        ...(description && { description }),
-        ...(colour && { color: colour }),
+        ...filledIn({ category, description, color: colour }),
       }),
     );
     const look = shades ? { colorMode: 'gradient', paletteColor: shades } : { colorMode: 'categorical', paletteColor: '' };

@@ -17,5 +17,5 @@ export default writer({
         ...(isAnswer && { isAnswer }),
       })),
     }),
-  changes: diagramChanges,
+  changes: diagramChanges(),
 });

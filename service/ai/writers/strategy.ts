@@ -4,7 +4,7 @@ import { firstColor, lineStyles, type MapShape, radiusInKm } from '#contract/pow
 import { WrongForm } from '../lines/lines.ts';
 import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { isEmoji } from '../pictures/emoji-for.ts';
-import { type ContentLine, writer } from '../writer.ts';
+import { type ContentLine, filledIn, writer } from '../writer.ts';
 
 type Planned = StrategyMapAnswer['shapes'][number];
 type Named = { -readonly [Field in keyof MapShape]?: MapShape[Field] };
@@ -32,9 +32,7 @@ const answerOf = (title: string, shapes: readonly object[]) => ({ generatedstrat
 
 const shapeFor = ({ kind, label, places, radius, colour = firstColor, line, emoji }: Planned): Named => ({
   ...{ type: kind, label, places, color: colour },
-  ...(radius && { radiusKm: radius }),
-  ...(line && { dash: line }),
-  ...(emoji && { emoji }),
+  ...filledIn({ radiusKm: radius, dash: line, emoji }),
 });
 
 /** As in "circle | Harbour | places: Rotterdam, Netherlands | radius: 60 km | colour: #e5484d". */

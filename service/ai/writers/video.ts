@@ -7,7 +7,7 @@ import { mapOf, shownMap } from '../forms/design.ts';
 import { type Brand, logoOn } from '../layouts/brand.ts';
 import { emojiFor } from '../pictures/emoji-for.ts';
 import { aboutScenes, changeVideo, linesOfVideo } from '../video/change-video.ts';
-import { writer } from '../writer.ts';
+import { filledIn, writer } from '../writer.ts';
 
 const scene = z.object({
   layout: z.enum(['title', ...sceneLayouts, 'end']),
@@ -65,9 +65,7 @@ function lookOf(written: Pick<VideoLook, 'ground' | 'accent'>, brand: Brand | un
   const logo = logoOn(brand, written.accent);
   return {
     ...written,
-    ...(headingFont && { headingFont }),
-    ...(bodyFont && { bodyFont }),
-    ...(logo && { logo: { src: logo.url, nw: logo.w || 300, nh: logo.h || 100 } }),
+    ...filledIn({ headingFont, bodyFont, logo: logo && { src: logo.url, nw: logo.w || 300, nh: logo.h || 100 } }),
   };
 }
 

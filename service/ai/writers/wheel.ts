@@ -1,12 +1,3 @@
-import { titledList } from '#contract/ai/list.ts';
-import { listWriter } from '../lines/list-writer.ts';
+import { textListWriter } from '../lines/list-writer.ts';
 
-export default listWriter({
-  asked: 'QZ_SpinningWheel_ID',
-  answers: titledList,
-  textsIn: ({ items }) => items,
-  field: 'generatedwheel',
-  items: 'options',
-  textOf: String,
-  itemFor: (text) => text,
-});
+export default textListWriter({ asked: 'QZ_SpinningWheel_ID', field: 'generatedwheel', items: 'options' });
