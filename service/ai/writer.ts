@@ -66,7 +66,7 @@ export interface ContentLine {
   readonly added?: number;
 }
 
-/** Those fields of an answer that the model has not left out or empty. */
+/** These fields without those that are left out or empty. */
 export const filledIn = <Fields extends object>(fields: Fields) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as { [Name in keyof Fields]?: NonNullable<Fields[Name]> };
 

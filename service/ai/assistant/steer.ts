@@ -1,18 +1,13 @@
 import { type PilotAction, type PilotView, pilotSteps, type SeenThing } from '#contract/ai/autopilot.ts';
-import type { Model } from '../model/Model.ts';
+import type { WindowAsking } from '../Requests.ts';
 import { modelInstructions } from '../writers.ts';
 import { cutTo, tokensIn } from './Memory.ts';
 
 /** For the answer, in tokens. */
 const answerRoom = 1000;
 
-interface Steering {
-  readonly model: Pick<Model, 'fill' | 'context'>;
-  readonly signal: AbortSignal;
-}
-
 /** Decides one step towards the goal of the user, who sees what it is for. */
-export async function steer({ model, signal }: Steering, view: PilotView): Promise<PilotAction> {
+export async function steer({ model, signal }: Pick<WindowAsking, 'model' | 'signal'>, view: PilotView): Promise<PilotAction> {
   const { modeltype, goal, note, files, things } = view;
   const request = { signal, ...(modeltype && { model: modeltype }) };
   const { instructions } = await modelInstructions('steering');

@@ -1,11 +1,7 @@
 import { z } from 'zod';
+import { hex } from '#contract/ai/colors.ts';
 import { cellFormats, currencies, datePatterns } from '#contract/powerups/spreadsheet/formats.ts';
 import { unknownFunction } from '#contract/powerups/spreadsheet/functions.ts';
-
-const colour = z
-  .string()
-  .regex(/^#[0-9A-Fa-f]{6}$/)
-  .describe('"#e5484d"');
 
 export const letterStyles = ['bold', 'italic', 'underline'] as const;
 export const alignments = ['left', 'center', 'right'] as const;
@@ -21,8 +17,8 @@ const look = z
     decimals: z.int().min(0).max(10),
     dates: z.enum(datePatterns),
     letters: z.array(z.enum(letterStyles)),
-    colour,
-    background: colour,
+    colour: hex,
+    background: hex,
     align: z.enum(alignments),
   })
   .partial()

@@ -3,7 +3,7 @@ import { isRecord } from '#contract/plain-data.ts';
 import { cellsIn, colourOf, hearParts, inOneLine, type LinePart, tellParts, unmarked } from '../lines/parts.ts';
 import { textOfMarkup } from '../lines/text-lines.ts';
 import type { Changing, ContentLines } from '../writer.ts';
-import { insertPiece, isNote, measureOfPiece, type PieceMeasure } from './insert-piece.ts';
+import { boxOfPiece, insertPiece, isNote } from './insert-piece.ts';
 
 /** A component in the short form. */
 export type FramePiece = Record<string, unknown>;
@@ -13,8 +13,6 @@ export const piecesIn = (layout: unknown): FramePiece[] => {
   const { c, components } = Object(layout);
   return [components ?? c].flat().filter(isRecord);
 };
-
-const areaOf = (piece: FramePiece) => measureOfPiece(piece, 'w') * measureOfPiece(piece, 'h');
 
 export const aboutFrames =
   'Behind the words of a line can stand "colour: #…", which fills it, and "text colour: #…". A new text stands below the one that it follows, in its look. The last lines are the colours that several things have in common. See that words can be read on their ground.';
@@ -39,10 +37,7 @@ export function readFrame(layout: unknown): ContentLines {
   const [first, second] = pieces.some(isNote) ? (['x', 'y'] as const) : (['y', 'x'] as const);
   const texts = pieces
     .filter((piece) => pieceWords(piece) !== '')
-    .sort(
-      (one, other) =>
-        measureOfPiece(one, first) - measureOfPiece(other, first) || measureOfPiece(one, second) - measureOfPiece(other, second),
-    );
+    .sort((one, other) => boxOfPiece(one)[first] - boxOfPiece(other)[first] || boxOfPiece(one)[second] - boxOfPiece(other)[second]);
   const lines = texts.map((piece) => ({ text: tellParts(piece, parts), of: piece.id }));
   const colours = coloursOf(pieces).map(([colour, all], index) => ({ text: `${colourName(all, index)}: ${colour}`, of: { colour } }));
   return { title: '', lines: [...lines, ...colours] };
@@ -69,10 +64,10 @@ export function writeFrame({ title, lines }: ContentLines, layout: unknown): Rec
       hearParts(before, text, parts);
     } else before = placed.find(({ id }) => known && id === known.id) ?? before;
   }
-  for (const [index, piece] of pieces.entries())
-    for (const side of ['y', 'h'] satisfies PieceMeasure[])
-      if (measureOfPiece(placed[index], side) !== measureOfPiece(piece, side))
-        change(piece, { [side]: measureOfPiece(placed[index], side) });
+  for (const [index, piece] of pieces.entries()) {
+    const [old, box] = [boxOfPiece(piece), boxOfPiece(placed[index])];
+    for (const side of ['y', 'h'] as const) if (box[side] !== old[side]) change(piece, { [side]: box[side] });
+  }
   const added = placed.slice(pieces.length);
   const stays = new Set(lines.map(({ of }) => of));
   const removed = pieces.filter((piece) => pieceWords(piece) !== '' && !stays.has(piece.id)).map(({ id }) => ({ id }));
@@ -107,7 +102,7 @@ function coloursOf(pieces: readonly FramePiece[]): [string, FramePiece[]][] {
     const colour = String([piece.selectedColor ?? piece.fc].flat()[0] ?? '').toLowerCase();
     if (hex.test(colour) && piece.ft !== 'none') found.set(colour, [...(found.get(colour) ?? []), piece]);
   }
-  const size = (all: readonly FramePiece[]) => all.reduce((sum, piece) => sum + areaOf(piece), 0);
+  const size = (all: readonly FramePiece[]) => all.map((piece) => boxOfPiece(piece)).reduce((sum, { w, h }) => sum + w * h, 0);
   return [...found].sort(([, one], [, other]) => size(other) - size(one));
 }
 

@@ -15,15 +15,11 @@ const looks = {
   map: { share: 0.42, weight: 400, lh: 1, gap: 0.1 },
 } as const;
 
+type Size = Pick<DesignRect, 'w' | 'h'>;
 type Poster = Omit<DesignAnswer, 'title' | 'format'>;
 
 /** Puts what a model has written onto a page: a photo at its side or its top, and the rest one below the other. */
-export function layOutPoster(
-  answer: Poster,
-  { w, h }: Pick<DesignRect, 'w' | 'h'>,
-  brand?: Brand,
-  photoShare = 0.46,
-): Record<string, unknown> {
+export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, photoShare = 0.46): Record<string, unknown> {
   const { background, accent, photo, map, list } = answer;
   const texts = textsOf(answer);
   const isWide = w > h * 1.2;

@@ -54,6 +54,8 @@ const isWide = (widget: ScreenWidget) => ['table', 'list', 'cards', 'chart', 'li
 function draw({ widget, text, items }: Item): string {
   const words = htmlEncode(text);
   const field = (control: string) => `<div class="field"><p class="label">${words}</p>${control}</div>`;
+  const choices = (usual: readonly string[], drawChoice: (item: string, index: number) => string) =>
+    (items.length > 0 ? items : usual).map(htmlEncode).map(drawChoice).join('');
   const titled = (content: string) => `<div class="card">${words && `<h2>${words}</h2>`}${content}</div>`;
   const drawings: Record<ScreenWidget, () => string> = {
     title: () => `<h1>${words}</h1>`,
@@ -61,18 +63,13 @@ function draw({ widget, text, items }: Item): string {
     link: () => `<p class="link">${words}</p>`,
     'text field': () => field('<input type="text">'),
     'text area': () => field('<textarea></textarea>'),
-    dropdown: () =>
-      field(`<select>${(items.length > 0 ? items : ['Choose']).map((item) => `<option>${htmlEncode(item)}</option>`).join('')}</select>`),
+    dropdown: () => field(`<select>${choices(['Choose'], (item) => `<option>${item}</option>`)}</select>`),
     date: () => field('<input type="date">'),
     number: () => field('<input type="number" value="1">'),
     checkbox: () => `<label><input type="checkbox" checked>${words}</label>`,
     switch: () => `<label><input type="checkbox" checked>${words}</label>`,
     'radio buttons': () =>
-      field(
-        (items.length > 0 ? items : ['Yes', 'No'])
-          .map((item, index) => `<label><input type="radio"${index ? '' : ' checked'}>${htmlEncode(item)}</label>`)
-          .join(''),
-      ),
+      field(choices(['Yes', 'No'], (item, index) => `<label><input type="radio"${index ? '' : ' checked'}>${item}</label>`)),
     slider: () => field('<input type="range">'),
     button: () => `<button>${words}</button>`,
     'second button': () => `<button class="is-second">${words}</button>`,

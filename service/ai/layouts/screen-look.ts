@@ -1,6 +1,6 @@
 import type { ScreenAnswer } from '#contract/ai/screen.ts';
 import { type FramePiece, pieceFill, piecesIn, pieceWords } from './frame-lines.ts';
-import { barFoot, footOf, measureOfPiece, rightEdgeOf } from './insert-piece.ts';
+import { barFoot, boxOfPiece } from './insert-piece.ts';
 
 /** What the screens of one application share. */
 export interface ScreenLook {
@@ -35,22 +35,22 @@ const widestPhone = 600;
 /** Read from a screen as it lies on a board, with all that people have changed in it. */
 export function screenLookOf(layout: unknown): ScreenLook {
   const pieces = piecesIn(layout);
-  const width = Math.max(0, ...pieces.map(rightEdgeOf));
+  const boxes = pieces.map((piece) => boxOfPiece(piece));
+  const width = Math.max(0, ...boxes.map(({ right }) => right));
   const device = width <= widestPhone ? 'mobile' : 'desktop';
-  const isBar = (piece: FramePiece) =>
-    !pieceWords(piece) &&
-    measureOfPiece(piece, 'y') <= 0 &&
-    measureOfPiece(piece, 'h') <= barFoot &&
-    measureOfPiece(piece, 'w') >= 0.95 * width;
+  const isBar = (piece: FramePiece) => {
+    const { y, w, h } = boxOfPiece(piece);
+    return !pieceWords(piece) && y <= 0 && h <= barFoot && w >= 0.95 * width;
+  };
   const texts = pieces
-    .filter((piece) => piece.t === 'QZ_Text' && footOf(piece) <= barFoot)
-    .sort((one, other) => measureOfPiece(one, 'x') - measureOfPiece(other, 'x'))
+    .filter((piece) => piece.t === 'QZ_Text' && boxOfPiece(piece).foot <= barFoot)
+    .sort((one, other) => boxOfPiece(one).x - boxOfPiece(other).x)
     .map(pieceWords);
   const inBar = pieces.some(isBar) ? texts : [];
   const [brand = '', ...menu] = device === 'mobile' ? ['', ...inBar] : inBar;
-  const height = Math.max(0, ...pieces.map(footOf));
+  const height = Math.max(0, ...boxes.map(({ foot }) => foot));
   // A coloured head is no ground.
-  const covers = (piece: FramePiece) => measureOfPiece(piece, 'w') >= 0.95 * width && measureOfPiece(piece, 'h') >= height / 2;
+  const covers = (piece: FramePiece) => boxOfPiece(piece).w >= 0.95 * width && boxOfPiece(piece).h >= height / 2;
   const ground = pieces.find((piece) => piece.t === 'QZ_Rectangle2' && covers(piece));
   const button = pieces.find(({ t }) => t === 'QZ_Button2');
   return { device, brand, menu, ground: pieceFill(ground), accent: pieceFill(button) };

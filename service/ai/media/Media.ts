@@ -6,8 +6,8 @@ import { Refusal } from '../../Refusal.ts';
 import { unusable } from '../model/problems.ts';
 import { type EnvironmentSettings, noModelAnswer } from '../model/servers.ts';
 
-/** A setting may name several models; the first is taken unless somebody chooses. */
-export const modelsIn = (names: string): string[] => names.split(',').flatMap((name) => name.trim() || []);
+/** A setting may name several models, of which the first is taken unless somebody chooses, or several voices. */
+export const namesInSetting = (names = ''): string[] => names.split(',').flatMap((name) => name.trim() || []);
 
 /** What each kind of file is called, and the setting that names its model. */
 const kinds = {
@@ -44,8 +44,8 @@ export class Media {
   /** Refuses where no such model is set up. */
   require(kind: MediaServerKind, wanted?: unknown): { address: string; model: string } {
     const { plural, setting } = kinds[kind];
-    const { QZ_AI_MEDIA: address = '', [setting]: names = '' } = this.settings;
-    const models = modelsIn(names);
+    const { QZ_AI_MEDIA: address = '', [setting]: names } = this.settings;
+    const models = namesInSetting(names);
     const model = models.find((name) => name === wanted) ?? models[0];
     if (!address || address === 'off' || !model) throw new Refusal(noModelFor(plural));
     return { address: address.replace(/\/+$/, '').replace(/\/v1$/, ''), model };

@@ -1,11 +1,11 @@
 import { z } from 'zod';
 import type { SpokenWord } from '#contract/ai/media.ts';
 import { VOICES } from '#contract/powerups/design/scenes.ts';
-import type { EnvironmentSettings } from '../model/servers.ts';
+import { namesInSetting } from './Media.ts';
 
 /** What the server calls one of our voices. One that has fewer gives them in turn. */
-export function serverVoice(voice: (typeof VOICES)[number], { QZ_AI_VOICES = '' }: EnvironmentSettings = process.env): string {
-  const names = QZ_AI_VOICES.split(',').flatMap((name) => name.trim() || []);
+export function serverVoice(voice: (typeof VOICES)[number]): string {
+  const names = namesInSetting(process.env.QZ_AI_VOICES);
   return names[VOICES.indexOf(voice) % names.length] ?? voice;
 }
 

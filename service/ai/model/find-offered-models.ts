@@ -1,5 +1,5 @@
 import type { OfferedModels } from '#contract/ai/requests.ts';
-import { modelsIn } from '../media/Media.ts';
+import { namesInSetting } from '../media/Media.ts';
 import type { Model } from './Model.ts';
 import { listModels } from './servers.ts';
 
@@ -7,7 +7,7 @@ import { listModels } from './servers.ts';
 export async function findOfferedModels(model: Model): Promise<OfferedModels> {
   const { QZ_AI_PICTURES: pictures = 'off', QZ_AI_PICTURES_KEY, QZ_AI_MEDIA } = process.env;
   const drawing = pictures === 'off' ? [] : await listModels(pictures.replace(/\/+$/, ''), AbortSignal.timeout(3000), QZ_AI_PICTURES_KEY);
-  const set = (name: string) => (QZ_AI_MEDIA ? modelsIn(process.env[name] ?? '') : []);
+  const set = (name: string) => (QZ_AI_MEDIA ? namesInSetting(process.env[name]) : []);
   return {
     modeltype: [...(await model.list())],
     imagemodeltype: drawing ?? [],
