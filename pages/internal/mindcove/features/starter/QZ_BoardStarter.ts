@@ -137,7 +137,7 @@ export class QZ_BoardStarter {
     const tile = (type: BoardType) =>
       html`<button class="qzBSType" data-id=${type.comp} title=${type.tip} @click=${() => this.placeType(type)}>${icon(type.icon, 'large')}${type.label}</button>`;
     return html`<div id="qzBSBackdrop" @click=${({ target, currentTarget }: Event) => target === currentTarget && this.hide()}>
-      <section id="qzBoardStarter" class="qz-scroll" role="dialog" aria-label="Start your board" @keydown=${useKey}>
+      <section id="qzBoardStarter" class="qz-scroll" role="dialog" aria-label="Start your board" tabindex="-1" @keydown=${useKey}>
         <header class="qz-line">
           <input id="qzBSName" aria-label="Board name" placeholder="Name your board" maxlength=${longestTitle} ${ref(startTyping)} @change=${(event: Event) => this.saveName(event)} />
           <button id="qzBSClose" class="qz-tool" aria-label="Close" @click=${() => this.hide()}>${icon('x')}</button>
@@ -163,8 +163,10 @@ export class QZ_BoardStarter {
   private drawTemplates(): unknown {
     const { templates, showsAllTemplates } = this;
     if (templates.items.length === 0 && !templates.isLoading) return nothing;
-    const showAll = () => {
+    const showAll = ({ currentTarget }: Event) => {
       this.showsAllTemplates = true;
+      // The button goes, and what is typed next would draw on the board below.
+      (currentTarget as HTMLElement).closest<HTMLElement>('#qzBoardStarter')?.focus();
       this.editor.redraw();
     };
     return html`<div class="qz-line">
