@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { openDialog } from '../widgets/dialog.ts';
+import { openPopover, popoverElement } from '../widgets/popover.ts';
 import { keep, keptHere, letGo } from './drawer.ts';
 import { offerKept } from './offer.ts';
 import { followTyping, keepTyped, leaveWords, openDrawer, throwAway, wasStored } from './typing.ts';
@@ -86,6 +87,31 @@ test('what was left in a dialog on one thing is offered in that on no other', as
   await expect.element(page.getByLabelText('Code')).toHaveValue('Half a page');
   await page.getByRole('button', { name: 'Done' }).click();
   await again;
+});
+
+test('what was left in a form beside a toolbar is offered in no other form, and in none for another component', async () => {
+  const toolbar = document.querySelector('main') as HTMLElement;
+  const open = ({ currentTarget }: Event) => {
+    const anchor = currentTarget as HTMLElement;
+    const form = popoverElement(`${anchor.textContent} marker`);
+    render(html`<textarea aria-label="Description" autofocus></textarea>`, form);
+    openPopover(anchor, form);
+  };
+  render(html`<button @click=${open}>Add</button><button @click=${open}>Edit</button>`, toolbar);
+  const found: string[] = [];
+  for (const [map, form] of [
+    ['one', 'Add'],
+    ['two', 'Add'],
+    ['one', 'Edit'],
+    ['one', 'Add'],
+  ] as const) {
+    toolbar.dataset.about = map;
+    await page.getByRole('button', { name: form }).click();
+    found.push((page.getByLabelText('Description').element() as HTMLTextAreaElement).value);
+    if (found.length === 1) await userEvent.keyboard('Half a marker');
+    await userEvent.keyboard('{Escape}');
+  }
+  expect(found).toEqual(['', '', '', 'Half a marker']);
 });
 
 test('a form that nobody thought of has its words again, however its user has left it, until they send them or give them up', async () => {

@@ -49,6 +49,10 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement, { outlast
     close();
   };
 
+  // It lies outside of what its anchor belongs to, such as the toolbar of one map: words that are left in it are for that alone.
+  const about = anchor.closest<HTMLElement>('[data-about]')?.dataset.about;
+  if (about) element.dataset.about = `${about} ${element.ariaLabel}`;
+  else delete element.dataset.about;
   element.popover = 'manual';
   element.tabIndex = -1;
   // What opens out of another popover lies in it, so that using it leaves the outer one open.
