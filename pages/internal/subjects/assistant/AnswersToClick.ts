@@ -1,5 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
+import { insertAsTyped } from '#common/widgets/fields/edit.ts';
+import { numberIn } from '#common/widgets/fields/number-box.ts';
 import type { Interaction, PersonaAnswer } from '#contract/rooms/personas.ts';
 
 /** The choices that an answer offers in return. An older service only lists suggestions. */
@@ -59,14 +61,23 @@ export class AnswersToClick {
 
   private number({ min, max, step, unit = '' }: Extract<Interaction, { type: 'number' }>, isOpen: boolean): TemplateResult {
     const limit = (value: unknown) => (Number.isFinite(value) ? (value as number) : nothing);
+    const amountIn = (text: string) => numberIn(text, unit.trim());
+    // The browser sends no form with a wrong number, but takes any text.
+    const check = ({ currentTarget }: Event) => {
+      const field = currentTarget as HTMLInputElement;
+      if (field.type === 'number') return;
+      const value = amountIn(field.value);
+      const { validationMessage } = Object.assign(field.cloneNode() as HTMLInputElement, { type: 'number', value });
+      field.setCustomValidity(value === undefined ? 'Please enter a number.' : validationMessage);
+    };
     const send = (event: Event) => {
       event.preventDefault();
-      const value = new FormData(event.currentTarget as HTMLFormElement).get('amount')?.toString().trim();
-      if (value) this.options.send([value, unit.trim()].filter(Boolean).join(' '));
+      const amount = amountIn(String(new FormData(event.currentTarget as HTMLFormElement).get('amount')));
+      if (amount !== undefined) this.options.send(`${amount} ${unit.trim()}`.trim());
     };
     return html`<form class="qz-line" @submit=${send}>
       <input class="qz-field answers-number" type="number" name="amount" aria-label=${unit.trim() || 'Amount'} min=${limit(min)} max=${limit(max)}
-        step=${limit(step)} value=${limit(min)} ?disabled=${!isOpen} @focus=${choosesWhole} />
+        step=${limit(step)} value=${limit(min)} ?disabled=${!isOpen} @focus=${choosesWhole} @beforeinput=${insertAsTyped} @input=${check} />
       ${unit.trim()}<button class="qz-btn is-main" ?disabled=${!isOpen}>Send</button>
     </form>`;
   }

@@ -37,6 +37,31 @@ test.each([
   expect(await press(answer, labels)).toEqual(sent);
 });
 
+test.each([
+  { typed: '300', sent: ['300 screens'] },
+  { typed: '300/2', sent: [] },
+  { typed: '300/2{Backspace}{Backspace}', sent: ['300 screens'] },
+  { typed: '2,5', sent: ['2.5 screens'] },
+  { typed: '40 screens', sent: ['40 screens'] },
+  { typed: '4000 screens', sent: [] },
+  { typed: '4000/2{Backspace}{Backspace}', sent: [] },
+])('an amount typed as $typed is sent as $sent, or stays to be mended', async ({ typed, sent }) => {
+  const interaction = { type: 'number', min: 0, max: 1000, step: 0.5, unit: 'screens' } as const;
+  for (const end of ['{Enter}', 'Send']) {
+    const answers = await press({ interaction }, []);
+    const field = document.querySelector('input') as HTMLInputElement;
+    await userEvent.click(field);
+    await userEvent.keyboard(typed);
+    if (end === 'Send') await userEvent.click(document.querySelector('button') as HTMLElement);
+    else await userEvent.keyboard(end);
+    expect(answers).toEqual(sent);
+    if (sent.length > 0) continue;
+    await userEvent.fill(field, '7');
+    await userEvent.keyboard('{Enter}');
+    expect(answers).toEqual(['7 screens']);
+  }
+});
+
 test('once the conversation has moved on, nothing answers any more', async () => {
   expect(await press({ interaction: { type: 'confirm' } }, ['Yes'], false)).toEqual([]);
 });

@@ -62,7 +62,13 @@ class Edit<Value> {
     field.addEventListener('pointerdown', note, { signal });
     if (notation.isChosenWhole) followClick(field, signal);
     restShortcuts();
-    field.addEventListener('beforeinput', (event) => this.insert(event as InputEvent), { signal });
+    field.addEventListener(
+      'beforeinput',
+      (event) => {
+        if (insertAsTyped(event as InputEvent)) this.isTypedFreely = true;
+      },
+      { signal },
+    );
     field.addEventListener('input', (event) => this.input(event), { signal });
     field.addEventListener('change', () => this.release(), { signal });
     field.addEventListener('keydown', (event) => this.press(event as KeyboardEvent), { signal });
@@ -106,26 +112,6 @@ class Edit<Value> {
 
   private chooseAll(): void {
     if (this.notation.isChosenWhole && this.field.matches(':focus')) this.field.select();
-  }
-
-  /**
-   * Point and comma both part the decimals; the browser would drop the one that its region does not use. It would also drop what belongs
-   * to no number, and make "300/2" another one: such a text shows as it was typed, and is read as a whole.
-   */
-  private insert(event: InputEvent): void {
-    const { field } = this;
-    const text = (event.data?.trim() || event.data)?.replace(/[.,](?!\d{3})/, decimalMark);
-    if (!(field instanceof HTMLInputElement) || field.type !== 'number' || text === undefined) return;
-    const isOther = /[^\p{Nd}.,e+-]/iu.test(text);
-    if (text === event.data && !isOther) return;
-    event.preventDefault();
-    if (isOther) {
-      const isAllChosen = getSelection()?.toString() === field.value;
-      field.type = 'text';
-      field.setSelectionRange(isAllChosen ? 0 : field.value.length, field.value.length);
-      this.isTypedFreely = true;
-    }
-    document.execCommand('insertText', false, text);
   }
 
   private takeNumbers(): void {
@@ -253,6 +239,27 @@ class Edit<Value> {
     wakeShortcuts();
     current = undefined;
   }
+}
+
+/**
+ * The `beforeinput` listener of a field for a number. Point and comma both part the decimals; the browser would drop the one that its
+ * region does not use. It would also drop what belongs to no number, and make "300/2" another one: such a text shows as it was typed, in a
+ * field of type `text` from then on, and is read as a whole. True if it has begun.
+ */
+export function insertAsTyped(event: InputEvent): boolean {
+  const field = event.currentTarget;
+  const text = (event.data?.trim() || event.data)?.replace(/[.,](?!\d{3})/, decimalMark);
+  if (!(field instanceof HTMLInputElement) || field.type !== 'number' || text === undefined) return false;
+  const isOther = /[^\p{Nd}.,e+-]/iu.test(text);
+  if (text === event.data && !isOther) return false;
+  event.preventDefault();
+  if (isOther) {
+    const isAllChosen = getSelection()?.toString() === field.value;
+    field.type = 'text';
+    field.setSelectionRange(isAllChosen ? 0 : field.value.length, field.value.length);
+  }
+  document.execCommand('insertText', false, text);
+  return isOther;
 }
 
 /** The edit of the field with the focus. */

@@ -61,8 +61,8 @@ export function numberBox(label: string, property: Property<number>, options: Nu
   >`;
 }
 
-/** A share of something, or an amount of money, is no size. */
-function numberIn(text: string, unit: string): number | undefined {
-  const bare = text.trim().endsWith(unit) ? text.trim().slice(0, -unit.length) : text;
+/** The number that was typed, perhaps with its unit. A share of something, or an amount of money, is no size. */
+export function numberIn(text: string, unit: string): number | undefined {
+  const bare = unit && text.trim().endsWith(unit) ? text.trim().slice(0, -unit.length) : text;
   return /[%\p{Sc}]/u.test(bare) ? undefined : parseNumber(bare);
 }
