@@ -5,11 +5,12 @@ import type { Feature } from '../features/Feature.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import '../window/editor.css';
 import { EditorWindow } from '../window/EditorWindow.ts';
+import { nextFrame } from './next-frame.ts';
 import { openTestEditor } from './openTestEditor.ts';
 
 let lastWindow = new AbortController();
 
-export const nextFrame = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+export { nextFrame };
 
 /** Opens a whole editor window for tests, with an empty page, a pointer that goes by page units, and what co-editors are sent. */
 export async function canvasAtHand(...features: Feature[]) {

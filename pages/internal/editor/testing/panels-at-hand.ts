@@ -5,12 +5,11 @@ import { loadKind } from '../components/base/kinds.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import { QZ_Page } from '../model/QZ_Page.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
+import { nextFrame } from './next-frame.ts';
 
 export let editor: EditorController;
 export let shown: QZ_Page;
 export const changeSync = vi.fn();
-
-export const nextPanelFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
 /** Opens an editor window with an empty page, for tests of kinds. `changeSync` gets what co-editors would. */
 export async function openPanels(): Promise<void> {
@@ -35,7 +34,7 @@ export async function select(kind: string, ...starts: object[]): Promise<[QZ_Com
   });
   for (const component of components) shown.addComponent(component);
   editor.selectItems(components);
-  await nextPanelFrame();
+  await nextFrame();
   return components as never;
 }
 

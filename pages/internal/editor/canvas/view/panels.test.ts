@@ -7,14 +7,13 @@ import type { QZ_Text } from '../../components/shapes/QZ_Text.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
+import { nextFrame } from '../../testing/next-frame.ts';
 import { EditorWindow } from '../../window/EditorWindow.ts';
 import { EditorController } from '../EditorController.ts';
 
 let editor: EditorController;
 let rectangles: QZ_Rectangle2[];
 const changeSync = vi.fn();
-
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
 beforeEach(async () => {
   changeSync.mockClear();

@@ -3,11 +3,11 @@ import { page, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { deleteCookie, getCookie } from '#common/utils/cookies.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { nextFrame } from '../../testing/next-frame.ts';
 import {
   changeSync,
   control,
   editor,
-  nextPanelFrame,
   openPanels,
   panel,
   press,
@@ -100,7 +100,7 @@ test('items are written as plain lines, and their group grows in the same step',
   editor.editText();
   expect(editor.textEditor?.field.textContent).toBe('Salt & pepper\nOil');
   await userEvent.keyboard('{Control>}{End}{/Control}{Enter}<b>{Enter}c{Enter}d{Enter}{Escape}');
-  await nextPanelFrame();
+  await nextFrame();
   const items = [...group.element.querySelectorAll('[data-item]')];
   expect(items.map(({ textContent }) => textContent.trim())).toEqual(['Salt & pepper', 'Oil', '<b>', 'c', 'd']);
   expect(items.at(-1)?.getBoundingClientRect().bottom).toBeLessThanOrEqual(group.element.getBoundingClientRect().bottom);
@@ -112,7 +112,7 @@ test.each(['Button2', 'ToggleButton', 'CheckBox', 'Spinner2', 'Captcha'])('Enter
   const [component] = await select(kind, {});
   editor.editText();
   await userEvent.keyboard('On{Enter}');
-  await nextPanelFrame();
+  await nextFrame();
   expect([editor.textEditor, component.element.textContent.trim(), shown.undo.length]).toEqual([null, 'On', 1]);
 });
 
@@ -168,7 +168,7 @@ test('the panel opens as far down as it was for that kind', async () => {
   const scroller = () => panel.element().querySelector('.qz-scroll') as Element;
   await select('Dropdown2', {});
   scroller().scrollTop = 120;
-  await nextPanelFrame();
+  await nextFrame();
   await select('Button2', {});
   expect(scroller().scrollTop).toBe(0);
   await select('Dropdown2', {});
@@ -182,7 +182,7 @@ test('a button gets as much wider at both sides as its words need, and one undo 
   editor.editText();
   await userEvent.keyboard('Book an appointment and be reminded');
   editor.stopEditingText();
-  await nextPanelFrame();
+  await nextFrame();
   expect([button.width > 200, button.height, button.x + button.width / 2]).toEqual([true, 40, 260]);
   const label = button.element.querySelector('[data-words]') as HTMLElement;
   expect(label.scrollWidth).toBe(label.clientWidth);

@@ -4,11 +4,11 @@ import '#styles/index.css';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { parseMarkup } from '../../model/saved/markup.ts';
+import { nextFrame } from '../../testing/next-frame.ts';
 import {
   changeSync,
   control,
   editor,
-  nextPanelFrame,
   openPanels,
   panel,
   press,
@@ -85,13 +85,13 @@ test.each([...bars.map((kind) => [kind, ', ']), ...['List', 'Tree', 'Accordion',
     const [component] = await select(kind, { width: 20, height: 20, selectedIndex: -1 });
     editor.editText();
     await userEvent.keyboard(`${['Home', 'Shop', 'Cart'].join(between)}{Escape}`);
-    await nextPanelFrame();
+    await nextFrame();
     const box = component.element.getBoundingClientRect();
     const isInside = ({ right, bottom, width }: DOMRect) => width > 10 && right <= box.right + 0.5 && bottom <= box.bottom + 0.5;
     expect(itemsIn(component).map((item) => isInside(item.getBoundingClientRect()) && item.dataset.item)).toEqual(['0', '1', '2']);
     const before = itemsIn(component).map(({ outerHTML }) => outerHTML);
     Object.assign(component, { viewed: { item: 1 } }).render();
-    await nextPanelFrame();
+    await nextFrame();
     // The steps before the shown one are finished.
     const isEarlierMarked = kind === 'StepNav';
     expect(itemsIn(component).map(({ outerHTML }, index) => outerHTML !== before[index])).toEqual([isEarlierMarked, true, false]);
@@ -104,7 +104,7 @@ test.each(['List', 'BulletList_html', 'SketchList'])(
     const [component] = await select(kind, { width: 140, height: 60 });
     editor.editText();
     await userEvent.keyboard('The plans of the house are ready{Enter}Call Jonas{Escape}');
-    await nextPanelFrame();
+    await nextFrame();
     const [long, short] = itemsIn(component).map((item) => item.getBoundingClientRect()) as [DOMRect, DOMRect];
     expect([component.width, long.height > short.height + 10]).toEqual([140, true]);
     expect(component.element.getBoundingClientRect().bottom).toBeGreaterThanOrEqual(short.bottom);
@@ -120,7 +120,7 @@ test.each<[kind: string, label: string, value: string, grows: boolean]>([
   const [component] = await select(kind, { width: 60 });
   const { esize } = component;
   await type(label, value)();
-  await nextPanelFrame();
+  await nextFrame();
   const box = component.element.getBoundingClientRect();
   const isWhole = (words: Element) => words.scrollWidth <= words.clientWidth && words.getBoundingClientRect().bottom <= box.bottom;
   expect([...component.element.querySelectorAll('.kind-label')].every(isWhole)).toBe(grows);
@@ -175,7 +175,7 @@ test.each(['GroupBox', 'TitleBox', 'Panel', 'Windows10', 'BrowserFrame', 'IconBu
     const [box] = await select(kind, { text: '' });
     editor.editText();
     await userEvent.keyboard('Cart{Enter}');
-    await nextPanelFrame();
+    await nextFrame();
     expect([editor.textEditor, box.element.textContent.trim(), shown.undo.length]).toEqual([null, 'Cart', 1]);
   },
 );

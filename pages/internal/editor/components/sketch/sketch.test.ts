@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { parseMarkup } from '../../model/saved/markup.ts';
-import { changeSync, control, editor, nextPanelFrame, openPanels, select, stored, type } from '../../testing/panels-at-hand.ts';
+import { nextFrame } from '../../testing/next-frame.ts';
+import { changeSync, control, editor, openPanels, select, stored, type } from '../../testing/panels-at-hand.ts';
 import { kindNames, loadKind } from '../base/kinds.ts';
 import { twins } from '../base/twins.ts';
 
@@ -55,7 +56,7 @@ test('of a mixed selection each kit is edited by its own controls, several at on
   const [clean] = await select('Rectangle2', {});
   const sketched = await select('SketchGroupBox', { seed: 5 }, { seed: 6 });
   editor.selectItems([clean, ...sketched]);
-  await nextPanelFrame();
+  await nextFrame();
   const [cleanBefore, inkBefore] = [stored(clean), sketched.map(inkOf)];
   await control('Fill style').selectOptions('Zigzag');
   await type('Outline width', '0')();

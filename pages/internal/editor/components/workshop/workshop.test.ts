@@ -5,7 +5,8 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { renewIds } from '../../model/saved/new-ids.ts';
 import { applyChange } from '../../model/sharing/apply-change.ts';
-import { changeSync, control, editor, nextPanelFrame, openPanels, select, shown, toolbar } from '../../testing/panels-at-hand.ts';
+import { nextFrame } from '../../testing/next-frame.ts';
+import { changeSync, control, editor, openPanels, select, shown, toolbar } from '../../testing/panels-at-hand.ts';
 import { darkenColor, isLightColor } from './base/accent.ts';
 import { getVariantRows, pickWeight, shownVariantRows } from './cards/font-variants.ts';
 import { normalizeFileID } from './cards/QZ_DownloadFile_ID.ts';
@@ -92,7 +93,7 @@ test('an undo leaves an idea that others want with its room, and takes back noth
   ideas.writtenByOthers++;
   const top = beneath.y;
   execUndo();
-  await nextPanelFrame();
+  await nextFrame();
   expect([ideas.ideas.length, beneath.y]).toEqual([3, top]);
   execUndo();
   expect(ideas.ideas.map(({ text }) => text)).toEqual(['Tea', 'Music']);
@@ -174,7 +175,7 @@ test('the undo of its placing takes a copy with its votes away, but not one that
 
 test('a copy belongs to whoever made it', async () => {
   const poll = await make<QZ_Poll_ID>('Poll', { ownerUserId: 'you', ownerCid: 'source' });
-  await nextPanelFrame();
+  await nextFrame();
   expect(poll.isOwner()).toBe(false);
   renewIds(poll, new Map());
   expect([poll.ownerUserId, poll.ownerCid]).toEqual(['me', poll.eid]);
@@ -281,7 +282,7 @@ test('a height that a co-editor sent before they had the last row is put right',
   const list = await make<QZ_CheckList_ID>('CheckList');
   for (const item of ['a', 'b', 'c']) list.addTodoItem({ item, checked: false });
   const { cid, eid, esize, height } = list;
-  await nextPanelFrame();
+  await nextFrame();
   const propValue = { ...esize, height: height - 40 };
   await applyChange(shown, { type: 'propObject', eid, cid, propName: 'esize', propValue, isFollowed: true });
   await expect.poll(() => list.height).toBe(height);
