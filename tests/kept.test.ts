@@ -71,6 +71,17 @@ const place = (page: Page, kind: string) =>
     return `[id="${made?.eid}"]`;
   }, kind);
 
+/** What was written belongs to the component in which it was: that is opened again. */
+const placeOnce = async (page: Page, kind: string) => {
+  const eid = await page.evaluate((kind) => {
+    const editor = qz_main.editorController;
+    const there = editor?.page?.childComponents.data.find(({ NAME }) => NAME === kind);
+    if (there) editor?.selectItems([there]);
+    return there?.eid;
+  }, kind);
+  return eid ? `[id="${eid}"]` : place(page, kind);
+};
+
 /** Writes a word into each place, leaves in the same moment, comes back and finds it. */
 async function expectKept(start: Page, leaveAndComeBack: (page: Page) => Promise<Page>): Promise<void> {
   let page = start;
@@ -153,7 +164,7 @@ test('the details of a page and a question to Veka that nobody has saved or sent
 /** Forms with words in them, by the way to a field of theirs. */
 const forms: Record<string, Begin> = {
   'the code of a block': async (page) => {
-    await place(page, 'QZ_BYOC');
+    await placeOnce(page, 'QZ_BYOC');
     await page.evaluate(async () => {
       const editor = qz_main.editorController;
       const [block] = editor?.selectedItems ?? [];
@@ -162,7 +173,7 @@ const forms: Record<string, Begin> = {
     await page.locator('dialog textarea').waitFor();
   },
   'code within a document': async (page) => {
-    const part = await place(page, 'QZ_Document_ID');
+    const part = await placeOnce(page, 'QZ_Document_ID');
     await inside(page, part);
     await page.locator(`${part} .written-view`).waitFor();
     await typeInField(page, '/html');

@@ -36,8 +36,12 @@ test('members are invited, restricted and removed, and an open editor follows at
   await expect.poll(() => member(editor, '@').count()).toBe(3);
 
   const stranger = await openStranger();
+  const invitation = () => app.lastMail('To: new@example.com');
+  const first = await invitation();
   await Promise.all([glimpse(editor, 'No mail leaves this computer'), manage(editor, 'new@', 'Resend invitation')]);
-  await stranger.goto(/http\S+/.exec(await app.lastMail())?.[0] ?? '');
+  // Its link replaces that of the first one.
+  await expect.poll(invitation).not.toBe(first);
+  await stranger.goto(/http\S+/.exec(await invitation())?.[0] ?? '');
   await stranger.getByLabel('First name').fill('Newton');
   await stranger.getByLabel('Password').fill('correct horse');
   await stranger.getByRole('button', { name: 'Join' }).click();

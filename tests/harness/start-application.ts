@@ -124,9 +124,10 @@ export class Application {
   }
 
   /** The service writes mails into its outbox. */
-  async lastMail(): Promise<string> {
+  async lastMail(to = ''): Promise<string> {
     const outbox = join(this.profileFolder, 'service', 'outbox');
-    return readFile(join(outbox, (await readdir(outbox)).sort().at(-1) as string), 'utf8');
+    const mails = await Promise.all((await readdir(outbox)).sort().map((name) => readFile(join(outbox, name), 'utf8')));
+    return mails.findLast((mail) => mail.includes(to)) ?? '';
   }
 
   get pages(): Page[] {

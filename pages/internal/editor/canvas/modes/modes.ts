@@ -51,8 +51,11 @@ export const modeOperations = {
     if (editedView.panel) void this.whenSidesRest().then(() => this.isEditing && this.page === page && show());
   },
 
-  /** Shows the project to someone who may edit it as a viewer sees it: the page, and what is asked for beside it. */
-  showPreview(): void {
+  /**
+   * Shows the project to someone who may edit it as a viewer sees it: the page, and what is asked for beside it. The side panel stays for
+   * who has asked from there.
+   */
+  showPreview(keepsPanel = false): void {
     if (!this.isEditing) return;
     this.leaveModes();
     this.putToolsDown();
@@ -60,7 +63,7 @@ export const modeOperations = {
     const { scrollLeft: left, scrollTop: top } = this.canvas.holder;
     this.editedView = { page, scale, left, top, panel: this.currentNavBarEditorShown };
     this.mode = 'play';
-    if (this.sidebarShow) this.openNavBarContent('');
+    if (this.sidebarShow && !keepsPanel) this.openNavBarContent('');
     this.tellView();
     this.fitted = null;
     void this.whenSidesRest().then(() => this.fitForViewing());

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { QZ_Authentication, QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
@@ -275,13 +275,16 @@ test('a double click renames a row also when its second press lasts or the hand 
   sidebar.renderNow();
   Object.assign(QZ_ProjectManager, { getProjectInfoData: async () => ({ ...plan }) });
   const open = vi.spyOn(sidebar, 'openRow').mockResolvedValue();
+  const rename = vi.spyOn(sidebar, 'startRename').mockReturnValue();
   const title = sidebar.element.querySelector('[data-gid="default"] .qzWSItemTitle') as HTMLElement;
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   for (const clientX of [20, 23]) {
     title.dispatchEvent(new PointerEvent('pointerdown', { clientX, clientY: 200 }));
-    await new Promise((resolve) => setTimeout(resolve, clientX === 23 ? 320 : 0));
+    vi.advanceTimersByTime(clientX === 23 ? 320 : 10);
     title.dispatchEvent(new MouseEvent('click', { detail: 1, clientX, clientY: 200 }));
   }
-  expect([sidebar.renaming, open.mock.calls]).toEqual([{ gid: 'default', id: 'plan' }, []]);
+  expect([rename.mock.lastCall?.[1].id, open.mock.calls]).toEqual(['plan', []]);
 });
 
 test('what is typed replaces the whole name of a board, also when somebody else changes that meanwhile; who types nothing leaves theirs', async () => {

@@ -16,7 +16,7 @@ export function startPreview(editor: EditorController, title: string, texts: Rea
   const wasPlaying = editor.PLAYMODE;
   const end = new AbortController();
   ending = end;
-  editor.showPreview();
+  editor.showPreview(true);
   const shown = editor.loadedPages.flatMap(({ childComponents }) =>
     childComponents.data.filter((each) => texts.has(componentLinkId(each))),
   );
