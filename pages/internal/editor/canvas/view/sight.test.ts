@@ -35,6 +35,8 @@ async function openColumn() {
     document.body.replaceChildren(canvas.holder);
   });
   editor.start();
+  // The editor of the test before hears that its canvas has gone, and takes that for a view at rest.
+  for (let frames = 0; frames < 2; frames++) await nextFrame();
   const page = pageOf('column');
   const count = (selector: string) => editor.canvas.area.querySelectorAll(selector).length;
   const drawn = () => [...page.element.children].filter((element) => element.checkVisibility()).map(({ id }) => id);
