@@ -8,6 +8,7 @@ import { withoutFirstValues } from './first-values.ts';
 import { writeGroup } from './group-element.ts';
 import { parseMarkup } from './markup.ts';
 import { readPage } from './page-element.ts';
+import { inPortions } from './portions.ts';
 
 /** Where the code of the kinds comes from. */
 interface KindSource {
@@ -25,15 +26,25 @@ export function provideKinds(source: KindSource): void {
   kinds = source;
 }
 
-/** Fills a page from its saved form, once the code of the kinds that it uses is there. Rejects a text that is no page, so that no save replaces it. */
+/**
+ * Fills a page from its saved form, once the code of the kinds that it uses is there. The components are made in portions, between which the
+ * user is answered, and come to the page all at once. Rejects a text that is no page, so that no save replaces it.
+ */
 export async function loadPage(page: QZ_Page, text: string): Promise<void> {
-  // They tell what need not be read.
-  await load(Array.from(text.matchAll(/<component type="([^"]+)"/g), ([, name = '']) => name));
-  const root = parseMarkup(withoutFirstValues(text, (name) => kinds?.loaded.get(name)?.Component.prototype.defaults));
-  if (root.childElementCount === 0 && text.trim()) throw new Error('What is stored of this page cannot be read');
-  await loadKinds(root);
+  const made = new Map<Element, QZ_Component>();
+  const roots: Element[] = [];
+  for (const portion of inPortions(text)) {
+    if (roots.length > 0) await giveWay();
+    // They tell what need not be read.
+    await load(Array.from(portion.matchAll(/<component type="([^"]+)"/g), ([, name = '']) => name));
+    const root = parseMarkup(withoutFirstValues(portion, (name) => kinds?.loaded.get(name)?.Component.prototype.defaults));
+    if (root.childElementCount === 0 && portion.trim()) throw new Error('What is stored of this page cannot be read');
+    await loadKinds(root);
+    for (const element of root.children) if (isComponent(element)) made.set(element, createComponent(element));
+    roots.push(root);
+  }
   if (text.length > long) await giveWay();
-  readPage(page, root, createComponent);
+  for (const root of roots) readPage(page, root, (element) => made.get(element) ?? createComponent(element));
   // Empty groups show nowhere, but what was stored of them is written back.
   page.unread.elements += page.groupManager
     .dropEmptyGroups()
@@ -71,4 +82,5 @@ function newComponent(element: Element): QZ_Component {
   return Component ? new Component() : new UnknownComponent(element);
 }
 
+const isComponent = (element: Element) => element.localName === 'component' && typeOf(element) !== 'Page';
 const typeOf = (element: Element) => element.getAttribute('type') ?? '';

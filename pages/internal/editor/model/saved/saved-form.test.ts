@@ -189,3 +189,23 @@ test('a text that is no XML still loads', async () => {
   await loadPage(page, saved(`<component type="QZ_Rectangle2" eid="a" cid="a" startx="1"><settings>${markup}</settings></component>`));
   expect(page.childComponents.getItemAt(0)?.e2xml.settings.properties.text).toBe('<b>bold</b><br>&nbsp;');
 });
+
+test.each([
+  { _: 'one after another', more: '' },
+  { _: 'also where one lies in another', more: '<held><component type="QZ_Text" eid="in"></component><component></component></held>' },
+])('a large page comes as a whole, with its groups, $_', async ({ more }) => {
+  const ids = Array.from({ length: 1300 }, (_, index) => `r${index}`);
+  const text = (id: string) =>
+    `<component type="QZ_Rectangle2" eid="${id}" cid="${id}" groupid="g"><settings></settings>${id === 'r499' ? more : ''}</component>`;
+  const page = Object.assign(new QZ_Page(), { eid: 'page' });
+  const loading = loadPage(page, saved(ids.map(text).join(''), '<qzgroup id="g" name="All"></qzgroup><later></later>'));
+  const sizes = new Set<number>();
+  const watching = setInterval(() => sizes.add(page.childComponents.size()));
+  await loading;
+  clearInterval(watching);
+  expect([...sizes].filter((size) => size > 0 && size < ids.length)).toEqual([]);
+  expect(page.childComponents.data.map(({ eid }) => eid)).toEqual(ids);
+  expect([page.groupManager.groups[0]?.groupname, page.width]).toEqual(['All', 800]);
+  const written = page.formXML();
+  for (const part of ['<own></own>', '<later></later>', more]) expect(written).toContain(part);
+});
