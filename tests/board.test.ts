@@ -153,7 +153,7 @@ test('a section is added, named and themed, carries its note, and comes back in 
   const { x, y } = await boxOf(board.locator('.frame-chip'));
   await board.mouse.move(x + 15, y + 10);
   await board.mouse.down();
-  await board.mouse.move(x + 118, y + 10, { steps: 4 });
+  await board.mouse.move(x + 115, y + 10, { steps: 4 });
   await board.mouse.up();
   await expect.poll(lefts).toEqual(before?.map((left) => left + 100));
   await show(board, 'section');

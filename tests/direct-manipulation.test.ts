@@ -18,9 +18,9 @@ const components = [
 
 /** What each gesture leaves elsewhere than before: place, size and angle of the changed components. */
 const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Record<string, string>; steps?: number }[] = [
-  { does: 'a drag moves', act: (hand) => hand.drag([150, 130], [203, 130], 'Alt'), gives: { a: '150,100 100x60 0' } },
-  { does: 'an edge near another comes to it', act: (hand) => hand.drag([150, 130], [180, 130]), gives: { a: '130,100 100x60 0' } },
-  { does: 'Alt places freely', act: (hand) => hand.drag([150, 130], [180, 130], 'Alt'), gives: { a: '127,100 100x60 0' } },
+  { does: 'a drag moves', act: (hand) => hand.drag([150, 130], [200, 130], 'Alt'), gives: { a: '150,100 100x60 0' } },
+  { does: 'an edge near another comes to it', act: (hand) => hand.drag([150, 130], [177, 130]), gives: { a: '130,100 100x60 0' } },
+  { does: 'Alt places freely', act: (hand) => hand.drag([150, 130], [177, 130], 'Alt'), gives: { a: '127,100 100x60 0' } },
   {
     does: 'Escape takes a drag back',
     async act(hand) {
@@ -37,7 +37,7 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
     does: 'a side is pulled',
     async act(hand) {
       await hand.click([150, 130]);
-      await hand.drag([200, 130], [236, 130], 'Alt');
+      await hand.drag([200, 130], [233, 130], 'Alt');
     },
     gives: { a: '100,100 133x60 0' },
   },
@@ -45,7 +45,7 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
     does: 'a corner keeps the opposite one, Shift the proportions',
     async act(hand) {
       await hand.click([150, 130]);
-      await hand.drag([100, 100], [47, 100], 'Shift');
+      await hand.drag([100, 100], [50, 100], 'Shift');
     },
     gives: { a: '50,70 150x90 0' },
   },
@@ -53,7 +53,7 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
     does: 'the lower side of a turned component is its right one',
     async act(hand) {
       await hand.click([450, 130]);
-      await hand.drag([450, 180], [450, 203]);
+      await hand.drag([450, 180], [450, 200]);
     },
     gives: { turned: '390,110 120x60 90' },
   },
@@ -61,20 +61,20 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
     does: 'a band selects what lies within it, and all of it moves',
     async act(hand) {
       await hand.drag([50, 50], [300, 400]);
-      await hand.drag([150, 130], [150, 153], 'Alt');
+      await hand.drag([150, 130], [150, 150], 'Alt');
     },
     gives: { a: '100,120 100x60 0', b: '130,320 100x60 0' },
   },
   {
     does: 'a group moves as a whole',
-    act: (hand) => hand.drag([450, 330], [450, 373], 'Alt'),
+    act: (hand) => hand.drag([450, 330], [450, 370], 'Alt'),
     gives: { g1: '400,340 100x60 0', g2: '520,340 100x60 0' },
   },
   {
     does: 'a member moves alone after a double click',
     async act(hand) {
       await hand.doubleClick([450, 330]);
-      await hand.drag([450, 330], [450, 373], 'Alt');
+      await hand.drag([450, 330], [450, 370], 'Alt');
       await hand.press('Escape');
     },
     gives: { g1: '400,340 100x60 0' },
@@ -83,7 +83,7 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
     does: 'something thin is moved by its middle, also when it has its handles',
     async act(hand) {
       await hand.click([301, 520]);
-      await hand.drag([301, 520], [307, 560], 'Alt');
+      await hand.drag([301, 520], [307, 557], 'Alt');
     },
     gives: { thin: '257,554 100x6 0' },
   },
@@ -101,7 +101,7 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
       await hand.window.mouse.up();
       await hand.window.keyboard.up('Alt');
     },
-    gives: { a: '100,140 100x60 0' },
+    gives: { a: '103,140 100x60 0' },
   },
   {
     does: 'a second paste lies beside the first, and in view when the page was scrolled',
@@ -230,7 +230,7 @@ test('while Space is held the page stays where it is until it is dragged, also w
     for (let times = 0; times < 20; times++) await window.keyboard.down('Space');
     await expect.poll(place).toEqual([x, y]);
     await hand.drag([300, 250], [260, 230]);
-    await expect.poll(place).toEqual([x - 37, y - 19]);
+    await expect.poll(place).toEqual([x - 40, y - 20]);
     await hand.drag([300, 250], [340, 270]);
     await window.keyboard.up('Space');
   }

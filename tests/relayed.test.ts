@@ -39,7 +39,7 @@ test('two whole applications draw, undo and save together through a service that
   };
 
   await new Hand(ada).drag([180, 130], [230, 170], 'Alt');
-  await expectAtBoth(/cid="a" x="148" y="138"/);
+  await expectAtBoth(/cid="a" x="150" y="140"/);
   await new Hand(grace).draw('c', [400, 300], [480, 380]);
   await expectAtBoth(/QZ_Circle2/);
   await ada.keyboard.press('Control+z');

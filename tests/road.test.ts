@@ -31,7 +31,7 @@ test('a user of the classic layout draws a screen, finds it again, and edits it 
   await hand.press('Control+g', 'Control+d');
   await expect.poll(() => shown(editor)).toHaveLength(signUpScreen.length + 2);
   // Dropped a little off the line, it comes to it.
-  await hand.drag([200, 265], [593, 257]);
+  await hand.drag([200, 265], [590, 257]);
   await expect
     .poll(async () => (await shown(editor)).slice(-2))
     .toEqual(['QZ_Rectangle2 530,240 260x40 ', 'QZ_Rectangle2 530,290 260x40 ']);

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 
 type Place = readonly [x: number, y: number];
 
-/** The user's hand on the page: places are in page units at 100 %. Clicks may stray by 3 pixels, which a drag does not count. */
+/** The user's hand on the page: places are in page units at 100 %. A click may stray by less than 3 pixels. */
 export class Hand {
   constructor(readonly window: Page) {}
 

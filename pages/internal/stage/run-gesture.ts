@@ -26,7 +26,7 @@ const presses = new Set<() => void>();
 
 /**
  * Follows the pointer from a press to its release: `click` when it stayed where it was, otherwise the gesture that `start` makes.
- * That begins at the edge of the slack, so nothing jumps with the first movement. The signal ends with the press; its reason tells how.
+ * That begins at the press, so what was pressed stays under the pointer. The signal ends with the press; its reason tells how.
  */
 export function runGesture(
   press: PointerEvent,
@@ -46,8 +46,7 @@ export function runGesture(
     const [dx, dy] = [event.clientX - press.clientX, event.clientY - press.clientY];
     if (!gesture && !isDrag(dx, dy)) return;
     if (!gesture) {
-      const share = slack / Math.hypot(dx, dy);
-      gesture = start({ clientX: press.clientX + dx * share, clientY: press.clientY + dy * share });
+      gesture = start(press);
       release = () => finish('end', true);
       shield.style.cursor = gesture.cursor;
       document.body.append(shield);

@@ -116,7 +116,7 @@ test('the title, the background and the list of pages follow', async () => {
 
 test('moving, linking and detaching a group send the records that others expect', async () => {
   const { drag, group, changes } = await joinRoom();
-  await drag({ x: 40, y: 40 }, { x: 45, y: 40 }, { x: 143, y: 40 });
+  await drag({ x: 40, y: 40 }, { x: 45, y: 40 }, { x: 140, y: 40 });
   QZ_ChangeManager.edit([group], () => Object.assign(group, { link: 'onclick:--:page:--:two' }));
   QZ_ChangeManager.edit([group], detachSymbol);
   expect(changes().filter(({ type }) => !/^prop|updateGroup/.test(type))).toMatchObject([
@@ -130,9 +130,9 @@ test('a change of what the user is dragging ends the drag where it is; a change 
   const { editor, group, send, hearChange, changes } = await joinRoom();
   const recolour = (cid: string) => hearChange({ type: 'propSingle', eid: `e${cid}`, cid, propName: 'fontColor', propValue: 'red' });
   await nextFrame();
-  for (const [index, x] of [40, 45, 93].entries()) send(index ? 'pointermove' : 'pointerdown', { x, y: 40 }, { buttons: 1 });
+  for (const [index, x] of [40, 45, 90].entries()) send(index ? 'pointermove' : 'pointerdown', { x, y: 40 }, { buttons: 1 });
   await recolour('c');
-  send('pointermove', { x: 143, y: 40 }, { buttons: 1 });
+  send('pointermove', { x: 140, y: 40 }, { buttons: 1 });
   await recolour('b');
   send('pointermove', { x: 193, y: 40 }, { buttons: 1 });
   send('pointerup', { x: 193, y: 40 });

@@ -165,7 +165,7 @@ test('a group that keeps its size has no handles, and only moves when it is resi
   expect(document.querySelector('.qz-handle:not([hidden])')).toBeNull();
   await expect.element(screen.getByRole('spinbutton', { name: 'W', exact: true })).toBeDisabled();
   editor.selectItems([first, loose]);
-  await drag({ x: 500, y: 130 }, { x: 600, y: 130 }, { x: 703, y: 130 });
+  await drag({ x: 500, y: 130 }, { x: 600, y: 130 }, { x: 700, y: 130 });
   expect([first, second, loose].map(({ x, width }) => [x, width])).toEqual([
     [150, 100],
     [250, 100],

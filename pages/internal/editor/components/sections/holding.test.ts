@@ -26,7 +26,7 @@ test('what lies in a section moves along in one step, nested and locked things t
   const [deep, beneath] = [await put('QZ_Rectangle2', 40, 230, 30, 30), await put('QZ_Rectangle2', 200, 60, 30, 30)];
   page.place(beneath, 0);
   deep.transformLock = true;
-  await drag({ x: 40, y: 20 }, { x: 40, y: 100 }, { x: 40, y: 223 });
+  await drag({ x: 40, y: 20 }, { x: 40, y: 100 }, { x: 40, y: 220 });
   expect([left, box, inner, deep, beneath, right].map(({ y }) => y)).toEqual([200, 300, 370, 430, 60, 0]);
   expect(sent.at(-1)).toMatchObject({ type: 'moveGroup', gid: '' });
   QZ_ChangeManager.execUndo();
@@ -40,7 +40,7 @@ test('while a section is dragged its children show where they are, and Escape pu
   const top = () => Math.round(box.element.getBoundingClientRect().top);
   const before = top();
   send('pointerdown', { x: 40, y: 20 }, { buttons: 1 });
-  send('pointermove', { x: 40, y: 223 }, { buttons: 1 });
+  send('pointermove', { x: 40, y: 220 }, { buttons: 1 });
   await nextFrame();
   expect(top()).toBe(before + 200);
   dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
@@ -159,9 +159,9 @@ test('a new section goes beneath what it holds, and shapes cascade into the sele
 test('what is locked and only reaches into a section is neither moved nor deleted with it', async () => {
   const { editor, put, drag, left, box } = await open();
   const edge = Object.assign(await put('QZ_Rectangle2', -80, 200, 100, 60), { transformLock: true });
-  await drag({ x: 40, y: 20 }, { x: 40, y: 33 }, { x: 40, y: 53.4 });
+  await drag({ x: 40, y: 20 }, { x: 40, y: 33 }, { x: 40, y: 50.4 });
   expect([left.y, box.y, edge.y]).toEqual([30, 130, 200]);
-  await drag({ x: 40, y: 50 }, { x: 40, y: 40 }, { x: 40, y: 26.6 });
+  await drag({ x: 40, y: 50 }, { x: 40, y: 40 }, { x: 40, y: 29.6 });
   expect([left.y, box.y]).toEqual([10, 110]);
   editor.editManager.deleteComponent();
   expect([left, box, edge].map(({ onPage }) => onPage !== null)).toEqual([false, false, true]);

@@ -79,10 +79,10 @@ test.each(['released', 'cancelled'])(
     const startOf = (name: string) =>
       connector.element.offsetLeft + (connector.element.querySelector(name) as SVGPathElement).getPointAtLength(0).x;
     canvas.send('pointerdown', at(150, 150), { buttons: 1 });
-    for (const x of [147, 87]) canvas.send('pointermove', at(x, 150), { buttons: 1 });
+    for (const x of [147, 90]) canvas.send('pointermove', at(x, 150), { buttons: 1 });
     await nextFrame();
     expect(startOf('.qzNodeConnectorPath')).toBe(140 + connector.arrowSpacing);
-    if (how === 'released') canvas.send('pointerup', at(87, 150));
+    if (how === 'released') canvas.send('pointerup', at(90, 150));
     else await userEvent.keyboard('{Escape}');
     await nextFrame();
     const left = how === 'released' ? 140 : 200;
@@ -105,7 +105,7 @@ test('a connector is drawn from a side to a shape as one step, and follows it wi
     '200 150, 300 150, 300 350, 400 350',
     { compid: second.cid, GROUP: false, side: 'left' },
   ]);
-  await canvas.drag(at(450, 350), at(453, 350), at(553, 350));
+  await canvas.drag(at(450, 350), at(453, 350), at(550, 350));
   expect(course(connector)).toBe('200 150, 350 150, 350 350, 500 350');
   expect([connector.element.style.width, canvas.page.undo.length]).toEqual(['300px', 2]);
   QZ_ChangeManager.edit([second], () => Object.assign(second, { angle: 90 }));

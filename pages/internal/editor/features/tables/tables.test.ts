@@ -116,7 +116,7 @@ test('rows and columns are added, dragged, resized and deleted on the canvas, ea
   expect(textsOf(table)).toBe('bca efd  hig klj');
   // The header stays first.
   await drag({ x: 89, y: 154 }, { x: 89, y: 140 }, { x: 89, y: 110 });
-  await drag({ x: 220, y: 89 }, { x: 240, y: 89 }, { x: 253, y: 89 });
+  await drag({ x: 220, y: 89 }, { x: 240, y: 89 }, { x: 250, y: 89 });
   expect([sizesOf(table, 'column'), table.width]).toEqual([[150, 90, 120], 360]);
   await button('Select column 1').click();
   await button('Delete column').click();

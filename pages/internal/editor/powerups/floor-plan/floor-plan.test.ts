@@ -133,7 +133,6 @@ test('furniture comes to the face of a wall of the room that it is held over, an
   const { work, plan, drag } = await openPlan();
   await work();
   const bed = () => [plan().items[0]?.x, plan().items[0]?.y];
-  // A drag begins at the edge of its slack, an eighth of a unit from the press.
   await drag([2, 3], [1.2, 3.9]);
   expect(bed()).toEqual([0.2, 2]);
   await drag([2, 3], [9.2, 3]);
