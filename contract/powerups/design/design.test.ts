@@ -275,7 +275,7 @@ test('a connector that loses an end stays where it last was', () => {
   expect(document.pages[0]?.els[1]).not.toHaveProperty('from');
 });
 
-test('a page of another size shows the same in its middle, and what fills it from an edge on still does', () => {
+test('a page of another size shows the same in its middle, and what lies at an edge or fills the page from there on still does', () => {
   const page = cleanPage({
     w: 1000,
     h: 1000,
@@ -284,7 +284,8 @@ test('a page of another size shows the same in its middle, and what fills it fro
       rect('a', { x: 450, y: 450, sw: 4, stroke: '#000' }),
       rect('left half', { x: -10, w: 510, h: 1000 }),
       rect('stripe', { w: 20, h: 1000 }),
-      rect('disc', { shape: 'ellipse', w: 500, h: 500 }),
+      rect('on it', { x: 5, y: 100, w: 10 }),
+      rect('disc', { shape: 'ellipse', x: 700, y: 700, w: 400, h: 400 }),
     ],
   });
   resizePage(page, 1000, 500);
@@ -292,7 +293,51 @@ test('a page of another size shows the same in its middle, and what fills it fro
     { x: 0, y: 0, w: 1000, h: 500 },
     { x: 475, y: 225, w: 50, h: 50, sw: 2 },
     { x: -5, y: 0, w: 505, h: 500 },
-    { x: 250, y: 0, w: 10, h: 500 },
-    { x: 250, y: 0, w: 250, h: 250 },
+    { x: 0, y: 0, w: 10, h: 500 },
+    { x: 2.5, y: 50, w: 5, h: 50 },
+    { x: 850, y: 350, w: 200, h: 200 },
   ]);
+});
+
+const sizes = { poster: [1800, 2400], square: [1080, 1080], story: [1080, 1920], banner: [1500, 500] } as const;
+
+function resizeTo(page: ReturnType<typeof cleanPage>, name: keyof typeof sizes): void {
+  const [w, h] = sizes[name];
+  resizePage(page, w, h);
+}
+
+test('a page that comes back to its size after others is what it was, with what was changed meanwhile', () => {
+  const page = cleanPage({
+    w: 1800,
+    h: 2400,
+    els: [
+      rect('ground', { w: 1800, h: 2400 }),
+      rect('bar', { w: 1800, h: 90 }),
+      { id: 'title', type: 'text', text: 'Fair', x: 117, y: 13, w: 733.5, h: 62.5, size: 50, bg: { pad: 7, radius: 3 } },
+      rect('card', { x: 333, y: 801, w: 777, h: 1111, radius: 17, sw: 3, shadow: { x: 0, y: 11, blur: 31 } }),
+      { id: 'photo', type: 'image', x: 900, y: 1600, w: 900, h: 800 },
+    ],
+  });
+  const before = structuredClone(page);
+  for (const name of ['square', 'story', 'banner', 'square', 'poster'] as const) {
+    resizeTo(page, name);
+    Object.assign(page, cleanPage(structuredClone(page)));
+  }
+  expect(page).toEqual(before);
+
+  resizeTo(page, 'square');
+  Object.assign(page.els[2] ?? {}, { text: 'Market' });
+  resizeTo(page, 'poster');
+  expect(page.els[2]).toEqual({ ...before.els[2], text: 'Market' });
+});
+
+test('what was laid out anew in another size stays on the page', () => {
+  const page = cleanPage({ w: 1800, h: 2400, els: [rect('a', { x: 850, y: 1150 })] });
+  resizeTo(page, 'banner');
+  page.els = cleanPage({ els: [rect('a', { x: 50, y: 200 }), rect('b', { x: 1350, y: 200 })] }).els;
+  const laidOut = structuredClone(page.els);
+  resizeTo(page, 'poster');
+  expect(page.els).toMatchObject([{ x: 60, w: 120 }, { x: 1620 }]);
+  resizeTo(page, 'banner');
+  expect(page.els).toEqual(laidOut);
 });

@@ -7,7 +7,7 @@ import { readNumber, rounded } from './fields.ts';
 import { guid, idsByPlace, safeId } from './ids.ts';
 import { marksByParagraph } from './marks.ts';
 import { preset } from './presets.ts';
-import { allowedSide } from './resizing.ts';
+import { allowedSide, type PageSides } from './resizing.ts';
 import {
   type CameraMove,
   cleanCam,
@@ -28,6 +28,8 @@ export interface DesignPage {
   id: string;
   w: number;
   h: number;
+  /** The size that it was laid out in, where it has got another one since. */
+  base?: PageSides;
   bg: DesignFill;
   bgImg?: { src: string; op: number };
   look?: PictureLook;
@@ -113,12 +115,14 @@ export function cleanPage(value: unknown, seen: Set<string> = new Set(), freshId
       unknown.push({ at: els.length + unknown.length, el: each });
   }
   dissolveSingles(els);
+  const size = readSides(given);
+  const base = isRecord(given.base) ? readSides(given.base) : size;
   const [dur, bgImg] = [given.dur === null ? undefined : readNumber(given.dur), cleanGroundPicture(given.bgImg)];
   const parts = { look: cleanLook(given.look), trans: cleanTrans(given.trans), cam: cleanCam(given.cam), vo: cleanVo(given.vo) };
   return {
     id: safeId(given.id) ? given.id : freshId(),
-    w: allowedSide(readNumber(given.w) ?? 1080),
-    h: allowedSide(readNumber(given.h) ?? 1080),
+    ...size,
+    ...((base.w !== size.w || base.h !== size.h) && { base }),
     bg: cleanFill(given.bg, '#ffffff'),
     ...(bgImg && { bgImg }),
     ...(dur !== undefined && { dur: rounded(clamp(dur, 0.5, 120)) }),
@@ -152,6 +156,11 @@ export const designForm: DocumentForm = {
 };
 
 export const pageOf = ({ pages, page }: DesignDocument): DesignPage | undefined => pages[page];
+
+const readSides = ({ w, h }: Readonly<Record<string, unknown>>): PageSides => ({
+  w: allowedSide(readNumber(w) ?? 1080),
+  h: allowedSide(readNumber(h) ?? 1080),
+});
 
 function cleanGroundPicture(value: unknown): DesignPage['bgImg'] {
   if (!isRecord(value) || typeof value.src !== 'string' || !value.src) return undefined;
