@@ -7,6 +7,7 @@ import { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import type { ProjectFiles } from '../../store/ProjectFiles.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+import { palette } from '../palette/feature.ts';
 import { pulled } from './editor/crop-selection.ts';
 import { contextOf, Sketcher } from './editor/Sketcher.ts';
 import { imageLibrary } from './feature.ts';
@@ -23,7 +24,7 @@ const png = async (name: string, width = 40) => new File([await painted(width, 2
 const entry = (id: string) => Object.assign(new QZ_Image(), { id, name: `${id}.png`, width: 400, height: 200, type: 'image' });
 
 async function openLibrary(own: Partial<ProjectFiles> = {}) {
-  const hand = await canvasAtHand(imageLibrary);
+  const hand = await canvasAtHand(imageLibrary, palette);
   QZ_UserSession.getUser = () => ({ username: 'ada@example.com' }) as never;
   const nothing = async () => {};
   const files = { list: async () => [], add: nothing, rename: nothing, delete: nothing, ...own };
@@ -146,6 +147,25 @@ test('a picked picture covers the empty box, and the list follows co-editors', a
   hear('delImage', { imageID: 'logo' });
   await nextFrame();
   expect(names()).toEqual(['Team']);
+});
+
+test('a picture of the library fills the empty one that is selected, and else comes where the page of a phone has room', async () => {
+  const { editor, page, add } = await openLibrary({ list: async () => [Object.assign(entry('photo'), { width: 1200, height: 600 })] });
+  Object.assign(editor.projectObj as object, { sizeType: 'phone', origWidth: 390, origHeight: 844 });
+  editor.resizePage();
+  const empty = await add<QZ_ImageComp>('QZ_ImageComp', { ecoordinates: { x: 20, y: 300 }, esize: { width: 350, height: 200 } });
+  editor.selectItems([empty]);
+  editor.openNavBarContent('qzNavImagesBtn');
+  const click = async () => {
+    await expect.poll(() => document.querySelector('.images-thumbnail')).not.toBeNull();
+    document.querySelector<HTMLElement>('.images-thumbnail')?.click();
+  };
+  await click();
+  expect([empty.imageID, empty.width, page.childComponents.data.length]).toEqual(['photo', 350, 1]);
+  await click();
+  await expect.poll(() => page.childComponents.data.length).toBe(2);
+  const [, { x, width, y = 0, height = 0 } = {}] = page.childComponents.data;
+  expect([x, width, y + height <= 300 || y >= 500]).toEqual([0, 390, true]);
 });
 
 test.each([

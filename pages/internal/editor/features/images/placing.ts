@@ -3,7 +3,7 @@ import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { areOverlapping, holds, type Point } from '#common/utils/geometry.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { roomForPaste } from '../../canvas/edit/paste-place.ts';
-import { startPlacing } from '../../canvas/input/start-placing.ts';
+import { type Placeable, startPlacing } from '../../canvas/input/start-placing.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
@@ -96,12 +96,7 @@ export const imagePlacingOperations = {
   /** A picture that is dragged out of the library shows in its size, and lines up with what lies on the page. */
   showDragged({ dataTransfer, currentTarget }: DragEvent, image: QZ_Image): void {
     const { editor } = this;
-    const load = async () => {
-      const component = await editor.newComponent('QZ_ImageComp');
-      const add = (x: number, y: number) => void this.placeImage(image, { x, y });
-      return component && { components: [Object.assign(component, pictureValues(image, this.scaleOf(image)))], add };
-    };
-    const placing = startPlacing(editor, load());
+    const placing = startPlacing(editor, this.prepare(image));
     const over = new AbortController();
     const options = { signal: AbortSignal.any([over.signal, editor.lifetime]), capture: true };
     const finish = () => {
@@ -113,6 +108,28 @@ export const imagePlacingOperations = {
     dataTransfer?.setDragImage(unseen, 0, 0);
     addEventListener('dragover', (event) => placing.move(event), options);
     currentTarget?.addEventListener('dragend', finish, options);
+  },
+
+  /** For a picture that was picked without a place: the empty ones that are selected take it, and else it comes where there is room. */
+  async addToPage(image: QZ_Image): Promise<void> {
+    if (this.fillSelected(image)) return;
+    const [placeable, palette] = await Promise.all([this.prepare(image), this.editor.use('componentList')]);
+    if (placeable) palette?.place(placeable);
+  },
+
+  fillSelected(image: QZ_Image): boolean {
+    const selected = this.editor.getSelectedComponents();
+    const empty = selected.filter((component) => isImage(component) && component.isBlank && !component.transformLock);
+    if (!isPicture(image) || empty.length === 0 || empty.length < selected.length) return false;
+    this.selectImageExec(image, empty.filter(isImage));
+    return true;
+  },
+
+  async prepare(image: QZ_Image): Promise<Placeable | null> {
+    const component = await this.editor.newComponent('QZ_ImageComp');
+    if (!component) return null;
+    Object.assign(component, pictureValues(image, this.scaleOf(image)));
+    return { components: [component], add: (x, y) => this.editor.placeComponent(component, { x, y }) };
   },
 
   /** A picture, or the component that plays or offers another file. */

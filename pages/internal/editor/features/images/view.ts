@@ -102,7 +102,7 @@ export const imageViewOperations = {
     const { waiting } = this;
     const choose = (image: QZ_Image) => {
       if (this.waiting) this.waiting.answer(image);
-      else if (this.editor.isHandlingPointer) void this.placeImage(image, this.placeInView());
+      else if (this.editor.isHandlingPointer) void this.addToPage(image);
       else this.viewImage(image);
     };
     const question = html`<div class="images-question" role="status">

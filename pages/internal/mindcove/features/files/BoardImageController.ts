@@ -142,8 +142,9 @@ export class BoardImageController extends ImageController {
     await library.openOver({ ...options, ...(component && { links: [component], near: component }) });
   }
 
-  /** In the middle of the view. */
+  /** Into the empty pictures that are selected, or in the middle of the view. */
   private async add(entry: QZ_Image): Promise<void> {
+    if (this.fillSelected(entry)) return;
     const { editor } = this;
     editor.makeWayForTool();
     const { x, y } = editor.viewCenter;
