@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 
-test('letters write in what was placed from a list, and take tools after that; who draws by keys goes on with them', async () => {
+test('letters write in what was just placed; who draws by keys goes on with those of the tools', async () => {
   const { editor, page, drag } = await canvasAtHand();
   await editor.drawThisComp('QZ_Button2');
   await drag({ x: 100, y: 120 });
@@ -12,8 +12,10 @@ test('letters write in what was placed from a list, and take tools after that; w
   await drag({ x: 100, y: 220 });
   await userEvent.keyboard('c');
   await expect.poll(() => editor.compMode).toBe('QZ_Circle2');
-  expect(page.childComponents.data.map((component) => Reflect.get(component, 'text'))).toEqual(['Sign in', '']);
-  editor.closeCompMode();
+  await drag({ x: 100, y: 320 });
+  // No tool has this letter.
+  await userEvent.keyboard('menu{Escape}');
+  expect(page.childComponents.data.map((component) => Reflect.get(component, 'text'))).toEqual(['Sign in', '', 'menu']);
 });
 
 test('who draws before the code of a tool is there has drawn with it', async () => {

@@ -23,7 +23,7 @@ let lastPlacing: QZ_UndoDAO | undefined;
 export const drawingOperations = {
   /**
    * The next drag on the canvas draws a component of this kind, and a click places one of its usual size. Escape ends it.
-   * Who takes it `byKey` goes on to the next one by its key: no letter then writes in what was drawn.
+   * Who takes it `byKey` goes on to the next one by its key: that letter then does not write in what was drawn.
    */
   async drawThisComp(type: string, sketchType = twins[type], values: object = {}, byKey = false): Promise<void> {
     const endWaiting = this.catchPress();
@@ -244,11 +244,16 @@ export const drawingOperations = {
     if (component.growsWithText) this.editText();
   },
 
-  /** Whether letters write in what is selected: it has come from a list, and nothing else was done since. */
+  /** Whether letters write in what is selected: it was placed by hand, and nothing else was done since. */
   get awaitsWords(): boolean {
     const { justPlaced, page } = this;
-    if (!justPlaced || page?.undo.at(-1) !== lastPlacing || takenByKey.has(justPlaced)) return false;
+    if (!justPlaced || page?.undo.at(-1) !== lastPlacing) return false;
     return isWritable(justPlaced) || justPlaced.beginWriting !== undefined;
+  },
+
+  /** Whether the user has taken the last tool by its key. */
+  get drawsByKeys(): boolean {
+    return this.justPlaced !== null && takenByKey.has(this.justPlaced);
   },
 } satisfies ThisType<EditorController>;
 

@@ -87,17 +87,21 @@ export const keyboardOperations = {
     }
     // The focus may have left a field so lately that the editor has not heard of it.
     if (!isTextField(target)) this.enableShortcuts();
-    if (this.writeLetter(event)) return;
     const name = keyName(event);
     const inUse = this.keyTablesInUse;
     const all = [...this.activeFeatures.flatMap(({ commands = [], keys }) => [keysOf(commands), keys]), this.keys];
     const actions = all.flatMap((tables) => inUse.flatMap((table) => tables?.[table]?.[name] ?? []));
+    if (this.writeLetter(event, actions.length > 0)) return;
     if (actions.some((action) => action(this) !== false)) event.preventDefault();
   },
 
-  /** Whether the key writes in what is selected, as letters do on a board. Here they take tools, unless something has just come from a list. */
-  writeLetter(event: KeyboardEvent): boolean {
-    return this.awaitsWords && isLetter(event) && this.hasKeys && this.writeIn(this.justPlaced as QZ_Component, event);
+  /**
+   * Whether the key writes in what is selected, as letters do on a board. Here they do so in what was placed just before. Who has drawn that
+   * by its key may go on with the key of another tool.
+   */
+  writeLetter(event: KeyboardEvent, hasUse: boolean): boolean {
+    if (!isLetter(event) || !this.hasKeys || !this.awaitsWords || (hasUse && this.drawsByKeys)) return false;
+    return this.writeIn(this.justPlaced as QZ_Component, event);
   },
 
   /** The letter begins what can be written in this component, which is all that is selected. Answers whether there is such a text. */
