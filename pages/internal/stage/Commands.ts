@@ -1,4 +1,4 @@
-import type { Box, Point } from '#common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { type AlignmentLine, alignedPlace, alignmentLines, sizes, spread } from './aligning.ts';
 import { boxAround, uprightBox } from './boxes.ts';
 import { placement } from './Held.ts';
@@ -15,9 +15,6 @@ interface Block {
 
 /** The commands of keys, menus and bars for the selection. Each is one undo step, and leaves alone what is locked. */
 export class Commands<Document> {
-  /** How far the arrow keys have moved the selection since the first of them was pressed. */
-  private nudged: Point | undefined;
-
   constructor(private readonly stage: Stage<Document>) {}
 
   /** One thing, or one group, is put in line with the ground; several with the box around them. */
@@ -152,35 +149,6 @@ export class Commands<Document> {
     const at = all.findIndex(({ id }) => id === selection.ids[0]);
     const next = all.at(at < 0 ? (step > 0 ? 0 : -1) : (at + step) % all.length);
     if (next) selection.select([next.id]);
-  }
-
-  /** Moves the selection by keys. All that comes before `endNudge` is one step. */
-  nudge(x: number, y: number): void {
-    const { stage } = this;
-    const ids = stage.selection.movable.map(({ id }) => id);
-    const own = stage.mode?.nudge ? stage.mode : undefined;
-    if (ids.length === 0 || (!own && stage.scene.step?.(stage.selection.ids, x, y, stage))) return;
-    const held = this.nudged && stage.held ? stage.held : stage.hold(ids);
-    const { x: across, y: down } = this.nudged ?? { x: 0, y: 0 };
-    const { stride = 1 } = stage.scene;
-    const way = { x: across + x * stride, y: down + y * stride };
-    this.nudged = way;
-    if (!own) {
-      stage.way = way;
-      held.shift(way);
-    }
-    own?.nudge?.(way);
-    stage.redraw();
-  }
-
-  get isNudging(): boolean {
-    return this.nudged !== undefined;
-  }
-
-  endNudge(): void {
-    if (!this.nudged) return;
-    this.nudged = undefined;
-    this.stage.letGo(true);
   }
 
   /** A group moves as one. */

@@ -9,6 +9,8 @@ import { Commands } from './Commands.ts';
 import { GuideLines } from './GuideLines.ts';
 import { Held } from './Held.ts';
 import { followKeys } from './keys.ts';
+import { holdForKeys } from './moving.ts';
+import { Nudge } from './Nudge.ts';
 import { outlineAnew, overlay } from './overlay.ts';
 import { followStagePointer, targetAt } from './pointer.ts';
 import type { ScreenPoint } from './run-gesture.ts';
@@ -29,6 +31,7 @@ export class Stage<Document = unknown> {
   readonly clipboard: Clipboard<Document>;
   readonly commands: Commands<Document>;
   readonly guides = new GuideLines();
+  readonly nudge = new Nudge(() => holdForKeys(this));
   /** What a gesture holds; nothing has moved before there is one. */
   held: Held<Document> | undefined;
   /** How far all that is held was moved, while nothing else happens to it. */
@@ -170,7 +173,7 @@ export class Stage<Document = unknown> {
 
   /** Takes hold of things for a gesture. */
   hold(ids: readonly string[]): Held<Document> {
-    this.commands.endNudge();
+    this.nudge.end();
     this.held = new Held(this.scene, this.work, ids);
     return this.held;
   }

@@ -1,6 +1,7 @@
 import { keyName } from '#common/utils/key-name.ts';
 import { announce } from '#common/widgets/announce.ts';
 import { keyTable } from '#common/widgets/command.ts';
+import { nudgeKeys } from './Nudge.ts';
 import { thingName } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 import { stageCommands } from './stage-commands.ts';
@@ -11,14 +12,7 @@ type Keys = Readonly<Record<string, (stage: Stage) => unknown>>;
 const keys: Keys = {
   Escape: (stage) => leave(stage),
   Enter: (stage) => open(stage),
-  ArrowLeft: ({ commands }) => commands.nudge(-1, 0),
-  ArrowRight: ({ commands }) => commands.nudge(1, 0),
-  ArrowUp: ({ commands }) => commands.nudge(0, -1),
-  ArrowDown: ({ commands }) => commands.nudge(0, 1),
-  'Shift+ArrowLeft': ({ commands }) => commands.nudge(-10, 0),
-  'Shift+ArrowRight': ({ commands }) => commands.nudge(10, 0),
-  'Shift+ArrowUp': ({ commands }) => commands.nudge(0, -10),
-  'Shift+ArrowDown': ({ commands }) => commands.nudge(0, 10),
+  ...nudgeKeys(nudge),
   'Alt+ArrowRight': (stage) => next(stage, 1),
   'Alt+ArrowLeft': (stage) => next(stage, -1),
   'Ctrl+l': ({ commands }) => commands.setFlag('locked', true),
@@ -49,7 +43,15 @@ export function followKeys<Document>(stage: Stage<Document>): void {
     press(event);
   };
   addEventListener('keydown', takeOver, options);
-  for (const type of ['keyup', 'blur']) stage.element.addEventListener(type, () => stage.commands.endNudge(), options);
+  for (const type of ['keyup', 'blur']) stage.element.addEventListener(type, () => stage.nudge.end(), options);
+}
+
+/** Moves the selection, unless the drawing has a use of its own for the arrow keys. */
+function nudge(stage: Stage, x: number, y: number): void {
+  const { selection, scene, mode } = stage;
+  if (selection.movable.length === 0 || (!mode?.nudge && scene.step?.(selection.ids, x, y, stage))) return;
+  const { stride = 1 } = scene;
+  stage.nudge.move(x * stride, y * stride);
 }
 
 /** One step out: of the mode, of the group that is open, then of the selection, then of the drawing. */

@@ -1,4 +1,5 @@
 import { withOperations } from '#common/with-operations.ts';
+import { Nudge } from '#stage/Nudge.ts';
 import { EditorState } from './EditorState.ts';
 import { EditManager } from './edit/EditManager.ts';
 import { featureOperations } from './features.ts';
@@ -99,6 +100,7 @@ export class EditorController extends withOperations(
 ) {
   readonly rights = new Rights(this);
   readonly editManager = new EditManager(this);
+  readonly nudge = new Nudge(() => this.holdForKeys());
   readonly selectorResize = new QZ_SelectorResize(this);
   readonly viewportStateController = new ViewportState(this);
 

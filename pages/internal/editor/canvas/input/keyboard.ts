@@ -47,8 +47,8 @@ export const keyboardOperations = {
     };
     addEventListener('keydown', hand, options);
     addEventListener('keydown', (event) => this.pressKey(event), options);
-    addEventListener('keyup', () => this.endNudge(), options);
-    addEventListener('blur', () => this.endNudge(), options);
+    addEventListener('keyup', () => this.nudge.end(), options);
+    addEventListener('blur', () => this.nudge.end(), options);
     document.addEventListener('paste', (event) => this.paste(event), options);
     // On Linux it pastes what was last marked anywhere. Here it moves the view.
     const endMiddle = (event: MouseEvent) => event.button === 1 && !isTextField(targetOf(event)) && event.preventDefault();

@@ -1,3 +1,5 @@
+import { nudgeKeys } from '#stage/Nudge.ts';
+import type { EditorController } from '../EditorController.ts';
 import { canvasCommands, zoomCommands } from './canvas-commands.ts';
 import { keysOf } from './command.ts';
 import type { Keys, KeyTables } from './keyboard.ts';
@@ -18,14 +20,7 @@ export const canvasKeys: KeyTables = {
   selection: {
     ...commands.selection,
     Enter: (editor) => editor.openItem(editor.selectedItems[0]),
-    ArrowLeft: (editor) => editor.nudge(-1, 0),
-    ArrowRight: (editor) => editor.nudge(1, 0),
-    ArrowUp: (editor) => editor.nudge(0, -1),
-    ArrowDown: (editor) => editor.nudge(0, 1),
-    'Shift+ArrowLeft': (editor) => editor.nudge(-10, 0),
-    'Shift+ArrowRight': (editor) => editor.nudge(10, 0),
-    'Shift+ArrowUp': (editor) => editor.nudge(0, -10),
-    'Shift+ArrowDown': (editor) => editor.nudge(0, 10),
+    ...nudgeKeys<EditorController>(({ nudge }, x, y) => nudge.move(x, y)),
   },
   editing: {
     Escape: (editor) => editor.leave(),

@@ -26,10 +26,10 @@ export class SelectionBar {
   /** It is gone while the pointer holds something, or a text is written, as it would lie over the work. */
   draw(tools: () => unknown): void {
     const { stage, editor, element, anchor } = this;
-    const { held, writing, band, selection, view, commands, way = { x: 0, y: 0 } } = stage;
+    const { held, writing, band, selection, view, nudge, way = { x: 0, y: 0 } } = stage;
     const { box: present } = selection;
     const box = present && view.boxInWindow({ ...present, x: present.x + way.x, y: present.y + way.y });
-    if (!box || (held && !commands.isNudging) || writing.id !== undefined || band) {
+    if (!box || (held && !nudge.isUnderWay) || writing.id !== undefined || band) {
       this.remove();
       return;
     }

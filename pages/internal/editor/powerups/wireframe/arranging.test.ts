@@ -224,8 +224,7 @@ test('over a stack a line shows the place, and nothing else attracts; several of
   send('pointerup', plus(from, -177, 27));
   expect(nodes().map(({ id }) => id)).toEqual(['list', 'a', 'free', 'b', 'c']);
   stage.selection.select(['a', 'b']);
-  stage.commands.nudge(1, 0);
-  stage.commands.endNudge();
+  for (const type of ['keydown', 'keyup']) stage.element.dispatchEvent(new KeyboardEvent(type, { key: 'ArrowRight' }));
   expect(state.undo.length).toBe(1);
 });
 

@@ -1,0 +1,46 @@
+import type { Point } from '#common/utils/geometry.ts';
+
+/** What the arrow keys have taken hold of. */
+export interface NudgedThings {
+  /** They come to lie so far from where they were. */
+  move(way: Point): void;
+  /** Lets go of them there, as one undo step. */
+  end(): void;
+}
+
+/** Moves things by the arrow keys: the first press takes hold of them, and the release lets them go. */
+export class Nudge {
+  private held: NudgedThings | undefined;
+  private way: Point = { x: 0, y: 0 };
+
+  constructor(private readonly takeHold: () => NudgedThings | undefined) {}
+
+  get isUnderWay(): boolean {
+    return this.held !== undefined;
+  }
+
+  move(x: number, y: number): void {
+    this.held ??= this.takeHold();
+    if (!this.held) return;
+    this.way = { x: this.way.x + x, y: this.way.y + y };
+    this.held.move(this.way);
+  }
+
+  end(): void {
+    const { held } = this;
+    this.held = undefined;
+    this.way = { x: 0, y: 0 };
+    held?.end();
+  }
+}
+
+const directions = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] } as const;
+
+/** The arrow keys, which move by one unit, and with Shift by ten. */
+export const nudgeKeys = <Place>(nudge: (place: Place, x: number, y: number) => void): Readonly<Record<string, (place: Place) => void>> =>
+  Object.fromEntries(
+    Object.entries(directions).flatMap(([key, [x, y]]) => [
+      [key, (place: Place) => nudge(place, x, y)],
+      [`Shift+${key}`, (place: Place) => nudge(place, 10 * x, 10 * y)],
+    ]),
+  );
