@@ -9,7 +9,7 @@ import { stageCommands } from './stage-commands.ts';
 type Keys = Readonly<Record<string, (stage: Stage) => unknown>>;
 
 /** The keys of a stage: those of its commands, and those that move about. The others go on to the window. */
-const keys: Keys = {
+export const stageKeys: Keys = {
   Escape: (stage) => leave(stage),
   Enter: (stage) => open(stage),
   ...nudgeKeys(nudge),
@@ -23,7 +23,7 @@ export function followKeys<Document>(stage: Stage<Document>): void {
   const options = { signal: stage.lifetime };
   const press = (event: KeyboardEvent) => {
     const name = keyName(event);
-    const use: ((stage: never) => unknown) | undefined = keys[name] ?? stage.scene.keys?.[name];
+    const use: ((stage: never) => unknown) | undefined = stageKeys[name] ?? stage.scene.keys?.[name];
     if (!use || stage.writing.id !== undefined) return;
     event.preventDefault();
     event.stopPropagation();

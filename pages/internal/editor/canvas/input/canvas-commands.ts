@@ -1,5 +1,6 @@
 import type { IconName } from '#common/icons.ts';
 import { alignCommands, alignOrder } from '#stage/align-commands.ts';
+import { arrangeCommands } from '#stage/arrange-commands.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -13,6 +14,21 @@ const lockedOn = ({ page }: EditorController) => (page ? [...page.childComponent
 const letters = (label: string, icon: IconName, key: string, name: Parameters<EditManager['toggleLetters']>[0]) =>
   ({ label, icon, keys: [key], works: 'selection', run: ({ editManager }) => editManager.toggleLetters(name) }) satisfies EditorCommand;
 
+const arranging = arrangeCommands<EditorController>(
+  {
+    duplicate: ({ editManager }) => editManager.duplicateComponent(),
+    delete: ({ editManager }) => editManager.deleteComponent(),
+    group: ({ editManager }) => editManager.groupComponents(),
+    ungroup: ({ editManager }) => editManager.ungroupComponents(),
+    forward: ({ editManager }) => editManager.sendForward(),
+    backward: ({ editManager }) => editManager.sendBackward(),
+    front: ({ editManager }) => editManager.sendFront(),
+    back: ({ editManager }) => editManager.sendBack(),
+  },
+  { forward: 'Bring Forward', backward: 'Send Backward', front: 'Bring Front', back: 'Send Back' },
+  { group: isSeveral, ungroup: ({ selectedItems }) => selectedItems.some(isGroup) },
+);
+
 /** The commands for a selection and for the page. */
 export const canvasCommands = {
   ...alignCommands(
@@ -20,8 +36,8 @@ export const canvasCommands = {
     ({ selectedItems }) => selectedItems.length < 3,
     isSeveral,
   ),
+  ...arranging,
 
-  duplicate: { label: 'Duplicate', icon: 'square-plus', keys: ['Ctrl+d'], run: ({ editManager }) => editManager.duplicateComponent() },
   /** Goes on with a row or column of which two are there. */
   repeat: {
     label: 'Continue the row',
@@ -43,28 +59,8 @@ export const canvasCommands = {
   bold: letters('Bold', 'bold', 'Ctrl+b', 'fontWeight'),
   italic: letters('Italic', 'italic', 'Ctrl+i', 'fontStyle'),
   underline: letters('Underline', 'underline', 'Ctrl+u', 'textDecoration'),
-  delete: {
-    label: 'Delete',
-    icon: 'trash',
-    keys: ['Delete', 'Backspace'],
-    works: 'selection',
-    run: ({ editManager }) => editManager.deleteComponent(),
-  },
+  delete: { ...arranging.delete, works: 'selection' },
 
-  group: {
-    label: 'Group',
-    icon: 'border-outer',
-    keys: ['Ctrl+g'],
-    isOffered: isSeveral,
-    run: ({ editManager }) => editManager.groupComponents(),
-  },
-  ungroup: {
-    label: 'Ungroup',
-    icon: 'border-style-2',
-    keys: ['Ctrl+Shift+g'],
-    isOffered: ({ selectedItems }) => selectedItems.some(isGroup),
-    run: ({ editManager }) => editManager.ungroupComponents(),
-  },
   clearSelection: { label: 'Clear Selection', icon: 'x', shownKey: 'Escape', run: (editor) => editor.clearSelection() },
   resetRotation: {
     label: 'Reset rotation',
@@ -88,11 +84,6 @@ export const canvasCommands = {
     isIdle: (editor) => lockedOn(editor).length === 0,
     run: (editor) => editor.editManager.setLock(lockedOn(editor), false),
   },
-
-  forward: { label: 'Bring Forward', icon: 'stack-forward', keys: ['Ctrl+ArrowUp'], run: ({ editManager }) => editManager.sendForward() },
-  backward: { label: 'Send Backward', icon: 'stack-pop', keys: ['Ctrl+ArrowDown'], run: ({ editManager }) => editManager.sendBackward() },
-  front: { label: 'Bring Front', icon: 'arrow-up', keys: ['Ctrl+Shift+ArrowUp'], run: ({ editManager }) => editManager.sendFront() },
-  back: { label: 'Send Back', icon: 'arrow-down', keys: ['Ctrl+Shift+ArrowDown'], run: ({ editManager }) => editManager.sendBack() },
 
   /** Its key is the browser's own, which brings what the system has. */
   paste: { label: 'Paste', icon: 'clipboard', shownKey: 'Ctrl+v', run: (editor) => editor.pasteFromSystem() },

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { stageKeys } from '#stage/keys.ts';
 import { EditorController } from '../EditorController.ts';
 import { canvasCommands, zoomCommands } from './canvas-commands.ts';
 import type { EditorCommand } from './command.ts';
+import { canvasKeys } from './keys.ts';
 
 const typing = ['<textarea>', '<input>', '<input type="number">', '<input type="search">', '<p contenteditable tabindex="0">'];
 const others = ['<input type="checkbox">', '<button>', '<div id="qzclipboard" tabindex="0">'];
@@ -57,4 +59,18 @@ test('each key belongs to one command of the canvas', () => {
   const commands: readonly EditorCommand[] = [...Object.values(canvasCommands), ...Object.values(zoomCommands)];
   const keys = commands.flatMap(({ keys = [] }) => keys);
   expect(keys.filter((key, at) => keys.indexOf(key) !== at)).toEqual([]);
+});
+
+/** What a drawing does by other ways, or leaves to the page. */
+const lackedByStages = {
+  'the browser tells of them': ['Ctrl+c', 'Ctrl+x'],
+  'rows of a drawing are made by its own tools': ['Ctrl+Shift+d'],
+  'things are turned back by their handle or in the panel': ['Ctrl+r'],
+  'not there yet': ['Ctrl+b', 'Ctrl+i', 'Ctrl+u', 'Ctrl+Shift+c', 'Ctrl+Shift+v'],
+};
+
+test('the keys of the canvas work in a drawing too, but for some', () => {
+  const { selection, editing, inside } = canvasKeys;
+  const missing = Object.keys({ ...selection, ...editing }).filter((key) => !(key in stageKeys || key in inside));
+  expect(missing.sort()).toEqual(Object.values(lackedByStages).flat().sort());
 });
