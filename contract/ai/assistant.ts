@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { flag, longText, text } from '../shapes.ts';
+import { flag, id, longText, text } from '../shapes.ts';
 import { pilotCall } from './autopilot.ts';
 import { type WindowCall, wishes } from './hands.ts';
 import { appliedBrand } from './requests.ts';
@@ -81,6 +81,12 @@ export const assistantCall = z.discriminatedUnion('calltype', [
     calltype: z.literal('webextract'),
     data: z.object({ reqid: text, op: z.enum(['fetch', 'styles', 'images']), url: text }),
   }),
+  /** What connected apps hold about the words of a prompt. In a conversation these may be about something else, or about what was said before. */
+  z.looseObject({
+    calltype: z.literal('connectorproxy'),
+    data: z.object({ reqid: text, op: z.literal('read'), sources: z.array(id).max(20), words: longText, isTalk: flag.default(false) }),
+  }),
+  z.looseObject({ calltype: z.literal('summarizecontent'), data: z.object({ reqid: text, content: longText }) }),
   /** The last answer has come while its user was looking elsewhere. */
   z.looseObject({ calltype: z.literal('notifycomplete') }),
   z.looseObject({ calltype: z.literal('autopilot'), data: z.intersection(z.object({ reqid: text }), pilotCall) }),

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { id, longText, text } from '../shapes.ts';
+import { flag, id, longText, text } from '../shapes.ts';
 
 /** A brand kit that the user has applied. Its logos come beside it as pictures of the project: `brandLogoUrl`, `…Id`, `…W` and `…H`. */
 export const appliedBrand = z.object({
@@ -40,11 +40,20 @@ const data = z.looseObject({
 
 export type RequestData = z.output<typeof data>;
 
+/** A window of another version names no request. */
+const anyData = data.partial({ reqid: true });
+
 /** Asks for the content of a component, by its class. */
-export const componentRequest = z.object({ comptype: text, compid: text.optional(), data });
+export const componentRequest = z.object({ comptype: text, compid: text.optional(), data: anyData });
 
 /** Asks for anything else, by its name. */
-export const toolRequest = z.object({ aitype: text, data });
+export const toolRequest = z.object({ aitype: text, data: anyData });
+
+/** Asks for a document. `aitext` says what is wanted, or has it as its `prompt`. */
+export const documentRequest = z.object({
+  compid: text.optional(),
+  data: z.object({ aitext: z.union([longText, z.looseObject({ prompt: longText })]), usepromptimages: flag.optional() }),
+});
 
 /** A request for the code of a file, with what it is to be made from. */
 export const codeRequest = z.object({ fileid: id, data });
@@ -56,6 +65,8 @@ export interface AIAnswer {
   error?: string;
   /** Who brings the answer onto the page. Without it, it is for whoever asked. */
   aitype?: string;
+  /** The component that it is for, where the request had no name. */
+  compid?: string;
   /** The class of the component that is to be made. */
   comp?: string;
   charts?: boolean;

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { AutomationAnswers } from '../automations/calls.ts';
 import type { App } from '../automations/catalogue.ts';
-import { flag, id, longText, text } from '../shapes.ts';
+import { id, text } from '../shapes.ts';
 
 const asked = { reqid: text.optional() };
 
@@ -16,11 +16,6 @@ export const connectorCall = z.discriminatedUnion('calltype', [
   /** Whether the user has signed in there, with the ticket that their browser has brought back. */
   z.looseObject({ calltype: z.literal('check'), data: z.looseObject({ ...asked, appId: id, ticket: text.optional() }) }),
   z.looseObject({ calltype: z.literal('disconnect'), data: z.looseObject({ ...asked, appId: id }) }),
-  /** What the app holds about the words of a prompt. In a conversation they may be about something else, or about what was said before. */
-  z.looseObject({
-    calltype: z.literal('read'),
-    data: z.looseObject({ ...asked, appId: id, words: longText, isTalk: flag.default(false) }),
-  }),
 ]);
 
 /**
@@ -32,5 +27,4 @@ export interface ConnectorAnswer extends Partial<AutomationAnswers['check']>, Pa
   readonly reqid?: string | undefined;
   readonly apps?: readonly App[];
   readonly url?: string;
-  readonly content?: string;
 }

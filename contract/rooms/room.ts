@@ -1,9 +1,9 @@
 import type { MemberRecord, Role } from '../records/ProjectRecord.ts';
 import type { SharePermRecord } from '../records/SharingRecord.ts';
-import type { ServiceReplies } from './agent-calls.ts';
 import type { NumberedEdit } from './edits.ts';
 import type { PersonaEvents } from './personas.ts';
 import type { QueryEvents, QueryReplies } from './queries.ts';
+import type { GenerationProgress, ReplyEvents } from './replies.ts';
 
 /** Every message of a window, sent as `sendmsg`. Some commands name their sender, which the service checks; `userOf` the connection's name always tells. */
 export interface RoomMessage {
@@ -85,11 +85,17 @@ export interface ClientEvents extends QueryReplies {
   missededits(seq: number, writer: string, answer: (missed: MissedEdits | { refused: string }) => void): void;
 }
 
-export interface ServerEvents extends QueryEvents, PersonaEvents, ServiceReplies {
+export interface ServerEvents extends QueryEvents, PersonaEvents, ReplyEvents {
   updatemsg(handshakeName: string, message: RoomMessage): void;
   presence(presence: RoomPresence): void;
   /** The user may do more or less than when the window joined. */
   rights(right: JoinedRight): void;
+  'comp-gen-progress'(progress: GenerationProgress): void;
+  /** From a service that fills a board by itself: so much of it is done. */
+  'ai-multiboard-progress'(
+    handshakeName: string,
+    progress: { readonly sessionID: string; readonly done: number; readonly total: number },
+  ): void;
 }
 
 /** Reasons to refuse a connection for good. */

@@ -119,13 +119,12 @@ export class Requests {
     const abort = () => controller.abort();
     this.running.set(key, controller);
     socket.once('disconnect', abort);
-    const tellProgress = (letters: number, phase?: Phase) => tellWindow(socket, { cmd: 'aiprogress', reqid, letters, ...phase });
     const answer = await this.inTurn(username, async () => {
       signal.throwIfAborted();
       const result = await this.credits.spend(username, (waive) => {
         const together: WindowAsking['together'] = (wish, make) =>
           this.together.make(JSON.stringify([projectId, wish]), make, signal, waive);
-        const asking = { caller, projectId, model, data, signal, together, tellProgress };
+        const asking = { caller, projectId, model, data, signal, together };
         return inTimeZone(socket.handshake.auth.timeZone, () => work(asking));
       });
       // It may name what was stored.

@@ -6,6 +6,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import type { ConnectorAnswer } from '#contract/rooms/connected-apps.ts';
+import type { ServiceReply } from '#contract/rooms/replies.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { startTestModel } from '../ai/model/startTestModel.ts';
 import { startTestService } from '../startTestService.ts';
@@ -45,8 +46,19 @@ async function join({ username, password }: UserRecord) {
     await socket.emitWithAck('sendmsg', { cmd: 'connectormanager', sessionID: '', calltype, data: { ...data, reqid } } as never);
     return vi.waitFor(() => heard.find((each) => each.reqid === reqid) ?? Promise.reject(new Error('Not heard')), 30_000);
   };
+  /** What the app holds about these words, or why nothing could be read. */
+  const read = async (appId: string, words: string, isTalk = false) => {
+    const reqid = randomUUID();
+    const replied = new Promise<ServiceReply<'qz-connectorproxy-reply'>>((resolve) => socket.on('qz-connectorproxy-reply', resolve));
+    const data = { reqid, op: 'read', sources: [appId], words, isTalk };
+    await socket.emitWithAck('sendmsg', { cmd: 'halvoro', sessionID: '', calltype: 'connectorproxy', data } as never);
+    const reply = await replied;
+    socket.off('qz-connectorproxy-reply');
+    expect(reply.reqid).toBe(reqid);
+    return String(reply.ok ? reply.data : reply.error);
+  };
   const lastList = () => heard.findLast(({ reqid }) => !reqid)?.apps?.find(({ id }) => id === 'mail');
-  return { ask, lastList };
+  return { ask, read, lastList };
 }
 
 const connect = (room: Awaited<ReturnType<typeof join>>) =>
@@ -63,9 +75,7 @@ test('a sign-in is the same through both doors, and every window of its user hea
   const address = `${service.url}${automationsPath.slice(1)}disconnect`;
   await fetch(address, { method: 'POST', headers, body: JSON.stringify({ appId: 'mail' }) });
   await expect.poll(() => one.lastList()).toMatchObject({ connected: false });
-  expect(await one.ask('read', { appId: 'mail', words: 'What is new?' })).toMatchObject({
-    error: expect.stringMatching(/^Connect Mail\./),
-  });
+  expect(await one.read('mail', 'What is new?')).toMatch(/^Connect Mail\./);
 });
 
 test('a prompt gets what the app holds about its words, what it names, or the latest, which says so', async () => {
@@ -75,7 +85,7 @@ test('a prompt gets what the app holds about its words, what it names, or the la
   await mail.put('Lunch', 'At noon?');
   await mail.open((client) => client.mailboxCreate('Invoices'));
   await mail.put('March', 'You owe us 12.', { folder: 'Invoices' });
-  const read = async (words: string) => (await room.ask('read', { appId: 'mail', words })).content ?? '';
+  const read = (words: string) => room.read('mail', words);
 
   found = { words: 'Acme', count: null, search: 'from' };
   expect(await read('What did Acme ask for?')).toMatch(/emails from Acme:\n[\s\S]*new prices/);
@@ -97,9 +107,8 @@ test('where an app has to know which channel is meant, it is one that the prompt
   const room = await join(ada);
   await room.ask('connect', { appId: 'slack', initParams: { token: 'xoxb-1' } });
   found = { words: '', count: null, search: 'none' };
-  const read = (words: string) => room.ask('read', { appId: 'slack', words });
-  expect((await read('What was decided in #launch?')).content).toContain('We go live on Monday.');
-  expect((await read('How did the launch go?')).error).toBe('Say which channel of Slack you mean.');
+  expect(await room.read('slack', 'What was decided in #launch?')).toContain('We go live on Monday.');
+  expect(await room.read('slack', 'How did the launch go?')).toBe('Say which channel of Slack you mean.');
   // In a conversation, "Thanks" is about none.
-  expect((await room.ask('read', { appId: 'slack', words: 'Thanks', isTalk: true })).content).toContain('no channel is named');
+  expect(await room.read('slack', 'Thanks', true)).toContain('no channel is named');
 });

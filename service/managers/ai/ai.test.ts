@@ -4,6 +4,7 @@ import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { noticePath } from '#contract/notices/channel.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
+import type { ReplyEvent } from '#contract/rooms/replies.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../../ai/model/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
@@ -41,7 +42,7 @@ async function join(user: UserRecord) {
       send('gencompdata', { comptype, compid: 'c', data: { prompt: 'a trip', ...data } }),
     answer: (reqid: string) =>
       vi.waitFor(() => {
-        const found = heard.find((message) => message.reqid === reqid && message.cmd !== 'aiprogress') as AIAnswer | undefined;
+        const found = heard.find((message) => message.reqid === reqid) as AIAnswer | undefined;
         expect(found).toBeDefined();
         return found as AIAnswer;
       }, 30_000),
@@ -158,6 +159,59 @@ test('three requests of a user run at a time, and no more than there are credits
   await window.ask({ reqid: 'g' });
   expect(await window.answer('g')).toMatchObject({ error: expect.stringContaining('exhausted your AI credits') });
   expect(model.asked).toHaveLength(6);
+});
+
+test('a window of another version, which names no request, finds in the answer what it was for', async () => {
+  script = () => trip;
+  const window = await join(ada);
+  await window.ask({ bridgeGenId: 'mine' });
+  script = () => '{"text":"Pack light."}';
+  await window.send('aitool', { aitype: 'gentext', data: { prompt: 'a rule for trips', textLength: 100 } });
+  await window.send('gendoctext', { compid: 'd', data: { aitext: { prompt: 'a brief' } } });
+  const answers = () => window.heard.filter(({ cmd }) => cmd !== 'getaicredits');
+  await vi.waitFor(() => expect(answers()).toHaveLength(3), 30_000);
+  expect(answers()).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({
+        cmd: 'gencompdata',
+        compid: 'c',
+        data: expect.objectContaining({ bridgeGenId: 'mine', generatedtodo: expect.any(String) }),
+      }),
+      expect.objectContaining({ cmd: 'aitool', aitype: 'gentext' }),
+      expect.objectContaining({ cmd: 'gendoctext', compid: 'd' }),
+    ]),
+  );
+});
+
+test.each<[what: string, reply: ReplyEvent, message: object, said: string, replied: object]>([
+  [
+    'what an application asks',
+    'qz-artifacttool-reply',
+    { cmd: 'aitool', aitype: 'genartifacttool', data: { prompt: 'How many?', opts: { json: true } } },
+    '[1, 2]',
+    { ok: true, result: [1, 2] },
+  ],
+  [
+    'a summary',
+    'qz-summarizecontent-reply',
+    { cmd: 'halvoro', calltype: 'summarizecontent', data: { content: 'We met. We agreed on Monday.' } },
+    '{"summary":"Monday it is."}',
+    { ok: true, summary: 'Monday it is.' },
+  ],
+  [
+    'pictures without a model for them',
+    'qz-bridgemedia-reply',
+    { cmd: 'aitool', aitype: 'genbridgemedia', data: { slots: [{ id: 'a', prompt: 'a kite' }] } },
+    '',
+    { ok: false, error: expect.stringMatching(/ .*\.$/) },
+  ],
+])('%s comes by a reply of its own, which is its only argument', async (_what, event, message, said, replied) => {
+  script = () => said;
+  const { socket, send } = await join(ada);
+  const reply = new Promise<unknown[]>((resolve) => socket.on(event, (...given: unknown[]) => resolve(given)));
+  const { data, cmd, ...fields } = message as { data: object; cmd: string };
+  await send(cmd, { ...fields, data: { ...data, reqid: 'one' } });
+  expect(await reply).toEqual([{ reqid: 'one', ...replied }]);
 });
 
 test('who only reviews has nothing written', async () => {

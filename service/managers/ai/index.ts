@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { assistantCall } from '#contract/ai/assistant.ts';
-import { componentRequest, modelsRequest, toolRequest } from '#contract/ai/requests.ts';
+import { componentRequest, documentRequest, modelsRequest, toolRequest } from '#contract/ai/requests.ts';
 import { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
 import { text } from '#contract/shapes.ts';
@@ -9,13 +9,14 @@ import { Autopilot } from '../../ai/assistant/Autopilot.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
 import { findOfferedModels } from '../../ai/model/find-offered-models.ts';
 import { ratingTables } from '../../ai/Ratings.ts';
-import { Requests } from '../../ai/Requests.ts';
+import { Requests, type WindowAsking } from '../../ai/Requests.ts';
 import { findWriter } from '../../ai/writers.ts';
 import { answer, command, inProject, type Manager, signedIn } from '../../base/manager.ts';
-import { extractWeb, fillMedia } from './agent-calls.ts';
+import { answerWindow } from './answer-window.ts';
 import { keepWithoutBackground } from './backgrounds.ts';
 import { drawing, readPictureForModel } from './pictures.ts';
-import { answerComponentRequest, toolFor, writes } from './writing.ts';
+import { answerTool, extractWeb, readSources, summarize } from './service-calls.ts';
+import { answerComponentRequest, toolFor, writeComponentFields, writes } from './writing.ts';
 
 /** What windows ask of the AI in the room of a project. */
 export default {
@@ -41,17 +42,32 @@ export default {
       return undefined;
     }),
 
-    gencompdata: command('Editor', componentRequest, ({ service }, socket, { cmd, comptype, data }) => {
-      void service.use(Requests).answer(socket, cmd, data, (asking) => answerComponentRequest(comptype, asking));
+    gencompdata: command('Editor', componentRequest, (_rooms, socket, { cmd, comptype, compid, data }) => {
+      const { sessionID } = socket.data;
+      const tellProgress: WindowAsking['tellProgress'] = (letters, phase) =>
+        void (compid && socket.emit('comp-gen-progress', { sessionID, compid, letters, ...phase }));
+      void answerWindow(socket, { cmd, compid }, data, (asking) => answerComponentRequest(comptype, { ...asking, tellProgress }));
       return undefined;
     }),
 
-    aitool: command('Reviewer', toolRequest, ({ service }, socket, { cmd, aitype, data }) => {
+    aitool: command('Reviewer', toolRequest, (_rooms, socket, { cmd, aitype, data }) => {
       const { caller, projectId } = socket.data;
       // The draft of a skill changes nothing in the project.
       if (findWriter(aitype) !== 'skill') caller.project(projectId, 'Editor');
-      if (aitype === 'genbridgemedia') void fillMedia(socket, data);
-      else void service.use(Requests).answer(socket, cmd, data, (asking) => toolFor(aitype)(asking));
+      if (!answerTool(socket, aitype, { ...data, reqid: data.reqid ?? '' }))
+        void answerWindow(socket, { cmd, aitype }, data, (asking) => toolFor(aitype)(asking));
+      return undefined;
+    }),
+
+    gendoctext: command('Editor', documentRequest, (_rooms, socket, { cmd, compid, data: { aitext, usepromptimages } }) => {
+      const data = { prompt: typeof aitext === 'string' ? aitext : aitext.prompt, enableImages: usepromptimages === true };
+      void answerWindow(socket, { cmd, compid }, data, async (asking) => ({ data: await writeComponentFields('QZ_Document_ID', asking) }));
+      return undefined;
+    }),
+
+    /** The AI tells the time as it is where the user sits. */
+    presencetz: command('Reviewer', z.object({ timeZone: text }), (_rooms, { handshake }, { timeZone }) => {
+      Object.assign(handshake.auth, { timeZone });
       return undefined;
     }),
 
@@ -68,6 +84,8 @@ export default {
       if (call.calltype === 'notifycomplete') void assistant.notify(socket);
       if (call.calltype === 'autopilot') void service.use(Autopilot).take(socket, call.data);
       if (call.calltype === 'webextract') void extractWeb(socket, call.data);
+      if (call.calltype === 'connectorproxy') void readSources(socket, call.data);
+      if (call.calltype === 'summarizecontent') void summarize(socket, call.data);
       if (call.calltype === 'cancelrequest') assistant.cancel(socket);
       if (call.calltype === 'resetmemory') assistant.forget(socket.data.caller.user.username, call.data.sessionid);
       return undefined;

@@ -102,7 +102,8 @@ async function draw({ username, password }: UserRecord, data: object, comptype =
   onTestFinished(() => void socket.disconnect());
   await socket.emitWithAck('adduser', joinString(crypto.randomUUID(), username, 'board'));
   const answer = new Promise<AIAnswer>((resolve) => {
-    socket.on('updatemsg', (_name, message) => message.reqid === 'one' && message.cmd !== 'aiprogress' && resolve(message));
+    socket.on('updatemsg', (_name, message) => message.reqid === 'one' && resolve(message));
+    socket.on('qz-imagelayers-reply', resolve);
   });
   const asking =
     comptype.startsWith('QZ_') || comptype.endsWith('render') ? { cmd: 'gencompdata', comptype } : { cmd: 'aitool', aitype: comptype };
@@ -343,6 +344,13 @@ test('a picture is kept without its background, unless nothing of it was cut out
   expect(list.some((image) => image.id === 'opaque')).toBe(false);
   await expect(remove(id)).rejects.toThrow('There is a picture with this id already.');
   await expect(remove('other', service.manager<QZ_ImageManager>('QZ_ImageManager', grace))).rejects.toThrow('You may not');
+});
+
+test('a sketched picture that a window of another version has chosen comes as its bytes', async () => {
+  const { data: sketched } = await draw(ada, { prompt: 'a kite' }, 'genimage');
+  const { data } = await draw(ada, { url: sketched?.generatedimage, component: 'c' }, 'downloadaiimage');
+  const [, content = ''] = String(sketched?.generatedimage).split(',');
+  expect(data).toEqual({ component: 'c', image: Buffer.from(content, 'base64') });
 });
 
 test('a picture is split where the server can cut something out, and nothing is left of a split that fails', async () => {

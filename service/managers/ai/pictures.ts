@@ -66,8 +66,16 @@ export async function readPictureForModel(
   const isOwn = passing?.uploader === caller.user.username;
   const inLibrary = id && address.includes(`/projects/${projectId}/`) && service.files.find(`${projectFolder(project)}/images/${id}`);
   const own = isOwn ? passing : inLibrary;
-  const fetched = own ? undefined : (await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' })).body;
+  const fetched = own ? undefined : await fetchPicture(address);
   return withPicture(caller.user, async () => shrunkForModel(own ? await buffer(own.read()) : (fetched as Uint8Array)));
+}
+
+/** A picture of the web, or one that was sketched. */
+export async function fetchPicture(address: string): Promise<Uint8Array> {
+  const [, content] = /^data:image\/\w+;base64,(.*)$/.exec(address) ?? [];
+  return content === undefined
+    ? (await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' })).body
+    : Buffer.from(content, 'base64');
 }
 
 /** A picture as small as a model takes it. */

@@ -5,12 +5,12 @@ import { drawnForms, type MadeName, madeNames, thingNames, thingOf } from '#cont
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
 import { cleanPage } from '#contract/powerups/design.ts';
 import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
+import { longText } from '#contract/shapes.ts';
 import { layOutAnew } from '../../ai/layouts/lay-out-anew.ts';
 import { noSight } from '../../ai/model/problems.ts';
 import type { AnyAsking } from '../../ai/Requests.ts';
 import { contentForModel, findWriter, modelInstructions, writeContent, writers } from '../../ai/writers.ts';
 import { Refusal } from '../../Refusal.ts';
-import { answerArtifact } from '../artifacts/answer-artifact.ts';
 import { writeArtifact } from '../artifacts/write-artifact.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
 import { readPrototypeWords, writePrototype } from '../prototypes/write-prototype.ts';
@@ -18,11 +18,10 @@ import { askedFor, askedForThing } from '../skills/output-types.ts';
 import { changeThings } from './change-things.ts';
 import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures, withoutLoss } from './illustrating.ts';
 import { makeMedia, mediaKinds } from './make-media.ts';
-import { drawAddress, drawPicture, readPictureForModel, sketchPicture } from './pictures.ts';
+import { drawAddress, drawPicture, fetchPicture, readPictureForModel, sketchPicture } from './pictures.ts';
 import { isPlayer, makePlayerFile } from './players.ts';
 import { renderDesign, renderFloorPlan, renderWireframe } from './rendering.ts';
 import { draftEditorSkill, draftSkill } from './skill-drafts.ts';
-import { takePictureApart } from './splitting.ts';
 import { writeInTable } from './tables.ts';
 import { readWebPage } from './web-page.ts';
 
@@ -243,12 +242,13 @@ const byType: Record<string, Tool> = {
     const count = Math.min(500, Math.max(1, Math.floor(Number(asking.data.textLength)) || 50));
     return { data: await writeComponentFields('genbyoc', asking, `Write about ${count} words.`) };
   },
-  /** What a running artifact asks for. */
-  genartifacttool: served(answerArtifact),
-  genartifactimage: served(async (asking: AnyAsking) => ({ data: await drawPicture(asking) })),
-  genimagelayers: served(async (asking: AnyAsking) => ({ data: { ...(await takePictureApart(asking)) } })),
   genprototypelite: served((asking: AnyAsking) => makeComponent('QZ_PrototypeLite_ID', asking)),
   genimage: served(async (asking: AnyAsking) => ({ data: { generatedimage: await sketchPicture(asking) } })),
+  /** The picture that the user has chosen, for a window that cannot read it itself. `component` is where it goes. */
+  downloadaiimage: served(async ({ data: { url, component } }: AnyAsking) => ({
+    aitype: 'downloadaiimage',
+    data: { component, image: await fetchPicture(longText.parse(url)) },
+  })),
   ...Object.fromEntries(
     Object.values(storyboardPictures).map(({ aitype, field }): [string, Tool] => [
       aitype,

@@ -1,4 +1,3 @@
-import type { AIAnswer } from '#contract/ai/requests.ts';
 import { codeIn } from '../../ai/coding/write-code.ts';
 import { unusable } from '../../ai/model/problems.ts';
 import type { AnyAsking } from '../../ai/Requests.ts';
@@ -8,13 +7,13 @@ const plain = 'You answer questions of a small application on a team board. Say 
 const inJSON = `${plain} Answer with one JSON value, without a code fence.`;
 
 /** Answers what a running application asks. */
-export async function answerArtifact({ model, data, signal }: AnyAsking): Promise<Omit<AIAnswer, 'cmd' | 'reqid'>> {
+export async function answerArtifact({ model, data, signal }: AnyAsking): Promise<unknown> {
   const { json } = Object(data.opts) as { readonly json?: unknown };
   const request = { instructions: json === true ? inJSON : plain, model: data.modeltype, signal };
   let text = '';
   for await (const said of model.talk({ ...request, history: [{ role: 'user', content: data.prompt }] }))
     if (said.type === 'text') text += said.text;
-  return { data: { result: json === true ? valueIn(text) : text.trim() } };
+  return json === true ? valueIn(text) : text.trim();
 }
 
 function valueIn(text: string): unknown {

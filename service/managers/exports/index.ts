@@ -1,9 +1,10 @@
 import { rmSync } from 'node:fs';
+import { z } from 'zod';
 import { exportKey, QZ_ExportManager } from '#contract/managers/QZ_ExportManager.ts';
 import { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import { projectId, text } from '#contract/shapes.ts';
 import { needsExportRight } from '../../base/Caller.ts';
-import { answer, anybody, formPath, inProject, inProjectOrPublic, type Manager, uploadPath } from '../../base/manager.ts';
+import { answer, anybody, command, formPath, inProject, inProjectOrPublic, type Manager, uploadPath } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -45,6 +46,12 @@ export default {
         },
       ),
     }),
+  },
+
+  /** A window makes its own PDFs. One of another version hears why there is none. */
+  commands: {
+    exportdocpdf: command('Reviewer', z.object({}), cannotDraw),
+    exportmdpdf: command('Reviewer', z.object({}), cannotDraw),
   },
 
   paths: {

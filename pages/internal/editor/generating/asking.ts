@@ -2,11 +2,9 @@ import { wasStored } from '#common/kept/typing.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { PilotAction, PilotReply, PilotView } from '#contract/ai/autopilot.ts';
 import type { Rework } from '#contract/ai/hands.ts';
-import type { SplitPicture } from '#contract/ai/layers.ts';
 import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '#contract/ai/requests.ts';
 import { accountFields } from '#subjects/account/account-fields.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { tellStep } from '../components/base/converting.ts';
 import type { Renderable } from '../components/base/rendering.ts';
 import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
 import type { Frame } from '../components/sections/Frame.ts';
@@ -16,11 +14,10 @@ import type { RoomController } from '../room/RoomController.ts';
 import { textsOf } from './changing.ts';
 import { fillComponent } from './fill-component.ts';
 import { loadAITools } from './load-ai-tools.ts';
+import { requestId } from './service-calls.ts';
 
 /** So long the service may take for one step of an autopilot, in milliseconds. */
 const pilotPatience = 90_000;
-/** So long the service may take for the layers of a picture, in milliseconds. */
-const splitPatience = 300_000;
 
 /** In milliseconds, until a request that the service has not taken on may be lost. */
 const takingPatience = 20_000;
@@ -33,7 +30,7 @@ export type AskedRequest = Partial<Omit<RequestData, 'reqid'>> & { prompt: strin
 
 /** A request that the AI has not answered yet. */
 export interface WaitingRequest {
-  /** The component that it is for, or what it asks. */
+  /** The component that it is for, or what it asks. Empty where nothing is made. */
   readonly key: string;
   /** In milliseconds since the epoch. */
   readonly sent: number;
@@ -128,16 +125,6 @@ export const askingOperations = {
     await (await import('./rendering/split-picture.ts')).splitPicture(this, picture, kind);
   },
 
-  async imageLayersCall({ fileid, layers }: { readonly fileid: string; readonly layers: number }): Promise<SplitPicture> {
-    const late = AbortSignal.timeout(splitPatience);
-    const asked = { aitype: 'genimagelayers', data: { prompt: '', fileid, layers } };
-    const { data } = await this.askAI('aitool', asked, `aitool:genimagelayers ${fileid}`, late).catch((error) => {
-      throw late.aborted ? new Error('timeout') : error;
-    });
-    if (!data?.layers) throw new Error('image-error');
-    return data as unknown as SplitPicture;
-  },
-
   /** Brings onto the page what an answer has a builder for; `data` says what it was asked for. */
   async showAnswer(answer: AIAnswer, data: object, page: QZ_Page | null): Promise<readonly QZ_Component[]> {
     const { aitype } = answer;
@@ -164,7 +151,7 @@ export const askingOperations = {
   /** Has the service decide the next step of an autopilot. It always answers. */
   autopilotCall(view: PilotView | { readonly op: 'end'; readonly runId: string }): Promise<PilotReply> {
     if (!this.socket?.connected) return Promise.resolve({ ok: false, error: 'Not connected to the Quazel server.' });
-    const reqid = `ap_${Date.now()}_${Math.floor(Math.random() * 100_000)}`;
+    const reqid = requestId('ap');
     return new Promise((resolve) => {
       const end = (answer: AIAnswer | Error) => {
         clearTimeout(timer);
@@ -175,7 +162,7 @@ export const askingOperations = {
       };
       const timer = setTimeout(end, pilotPatience, new Error('The server did not answer in time.'));
       // Nobody answers that a run has ended.
-      if (view.op === 'next') this.asked.set(reqid, { key: 'autopilot', sent: Date.now(), end });
+      if (view.op === 'next') this.asked.set(reqid, { key: '', sent: Date.now(), end });
       void this.halvoroCall({ ...view, reqid }, 'autopilot').then((refusal) => {
         if (refusal || view.op === 'end') end(new Error(refusal));
       });
@@ -288,9 +275,9 @@ export const askingOperations = {
     }
   },
 
-  /** When each of the requests under way was sent, by what it is for. The next step of an autopilot makes nothing that could be lost. */
+  /** When each of the requests under way was sent, by what it is for. One without a key makes nothing that could be lost. */
   get genPending(): ReadonlyMap<string, number> {
-    return new Map(Array.from(this.asked.values()).flatMap(({ key, sent }) => (key === 'autopilot' ? [] : [[key, sent]])));
+    return new Map(Array.from(this.asked.values()).flatMap(({ key, sent }) => (key ? [[key, sent]] : [])));
   },
 
   /** No answer finds its way to this window any more. */
@@ -332,18 +319,6 @@ function aboutScreen(
 const withoutLook = (words: string) =>
   ['sketchy', 'hand-drawn', 'handdrawn', 'rough'].reduce((left, word) => left.replace(new RegExp(`\\b${word}\\b`, 'i'), ''), words);
 
-/** A component that shows itself how far its content is. */
-interface Noting {
-  noteProgress?(letters: number, caption?: string, share?: number): void;
-}
-
-interface Progress {
-  readonly reqid: string;
-  readonly letters: number;
-  readonly caption?: string;
-  readonly share?: number;
-}
-
 /** A service that names no request names what it was about. */
 function takeAnswer({ asked }: RoomController, answer: AIAnswer & { compid?: string }): void {
   const key = answer.cmd === 'aitool' ? `aitool:${answer.aitype}` : (answer.compid ?? 'comp');
@@ -357,12 +332,6 @@ export const answerReceivers = {
   autopilot: takeAnswer,
   convertdesign2code: takeAnswer,
   getaimodels: takeAnswer,
-  /** A component that waits for something long shows how far that is. */
-  aiprogress({ asked, editor }: RoomController, { reqid, letters, caption, share }: Progress) {
-    const component = editor.getComponentById(asked.get(reqid)?.key ?? '') as (QZ_Component & Noting) | null;
-    if (component?.noteProgress) component.noteProgress(letters, caption, share);
-    else if (component && caption) tellStep(editor, component, caption);
-  },
   getaicredits(room: RoomController, { totalCredits, availableCredits, writes = room.aiCredits?.writes }: AICreditsAnswer) {
     room.aiCredits = { totalCredits, availableCredits, ...(writes && { writes }) };
   },

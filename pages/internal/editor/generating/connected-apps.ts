@@ -2,11 +2,11 @@ import type { ConnectorAnswer } from '#contract/rooms/connected-apps.ts';
 import { accountFields } from '#subjects/account/account-fields.ts';
 import type { RoomController } from '../room/RoomController.ts';
 
-/** In milliseconds: a mail server takes its time, and a model too. */
+/** In milliseconds: a mail server takes its time. */
 const patience = 120_000;
 
 export const connectedAppOperations = {
-  /** Asks for the user's apps, or for what one of them holds. Rejects with what the user should read. */
+  /** Asks for the user's apps, or signs in to one. Rejects with what the user should read. */
   connectorManagerCall(data: object, calltype: string): Promise<ConnectorAnswer> {
     const { id: projectid = '', company: projectclientid = '' } = this.editor.projectObj ?? {};
     const fields = { ...accountFields(), app: this.app, source: this.app, projectid, projectclientid };

@@ -2,6 +2,7 @@ import type { LibraryAnswer } from '#contract/rooms/persona-library.ts';
 import { type HeardOf, type PersonaNews, personaEvents } from '#contract/rooms/personas.ts';
 import { accountFields } from '#subjects/account/account-fields.ts';
 import type { RoomController } from '../room/RoomController.ts';
+import { requestId } from './service-calls.ts';
 
 export interface Reply {
   readonly reqid?: string | undefined;
@@ -42,7 +43,7 @@ export const personaOperations = {
 
   /** Hands the service what such a model has answered. It belongs to what was said. */
   async conceptBuilderFormatLocal(payload: Named): Promise<void> {
-    await this.askPersonas('cbf', payload, 'formatlocal', 15_000);
+    await this.askPersonas('cbf', payload, 'formatlocal', 15_000, 'timeout');
   },
 
   /** Asks the library of personas. Rejects with what the user should read. */
@@ -56,8 +57,8 @@ export const personaOperations = {
     );
   },
 
-  askPersonas(mark: string, payload: Named, calltype: string, patience: number): Promise<PersonaReply> {
-    return this.awaitReply(mark, patience, (reqid) => this.conceptBuilderCall({ ...payload, reqid }, calltype));
+  askPersonas(mark: string, payload: Named, calltype: string, patience: number, late?: string): Promise<PersonaReply> {
+    return this.awaitReply(mark, patience, (reqid) => this.conceptBuilderCall({ ...payload, reqid }, calltype), late);
   },
 
   /** `send` answers why the service has not taken the question. */
@@ -67,7 +68,7 @@ export const personaOperations = {
     send: (reqid: string) => Promise<string | undefined>,
     late = 'The service did not answer.',
   ): Promise<Answer> {
-    const reqid = `${mark}_${Date.now()}_${Math.floor(Math.random() * 100_000)}`;
+    const reqid = requestId(mark);
     let timer: ReturnType<typeof setTimeout> | undefined;
     try {
       return await new Promise((resolve, reject) => {

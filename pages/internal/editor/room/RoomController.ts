@@ -1,9 +1,9 @@
 import { withOperations } from '#common/with-operations.ts';
-import { agentCallOperations } from '../generating/agent-calls.ts';
 import { artifactLibraryOperations } from '../generating/artifact-library.ts';
 import { askingOperations } from '../generating/asking.ts';
 import { connectedAppOperations } from '../generating/connected-apps.ts';
 import { personaOperations } from '../generating/personas.ts';
+import { serviceCallOperations } from '../generating/service-calls.ts';
 import { announcingOperations } from './announcing.ts';
 import { bannerOperations } from './banners.ts';
 import { connectingOperations } from './connecting.ts';
@@ -31,8 +31,8 @@ export class RoomController extends withOperations(
   announcingOperations,
   lockOperations,
   bannerOperations,
-  agentCallOperations,
   askingOperations,
+  serviceCallOperations,
   personaOperations,
   artifactLibraryOperations,
   connectedAppOperations,

@@ -11,6 +11,7 @@ import { alert } from '#common/widgets/questions.ts';
 import { handshakeRefusals, type JoinedRight, type JoinReply, joinString, type RoomMessage } from '#contract/rooms/room.ts';
 import { answerQueries } from '../generating/answering.ts';
 import { hearPersonas } from '../generating/personas.ts';
+import { hearProgress } from '../generating/progress.ts';
 import type { RoomController } from './RoomController.ts';
 import { receivers } from './receivers.ts';
 
@@ -37,6 +38,7 @@ export const connectingOperations = {
     socket.on('rights', (right) => this.handleRights(right));
     answerQueries(this);
     hearPersonas(this);
+    hearProgress(this);
     this.editor.lifetime.addEventListener('abort', () => socket.disconnect(), { once: true });
   },
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_CustomFont } from '#common/records/fonts.ts';
 import { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
@@ -138,6 +138,16 @@ test('a change of what the user is dragging ends the drag where it is; a change 
   send('pointerup', { x: 193, y: 40 });
   expect([group.box.x, editor.selectedItems, Reflect.get(group.components[1] ?? {}, 'fontColor')]).toEqual([120, [], 'red']);
   expect(changes().map(({ type }) => type)).toEqual(['propObject', 'propObject', 'resetSelectors']);
+});
+
+test('a component hears the signals that are for its user or for all, from whoever has really sent them', async () => {
+  const { page, hear } = await joinRoom();
+  const applyPeerSignal = vi.fn();
+  Object.assign(page.getComponentByCID('a') ?? {}, { applyPeerSignal });
+  const signal = { cmd: 'artifactsignal', cid: 'a', sender: 'eve@example.com', senderCanEdit: true };
+  for (const to of ['*', 'Ada@example.com', 'eve@example.com', undefined]) await hear({ ...signal, to, data: to });
+  await hear({ ...signal, to: '*', sessionID: 'mine' });
+  expect(applyPeerSignal.mock.calls).toEqual(['*', 'Ada@example.com'].map((data) => ['grace@example.com', data, true]));
 });
 
 test('each command has its own fields, and no others', async () => {

@@ -1,3 +1,4 @@
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { userOf } from '#contract/rooms/room.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { RoomController } from './RoomController.ts';
@@ -14,7 +15,7 @@ export interface Coding extends QZ_Component {
   hearAgent(event: unknown): void;
 }
 
-type Signal = Received<{ cid: string; data?: unknown; senderCanEdit?: boolean }>;
+type Signal = Received<{ to?: string; cid?: string; data?: unknown; senderCanEdit?: boolean }>;
 
 const isSignalled = (component: QZ_Component | null): component is Signalled =>
   typeof Reflect.get(component ?? {}, 'applyPeerSignal') === 'function';
@@ -27,7 +28,9 @@ export const signalReceivers: Record<string, Receiver> = {
     for (const component of components) if (isCoding(component)) component.hearAgent(event);
   },
 
-  artifactsignal({ editor }: RoomController, { cid, data, senderCanEdit }: Signal, name: string): void {
+  /** A service that only passes messages on sends it to everybody. */
+  artifactsignal({ editor }: RoomController, { to, cid, data, senderCanEdit }: Signal, name: string): void {
+    if (!to || !cid || (to !== '*' && !QZ_UserSession.isUser(to))) return;
     const components = editor.loadedPages.map((page) => page.getComponentByCID(cid));
     for (const component of components) if (isSignalled(component)) component.applyPeerSignal(userOf(name), data, senderCanEdit === true);
   },

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { askFrameKey } from '#common/frame-key.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import type { DocumentChanges } from '#contract/powerups/document.ts';
+import type { GenerationProgress } from '#contract/rooms/replies.ts';
 import { TitledPowerUp } from '../base/TitledPowerUp.ts';
 import { askForApplication } from './asking.ts';
 import { pressOn } from './frame-keys.ts';
@@ -107,7 +108,7 @@ export abstract class Framed<Document = unknown, Table extends DocumentChanges<n
   }
 
   /** How much of it the model has written. */
-  noteProgress(letters: number, caption?: string, share?: number): void {
+  onGenProgress({ letters, caption, share }: GenerationProgress): void {
     this.view.placeholder.noteLetters(letters, caption, share);
   }
 }

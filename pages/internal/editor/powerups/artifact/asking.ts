@@ -8,16 +8,15 @@ export async function askForApplication(prompt: string, options: { readonly json
   const own = editorController?.agentBridgeController?.artifactAi(prompt, options);
   if (own) return readAnswer(await own, options.json);
   if (!rtc) throw new Error(unavailable);
-  const { data } = await rtc.askAI('aitool', { aitype: 'genartifacttool', data: { prompt, opts: options } }, 'aitool:genartifacttool');
-  return data?.result;
+  return rtc.artifactToolCall(prompt, options);
 }
 
 /** Has a picture drawn into the library of the project. */
 export async function drawForApplication(prompt: string): Promise<PickedFiles> {
   const { rtc } = qz_main;
   if (!rtc) throw new Error(unavailable);
-  const { data } = await rtc.askAI('aitool', { aitype: 'genartifactimage', data: { prompt } }, 'aitool:genartifactimage');
-  return { items: [{ url: `qzlib:${data?.imageID}`, name: prompt.slice(0, 60) }] };
+  const { imageID, name } = await rtc.artifactImageCall({ prompt });
+  return { items: [{ url: `qzlib:${imageID}`, name }] };
 }
 
 /** Lets the user choose a file of the project, or bring one. */

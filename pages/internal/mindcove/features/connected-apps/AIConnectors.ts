@@ -178,8 +178,8 @@ export class AIConnectors extends SigningIn {
     if (!app || persona?.isConfirming) return asked;
     const { userPrompt: words = asked.prompt } = asked;
     const chat = surface === primary ? qz_main.hvoController : persona;
-    const read = () => this.call({ appId: app.id, words, isTalk: chat !== undefined }, 'read');
-    const { content } = await (chat?.thinking ? chat.conversation.step(`Reading ${app.name}`, '', read) : read());
+    const read = async () => qz_main.rtc?.connectorProxyCall('read', [app.id], { words, isTalk: chat !== undefined });
+    const content = await (chat?.thinking ? chat.conversation.step(`Reading ${app.name}`, '', read) : read());
     return { ...asked, content: [asked.content, content].filter(Boolean).join('\n\n') };
   }
 }

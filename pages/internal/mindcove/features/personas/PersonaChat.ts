@@ -537,7 +537,8 @@ export class PersonaChat extends BoardAssistant {
     const { persona, placed, conversation } = this;
     this.local = undefined;
     const said = { ids, question: userPrompt, content, placed, isProblem: conversation.hasFailed };
-    if (persona) void qz_main.rtc?.conceptBuilderFormatLocal({ ...persona.memory, ...said }).catch(tellProblem);
+    const tell = (error: Error) => tellProblem(error.message === 'timeout' ? new Error('The service did not answer.') : error);
+    if (persona) void qz_main.rtc?.conceptBuilderFormatLocal({ ...persona.memory, ...said }).catch(tell);
   }
 
   private welcome(): unknown {
