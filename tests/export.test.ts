@@ -125,7 +125,7 @@ test('pages become pictures, an archive, office documents and HTML; the selectio
   await editor.getByRole('dialog').getByRole('treeitem', { name: 'Shop' }).click();
   await inDialog(editor, 'Add selected');
   await editor.getByLabel('Double size (2x)').check();
-  const archive = await download(app, editor, 'Shop-Home.zip', 'Export 2x');
+  const archive = await download(app, editor, 'Shop.zip', 'Export 2x');
   expect(
     String(run('unzip', '-Z1', archive))
       .trim()
@@ -138,14 +138,14 @@ test('pages become pictures, an archive, office documents and HTML; the selectio
     ['PowerPoint…', 'pptx', 'ppt/slides/slide2.xml'],
   ] as const) {
     await choose(editor, entry);
-    const file = await download(app, editor, `Shop-Home.${extension}`);
+    const file = await download(app, editor, `Shop.${extension}`);
     expect(String(run('unzip', '-p', file, part))).toContain('../Cart');
     expect(String(run('unzip', '-Z1', file)).match(/media\/.+\.png/g)).toHaveLength(3);
   }
 
   await choose(editor, 'HTML…');
   const reader = await openStranger();
-  await reader.goto(pathToFileURL(await download(app, editor, 'Shop-Home.html')).href);
+  await reader.goto(pathToFileURL(await download(app, editor, 'Shop.html')).href);
   const { x, y, width } = await boxOf(reader.getByRole('img', { name: 'Home' }));
   await reader.mouse.click(x + 120, y + 160);
   await expect.poll(() => reader.locator('img:visible').getAttribute('alt')).toBe('../Cart');
@@ -179,7 +179,7 @@ test('a PDF has its text as text, comments and callouts on request, and links th
   await uploadFont(editor);
   await choose(editor, 'PDF…', true);
   await editor.getByLabel('Fit to paper').check();
-  const plain = await download(app, editor, 'Shop-Home.pdf');
+  const plain = await download(app, editor, 'Shop.pdf');
   expect(textsOf(plain)).toEqual([
     expect.stringMatching(/Help centre.*Größe wählen/s),
     expect.stringContaining('Your total'),
@@ -200,7 +200,7 @@ test('a PDF has its text as text, comments and callouts on request, and links th
   await choose(editor, 'PDF…');
   for (const label of ['Include comments', 'Include callouts']) await editor.getByLabel(label).check();
   await editor.getByLabel('Fit to paper').waitFor({ state: 'detached' });
-  expect(textsOf(await download(app, editor, 'Shop-Home (1).pdf')).slice(0, 2)).toEqual([
+  expect(textsOf(await download(app, editor, 'Shop (1).pdf')).slice(0, 2)).toEqual([
     expect.stringContaining('No7'),
     expect.stringContaining('Add <the> tax'),
   ]);
@@ -209,7 +209,7 @@ test('a PDF has its text as text, comments and callouts on request, and links th
   await inDialog(editor, 'Export');
   // Also that of the master, but none to a script.
   await editor.getByText(/· 2 links$/).waitFor();
-  const linked = await download(app, editor, 'Shop-Home (2).pdf', '');
+  const linked = await download(app, editor, 'Shop (2).pdf', '');
   expect(textsOf(linked)[0]).toContain('Größe wählen');
   const { pages: sheets, qpdf } = JSON.parse(String(run('qpdf', '--json', linked)));
   const read = (reference: string) => qpdf[1][`obj:${reference}`].value;

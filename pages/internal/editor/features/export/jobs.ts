@@ -25,7 +25,8 @@ export const jobOperations = {
     if (pages.length === 0) return alert('No pages to export');
     const hasNotes = exportType === 'pdf' && includeFeedback && this.offersComments;
     const isOnPaper = exportType === 'pdf' && this.restrictSize && !hasNotes && !includeCallout;
-    if (exportType === 'pdf' && this.editor.store?.drawsPages) return this.run(() => this.exportPDFByService());
+    if (exportType === 'pdf' && this.editor.store?.drawsPages)
+      return this.run(async () => ({ ...(await this.exportPDFByService()), name: nameOfAll(pages) }));
     await this.exportPages(exportType, pages, {
       scale: exportType === 'images' && !this.include2x ? 1 : 2,
       hidesCallouts: exportType === 'pdf' && !includeCallout,
@@ -62,8 +63,7 @@ export const jobOperations = {
   async exportPages(type: ExportType, pages: readonly QZ_Page[], options: JobOptions): Promise<void> {
     const format = formats[type];
     const extension = format.extension(pages.length);
-    // Several go by the page that shows.
-    const name = pages.length === 1 ? pages[0]?.pageName : undefined;
+    const name = nameOfAll(pages);
     const path = this.asksForPath ? await this.askPath(extension, `${this.fileName(name)}.${extension}`) : '';
     if (path === undefined) return this.screen.name === 'add' && extension !== 'zip' ? undefined : this.dialog?.close();
     await this.run(async (signal) => {
@@ -174,6 +174,9 @@ export const jobOperations = {
     }
   },
 } satisfies ThisType<ExportController>;
+
+/** What follows the project's title in the name of a file: nothing where it holds several pages. */
+const nameOfAll = ([first, second]: readonly QZ_Page[]) => (second ? '' : first?.pageName);
 
 const user = QZ_UserSession.getUser;
 const isPublic = () => qz_main.PUBLIC ?? false;

@@ -44,7 +44,10 @@ export async function exportDesign(design: QZ_Design_ID): Promise<void> {
   if (!exports?.mayExport()) return;
   const place = canPlaceFile(design) ? (file: File) => placeExportFile(design, { blob: file, name: file.name }) : undefined;
   const pages = document?.pages.map((page) => ({ page, paper: paperOf(page, design.formatOf(page)) })) ?? [];
-  const given = page && { pages, shown: document?.page ?? 0, print: exports.print, title: design.getFrameTitle(), place };
+  // A design without a name goes by its format, and one of several formats by its project.
+  const isMixed = new Set(document?.pages.map((page) => design.formatOf(page))).size > 1;
+  const title = design.text || !isMixed ? design.getFrameTitle() : exports.title || design.kindTitle;
+  const given = page && { pages, shown: document?.page ?? 0, print: exports.print, title, place };
   const answer = given ? await new DesignExportDialog(given).open() : 'image';
   if (answer === 'image') exports.exportPictureOf(design);
 }

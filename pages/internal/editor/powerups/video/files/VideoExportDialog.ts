@@ -5,7 +5,7 @@ import { downloadWithNotice } from '#common/utils/download.ts';
 import { choice, switchBox } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { progressBar } from '#common/widgets/progress.ts';
-import type { DesignDocument } from '#contract/powerups/design.ts';
+import type { DesignDocument, DesignElement } from '#contract/powerups/design.ts';
 import { missingText } from '../../design/files/DesignExportDialog.ts';
 import { fileBase } from '../../design/files/file-maker.ts';
 import { cannotPlace } from '../../design/files/of-design.ts';
@@ -110,6 +110,7 @@ export class VideoExportDialog {
         ${format === 'gif' ? row(rate, choice(rate, { value: gifRate, write: (gifRate) => set({ gifRate }) }, gifRates)) : nothing}
         ${format === 'svg' ? switchBox('Play again and again', { value: loops, write: (loops) => set({ loops }) }) : nothing}
         <p class="qz-quiet">${pageSizeText({ w, h })} px${length}</p>
+        ${emptyText(document)}
       </div>
       <div class="design-file-state">
         <p role="status">${status}</p>
@@ -187,6 +188,14 @@ export class VideoExportDialog {
     const isThere = await this.given.place(new File([file], name, { type: file.type }), signal);
     return isThere ? `Placed ${name} on the board${remarkOn(made)}` : '';
   }
+}
+
+/** A film has no signs that stand for pictures, as the video has while one works on it. */
+function emptyText({ pages }: DesignDocument): unknown {
+  const isEmpty = (element: DesignElement) => element.type === 'image' && !element.src && !element.hidden;
+  const count = pages.flatMap(({ els }) => els.filter(isEmpty)).length;
+  if (count === 0) return nothing;
+  return html`<p class="qz-quiet">${count === 1 ? 'One place for a picture is still empty' : `${count} places for pictures are still empty`}, and will not show.</p>`;
 }
 
 const megabytes = ({ size }: Blob) => size / 2 ** 20;
