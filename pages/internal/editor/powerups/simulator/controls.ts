@@ -3,6 +3,8 @@ import { live } from 'lit/directives/live.js';
 import { icon } from '#common/icons.ts';
 import { keepKeysFromCanvas } from '#common/widgets/canvas-focus.ts';
 import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
+import { insertAsTyped } from '#common/widgets/fields/edit.ts';
+import { numberIn } from '#common/widgets/fields/number-box.ts';
 import { clamp } from '#contract/clamp.ts';
 import { type ControlName, controls, type InputOption, type Parameter } from '#contract/powerups/simulator/model.ts';
 import { numberOf } from '#contract/powerups/simulator/runs.ts';
@@ -144,14 +146,18 @@ function number({ parameter, label, value, set }: Drawn): TemplateResult {
   const { min, max, step } = parameter;
   const write = ({ currentTarget }: Event) => {
     const box = currentTarget as HTMLInputElement;
-    const typed = Number.isFinite(box.valueAsNumber) ? box.valueAsNumber : 0;
-    const next = clamp(typed, typeof min === 'number' ? min : -Infinity, typeof max === 'number' ? max : Infinity);
+    const text = box.value;
+    // What is no number looks empty from here, too.
+    const typed = text || box.validity.badInput ? numberIn(text, '') : 0;
+    const next =
+      typed === undefined ? value : clamp(typed, typeof min === 'number' ? min : -Infinity, typeof max === 'number' ? max : Infinity);
+    box.type = 'number';
     box.value = String(next);
-    set(next);
+    if (typed !== undefined) set(next);
   };
   const own = (limit: unknown) => (typeof limit === 'number' ? limit : nothing);
   return html`<span class="qz-field"><input type="number" aria-label=${label} min=${own(min)} max=${own(max)} step=${typeof step === 'number' ? step : 'any'}
-    .value=${String(value)} @focus=${choosesWhole} @change=${write} /></span>`;
+    .value=${String(value)} @focus=${choosesWhole} @beforeinput=${insertAsTyped} @change=${write} /></span>`;
 }
 
 export const optionsOf = ({ options }: Parameter): { value: string; label: string }[] =>

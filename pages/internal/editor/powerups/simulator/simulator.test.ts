@@ -109,6 +109,21 @@ test('Escape in a control leaves the component, and other keys stay with it', as
   }
 });
 
+test.each([
+  ['7', 7],
+  ['-3', 0],
+  ['300/2', 3],
+  ['50%', 3],
+  ['{Delete}', 0],
+])('%s typed over a number makes it %d', async (typed, value) => {
+  const { powerUp, inside } = await open();
+  const box = inside.getByRole('spinbutton', { name: 'Fee' });
+  await userEvent.click(box);
+  await userEvent.keyboard(`${typed}{Enter}`);
+  await expect.element(box).toHaveValue(value);
+  expect(powerUp.valueFor('fee')).toBe(value);
+});
+
 test('cards show the step that the user turns to', async () => {
   const { powerUp, inside, all } = await open();
   const textOf = (selector: string) => all(selector).map(({ textContent }) => textContent?.replaceAll(/\s+/g, ' ').trim());
