@@ -4,6 +4,7 @@ import { type DesignDocument, dissolveSingles, pageOf } from './document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { readNumber } from './fields.ts';
 import { chosenElements, layerChanges, setFree } from './layers.ts';
+import { makeRoom } from './making-room.ts';
 import { pageChanges } from './pages.ts';
 import { pictureChanges } from './pictures.ts';
 import { encodeQr } from './qr.ts';
@@ -53,10 +54,16 @@ export const designChanges = {
     if (page) page.els = page.els.map(themed);
   },
 
-  /** What is written in a text, and where one lies that has grown with it; without a word it goes. */
-  write(document: DesignDocument, { id, text, ...place }: { id: string; text: string; x?: number; w?: number }): void {
-    if (text.trim()) designChanges.applyProps(document, { els: [{ id, text, ...place }] });
-    else designChanges.delete(document, { ids: [id] });
+  /** What is written in a text, and the place of one that has grown with it, for which others make room; without a word it goes. */
+  write(document: DesignDocument, { id, text, ...place }: { id: string; text: string; x?: number; w?: number; h?: number }): void {
+    if (!text.trim()) {
+      designChanges.delete(document, { ids: [id] });
+      return;
+    }
+    const page = pageOf(document);
+    const before = page?.els.find((element) => element.id === id);
+    designChanges.applyProps(document, { els: [{ id, text, ...place }] });
+    if (page && before && place.h) makeRoom(page, id, before.h);
   },
 
   /** What is locked stays. The connectors that the others held become plain lines, where they last were. */

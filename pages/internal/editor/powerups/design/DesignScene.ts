@@ -148,7 +148,11 @@ export class DesignScene implements Scene<DesignDocument> {
     if (element?.type !== 'text' || !page) return undefined;
     const growth = growthOf(element, page.w);
     const style = [lettering(element, layoutText(element).indent), growth?.style].filter(Boolean).join('; ');
-    return { ...growth, text: element.text, style };
+    const fieldsOf = (text: string) => {
+      const place = growth?.fieldsOf(text);
+      return { ...place, h: textHeight({ ...element, ...place, text }) };
+    };
+    return { text: element.text, style, fieldsOf };
   }
 
   open(id: string, stage: Stage<DesignDocument>): SceneMode | undefined {
