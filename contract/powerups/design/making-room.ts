@@ -10,21 +10,26 @@ interface Unit {
 }
 
 /**
- * A text was so high before somebody wrote in it. What it would cover now moves down, with all that this would cover in turn. Where the
- * page, or a box that something stands on, has no room for that, all stays as it is.
+ * A text was so high before somebody wrote in it. Other texts that it would cover now move down, with all that these would cover in turn.
+ * False where the page, or a box that something stands on, has no room for that: then all stays as it is.
  */
-export function makeRoom(page: DesignPage, id: string, height: number): void {
+export function makeRoom(page: DesignPage, id: string, height: number): boolean {
   const text = page.els.find((element) => element.id === id);
-  if (!text || text.rot || text.h <= height) return;
-  const end = text.y + height;
+  if (!text || text.rot || text.h <= height) return true;
   const shown = page.els.filter((element) => element !== text && !element.hidden);
+  // A button counts with the words on it.
+  const hasWords = (other: DesignElement) => shown.some((each) => each.type === 'text' && (each === other || holds(other, each)));
+  const isCovered = (other: DesignElement) =>
+    areTouching(moved(other), text) && !areTouching(other, { ...text, h: height }) && hasWords(other);
+  const moves = new Map<DesignElement, number>();
+  const moved = (element: DesignElement) => ({ ...element, y: element.y + (moves.get(element) ?? 0) });
+  if (!shown.some(isCovered)) return true;
+
+  const end = text.y + height;
   const below = shown.filter((element) => element.y >= end - slack && !element.lock && !isAtEdge(element, page));
   const units = unitsOf(below).sort((one, other) => one.top - other.top);
-  const first = units.find((unit) => isInColumn([text], unit.els));
-  if (!first || first.top >= text.y + text.h) return;
-  const air = first.top - end;
+  const air = Math.max(0, (units.find(({ els }) => isInColumn([text], els))?.top ?? end) - end);
   const placed = [{ els: [text] as readonly DesignElement[], end, bottom: text.y + text.h }];
-  const moves = new Map<DesignElement, number>();
   for (const { els, top, bottom } of units) {
     const above = placed.filter((each) => isInColumn(each.els, els) && each.end <= top + slack);
     const place = Math.max(top, ...above.map((each) => each.bottom + Math.min(air, top - each.end)));
@@ -32,17 +37,19 @@ export function makeRoom(page: DesignPage, id: string, height: number): void {
     placed.push({ els, end: bottom, bottom: bottom + place - top });
     for (const element of els) moves.set(element, place - top);
   }
-  const others = shown.filter((element) => !moves.has(element));
   const last = Math.max(page.h * 0.97, ...below.map((element) => element.y + element.h));
-  const hasRoom = [...moves].every(([element, way]) => {
-    const moved = { ...element, y: element.y + way };
+  const others = shown.filter((element) => !moves.has(element));
+  const hasRoom = [...moves.keys()].every((element) => {
+    const next = moved(element);
     const isAsBefore = (other: DesignElement) => {
-      if (holds(other, element)) return holds(other, moved);
-      return areTouching(other, element) || !areTouching(other, moved);
+      if (holds(other, element)) return holds(other, next);
+      return areTouching(other, element) || !areTouching(other, next);
     };
-    return moved.y + moved.h <= last && others.every(isAsBefore);
+    return next.y + next.h <= last && others.every(isAsBefore);
   });
-  if (hasRoom) for (const [element, way] of moves) element.y = rounded(element.y + way);
+  if (!hasRoom || shown.some(isCovered)) return false;
+  for (const [element, way] of moves) element.y = rounded(element.y + way);
+  return true;
 }
 
 /** In units of the page. */

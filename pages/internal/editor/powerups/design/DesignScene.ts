@@ -21,7 +21,7 @@ import { DesignCropping } from './DesignCropping.ts';
 import { arrangedPage } from './drawing/page.ts';
 import { SHAPES } from './drawing/shapes.ts';
 import { fitTextHeights, layoutText, textHeight } from './drawing/text/layout.ts';
-import { growthOf } from './growing.ts';
+import { fitted, growthOf } from './growing.ts';
 import { lettering } from './lettering.ts';
 
 /** What draws a page without the element that is being written, and single elements of it. */
@@ -148,11 +148,7 @@ export class DesignScene implements Scene<DesignDocument> {
     if (element?.type !== 'text' || !page) return undefined;
     const growth = growthOf(element, page.w);
     const style = [lettering(element, layoutText(element).indent), growth?.style].filter(Boolean).join('; ');
-    const fieldsOf = (text: string) => {
-      const place = growth?.fieldsOf(text);
-      return { ...place, h: textHeight({ ...element, ...place, text }) };
-    };
-    return { text: element.text, style, fieldsOf };
+    return { text: element.text, style, fieldsOf: (text) => fitted(page, element, text) };
   }
 
   open(id: string, stage: Stage<DesignDocument>): SceneMode | undefined {
