@@ -87,8 +87,12 @@ test('who looks for words meets what stands in a component, not how a model is t
   const poll = Object.assign(await add('QZ_Text'), {
     getSaidContent: () => ({ id: 'q1', ideas: [{ title: 'No Friday deploys', creatorName: 'Lin', done: true }] }),
   });
-  expect([phrasesOf(poll), phrasesOf(await add('QZ_Text', { text: 'Pay <b>now</b>' } as never))]).toEqual([
+  const minutes = Object.assign(await add('QZ_Text'), { generatedContent: '# The **road** ahead\n\n- [Turn](https://example.org) at `5`' });
+  const text = await add('QZ_Text', { text: 'Pay <b>now</b>' } as never);
+  expect([poll, minutes, await add('QZ_PieChart2'), text].map(phrasesOf)).toEqual([
     ['No Friday deploys', 'Lin'],
+    ['The road ahead', 'Turn at 5'],
+    ['Visits by source', 'Search', 'Direct', 'Social', 'Email', '42', '27', '19', '12'],
     ['Pay now'],
   ]);
 });

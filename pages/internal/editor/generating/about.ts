@@ -7,6 +7,7 @@ import { outerBox } from '../model/box-around.ts';
 import { compressForAI, compressIds, createIdMappings, type IdMappings } from '../model/compact-form.ts';
 import { isGroup, type Owner } from '../model/PropertyStore.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
+import { convertMarkdownToPlainText } from '../powerups/markdown/plain-text.ts';
 
 // What a question or a wish of the user is about, told of components that the caller names.
 
@@ -180,10 +181,17 @@ export function saidBy(component: QZ_Component): string {
   return (content ? wordsOfValue(content) : writtenText(component)).trim().replace(/[^\S\n]+/g, ' ');
 }
 
-/** The phrases in a component, each by itself and as people read it, for those who search for words. */
+/** The phrases in a component, each by itself and as people see it there, for those who search for words. */
 export function phrasesOf(component: QZ_Component): string[] {
   const content = saidContentOf(component);
-  return content ? phrasesIn(content) : [saidBy(component)];
+  // A model is told of a document in markdown.
+  const isMarkdown = typeof content === 'string' && !component.getSaidContent;
+  const phrases = isMarkdown
+    ? [convertMarkdownToPlainText(content.replace(/^```.*$/gm, ''))]
+    : content
+      ? phrasesIn(content)
+      : [saidBy(component)];
+  return phrases.flatMap((phrase) => phrase.split('\n')).flatMap((line) => line.trim() || []);
 }
 
 function phrasesIn(value: unknown): string[] {

@@ -286,6 +286,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   isDrawn = true;
   /** Its place in the stack, 1 for the bottom. */
   private level = 0;
+  /** By how many places its element shows above that. */
+  private lift = 0;
   /** What its frame leaves of it. */
   private clipPath = '';
   /** Its `outerBox`, until something of it changes. */
@@ -456,7 +458,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     element.dataset.about = this.cid;
     element.style.position = 'absolute';
     if (this.POINTSELECT) element.style.pointerEvents = 'none';
-    if (this.level) element.style.zIndex = String(this.level);
+    if (this.level) element.style.zIndex = String(this.level + this.lift);
     if (this.clipPath) element.style.clipPath = this.clipPath;
     this.canvasElement = element;
     if (this.isDrawn) renderGuarded(this);
@@ -491,7 +493,13 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   stackAt(level: number): void {
     if (level === this.level) return;
     this.level = level;
-    if (this.canvasElement) this.canvasElement.style.zIndex = String(level);
+    if (this.canvasElement) this.canvasElement.style.zIndex = String(level + this.lift);
+  }
+
+  /** Shows it above as many others, or where it lies again. Nothing is stored. */
+  liftOver(count: number): void {
+    this.lift = count;
+    if (this.canvasElement) this.canvasElement.style.zIndex = String(this.level + count);
   }
 
   clipTo(clipPath: string): void {

@@ -74,12 +74,12 @@ test.each([
   await expect.poll(() => [ground, text].map(isLightened), { timeout: 8000 }).toEqual([follows, follows]);
 });
 
-test('a section that a template has brought keeps the colours of its theme from the first moment', async () => {
+test('the sections of a template are dark with the board from the first moment, as white ones are', async () => {
   showTheme('dark');
   const section = (theme: string) =>
     `<component type="QZ_Section" eid="${theme}" cid="${theme}" x="0" y="0" w="600" h="400"><settings><property name="theme" type="String">${theme}</property></settings></component>`;
-  const { page } = await openTestBoard(section('white') + section('mint'));
-  await expect.poll(() => page.childComponents.data.map(isLightened)).toEqual([true, false]);
+  const { page } = await openTestBoard(section('white') + section('mint') + section('ink'));
+  await expect.poll(() => page.childComponents.data.map(isLightened)).toEqual([true, true, false]);
 });
 
 test.each([
@@ -111,12 +111,12 @@ test.each([
 });
 
 test.each([
-  ['sunny', false],
-  ['white', true],
-])('the stroke of a co-editor shows light while it is drawn; one that leads out of a section in %s: %s', async (theme, isLight) => {
+  ['#FFE976', false],
+  ['#FFFFFF', true],
+])('the stroke of a co-editor shows light while it is drawn; one that leads out of a section in %s: %s', async (color, isLight) => {
   showTheme('dark');
   const { editor, page } = await openTestBoard('<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="600" h="400"></component>');
-  QZ_ChangeManager.edit(page.childComponents.data, (section) => Object.assign(section, { theme }));
+  QZ_ChangeManager.edit(page.childComponents.data, (section) => Object.assign(section, { fillColors: [color, color] }));
   const drawn = { type: 'updateDraw', event: 'mousedown', x: -50, y: 0, strokeStyle: 'rgba(51,51,51,1)', lineWidth: 3 };
   (await editor.use('drawController'))?.others.show(drawn as never, page.eid, 'grace');
   await expect.poll(() => getComputedStyle(document.querySelector('.editor-stroke') as Element).filter).not.toBe('none');

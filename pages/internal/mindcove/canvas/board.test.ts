@@ -366,6 +366,27 @@ test('what is selected stays so when the menu of the board opens, from which the
   expect([editor.selectedItems.length, editor.lastQuickSetting]).toEqual([1, null]);
 });
 
+test('a note that is dragged shows above the notes of another section, also before it is dropped there', async () => {
+  const section = (id: string, x: number) =>
+    `<component type="QZ_Section" eid="${id}" cid="${id}" x="${x}" y="0" w="300" h="300"></component>`;
+  const { editor } = await openTestBoard(section('s', 0) + storedNote('a', 50, 80) + section('t', 320) + storedNote('b', 370, 80));
+  const at = (x: number) => editor.canvas.toWindow({ x, y: 170 }, editor.SCALE);
+  const shown = () => {
+    const { clientX, clientY } = at(480);
+    const elements = document.elementsFromPoint(clientX, clientY).flatMap((element) => element.closest('.qzWFCompCls') ?? []);
+    return elements[0]?.id;
+  };
+  editor.selectItems([editor.getComponentById('a') as QZ_Component]);
+  const gesture = editor.startMoving(at(140));
+  expect(shown()).toBe('b');
+  gesture.move(new PointerEvent('pointermove', at(480)));
+  await nextFrame();
+  expect(shown()).toBe('a');
+  gesture.cancel();
+  await nextFrame();
+  expect(shown()).toBe('b');
+});
+
 test('a note shows around the pointer before a click puts it there', async () => {
   const { editor, page } = await openTestBoard();
   await editor.drawThisComp('QZ_Note2');

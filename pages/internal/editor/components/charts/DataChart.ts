@@ -5,7 +5,7 @@ import { readMergedJSON } from '../../model/sharing/merge.ts';
 import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
 import { fill, font, frame, inkOnPaper, shadow, tones, withProperties } from '../base/kind.ts';
 import { Chart } from './Chart.ts';
-import { csvForm, numberIn, type TextForm } from './chart-text.ts';
+import { csvForm, numberIn, readTable, type TextForm } from './chart-text.ts';
 import { type Heading, titleAndLegend } from './plots/heading.ts';
 import { type ChartMark, type Plot, type Series, uncluttered } from './plots/marks.ts';
 
@@ -115,6 +115,11 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
     return this.aiName === undefined
       ? undefined
       : { noun: 'Chart', words: ` Generate ${this.aiName} Chart for:`, fields: { charts: true } };
+  }
+
+  /** The headers that some forms add are for the data editor alone. */
+  override getSaidContent(): unknown {
+    return { title: this.title, data: readTable(csvForm, this.text) };
   }
 
   get generatedContent() {

@@ -1,8 +1,8 @@
 import { getContrastColor, getHexColor } from '#common/utils/colours.ts';
 import { isSame } from '../../model/values.ts';
-import { alignedText, customCSS, evenBorder, fill, shadow, withProperties } from '../base/kind.ts';
+import { alignedText, customCSS, evenBorder, fill, inkOnPaper, shadow, withProperties } from '../base/kind.ts';
 import { Frame } from './Frame.ts';
-import { areAlike, type Palette, THEMES, withAccent } from './themes.ts';
+import { areAlike, getSimpleLuminance, type Palette, THEMES, withAccent } from './themes.ts';
 
 /** The colours that a layout takes from the palette. */
 export interface Skin {
@@ -28,6 +28,13 @@ export abstract class Themed extends withProperties(
     const theme = Object.hasOwn(THEMES, this.theme) && THEMES[this.theme];
     if (!theme) return null;
     return this.themeAccent ? withAccent(theme, this.themeAccent, this.getPageBackgroundColor()) : theme;
+  }
+
+  /** A light theme is a hue on paper, and gets dark with it; a colour that was set by hand stays. */
+  override inkColor(): string | undefined {
+    const palette = this.getThemePalette();
+    if (!palette) return inkOnPaper(this);
+    return getSimpleLuminance(palette.tint) < 0.5 ? undefined : first.ink;
   }
 
   getThemeSkin(): Skin | null {

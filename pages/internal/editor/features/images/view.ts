@@ -34,7 +34,7 @@ export const imageViewOperations = {
       footer: (dialog) =>
         html`<div class="qz-grow">${this.uploadProgress()}</div>
           <button class="qz-btn" @click=${() => dialog.close()}>Cancel</button>
-          <button class="qz-btn" ?disabled=${!this.editor.EDITOR} @click=${() => this.uploadAnd((image) => dialog.close(image))}>
+          <button class="qz-btn ${this.isEmpty ? 'is-main' : ''}" ?disabled=${!this.editor.EDITOR} @click=${() => this.uploadAnd((image) => dialog.close(image))}>
             ${icon('upload')}Upload
           </button>`,
     });
@@ -112,6 +112,11 @@ export const imageViewOperations = {
     return [waiting ? question : nothing, this.library(choose, false)];
   },
 
+  /** There is nothing to choose from yet. */
+  get isEmpty(): boolean {
+    return this.listing === 'done' && !this.search.trim() && this.foundImages.length === 0;
+  },
+
   get plural(): string {
     return this.wanted?.map((kind) => `${kind === 'audio' ? 'sound' : kind}s`).join(' or ') ?? this.words.search;
   },
@@ -155,8 +160,9 @@ export const imageViewOperations = {
       return emptyState(`No ${plural.replace(/s\b/g, '')} has this name`, { icon: 'search', actions });
     }
     if (!this.editor.EDITOR) return emptyState(`No ${plural} yet`, { icon: 'photo' });
-    const upload = () => this.uploadAnd(isPicker ? choose : (image) => this.waiting?.answer(image));
-    const actions = html`<button class="qz-btn is-main" @click=${upload}>Upload ${plural}</button>`;
+    const upload = () => this.uploadAnd((image) => this.waiting?.answer(image));
+    // The dialog has such a button at its foot.
+    const actions = isPicker ? undefined : html`<button class="qz-btn is-main" @click=${upload}>Upload ${plural}</button>`;
     const text = plural === 'images' ? 'Drop pictures here or on the page, or paste one.' : `Drop ${plural} here to upload them.`;
     return emptyState(`No ${plural} yet`, { icon: 'photo', text, actions });
   },

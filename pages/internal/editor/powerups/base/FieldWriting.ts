@@ -23,6 +23,8 @@ export interface WrittenField {
   readonly repeats?: boolean;
   /** Tab writes, and goes on with this. */
   readonly next?: () => void;
+  /** Enter has ended the writing. */
+  readonly ended?: () => void;
   /** A long text goes on in further lines, as it stands there. */
   readonly wraps?: boolean;
   /** Escape keeps the text, too, as it does in the notes and shapes of a board. */
@@ -179,7 +181,7 @@ function fieldFor(written: WrittenField, { draw, end, goesOn, left, opened }: Fo
   };
   const press = (event: KeyboardEvent) => {
     const field = event.currentTarget as Field;
-    const { next } = latest.get(field) ?? written;
+    const { next, ended } = latest.get(field) ?? written;
     const isNext = next !== undefined && event.key === 'Tab' && !event.shiftKey;
     if (event.isComposing || !(isNext || event.key === 'Enter' || event.key === 'Escape')) return;
     event.preventDefault();
@@ -189,7 +191,11 @@ function fieldFor(written: WrittenField, { draw, end, goesOn, left, opened }: Fo
     if (event.key === 'Escape' && !isAlwaysKept) field.value = firstTexts.get(field) ?? '';
     store(field, true);
     if (isNext) return next();
-    if (!isRepeated) return field.closest<HTMLElement>('.powerup')?.focus({ preventScroll: true });
+    if (!isRepeated) {
+      field.closest<HTMLElement>('.powerup')?.focus({ preventScroll: true });
+      if (event.key === 'Enter') ended?.();
+      return;
+    }
     // What has just been added may have moved it out of sight.
     draw();
     field.scrollIntoView({ block: 'nearest', inline: 'nearest' });

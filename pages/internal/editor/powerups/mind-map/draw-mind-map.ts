@@ -103,6 +103,7 @@ function guardTopic(map: QZ_MindMap_ID, shown: ShownTopic, withTools: string | u
     wraps: true,
     write: (topic) => map.write('settopic', { id, topic }),
     next: () => map.addChildNode(id),
+    ended: () => map.endNode(id),
     isAlwaysKept: true,
   });
   const parts = [

@@ -32,11 +32,13 @@ test('whoever opens a map changes nothing; whoever edits it writes down the side
   expect([map.tree?.topic, map.getLayerLabel(), sides()]).toEqual(['Bees', 'Bees', [0, 1, 0]]);
 });
 
-test('the first words on a new map are what it is about, and letters on a topic go on with it', async () => {
+test('the first words on a new map are what it is about; Enter or two stand between topics, and letters on a selected one go on with it', async () => {
   const { map } = await open(null);
   map.beginWriting();
-  await userEvent.keyboard('Launch{Tab}Ads{Enter}!{Enter}{Enter}Sales{Enter}');
-  expect([map.tree?.topic, map.tree?.children.slice(-2).map(({ topic }) => topic)]).toEqual(['Launch', ['Ads!', 'Sales']]);
+  await userEvent.keyboard('Launch{Enter}Ads{Enter}Sales{Enter}{Enter}Shop{Enter}');
+  map.selectNode(map.selectedId);
+  await userEvent.keyboard('s{Enter}');
+  expect([map.tree?.topic, map.tree?.children.slice(3).map(({ topic }) => topic)]).toEqual(['Launch', ['Ads', 'Sales', 'Shops']]);
 });
 
 test('topics are added, moved and left by the keys of the side on which they stand', async () => {

@@ -81,6 +81,7 @@ function drawNodes(diagram: QZ_TreeDiagram_ID, root: TreeNode): TemplateResult {
       wraps: true,
       write: (name) => diagram.change('updateNode', { id, node: { name } }),
       next: () => diagram.addChildNode(id),
+      ended: () => diagram.endNode(id),
     });
     const parts = [JSON.stringify(fields), each.number, each.depth, ...Object.values(state), designType, isReadonly, field !== undefined];
     return guard(parts, () => drawNode(diagram, each, state, field));

@@ -32,6 +32,8 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
   readonly writing = new FieldWriting(this);
   selectedId = '';
   landing: Landing | undefined;
+  /** The node that Enter has just ended: the next words are a new one. */
+  private endedId = '';
   /** What the user has folded or opened; others see their own. */
   private readonly folds = new Map<string, boolean>();
 
@@ -92,6 +94,7 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
 
   /** An empty id selects none. */
   selectNode(id: string): void {
+    this.endedId = '';
     if (id === this.selectedId) return;
     this.selectedId = id;
     this.redraw();
@@ -154,9 +157,15 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
   /** All of its name is chosen, unless somebody `goesOn` with it. */
   startInlineRename(id: string, goesOn = false): void {
     if (this.isReadonly) return;
+    this.endedId = '';
     this.writing.start(`node ${id}`, goesOn);
     // The next letter belongs into the field already.
     this.redrawNow();
+  }
+
+  /** Whoever writes one node after the other needs Enter only once between them. */
+  endNode(id: string): void {
+    this.endedId = id;
   }
 
   /** The arrow key that would mean the same if the tree grew downwards at this node. */
@@ -211,11 +220,17 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
     };
     const edit = keys[name];
     const act = name === ' ' ? () => this.toggleFold(id) : this.isReadonly ? undefined : edit ? () => edit(this) : moves[name];
-    // As in a note, letters go on with the words.
-    if (!act && isLetter(event)) this.startInlineRename(id, true);
+    if (!act && isLetter(event)) this.writeOnFrom(id);
     if (!act) return;
     event.preventDefault();
     act();
+  }
+
+  /** As in a note, letters go on with the words; after Enter they begin the next node. */
+  private writeOnFrom(id: string): void {
+    if (this.endedId !== id) this.startInlineRename(id, true);
+    else if (id === this.tree?.id) this.addChildNode(id);
+    else this.addSiblingNode(id);
   }
 
   private moveBeside(id: string, key: string, zone: DropZone): void {

@@ -32,12 +32,17 @@ export function askForTimer(sound: boolean): Promise<TimerChoice | undefined> {
     const take = (minutes: number) => (event: Event) => {
       change({ minutes: String(minutes), seconds: '' });
       // Enter starts it now.
-      (event.target as Element).closest('.timer-form')?.querySelector<HTMLElement>('[inputmode]')?.focus();
+      askForTime(event);
+    };
+    const goOn = (event: KeyboardEvent) => {
+      if (event.key !== 'Enter' || event.isComposing || total() > 0) return;
+      event.preventDefault();
+      askForTime(event);
     };
     const preset = (minutes: number) =>
       html`<button aria-pressed=${total() === minutes * 60} @click=${take(minutes)}>${minutes} min</button>`;
     return html`<div class="timer-form">
-      <label class="qz-label">Title<span class="qz-field"><input autofocus maxlength="80" placeholder="Timer" @input=${write('title')} /></span></label>
+      <label class="qz-label">Title<span class="qz-field"><input autofocus maxlength="80" placeholder="Timer" @input=${write('title')} @keydown=${goOn} /></span></label>
       <div class="qz-line">${number('Minutes', 'minutes')}${number('Seconds', 'seconds')}</div>
       <div class="qz-seg" role="group" aria-label="Usual times">${usualTimes.map(preset)}</div>
       ${checkBox('Play a sound', { value: typed.sound, write: (sound) => change({ sound }) })}
@@ -53,3 +58,6 @@ export function askForTimer(sound: boolean): Promise<TimerChoice | undefined> {
   };
   return openDialog({ title: 'Start a timer', width: 420, body, footer });
 }
+
+const askForTime = ({ target }: Event): void =>
+  (target as Element).closest('.timer-form')?.querySelector<HTMLElement>('[inputmode]')?.focus();
