@@ -352,3 +352,21 @@ test('a visitor exports in their own browser', async () => {
   await choose(visitor, 'Editable project file');
   expect(String(run('unzip', '-Z1', await take()))).toContain('shop/images/red');
 });
+
+test('on the PDF of a dark board a picture in a power-up has its own colours', async () => {
+  const app = await startApplication();
+  const red = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="80" height="60"><path fill="red" d="M0 0h80v60H0"/></svg>')}`;
+  const meeting = component('AllHandsMeeting_ID', 'hands', [0, 0, 380, 300], { topicImage: red });
+  const { editor } = await openProject(app, [meeting], 'mindcove');
+  await editor.evaluate(async () => (await qz_main.editorController?.use('gridController'))?.setBackground('#2b302e'));
+  await choose(editor, 'PDF…');
+  const pdf = await download(app, editor, 'Checkout redesign.pdf');
+  const { data, info } = await sharp(run('pdftoppm', '-r', '96', '-png', pdf))
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  const colors = Array.from({ length: info.width * info.height }, (_, index) =>
+    data.subarray(index * info.channels, index * info.channels + 3),
+  );
+  const count = (color: string) => colors.filter((each) => each.join() === color).length;
+  expect([count('255,0,0') > 10_000, count('43,48,46') > 1000]).toEqual([true, true]);
+});

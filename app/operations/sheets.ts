@@ -8,6 +8,7 @@ import {
   type SheetOperations,
   type SheetProject,
 } from '#contract/main/sheets.ts';
+import type { WindowBounds } from '#contract/main/windows.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Implementation } from './asker.ts';
@@ -17,6 +18,8 @@ const idleTime = 60_000;
 /** A window that takes longer for one sheet hangs. */
 const longest = 90_000;
 const pixelsPerInch = 96;
+/** Of what is printed as a picture. */
+const photographScale = 2;
 
 /** It serves one project: fonts of the same name may differ in another. */
 let press: { readonly window: AppWindow; readonly key: string } | undefined;
@@ -106,9 +109,19 @@ async function windowFor(shell: Shell, { id, folder }: SheetProject): Promise<Ap
   return window;
 }
 
-function capture(window: AppWindow, { width, height }: SheetLayout, format: SheetFormat): Promise<Pick<DrawnSheet, 'bytes' | 'isWhole'>> {
+async function capture(
+  window: AppWindow,
+  { width, height }: SheetLayout,
+  format: SheetFormat,
+): Promise<Pick<DrawnSheet, 'bytes' | 'isWhole'>> {
   const sheet = { left: 0, top: 0, width, height };
   if (format.type === 'png') return window.takePicture(sheet, possibleScale({ width, height }, format.scale));
+  const photographs: string[] = [];
+  for (const part of (await window.evaluate('partsToPhotograph()')) as WindowBounds[]) {
+    const { bytes } = await window.takePicture(part, photographScale);
+    photographs.push(`data:image/png;base64,${bytes.toString('base64')}`);
+  }
+  if (photographs.length > 0) await window.evaluate(`layPhotographs(${JSON.stringify(photographs)})`);
   const margins = { marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0 };
   // The browser rounds the paper; what it cut off would go to a second page.
   const [paperWidth, paperHeight] = [(width + 2) / pixelsPerInch, (height + 2) / pixelsPerInch];

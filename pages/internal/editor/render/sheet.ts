@@ -15,7 +15,12 @@ const main = Object.assign(new QZ_Main(wireframing), { VIEWER: true, RENDER: tru
 const editor = main.editorController;
 let stage: SheetStage | undefined;
 globalThis.qz_main = main;
-Object.assign(globalThis, { showSheet, endWaiting: () => stage?.endWaiting() });
+Object.assign(globalThis, {
+  showSheet,
+  endWaiting: () => stage?.endWaiting(),
+  partsToPhotograph: () => stage?.partsToPhotograph,
+  layPhotographs: (addresses: readonly string[]) => stage?.layPhotographs(addresses),
+});
 
 async function showSheet(project: SheetProject, sheet: Sheet): Promise<SheetLayout> {
   if (!editor.projectObj) await enter(project);

@@ -127,9 +127,20 @@ test.each([
 
 const blue = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="60" height="60"><path fill="blue" d="M0 0h60v60H0"/></svg>')}`;
 const card = { id: 'a', title: 'A', coverType: 'image', coverFileID: 'a.png' };
+const task = { id: 'a', title: 'A', startDate: '2027-01-01', dueDate: '2027-01-05', assignees: [{ id: 'ada@example.com', name: 'Ada' }] };
+const table = {
+  v: 1,
+  cols: [{ id: 'a', name: 'A', type: 'icon', width: 160 }],
+  rows: [{ id: 'r', cells: { a: blue } }],
+  style: { theme: 'clean', header: null, band: false, borders: 'rows', dense: false, scroll: true },
+};
 
 test.each([
   ['QZ_Markdown2_ID', { markdowntext: 'One\n\n![A](a.png)\n\nTwo' }],
+  ['QZ_Markdown2_ID', { markdowntext: '- [x] ![A](a.png)' }],
+  ['QZ_Poll_ID', { pollOptions: [{ text: 'A', image: blue }] }],
+  ['QZ_BoardTable_ID', { tableData: JSON.stringify(table) }],
+  ['QZ_GanttChart_ID', { ganttData: encodeDocument({ columns: [{ id: 'a', title: 'A', cards: [task] }], settings: {} }) }],
   ['QZ_Kanban_ID', { kanbanData: encodeDocument({ columns: [{ id: 'a', title: 'A', cards: [card] }], settings: {} }) }],
   [
     'QZ_TreeDiagram_ID',
@@ -144,7 +155,9 @@ test.each([
   const { editor } = await openTestBoard();
   const component = await editor.invokeComponent(type, 'new', 5000, 5000, { values: { ...values, esize: { width: 600, height: 300 } } });
   await expect.poll(() => isLightened(component)).toBe(true);
-  const picture = () => component?.element.querySelector('img') as HTMLImageElement;
+  // A face without a photo gets one.
+  const face = () => component?.element.querySelector('.gantt-people > .qz-avatar');
+  const picture = () => (component?.element.querySelector('img') ?? face()?.appendChild(new Image()) ?? null) as HTMLImageElement;
   await expect.poll(picture).not.toBeNull();
   Object.assign(picture(), { src: blue, hidden: false });
   await expect.poll(() => colorOf(picture()), { timeout: 8000 }).toEqual([0, 0, 255]);

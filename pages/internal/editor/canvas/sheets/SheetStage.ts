@@ -4,6 +4,7 @@ import { html, nothing, render } from 'lit';
 import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import type { PageArea, Sheet, SheetLayout, SheetNote } from '#contract/main/sheets.ts';
+import type { WindowBounds } from '#contract/main/windows.ts';
 import { whenGlyphsShow } from '../../components/base/glyph.ts';
 import { whenHandDrawn } from '../../components/base/hand-drawn.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
@@ -66,6 +67,36 @@ export class SheetStage {
     if (sheet.notes?.length) await this.showNotes(sheet.notes, area);
     const { width, height } = this.element.getBoundingClientRect();
     return { width: Math.ceil(width), height: Math.ceil(height), hotspots: pages.flatMap((page) => hotspotsOf(page, area)), isWhole };
+  }
+
+  /** What looks otherwise on paper, which knows no panes (`ink.css`). */
+  private get unprintable(): HTMLElement[] {
+    return [...this.element.querySelectorAll<HTMLElement>('.qzWFCompCls')].filter((each) =>
+      getComputedStyle(each, '::after').backdropFilter.startsWith('invert'),
+    );
+  }
+
+  /** The places of what is to be photographed before the sheet is printed, with its shadows. */
+  get partsToPhotograph(): WindowBounds[] {
+    return this.unprintable.map((element) => {
+      const { left, top, width, height } = element.getBoundingClientRect();
+      return { left: left - room, top: top - room, width: width + 2 * room, height: height + 2 * room };
+    });
+  }
+
+  /** Takes the photographs of those parts, which show in their place. */
+  async layPhotographs(addresses: readonly string[]): Promise<void> {
+    const parts = this.partsToPhotograph;
+    for (const [index, element] of this.unprintable.entries()) {
+      const { left = 0, top = 0, width, height } = parts[index] ?? {};
+      const corner = element.parentElement?.getBoundingClientRect() ?? { left: 0, top: 0 };
+      const photograph = Object.assign(new Image(), { src: addresses[index] ?? '' });
+      await photograph.decode();
+      const place = { left: `${left - corner.left}px`, top: `${top - corner.top}px`, width: `${width}px`, height: `${height}px` };
+      Object.assign(photograph.style, { position: 'absolute', zIndex: element.style.zIndex, ...place });
+      element.after(photograph);
+      element.style.visibility = 'hidden';
+    }
   }
 
   /** What has not loaded by now will not: it is missing. */
