@@ -100,6 +100,8 @@ export interface Scene<Document> {
   readonly isWhole?: boolean;
   /** So far an arrow key moves things, in the place of one unit. */
   readonly stride?: number;
+  /** The handles around a box of this size, in screen pixels, where those differ from `sidesWithRoom`. */
+  readonly sidesOf?: (width: number, height: number) => readonly Side[];
   /** Several things at once keep their sizes. */
   readonly keepsSizes?: boolean;
   /** Only a double click begins to write, and not a second one on what is selected. */

@@ -1,10 +1,8 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { placeIn, type TurnedBox } from './boxes.ts';
 import type { Thing } from './Scene.ts';
-import { directionOf, type Side, sides } from './sides.ts';
+import { directionOf, type Side, sidesWithRoom } from './sides.ts';
 import type { View } from './View.ts';
-
-const corners = sides.filter((side) => side[0] !== side[1]);
 
 export interface StageHandle extends Point {
   /** Missing for the one that turns the thing. */
@@ -13,14 +11,11 @@ export interface StageHandle extends Point {
 
 /** The size of a handle, in screen pixels. */
 export const handleSize = 8;
-/** Below this the handles of the sides would lie on those of the corners. */
-const roomForSides = 40;
 
 /** The handles of the selection: those that it has room for, and for a single thing one that turns it, where that is possible. */
-export function handlesFor(box: TurnedBox, view: View, thing?: Thing, canTurn = true): StageHandle[] {
+export function handlesFor(box: TurnedBox, view: View, thing?: Thing, canTurn = true, sidesOf = sidesWithRoom): StageHandle[] {
   const px = view.px(1);
-  const isSmall = Math.min(box.width, box.height) < roomForSides * px;
-  const shown = thing?.sides ?? (isSmall ? corners : sides);
+  const shown = thing?.sides ?? sidesOf(box.width / px, box.height / px);
   const placed = shown.map((side) => {
     const { across, down } = directionOf(side);
     return { side, ...placeIn(box, { x: (across * box.width) / 2, y: (down * box.height) / 2 }) };

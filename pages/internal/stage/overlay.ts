@@ -62,7 +62,7 @@ function selected<Document>(stage: Stage<Document>): unknown {
   const [only, other] = things;
   const single = only && !other && !only.isGroup ? only : undefined;
   const isFixed = (held !== undefined && !way) || writing.id !== undefined || selection.movable.length === 0;
-  const handles = box && !isFixed && (single || !scene.keepsSizes) ? handlesFor(box, view, single, !scene.isUpright) : [];
+  const handles = box && !isFixed && (single || !scene.keepsSizes) ? handlesFor(box, view, single, !scene.isUpright, scene.sidesOf) : [];
   const px = view.px(1);
   const size = handleSize * px;
   const angle = box?.angle ?? 0;

@@ -12,6 +12,16 @@ export function directionOf(side: Side): { readonly across: number; readonly dow
   return { across, down };
 }
 
+/** The least length of a side that has a handle of its own, in screen pixels. */
+const roomOfHandle = 20;
+
+/** The handles that a frame of this size has room for, in screen pixels: those of its corners, and of each side that is long enough. */
+export const sidesWithRoom = (width: number, height: number): readonly Side[] =>
+  sides.filter((side) => {
+    const { across, down } = directionOf(side);
+    return (across !== 0 || width >= roomOfHandle) && (down !== 0 || height >= roomOfHandle);
+  });
+
 const cursors = ['ns-resize', 'nesw-resize', 'ew-resize', 'nwse-resize'];
 
 /** The arrow that shows where a handle can go, when its frame is turned. */

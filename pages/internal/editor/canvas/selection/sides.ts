@@ -1,4 +1,4 @@
-import { directionOf, type Side, sides } from '#stage/sides.ts';
+import { directionOf, type Side, sidesWithRoom } from '#stage/sides.ts';
 import { isFree, keepsItsSize } from '../../model/fit.ts';
 import type { QZ_Selector } from './QZ_Selector.ts';
 
@@ -6,12 +6,11 @@ import type { QZ_Selector } from './QZ_Selector.ts';
 export function shownSides(selector: QZ_Selector, scale: number, box = selector.box): Side[] {
   if (keepsItsSize(selector.items)) return [];
   const { resizes = 'both' } = selector.component ?? {};
-  const [width, height] = [box.width * scale, box.height * scale];
-  return sides.filter((side) => {
+  const isAllowed = (side: Side) => {
     const { across, down } = directionOf(side);
-    if ((down !== 0 && !isFree(resizes, 'height')) || (across !== 0 && !isFree(resizes, 'width'))) return false;
-    return across === 0 ? width >= 20 : down !== 0 || height >= 20;
-  });
+    return (down === 0 || isFree(resizes, 'height')) && (across === 0 || isFree(resizes, 'width'));
+  };
+  return sidesWithRoom(box.width * scale, box.height * scale).filter(isAllowed);
 }
 
 export function isRotatable(selector: QZ_Selector, scale: number): boolean {

@@ -16,7 +16,7 @@ import { boxAround, holdsPoint, turned, uprightBox } from '#stage/boxes.ts';
 import { clipTags } from '#stage/clip-tags.ts';
 import type { Placement, Press, Scene, SceneMode, Thing, Words } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
-import type { Side } from '#stage/sides.ts';
+import { type Side, sides } from '#stage/sides.ts';
 import { DesignCropping } from './DesignCropping.ts';
 import { arrangedPage } from './drawing/page.ts';
 import { SHAPES } from './drawing/shapes.ts';
@@ -34,11 +34,15 @@ export interface PageDrawing {
 /** A double click shows their properties, as there is nothing else to do inside them. */
 const hasSettings: ReadonlySet<string> = new Set(['chart', 'icon', 'table', 'qr', 'map']);
 
+const corners = sides.filter((side) => side[0] !== side[1]);
+
 const textSides: readonly Side[] = ['NW', 'NE', 'SE', 'SW', 'WW', 'EE'];
 
 /** The page of a design as a stage sees it: elements, and the groups that they form. */
 export class DesignScene implements Scene<DesignDocument> {
   readonly clipTag = clipTags.QZ_Design_ID;
+  /** The handles at the sides of something small would lie on those at its corners. */
+  readonly sidesOf = (width: number, height: number) => (Math.min(width, height) < 40 ? corners : sides);
   written: string | undefined;
   pasteOther?: (data: DataTransfer | null) => boolean;
   /** Asks the user for the picture of an empty slot. */

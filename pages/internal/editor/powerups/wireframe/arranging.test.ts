@@ -93,6 +93,14 @@ test('words that run past their box attract, and of two lines that are equally n
   expect(at('a')?.x).toBe(206);
 });
 
+test('a low field is made wider by a side, and stays as high', async () => {
+  const { stage, node: at } = screenAtHand([node('field', 20, 100, { w: 200, h: 44 })], { scale: 0.6 });
+  stage.selection.select(['field']);
+  await nextFrame();
+  await pull(handle('EE'), plus(handle('EE'), 30, 0), { altKey: true });
+  expect(at('field')).toMatchObject({ x: 20, y: 100, w: 250, h: 44 });
+});
+
 test('a side of a picture crops it, what is left is slid, and reset shows it whole where it lay', async () => {
   const picture = { type: 'image', w: 100, h: 80, props: { src: square, corners: 'square' } };
   const { stage, state, node: at } = screenAtHand([node('p', 100, 100, picture)]);
