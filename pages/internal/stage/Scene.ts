@@ -102,6 +102,8 @@ export interface Scene<Document> {
   readonly stride?: number;
   /** The handles around a box of this size, in screen pixels, where those differ from `sidesWithRoom`. */
   readonly sidesOf?: (width: number, height: number) => readonly Side[];
+  /** The shortest drag already brings things to what is near, also when that lies behind them. */
+  readonly snapsAtOnce?: boolean;
   /** Several things at once keep their sizes. */
   readonly keepsSizes?: boolean;
   /** Only a double click begins to write, and not a second one on what is selected. */

@@ -41,6 +41,7 @@ const textSides: readonly Side[] = ['NW', 'NE', 'SE', 'SW', 'WW', 'EE'];
 /** The page of a design as a stage sees it: elements, and the groups that they form. */
 export class DesignScene implements Scene<DesignDocument> {
   readonly clipTag = clipTags.QZ_Design_ID;
+  readonly snapsAtOnce = true;
   /** The handles at the sides of something small would lie on those at its corners. */
   readonly sidesOf = (width: number, height: number) => (Math.min(width, height) < 40 ? corners : sides);
   written: string | undefined;

@@ -93,6 +93,15 @@ test('words that run past their box attract, and of two lines that are equally n
   expect(at('a')?.x).toBe(206);
 });
 
+test('a short drag away from a line does not jump back to it', async () => {
+  const { node: at } = screenAtHand([node('a', 102, 60), node('b', 100, 200)]);
+  const from = thingAt('a');
+  await pull(from, plus(from, 3, 0));
+  expect(at('a')?.x).toBe(105);
+  await pull(plus(from, 3, 0), plus(from, -3, 0));
+  expect(at('a')?.x).toBe(100);
+});
+
 test('a low field is made wider by a side, and stays as high', async () => {
   const { stage, node: at } = screenAtHand([node('field', 20, 100, { w: 200, h: 44 })], { scale: 0.6 });
   stage.selection.select(['field']);
