@@ -122,6 +122,13 @@ test('a first board is shared with whom its owner says, and every kind of projec
   const page = await signUp(app);
   await page.getByLabel('Board name').fill('Plans');
   await page.getByRole('button', { name: 'Blank board' }).click();
+  // Who turns back has shared nothing.
+  await page.getByRole('button', { name: 'Share', exact: true }).click();
+  await page.getByRole('button', { name: 'People I invite, or a public link…' }).click();
+  await page.getByText('The first invitation or public link moves it to Ada’s space.').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await page.locator('#qzPrivateBoardTag').count()).toBe(1);
   // Whoever types at once invites the right one.
   await page.getByRole('button', { name: 'Share', exact: true }).click();
   await page.keyboard.type('grace@example.com');
@@ -129,6 +136,8 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await show(page, '5-share-with');
   await page.keyboard.press('Enter');
   await page.getByRole('list', { name: 'Members' }).getByText('grace@example.com').first().waitFor();
+  await page.getByRole('switch', { name: 'Public link & embed' }).click();
+  await page.getByText('Public link is live, on this computer only').waitFor();
   await show(page, '6-shared');
   await page.getByRole('button', { name: 'Done' }).click();
   await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Plans']);

@@ -33,8 +33,11 @@ export function peerColor(id: string): string {
   return `var(--qz-peer-${((hash >>> 16) % 8) + 1})`;
 }
 
+/** The words of a name without their signs: "Guest (Ada)" has the initials G and A. */
+export const nameWords = (name: string): string[] => name.split(/\s+/).flatMap((word) => word.replaceAll(/[^\p{L}\p{M}\p{N}]/gu, '') || []);
+
 export function initials(name: string): string {
-  const words = name.trim().split(/\s+/);
+  const words = nameWords(name);
   const letters = words.length > 1 ? [words[0], words.at(-1)].map((word) => [...(word ?? '')][0]) : [...(words[0] ?? '')].slice(0, 2);
   return letters.join('').toUpperCase();
 }

@@ -58,7 +58,7 @@ export default {
       kind(
         'QZ_VideoMaker_ID',
         'Video maker',
-        'power-up video film movie animation scenes motion clip reel story ad timeline',
+        'power-up film movie animation scenes motion clip reel ad story timeline',
         'M20.5 8.5h56v39h-56zM20.5 16.5h56M20.5 39.5h56M29.5 8.5v8M40.5 8.5v8M51.5 8.5v8M62.5 8.5v8M29.5 39.5v8M40.5 39.5v8M51.5 39.5v8M62.5 39.5v8',
         'M44 21l12 7-12 7z',
       ),
@@ -125,7 +125,7 @@ export default {
         ...kind(
           'QZ_Wireframe_ID',
           'Wireframe',
-          'power-up screen phone tablet desktop web page app mockup prototype ui widgets',
+          'power-up screen phone app web page tablet desktop mockup prototype ui widgets',
           'M34.5 6.5h27v43h-27zM34.5 13.5h27M39 27.5h18M39 32.5h12',
           'M39 17h18v7h-18zM39 38h18v6h-18z',
         ),
@@ -179,33 +179,45 @@ export default {
       ),
     ],
     'Images and web': [
-      kind(
-        'QZ_VideoPlayer_ID',
-        'Video',
-        'power-up film movie clip player mp4 webm',
-        'M14.5 8.5h68v39h-68zM20 41.5h56',
-        'M43 17l13 8l-13 8z',
-      ),
-      kind(
-        'QZ_AudioPlayer_ID',
-        'Sound',
-        'power-up music song audio player mp3 podcast voice',
-        'M10.5 18.5h76v19h-76zM34 28.5h42',
-        'M18 22l11 6l-11 6z',
-      ),
-      kind(
-        'QZ_3DModelViewer_ID',
-        '3D model',
-        'power-up object mesh glb gltf cube viewer',
-        'M48.5 8l20 10v20l-20 10l-20-10v-20zM28.5 18l20 10l20-10M48.5 28v20',
-      ),
-      kind(
-        'QZ_PDFViewer_ID',
-        'PDF',
-        'power-up document file pages viewer',
-        'M30.5 5.5h25l11 11v34h-36zM55.5 5.5v11h11M36 36h24M36 42h24',
-        'M36 22h12v8h-12z',
-      ),
+      {
+        ...kind(
+          'QZ_VideoPlayer_ID',
+          'Video',
+          'power-up player film movie clip mp4 webm',
+          'M14.5 8.5h68v39h-68zM20 41.5h56',
+          'M43 17l13 8l-13 8z',
+        ),
+        isHolder: true,
+      },
+      {
+        ...kind(
+          'QZ_AudioPlayer_ID',
+          'Sound',
+          'power-up music song audio player mp3 podcast voice',
+          'M10.5 18.5h76v19h-76zM34 28.5h42',
+          'M18 22l11 6l-11 6z',
+        ),
+        isHolder: true,
+      },
+      {
+        ...kind(
+          'QZ_3DModelViewer_ID',
+          '3D model',
+          'power-up object mesh glb gltf cube viewer',
+          'M48.5 8l20 10v20l-20 10l-20-10v-20zM28.5 18l20 10l20-10M48.5 28v20',
+        ),
+        isHolder: true,
+      },
+      {
+        ...kind(
+          'QZ_PDFViewer_ID',
+          'PDF',
+          'power-up document file pages viewer',
+          'M30.5 5.5h25l11 11v34h-36zM55.5 5.5v11h11M36 36h24M36 42h24',
+          'M36 22h12v8h-12z',
+        ),
+        isHolder: true,
+      },
     ],
     Diagrams: [
       kind(

@@ -7,7 +7,8 @@ import { itemLinkURL } from './addresses.ts';
 import { EmbedBox } from './EmbedBox.ts';
 import { LinkEditor } from './LinkEditor.ts';
 import { associatedPublicPowerups, linkCaps, loadLinkPermissions, loadSiblings, setItemPublic } from './links.ts';
-import { errorLine, linkHead, Steps } from './parts.ts';
+import type { Privacy } from './Privacy.ts';
+import { errorLine, linkHead, Steps, tellLive } from './parts.ts';
 import type { Wording } from './wording.ts';
 
 /** The public links of items, each a row under which its editor or its embed code opens, one at a time. */
@@ -22,6 +23,7 @@ export class ProjectLink {
     private readonly redraw: () => void,
     /** Of the same workspace: pinned power-ups follow their drawing. */
     private readonly siblings: (item: QZ_Project) => QZ_Project[] | Promise<QZ_Project[]> = loadSiblings,
+    private readonly privacy?: Privacy,
   ) {
     this.steps = new Steps(redraw);
   }
@@ -63,8 +65,9 @@ export class ProjectLink {
       return alert(
         `Its associated UI drawing project - ${drawing.title} should be made public, in order to generate public URL for this powerup.`,
       );
+    await this.privacy?.end();
     await setItemPublic(item, true, this.words);
-    notice('Public link is live', { icon: 'check' });
+    tellLive(itemLinkURL(item));
   }
 
   private async removeItemLink(item: QZ_Project): Promise<void> {

@@ -7,6 +7,7 @@ import { projectShareURL, spaceShareURL } from '#common/utils/addresses.ts';
 import { copyText } from '#common/widgets/copy-text.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { Invitations } from './Invitations.ts';
+import { loadSiblings } from './links.ts';
 import { MemberList } from './MemberList.ts';
 import type { ShareTarget } from './open.ts';
 import { ProjectLink } from './ProjectLink.ts';
@@ -37,7 +38,7 @@ export class QZ_SharingController {
     const list = new MemberList(members, redraw);
     const invitations = new Invitations(members, this.teamController, list.load(), redraw);
     if (emails) invitations.inviteTyped(emails);
-    const links = new ProjectLink(panelWording, redraw);
+    const links = new ProjectLink(panelWording, redraw, loadSiblings, target.privacy);
     const spaceLink = space && new SpaceLink(space, panelWording, panelWording, redraw);
     const link = () => html`<section class="sharing-link">${project ? links.draw(project) : spaceLink?.draw()}</section>`;
 
@@ -71,14 +72,16 @@ export class QZ_SharingController {
   }
 
   /** The members of a project's workspace are not among its own. Who may not see these is not led to those. */
-  private spaceRow({ project }: ShareTarget): unknown {
+  private spaceRow({ project, privacy }: ShareTarget): unknown {
     if (!project?.spaceId || project.spaceId === 'default') return nothing;
+    if (privacy && !privacy.isOver)
+      return html`<p class="qz-quiet">Only you see this board. The first invitation or public link moves it to ${privacy.movesTo}.</p>`;
     const show = async () => {
       const space = Object.assign(new QZ_Atelion(), { id: project.spaceId, clientid: project.company });
       await new SharedMembers({ space }).load().then(() => this.open({ space }), tellProblem);
     };
     return html`<div class="sharing-row">
-      <span class="qz-grow qz-quiet">Everyone in its space can open it too.</span><button class="qz-btn" @click=${show}>Space Members</button>
+      <span class="qz-grow qz-quiet">${privacy ? `It is in ${privacy.movesTo} now. Everyone there can open it too.` : 'Everyone in its space can open it too.'}</span><button class="qz-btn" @click=${show}>Space Members</button>
     </div>`;
   }
 }

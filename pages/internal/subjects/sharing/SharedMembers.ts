@@ -51,6 +51,7 @@ export class SharedMembers {
   }
 
   async addCollaborator(userid: string, role: GivenRole): Promise<void> {
+    await this.target.privacy?.end();
     const answer = await this.manager.addCollaborator(user(), this.shared.id, userid, role);
     if (answer !== 'success') throw new Error(answer === 'spam' ? 'Temporary e-mail addressess not accepted' : 'Some error occurred');
     await this.tell('add', userid);

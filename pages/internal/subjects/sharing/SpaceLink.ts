@@ -12,7 +12,7 @@ import { confirm } from '#common/widgets/questions.ts';
 import { publicSlug, spaceLinkURL, spacePrefix } from './addresses.ts';
 import { setSpaceLink } from './links.ts';
 import { ProjectLink } from './ProjectLink.ts';
-import { errorLine, linkHead, reveal, Steps, sharingField } from './parts.ts';
+import { errorLine, linkHead, reveal, Steps, sharingField, tellLive } from './parts.ts';
 import type { Wording } from './wording.ts';
 
 /** The public link of a workspace, and which of its items it lists. */
@@ -106,7 +106,7 @@ export class SpaceLink {
     return this.steps.run(async () => {
       await setSpaceLink(this.space, this.slug ?? '', this.words);
       this.slug = null;
-      notice('Public link is live', { icon: 'check' });
+      tellLive(spaceLinkURL(this.space));
     });
   }
 

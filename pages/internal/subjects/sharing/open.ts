@@ -1,9 +1,11 @@
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
+import type { Privacy } from './Privacy.ts';
 
 /** The target of sharing: a workspace, or one project. */
-export type ShareTarget = { space: QZ_Atelion; project?: undefined } | { project: QZ_Project; space?: undefined };
+export type ShareTarget =
+  { space: QZ_Atelion; project?: undefined; privacy?: undefined } | { project: QZ_Project; space?: undefined; privacy?: Privacy };
 
 export const mayShare = ({ permissionType }: QZ_Project | QZ_Atelion): boolean => permissionType === 'Owner' || permissionType === 'Admin';
 

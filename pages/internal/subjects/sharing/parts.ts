@@ -3,6 +3,8 @@ import { live } from 'lit/directives/live.js';
 import { icon } from '#common/icons.ts';
 import { problemText } from '#common/problems.ts';
 import { copyText } from '#common/widgets/copy-text.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { isOnThisMachine } from '#contract/records/ProviderRecord.ts';
 import './sharing.css';
 
 /** Runs one step at a time, and keeps the reason why the last one has failed. */
@@ -69,11 +71,19 @@ export function reveal(element?: Element): void {
   });
 }
 
-/** A public link with its switch; a live one shows its address and its tools. */
+/** No other computer reaches the service of this one. */
+const isHereOnly = (address: string) => URL.canParse(address) && isOnThisMachine(new URL(address));
+
+export function tellLive(address: string): void {
+  notice(isHereOnly(address) ? 'Public link is live, on this computer only' : 'Public link is live', { icon: 'check' });
+}
+
+/** A public link with its switch; a live one shows its address, from where it works, and its tools. */
 export function linkHead(title: string, address: string, offer: string, toggle: (isOn: boolean) => void, tools: unknown): TemplateResult {
   const change = ({ currentTarget }: Event) => toggle((currentTarget as HTMLInputElement).checked);
+  const reach = isHereOnly(address) ? html` <span class="qz-tag">This computer only</span>` : nothing;
   return html`<div class="sharing-row">
-    <span class="qz-grow qz-clip">${title}<small class="qz-clip">${address || offer}</small></span>
+    <span class="qz-grow qz-clip">${title}${reach}<small class="qz-clip">${address || offer}</small></span>
     ${address ? html`<button class="qz-tool" aria-label="Copy link" @click=${() => copyText(address)}>${icon('copy')}</button>${tools}` : nothing}
     <label class="qz-check"><input type="checkbox" role="switch" aria-label=${title} .checked=${live(address !== '')} @change=${change} /></label>
   </div>`;

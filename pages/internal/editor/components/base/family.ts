@@ -18,6 +18,8 @@ export interface QZ_ComponentItem {
   readonly draws?: string;
   /** Further words that find it. */
   readonly words?: string;
+  /** It only shows what comes from elsewhere, as an empty frame or a player does. Who looks for a video means one to make first. */
+  readonly isHolder?: boolean;
   /** The lines and the solid parts of its picture, as SVG paths in a box of 96 by 56. */
   readonly outline?: string;
   readonly solid?: string;

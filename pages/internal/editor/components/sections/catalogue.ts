@@ -21,13 +21,15 @@ export default {
       {
         ...kind('QZ_DesignFrame_ID', 'Design frame', 'AI poster flyer post screen layout', design),
         role: 'Layout by AI',
+        isHolder: true,
         tags: ['frames'],
       },
       { ...kind('QZ_MoodFrame_ID', 'Mood board', 'AI colours pictures fonts style moodboard', mood, swatches), tags: ['frames'] },
-      { ...kind('QZ_WhiteboardFrame_ID', 'Whiteboard frame', 'AI sticky notes ideas columns', notes), tags: ['frames'] },
+      { ...kind('QZ_WhiteboardFrame_ID', 'Whiteboard frame', 'AI sticky notes ideas columns', notes), isHolder: true, tags: ['frames'] },
       {
         ...kind('QZ_WireframeLite_ID', 'WireframeLite', 'AI wireframe screen phone app page', phone, fields),
         role: 'One screen by AI',
+        isHolder: true,
         tags: ['frames'],
       },
       { ...kind('QZ_DiagramFrame', 'Diagram', 'AI flow chart architecture database messages', steps, ways), tags: ['frames'] },

@@ -4,7 +4,11 @@ export default {
   order: 26,
   groups: {
     'Images and web': [
-      { ...kind('QZ_Embed', 'Embed', 'video player web address url iframe', 'M20.5 10.5h55v35h-55z', 'M43 20l13 8l-13 8z'), o: true },
+      {
+        ...kind('QZ_Embed', 'Embed', 'web address url iframe video player', 'M20.5 10.5h55v35h-55z', 'M43 20l13 8l-13 8z'),
+        isHolder: true,
+        o: true,
+      },
       {
         ...kind(
           'QZ_URLComp',

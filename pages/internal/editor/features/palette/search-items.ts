@@ -3,19 +3,23 @@ import type { QZ_ComponentItem } from '../../components/base/family.ts';
 
 /**
  * The best match first. One that has the very word comes before those that are only like it: "table" is no tablet. A kind names first what
- * it is most of all.
+ * it is most of all, and what only holds something else stands back.
  */
 export function searchItems(text: string, items: readonly QZ_ComponentItem[]): QZ_ComponentItem[] {
   const wanted = text.trim().toLowerCase();
   // Who looks for slides means a slide.
   const forms = [wanted, ...(/[^s]s$/.test(wanted) ? [wanted.slice(0, -1)] : [])];
-  const placeOf = ({ l, words = '' }: QZ_ComponentItem) => {
-    const places = forms.map((form) => ` ${l} ${words} `.toLowerCase().split(` ${form} `, 2));
-    const place = Math.min(
-      ...places.map(([before = '', after]) => (after === undefined ? Number.MAX_SAFE_INTEGER : before.split(' ').length)),
-    );
+  const placeOf = ({ l, words = '', isHolder }: QZ_ComponentItem) => {
+    const placeIn = (form: string) => {
+      const [before = '', after] = ` ${l} ${words} `.toLowerCase().split(` ${form} `, 2);
+      return after === undefined ? nowhere : before.split(' ').length;
+    };
+    // Who looks for a phone screen finds what is both, though nothing is called that.
+    const apart = (form: string) => form.split(/\s+/).reduce((sum, word) => sum + placeIn(word), 0);
+    const place = Math.min(nowhere, ...forms.flatMap((form) => [placeIn(form), apart(form)]));
     // A grid is first of all a table, and a board table is one of a sort.
-    return place > 1 && place <= l.split(' ').length ? place + 0.5 : place;
+    const rank = place > 1 && place <= l.split(' ').length ? place + 0.5 : place;
+    return isHolder ? rank + 2 : rank;
   };
   const found = forms.flatMap((form) => {
     const like = fuzzysort.go(form, items, { keys: ['l', 'words'], threshold: 0.2 }).map(({ obj }) => obj);
@@ -23,6 +27,8 @@ export function searchItems(text: string, items: readonly QZ_ComponentItem[]): Q
   });
   return [...new Set(found)].sort((one, other) => placeOf(one) - placeOf(other));
 }
+
+const nowhere = 10_000;
 
 /** In a long list of words any letters can be found somewhere: they have to lie in the name or in one word. "Flowchart" is a flow chart. */
 function isLike(wanted: string): (item: QZ_ComponentItem) => boolean {

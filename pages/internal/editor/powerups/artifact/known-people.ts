@@ -13,7 +13,7 @@ export function personFor(username: string, name: string | undefined, online: bo
 }
 
 function faceOf(name: string): string {
-  const letters = initials(name).replace(/[<&]/g, '');
+  const letters = initials(name);
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48"><rect width="48" height="48" fill="#51709e"/><text x="24" y="31" font-family="sans-serif" font-size="19" fill="#fff" text-anchor="middle">${letters}</text></svg>`;
   return `data:image/svg+xml,${encodeURIComponent(drawing)}`;
 }

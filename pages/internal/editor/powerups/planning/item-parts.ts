@@ -4,7 +4,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { icon } from '#common/icons.ts';
 import { colorOr } from '#common/utils/colours.ts';
-import { peerColor } from '#common/widgets/avatar.ts';
+import { nameWords, peerColor } from '#common/widgets/avatar.ts';
 import type { Assignee, Covered, Folders, ItemLabel, ProjectMember } from '#contract/powerups/planning.ts';
 import { coverPictures, getCoverMediaUrl } from './covers.ts';
 import { formatDay } from './days.ts';
@@ -30,10 +30,12 @@ export const findMemberByEmail = (members: readonly ProjectMember[], key: string
 /** The picture of the member, over the initials. */
 export function assigneeAvatar(assignee: Assignee, members: readonly ProjectMember[]): TemplateResult {
   const name = assignee.name?.trim() ?? '';
-  const initials = name.split(/\s+/, 2).map(([first = '?']) => first.toUpperCase());
+  const initials = nameWords(name)
+    .slice(0, 2)
+    .map(([first = '']) => first.toUpperCase());
   const picture = findMemberByEmail(members, keyOf(assignee))?.profileImage;
   return html`<span class="qz-avatar" role="img" aria-label=${name || keyOf(assignee)} title=${name} style="--peer: ${peerColor(keyOf(assignee) || name)}"
-    >${initials}${pictureIfAny(picture, { isEager: true })}</span
+    >${initials.length > 0 ? initials : '?'}${pictureIfAny(picture, { isEager: true })}</span
   >`;
 }
 

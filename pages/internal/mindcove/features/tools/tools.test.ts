@@ -102,6 +102,10 @@ test.each([
   ['flyer', 'QZ_Design_ID'],
   ['word', 'QZ_Document_ID'],
   ['calendar', 'QZ_Calendar_ID'],
+  ['phone screen', 'QZ_Wireframe_ID'],
+  ['sticky notes', 'QZ_Note2'],
+  ['video', 'QZ_VideoMaker_ID'],
+  ['video player', 'QZ_VideoPlayer_ID'],
 ])('a search for “%s” finds %s first', (text, type) => expect(searchComps(text)[0]?.n).toBe(type));
 
 test('a section comes around what is selected, in one step', async () => {

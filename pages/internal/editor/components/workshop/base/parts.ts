@@ -5,6 +5,7 @@ import { webAddress } from '#common/utils/addresses.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { takeList } from '#common/utils/pasted-items.ts';
+import { initials } from '#common/widgets/avatar.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -157,5 +158,5 @@ export const stateBadge = ({ startPoll, pollEnded }: { startPoll: boolean; pollE
 
 /** A picture over an initial, which shows where there is none. */
 export function face(name: string, picture = ''): TemplateResult {
-  return html`<span class="widget-face" title=${name || nothing}>${[...name][0]?.toUpperCase()}${pictureIfAny(picture, { isEager: true })}</span>`;
+  return html`<span class="widget-face" title=${name || nothing}>${[...initials(name)][0]}${pictureIfAny(picture, { isEager: true })}</span>`;
 }

@@ -6,6 +6,7 @@ import { keysWaitFor } from '#common/utils/keys.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { NamedSpace } from '#subjects/notices/LogController.ts';
 import { openSharing } from '#subjects/sharing/open.ts';
+import { Privacy } from '#subjects/sharing/Privacy.ts';
 import { moveItem } from '#subjects/workspaces/items.ts';
 import { createSpace } from '#subjects/workspaces/spaces.ts';
 import { isListed, slimProject } from '../records.ts';
@@ -24,11 +25,11 @@ export async function openPrivateMove(bar: DerezBarController, anchor: HTMLEleme
     if (project.id === bar.editor.projectObj?.id) bar.takeSpace({ id, title, clientid }, false);
     return true;
   };
-  const invite = async (emails = '') => {
-    const isOwnAlone = ({ permissionType, membersCount }: (typeof targets)[number]) => permissionType === 'Owner' && membersCount === 1;
-    const space = targets.find(isOwnAlone) ?? (await createSpace(ownSpaceTitle()).catch(tellProblem));
-    if (space && (await moveTo(space))) await openSharing({ project }, emails);
-  };
+  const ownAlone = targets.find(({ permissionType, membersCount }) => permissionType === 'Owner' && membersCount === 1);
+  const privacy = new Privacy(ownAlone?.title ?? ownSpaceTitle(), async () => {
+    if (!(await moveTo(ownAlone ?? (await createSpace(ownSpaceTitle()))))) throw new Error('The board is still private.');
+  });
+  const invite = (emails = '') => openSharing({ project, privacy }, emails);
   const createFor = async () => {
     const { QZ_SpaceSettingsHost } = await keysWaitFor(import('#subjects/space-settings/QZ_SpaceSettingsHost.ts'));
     let made: QZ_Atelion | undefined;
