@@ -18,7 +18,7 @@ export interface Sheet {
   readonly area?: PageArea;
   /** As CSS has it; without it the picture is transparent. */
   readonly background?: string;
-  /** Frames show the names that somebody has given them. */
+  /** Frames show their names, and where they end. */
   readonly isBoard?: boolean;
   /** Of a board whose colour is dark: dark ink that lies on nothing else shows light, as it does there. */
   readonly isDarkBoard?: boolean;

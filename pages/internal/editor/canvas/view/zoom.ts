@@ -14,6 +14,8 @@ const largest = 3;
 const step = 0.1;
 /** What floats below a page that is played takes so much, in pixels. */
 const viewingBar = 56;
+/** A phone needs its width: so little stays free beside what is fitted there. */
+const phoneEdge = 16;
 /** In page units. */
 const viewingRoom = 20;
 /** What a unit of the wheel changes. A pinch comes in units of a few, a notch of a mouse wheel in a hundred or more. */
@@ -128,7 +130,7 @@ export const zoomOperations = {
     if (this.focusMode) return;
     const { clientWidth } = this.canvas.holder;
     const box = this.boxToFit;
-    const edge = this.pageAreaPadding;
+    const edge = clientWidth < phoneWidth ? phoneEdge : this.pageAreaPadding;
     const ratio = Math.min(this.largestFit, (clientWidth - edge) / box.width, (this.clearHeight - edge) / box.height);
     this.SCALE = Math.max(smallest, Math.round(ratio * 100) / 100);
     this.zoomPage();
@@ -142,7 +144,7 @@ export const zoomOperations = {
     const box = this.boxToView;
     if (!this.isViewing || this.fitted === page || this.fitted === 'all' || this.focusMode || clientWidth === 0) return;
     const isPhone = clientWidth < phoneWidth;
-    const edge = this.fillsWindow ? 0 : isPhone ? 16 : this.pageAreaPadding / 2;
+    const edge = this.fillsWindow ? 0 : isPhone ? phoneEdge : this.pageAreaPadding / 2;
     // What was not drawn for a size is not enlarged.
     const most = this.fillsWindow && this.isPageSized ? largest : this.largestFit;
     const [across, down] = [(clientWidth - edge) / box.width, (clearHeight - edge) / box.height];

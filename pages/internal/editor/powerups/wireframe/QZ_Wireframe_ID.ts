@@ -43,7 +43,7 @@ import { takeWireframeAnswer } from './answers/take-wireframe-answer.ts';
 import { emptyPictures, toldScreen } from './answers/told-screen.ts';
 import { droppedPictureSize, paletteSize } from './arriving.ts';
 import { screenChooser } from './chooser.ts';
-import { getSizeModeAfterSwitch } from './devices.ts';
+import { DEVICE_LABELS, getSizeModeAfterSwitch } from './devices.ts';
 import type { Added } from './document/adding.ts';
 import { wireframeChanges } from './document/changes.ts';
 import { withDefaultProps } from './document/merging.ts';
@@ -214,6 +214,16 @@ export class QZ_Wireframe_ID
     const screen = isBlank ? { nodes: [] } : this.arranged(document);
     relayout(screen, device, this.wireLook);
     this.replace(screen, { device, sizeMode: isBlank ? '' : getSizeModeAfterSwitch(device, this.sizeMode) });
+  }
+
+  /** "phone screen" names a device: whoever looked for one goes on inside. */
+  override beginAs(words: string): void {
+    const wanted = words.toLowerCase().split(/\s+/);
+    const [device] = Object.entries(DEVICE_LABELS).find(([, label]) => wanted.includes(label.toLowerCase())) ?? [];
+    if (!device || !this.isBlank) return;
+    this.switchDevice(device);
+    this.editor.showBox(this);
+    this.presence.enter();
   }
 
   setSizeMode(mode: string): void {

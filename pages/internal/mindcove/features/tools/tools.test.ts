@@ -73,6 +73,14 @@ test('who looks for a heading gets one, as one step', async () => {
   expect(kinds()).toEqual([]);
 });
 
+test('who looks for a phone screen has one to draw on', async () => {
+  const { page } = await openTestBoard();
+  await userEvent.keyboard('{Control>}2{/Control}');
+  await screen.getByRole('searchbox').fill('phone screen');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => page.childComponents.data[0]).toMatchObject({ NAME: 'QZ_Wireframe_ID', device: 'phone', isBlank: false });
+});
+
 test('the last four kinds that were clicked stay at hand; Enter places the first match and is not remembered', async () => {
   await openTestBoard();
   for (const [index, name] of ['Circle', 'Ellipse', 'Rhombus', 'Triangle', 'Rectangle', 'Rhombus'].entries()) {
