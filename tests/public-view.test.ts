@@ -144,7 +144,11 @@ test('on a phone a prototype has the screen for itself, and its bars are a press
   await stranger.locator('#tabs-first').click();
   await expect.poll(() => boxOfTabs('second')).toEqual({ x: 0, y: 700, width: 390, height: 60 });
   await stranger.getByRole('button', { name: 'Show the bars' }).click();
-  await stranger.getByRole('button', { name: 'Comment', exact: true }).waitFor();
+  // Comments leave the page its width.
+  await stranger.getByRole('button', { name: 'Comment', exact: true }).click();
+  await stranger.getByText('No comments yet').waitFor();
+  await expect.poll(async () => (await boxOfTabs('second'))?.width).toBeGreaterThan(300);
+  await stranger.getByRole('button', { name: 'View', exact: true }).click();
   // The list gives way to the page that was chosen in it.
   await stranger.getByRole('button', { name: 'Pages', exact: true }).click();
   await stranger.getByRole('treeitem', { name: 'Home' }).click();

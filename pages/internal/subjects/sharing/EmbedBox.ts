@@ -27,8 +27,8 @@ export class EmbedBox {
       <div class="qz-line sharing-size">
         ${numberBox('Width', this.edits('width'), { min: 100, max: 4000 })}${numberBox('Height', this.edits('height'), { min: 100, max: 4000 })}
         ${pageId ? numberBox('Zoom', this.edits('zoom'), { min: 10, max: 100, unit: '%' }) : nothing}
-        ${this.hasPages ? checkBox('Show pages', this.edits('showPages')) : nothing}
       </div>
+      ${this.hasPages ? checkBox('Show pages', this.edits('showPages')) : nothing}
       <code class="sharing-code">${code('code')}</code>
       <div class="qz-line">
         <span class="qz-grow"></span>${copy('Copy oEmbed address', 'oembed')}${copy('Copy address', 'embedurl')}${copy('Copy code', 'code', 'is-main')}
