@@ -1,3 +1,5 @@
+import { announce } from '#common/widgets/announce.ts';
+import { layerName } from '../../components/base/layers.ts';
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -76,14 +78,15 @@ export const selectionOperations = {
     this.selectItems(this.selectableItems);
   },
 
-  /** Goes to the item that lies above the selected one, with -1 to the one below. */
+  /** Goes to the item that lies above the selected one, with -1 to the one below. By keyboard one comes to what is locked, too. */
   selectNext(step: 1 | -1): void {
-    const items = this.selectableItems;
+    const items = this.shownItems;
     const index = this.selectedItems.length === 1 ? items.indexOf(this.selectedItems[0] as Owner) : -1;
     const next = items.at(index === -1 && step === -1 ? -1 : (index + step) % items.length);
     if (!next) return;
     this.selectItems([next]);
     this.scrollToComponent(next);
+    announce(`${layerName(next)}${isLocked(next) ? ', locked' : ''}`);
   },
 
   /** The component itself or the group that stands for it; null when another group is being edited. */
