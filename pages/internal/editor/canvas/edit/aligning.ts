@@ -12,19 +12,21 @@ export const aligningOperations = {
     this.arrange(alignmentLines[line].axis, (boxes, whole) => boxes.map((box) => alignedPlace(line, box, whole)));
   },
 
-  /** Leaves the same gap between neighbours; the outer two stay. */
+  /** Leaves the same gap between neighbours; those that begin first and last stay. */
   distribute(axis: 'x' | 'y'): void {
-    this.arrange(axis, (boxes, whole) => spread(boxes, axis, whole[axis], whole[axis] + whole[sizes[axis]]));
+    this.arrange(axis, (boxes, whole) => {
+      const last = boxes.at(-1) ?? whole;
+      return spread(boxes, axis, whole[axis], last[axis] + last[sizes[axis]]);
+    });
   },
 
   /** `place` answers the new places of the items, which it gets in the order in which they lie. */
   arrange(axis: 'x' | 'y', place: (boxes: readonly Box[], whole: Box) => number[]): void {
-    const middle = (box: Box) => box[axis] + box[sizes[axis]] / 2;
     const items = this.selected
       .filter((item) => !isLocked(item) && !('CONNECTOR' in item))
       .map((item) => ({ moved: this.editor.withContents([item]), box: outerBox(item) }))
       .filter(({ moved: [item] }, _, all) => !this.page?.frames || !all.some(({ moved }) => moved.indexOf(item as Owner) > 0))
-      .sort((one, other) => middle(one.box) - middle(other.box));
+      .sort((one, other) => one.box[axis] - other.box[axis]);
     if (items.length < 2) return;
     const boxes = items.map(({ box }) => box);
     const places = place(boxes, boxAround(boxes));

@@ -60,6 +60,16 @@ test.each([
   expect(shown()).toBe('0,0 100,0 200,0 360,50');
 });
 
+test('of components that lie over each other, distributing leaves the first and the last where they are', async () => {
+  const { edit, find, select } = await open();
+  Object.assign(find('b'), { x: 0, width: 300 });
+  Object.assign(find('c'), { x: 10, width: 20 });
+  Object.assign(find('d'), { x: 100, width: 50 });
+  select('b', 'c', 'd');
+  edit.distribute('x');
+  expect(['b', 'c', 'd'].map((id) => Reflect.get(find(id), 'x'))).toEqual([0, 190, 100]);
+});
+
 test('what is put in line lies on whole pixels', async () => {
   const { edit, find, select } = await open();
   Object.assign(find('d'), { x: 363, y: 50, width: 33 });
