@@ -113,6 +113,7 @@ export function carryCopy({ editor, ground, angle, presence }: PowerUp, item: HT
   const corner = { x: x + (width - item.offsetWidth) / 2, y: y + (height - item.offsetHeight) / 2 };
   const holder = Object.assign(document.createElement('div'), { className: 'powerup-carried', inert: true });
   holder.dataset.theme = 'light';
+  holder.classList.toggle('is-lightened', item.closest('.is-lightened') !== null);
   Object.assign(holder.style, {
     left: `${corner.x}px`,
     top: `${corner.y}px`,
