@@ -353,7 +353,7 @@ test('a visitor exports in their own browser', async () => {
   expect(String(run('unzip', '-Z1', await take()))).toContain('shop/images/red');
 });
 
-test('on the PDF of a dark board a picture in a power-up has its own colours', async () => {
+test('on the PDF of a dark board a picture in a power-up has its own colours, and no edge is white', async () => {
   const app = await startApplication();
   const red = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="80" height="60"><path fill="red" d="M0 0h80v60H0"/></svg>')}`;
   const meeting = component('AllHandsMeeting_ID', 'hands', [0, 0, 380, 300], { topicImage: red });
@@ -368,5 +368,6 @@ test('on the PDF of a dark board a picture in a power-up has its own colours', a
     data.subarray(index * info.channels, index * info.channels + 3),
   );
   const count = (color: string) => colors.filter((each) => each.join() === color).length;
-  expect([count('255,0,0') > 10_000, count('43,48,46') > 1000]).toEqual([true, true]);
+  // The paper ends within the last pixel.
+  expect([count('255,0,0') > 10_000, colors.at(-info.width - 2)?.join()]).toEqual([true, '43,48,46']);
 });

@@ -28,6 +28,8 @@ async function showSheet(project: SheetProject, sheet: Sheet): Promise<SheetLayo
   if (project.fonts) await editor.use('fontController');
   stage?.remove();
   stage = new SheetStage(editor, sheet);
+  // The paper of a PDF is a little larger than its sheet. A list of comments beside that has its own ground.
+  document.documentElement.style.background = (!sheet.notes?.length && sheet.background) || '';
   return stage.show(document.body);
 }
 
