@@ -4,6 +4,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { insideArtifact } from './harness/inside-artifact.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -62,7 +63,6 @@ test('an artifact works on the board in the name of its user, as far as that use
   await typeInField(ada, 'a helper');
   await ada.keyboard.press('Enter');
   await inside(ada).getByRole('button', { name: 'Note' }).waitFor();
-  const shot = (name: string) => process.env.SHOTS && ada.screenshot({ path: `${process.env.SHOTS}/${name}.png` });
   const said = () => inside(ada).locator('p').textContent();
   const press = (name: string) => inside(ada).getByRole('button', { name }).click();
   const allow = () => ada.getByRole('button', { name: 'Allow' }).click();
@@ -71,7 +71,7 @@ test('an artifact works on the board in the name of its user, as far as that use
   await ada.locator('#a').dblclick();
   await press('Read');
   await ada.getByText('Helper wants to see what you select on this board.').waitFor();
-  await shot('question');
+  await photograph(ada, 'question');
   await allow();
   await expect.poll(said).toContain('"text":"Call Lin"');
 
@@ -86,10 +86,10 @@ test('an artifact works on the board in the name of its user, as far as that use
 
   await press('Pick');
   await ada.getByRole('button', { name: 'Done' }).waitFor();
-  await shot('pick');
+  await photograph(ada, 'pick');
   await ada.locator('#note').click();
   await ada.locator('#other').click();
-  await shot('picked');
+  await photograph(ada, 'picked');
   await ada.getByRole('button', { name: 'Done' }).click();
   await expect.poll(said).toContain('"text":"Number 1"');
   await grace.getByText('Number 0').waitFor();
@@ -98,15 +98,15 @@ test('an artifact works on the board in the name of its user, as far as that use
   await press('Draw');
   await allow();
   await expect.poll(said).toMatch(/"width":200,"height":100/);
-  await shot('drawn');
+  await photograph(ada, 'drawn');
   await press('Photo');
   await expect.poll(said).toBe('Photo: "rendered"');
-  await shot('rendered');
+  await photograph(ada, 'rendered');
 
   await press('Say');
   await allow();
   await expect.poll(said).toBe('Say: {"ok":true}');
-  await shot('said');
+  await photograph(ada, 'said');
   await grace.getByText('Hello <all>').first().waitFor();
 
   // What Ada allows counts for her alone, and until she takes it back.
@@ -116,7 +116,7 @@ test('an artifact works on the board in the name of its user, as far as that use
   await grace.getByRole('button', { name: 'Not now' }).click();
   await expect.poll(() => inside(grace).locator('p').textContent()).toBe('Say: "not-allowed"');
   await ada.getByRole('button', { name: 'Artifact menu' }).click();
-  await shot('menu');
+  await photograph(ada, 'menu');
   await ada.getByRole('menuitemcheckbox', { name: 'May write to the team chat in your name' }).click();
   await press('Say');
   await ada.getByText('Helper wants to write to the team chat in your name.').waitFor();

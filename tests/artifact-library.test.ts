@@ -7,6 +7,7 @@ import type { QZ_Design_ID } from '#editor/powerups/design/QZ_Design_ID.ts';
 import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startPainter } from './harness/start-painter.ts';
 import { typeInField } from './harness/type-in-field.ts';
@@ -46,8 +47,6 @@ async function addPhoto({ app, user, project }: Pick<Awaited<ReturnType<typeof o
   await (await app.service()).upload(user, 'upload', entry, new Uint8Array(picture));
 }
 
-const shot = (window: Page, name: string) => process.env.SHOTS && window.screenshot({ path: `${process.env.SHOTS}/${name}.png` });
-
 test('an artifact is published, found and put into another tile, and one undo brings the old one back with its votes', async () => {
   let written = page;
   const server = await startTestModel(({ messages }) =>
@@ -75,13 +74,13 @@ test('an artifact is published, found and put into another tile, and one undo br
   await ada.getByRole('button', { name: 'Fill with AI' }).click();
   await expect.poll(() => ada.getByRole('textbox', { name: 'Description' }).inputValue()).toBe('All pick a place.');
   await ada.getByRole('button', { name: 'Everybody' }).click();
-  await shot(ada, 'publish');
+  await photograph(ada, 'publish');
   await ada.getByRole('button', { name: 'Publish', exact: true }).click();
   await ada.getByText("'Lunch vote' is in the library").waitFor();
 
   await grace.locator('#qzAddAnythingBtn').click();
   await grace.getByRole('button', { name: 'Artifacts' }).click();
-  await shot(grace, 'library');
+  await photograph(grace, 'library');
   await grace.getByRole('searchbox', { name: 'Search artifacts' }).fill('lunch');
   await grace.getByRole('button', { name: 'Add Lunch vote' }).click();
   const added = insideArtifact(grace, '.qzWFCompCls:not(#a, #b, #p)');
@@ -158,7 +157,7 @@ test('a picture is edited over the board: cropped, turned over and grey as any p
   });
   const overlay = insideArtifact(ada, '.artifact-overlay');
   await overlay.getByRole('button', { name: 'Crop' }).click();
-  await shot(ada, 'overlay');
+  await photograph(ada, 'overlay');
   await overlay.getByRole('button', { name: 'Apply crop' }).click();
   await overlay.getByRole('button', { name: 'Flip across' }).click();
   await overlay.getByRole('button', { name: 'Grey scale' }).click();
@@ -242,7 +241,7 @@ test('an embedded video becomes a player in which all see the same moment, also 
   await ada.locator('.qzWFCompCls').first().dblclick();
   await deck.getByRole('button', { name: 'Play' }).click();
   await expect.poll(isTogether).toBe(true);
-  await shot(ada, 'crewdeck');
+  await photograph(ada, 'crewdeck');
   await deck.getByRole('button', { name: 'Pause' }).click();
   for (const window of [ada, grace]) await expect.poll(async () => (await told(window))?.isPlaying).toBe(false);
   await deck.getByRole('button', { name: 'Play' }).click();

@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
@@ -7,6 +6,7 @@ import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor } from './harness/open-project.ts';
+import { photograph } from './harness/photograph.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
 const components = (board: Page) =>
@@ -31,11 +31,11 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
   const { board } = await newBoard({ QZ_STORE_ADMINISTRATORS: 'ada@example.com' });
   await board.keyboard.press('Control+3');
   await expect.poll(() => board.locator('.qz-card').count()).toBe(12);
-  await show(board, 'templates');
+  await photograph(board, 'templates');
   await press(board, 'Strategy');
   await press(board, 'Preview SWOT analysis');
   await board.getByRole('heading', { name: 'SWOT analysis' }).waitFor();
-  await show(board, 'preview');
+  await photograph(board, 'preview');
   await board.keyboard.press('ArrowRight');
   await board.getByRole('heading', { name: 'Business model' }).waitFor();
   await board.getByRole('searchbox').fill('zebra');
@@ -69,7 +69,7 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
   await press(board, 'Save board as template');
   await board.getByText('Your selection').waitFor();
   await board.keyboard.type('Kudos');
-  await show(board, 'save');
+  await photograph(board, 'save');
   await board.keyboard.press('Enter');
   await expect.poll(() => board.locator('.qz-card img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(100);
   await press(board, 'Kudos');
@@ -123,7 +123,7 @@ test('files are uploaded, placed, renamed and deleted, and a co-editor sees it',
   await expect
     .poll(() => grace.locator('[aria-label="clip.webm"] > img').evaluate((image: HTMLImageElement) => image.naturalWidth))
     .toBe(160);
-  await show(board, 'files');
+  await photograph(board, 'files');
 
   await press(board, 'More for logo.png');
   await choose(board, 'Rename');
@@ -151,7 +151,7 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   await board.keyboard.press('Enter');
   await press(board, 'Keeper');
   await expect.poll(() => count(board, 'QZ_Note2')).toBe(2);
-  await show(board, 'symbols');
+  await photograph(board, 'symbols');
   await board.getByRole('button', { name: 'Keeper', exact: true }).dblclick();
   await expect.poll(() => count(board, 'QZ_Note2')).toBe(1);
   await expect.poll(() => board.evaluate(() => qz_main.editorController?.EDITCOMPMODE)).toBe(true);
@@ -239,12 +239,4 @@ async function recordClip(): Promise<number[]> {
   while (parts.length < 4) await new Promise((resolve) => setTimeout(resolve, 30)).then(() => context.fillRect(0, 0, 160, 90));
   await new Promise((resolve) => Object.assign(recorder, { onstop: resolve }).stop());
   return [...new Uint8Array(await new Blob(parts).arrayBuffer())];
-}
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-board-kit', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
 }

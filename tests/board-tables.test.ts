@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
@@ -7,6 +6,7 @@ import { boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.
 import { glimpse } from './harness/glimpse.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
+import { photograph } from './harness/photograph.ts';
 import { save } from './harness/save.ts';
 
 const inside = (window: Page) => window.locator('#k');
@@ -35,7 +35,7 @@ test('a Reviewer votes as often as the field allows, in their own name, follows 
   await vote(grace, 2).click();
   for (const window of [ada, grace])
     await expect.poll(async () => Promise.all([0, 1, 2].map((row) => vote(window, row).innerText()))).toEqual(['2', '', '1']);
-  await show(grace, 'reviewer');
+  await photograph(grace, 'reviewer');
 
   await inside(grace).getByText('example.org/alder').click();
   await grace.getByText('This link leads outside Quazel.').waitFor();
@@ -58,7 +58,7 @@ test('a Reviewer votes as often as the field allows, in their own name, follows 
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
   await expect.poll(() => vote(stranger, 0).innerText()).toBe('2');
   await Promise.all([glimpse(stranger, 'Please login to vote'), vote(stranger, 0).click()]);
-  await show(stranger, 'visitor');
+  await photograph(stranger, 'visitor');
 });
 
 test('a file in a cell goes to the downloads of whoever presses it', async () => {
@@ -89,11 +89,3 @@ test('a file in a cell goes to the downloads of whoever presses it', async () =>
   for (const { profileFolder } of [app, second])
     await expect.poll(() => readFile(join(profileFolder, 'downloads', 'Plan.pdf'), 'utf8').catch(() => '')).toBe('%PDF-1.4 plan');
 });
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-board-tables', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
-}

@@ -1,4 +1,3 @@
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
@@ -6,6 +5,7 @@ import { boxOf } from './harness/box-of.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openProject, rectangles } from './harness/open-project.ts';
+import { photograph } from './harness/photograph.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -26,36 +26,36 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
     ['Blue', 'Delivery dates matter', 500],
   ] as const) {
     await tool(board, 'Stationery');
-    await show(board, 'stationery');
+    await photograph(board, 'stationery');
     await board.getByRole('button', { name: `${color} note` }).click();
     await board.mouse.click(left, 340);
     await write(board, text);
   }
   await board.keyboard.press('Control+4');
   await board.locator('.artwork-picture').last().waitFor();
-  await show(board, 'assets');
+  await photograph(board, 'assets');
   await board.getByRole('tab', { name: 'Vector Icons' }).click();
   await board.locator('[data-kind="icons"] :not(.artwork-pack) > .artwork-picture').first().click();
   await expect.poll(() => kinds(board)).toContain('QZ_SVGIcon');
   await board.keyboard.press('Control+2');
   await board.getByRole('searchbox').waitFor();
-  await show(board, 'anything');
+  await photograph(board, 'anything');
   await typeInField(board, 'rhombus\n');
   await expect.poll(() => kinds(board)).toEqual(['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_SVGIcon', 'QZ_Rhombus']);
   await board.getByRole('button', { name: 'Advanced settings' }).click();
-  await show(board, 'drawn');
+  await photograph(board, 'drawn');
   await board.getByRole('button', { name: 'Untitled board' }).click();
-  await show(board, 'menu');
+  await photograph(board, 'menu');
   await board.getByRole('menuitem', { name: 'Title and background…' }).click();
   await board.getByLabel('Title').fill('Interviews');
-  await show(board, 'settings');
+  await photograph(board, 'settings');
   await board.keyboard.press('Enter');
   await board.getByRole('dialog').waitFor({ state: 'detached' });
   await board.keyboard.press('Control+-');
   await board.mouse.wheel(120, 80);
 
   await dashboard.getByRole('main').locator('.qz-card img').waitFor();
-  await show(dashboard, 'dashboard');
+  await photograph(dashboard, 'dashboard');
   const place = await boxOf(board.getByText('What we heard'));
   await board.close();
   await dashboard.getByRole('main').getByRole('button', { name: 'Interviews', exact: true }).click();
@@ -122,7 +122,7 @@ test('copies go from a wireframe to a board and back', async () => {
   await board.keyboard.press('Enter');
   await expect.poll(() => kinds(board)).toHaveLength(2);
   await board.getByText('Ada Moreno').dblclick();
-  await show(board, 'table');
+  await photograph(board, 'table');
   await board.mouse.click(40, 300);
   await carry(board, editor, ['QZ_Rectangle2', 'QZ_Rectangle2', 'QZ_AdvancedDataGrid']);
   const table = await boxOf(editor.getByText('Ada Moreno'));
@@ -156,7 +156,7 @@ test('a section is added, named and themed, carries its note, and comes back in 
   await board.mouse.move(x + 115, y + 10, { steps: 4 });
   await board.mouse.up();
   await expect.poll(lefts).toEqual(before?.map((left) => left + 100));
-  await show(board, 'section');
+  await photograph(board, 'section');
   await board.evaluate(() => qz_main.editorController?.saveProject());
   await board.keyboard.press('Control+p');
   await board.waitForURL(/mode\/play/);
@@ -176,12 +176,4 @@ async function write(board: Page, text: string): Promise<void> {
   await board.locator('[contenteditable]:focus').waitFor();
   await board.keyboard.type(text);
   await board.keyboard.press('Escape');
-}
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-board', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
 }

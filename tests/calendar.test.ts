@@ -3,7 +3,6 @@ import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
@@ -44,6 +43,8 @@ from icalendar import Calendar
 events = Calendar.from_ical(sys.stdin.buffer.read()).walk('VEVENT')
 print(json.dumps({e['summary']: [e['dtstart'].dt.isoformat(), e['dtend'].dt.isoformat(), e.get('description', '')] for e in events}))`;
 
+import { photograph } from './harness/photograph.ts';
+
 const description = `Grüße; one, two\n${'日本語 and more '.repeat(12)}see example.com`;
 const plan: Calendar = {
   events: [
@@ -77,7 +78,7 @@ test('a feed of another program comes in once and reaches another time zone, and
     await press(inside(one), 'Sync with iCal');
     if (isFirst) await sync('missing.ics');
     if (isFirst) await press(one.getByRole('alertdialog', { name: 'Failed to sync with iCal.' }), 'OK');
-    if (isFirst) await show(one, 'sync');
+    if (isFirst) await photograph(one, 'sync');
     await sync('feed.ics');
     await one.getByRole('dialog').waitFor({ state: 'detached' });
   }
@@ -106,13 +107,13 @@ test('a feed of another program comes in once and reaches another time zone, and
   });
 
   await inside(one).locator('[data-date="2026-03-20"]').click();
-  await show(one, 'month');
+  await photograph(one, 'month');
   await one.keyboard.press('Escape');
   await inside(one).getByTitle('Design review').click();
   await one.getByRole('link', { name: 'example.com' }).waitFor();
-  await show(one, 'event');
+  await photograph(one, 'event');
   await press(one.getByRole('dialog'), 'Edit');
-  await show(one, 'form');
+  await photograph(one, 'form');
   await one.keyboard.press('Escape');
   for (const [view, theme] of Object.entries({ Week: 'Dark', Year: 'Blue', Agenda: 'Purple' })) {
     await press(inside(one), view);
@@ -120,7 +121,7 @@ test('a feed of another program comes in once and reaches another time zone, and
     await inside(two)
       .and(two.locator(`.theme-${theme.toLowerCase()}:has([data-view=${view.toLowerCase()}])`))
       .waitFor();
-    await show(one, view);
+    await photograph(one, view);
   }
 });
 
@@ -133,7 +134,7 @@ test('a swimlane comes from the palette, and its lanes are ordered by their labe
   const lanes = editor.locator('.swimlane');
   await lanes.getByRole('heading').last().dblclick();
   await typeInField(editor, 'Customer');
-  await show(editor, 'swimlane');
+  await photograph(editor, 'swimlane');
   await editor.keyboard.press('Enter');
   const { x, y } = await boxOf(lanes.getByRole('heading').first());
   await lanes.getByRole('heading', { name: 'Customer' }).hover();
@@ -146,11 +147,3 @@ test('a swimlane comes from the palette, and its lanes are ordered by their labe
   await editor.keyboard.press('Control+y');
   await expect.poll(() => lanes.getByRole('heading').allTextContents()).toEqual(['Customer', 'Swim lane', 'Swim lane']);
 });
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-calendar', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
-}

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, readdir, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -11,14 +11,12 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { findTestPort } from '#service/findTestPort.ts';
 import { expectSame } from './harness/expect-same.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startBridge } from './harness/start-bridge.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
-const pictures = join(tmpdir(), 'quazel-code-sessions');
-await mkdir(pictures, { recursive: true });
-const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 const coder = `node ${join(import.meta.dirname, 'harness', 'scripted-coder.mjs')}`;
 const session =
   '<component type="QZ_ClaudeCodeSession_ID" eid="s" cid="s" x="500" y="80" w="460" h="560"><settings></settings></component>';
@@ -62,7 +60,7 @@ test('a team works with the agent of one of them, who alone allows what it does'
   await grace.getByText(/"Sign up now" \(Note, component id n1\)/).waitFor();
   await grace.getByText('Waiting for Ada Byron to allow this on their machine').waitFor();
   expect([await grace.getByRole('button', { name: 'Allow' }).count(), await readdir(work ?? '')]).toEqual([0, []]);
-  await shoot(first, 'command');
+  await photograph(first, 'command');
   await press(first, 'Allow this command this session');
   await grace.getByRole('radio', { name: /Vitest/ }).click();
   await press(grace, 'Answer');
@@ -95,13 +93,13 @@ test('a team works with the agent of one of them, who alone allows what it does'
   await press(grace, 'Pair');
   await press(grace, 'Done');
   await ada.getByText('Grace Byron · Ready').waitFor();
-  await shoot(ada, 'taken-over');
+  await photograph(ada, 'taken-over');
   await say(ada, 'Run `touch theirs`');
   await press(grace, 'Approve');
   await ada.getByText('Waiting for Grace Byron to allow this on their machine').waitFor();
   await press(grace, 'Deny');
   await ada.getByText('Grace Byron denied this').waitFor();
-  await shoot(grace, 'denied');
+  await photograph(grace, 'denied');
   const transcript = (page: Page) => page.locator('.widget-chat [role="log"]').innerText();
   await expectSame(ada, grace, transcript);
 
@@ -153,7 +151,7 @@ test('an agent of the service works on a repository, for those who may have one'
   await board.getByLabel('Find a repository').fill('SHOP');
   await expect.poll(() => board.getByRole('option').allInnerTexts()).toEqual(['ada/shop']);
   await board.getByRole('option').click();
-  await shoot(board, 'repositories');
+  await photograph(board, 'repositories');
   await press(board, 'Start in the cloud');
   await board.getByText('Scripted coder is ready.').waitFor();
   await say(board, 'Run `ls && env | grep -c ^QZ_GITHUB || true`');
@@ -162,5 +160,5 @@ test('an agent of the service works on a repository, for those who may have one'
   await board.locator('summary').first().click();
   // The repository is there, and nothing of what the service knows.
   await board.getByText('readme.md\n0').waitFor();
-  await shoot(board, 'cloud');
+  await photograph(board, 'cloud');
 });

@@ -1,9 +1,6 @@
 import { once } from 'node:events';
-import { writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { automationsPath } from '#contract/automations/address.ts';
 import { exampleAutomation } from '#contract/automations/shape.ts';
@@ -13,6 +10,7 @@ import { startTestMail } from '#service/connectors/mail/startTestMail.ts';
 import { ask } from './harness/ask.ts';
 import { openProject } from './harness/open-project.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
+import { keepToLookAt, photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
@@ -24,13 +22,10 @@ beforeAll(async () => {
 
 afterAll(() => mail.close());
 
-const shoot = (page: Page, name: string) => process.env.PICTURES && page.screenshot({ path: `${tmpdir()}/apps/${name}.png` });
-
 test('a mailbox is connected in its row, an automation that waits for it goes on, and disconnecting pauses it', async () => {
   const app = await startApplication({ signedIn: true, settings: { QZ_AI: 'off', QZ_FETCH_PRIVATE: 'true' } });
   const { page } = await openWorkspace(app, ['Plan']);
   const view = page.locator('#qzAutomations');
-  const picture = (name: string) => shoot(page, name);
   await page.getByRole('button', { name: 'Automations', exact: true }).click();
 
   // The builder leads to the form, and goes on when the mailbox is there.
@@ -40,7 +35,7 @@ test('a mailbox is connected in its row, an automation that waits for it goes on
   await view.getByRole('button', { name: /^When an email arrives/ }).click();
   await page.keyboard.press('Escape');
   await view.getByRole('button', { name: 'Connect Mail' }).click();
-  await picture('form');
+  await photograph(page, 'form');
   const fill = async (password: string) => {
     await view.getByLabel('Email address').fill(mail.signIn.address);
     await view.getByLabel('Password').fill(password);
@@ -52,7 +47,7 @@ test('a mailbox is connected in its row, an automation that waits for it goes on
   await expect.poll(() => view.getByLabel('Email address').getAttribute('aria-invalid')).toBe('true');
   await fill('wrong');
   await view.getByText('Mail did not accept that. Check the key and try again.').waitFor();
-  await picture('refused');
+  await photograph(page, 'refused');
   await view.getByRole('button', { name: 'Connect Mail' }).click();
   await fill('secret');
   await view.getByText('when an email arrives').waitFor();
@@ -61,11 +56,11 @@ test('a mailbox is connected in its row, an automation that waits for it goes on
   await view.getByRole('button', { name: 'See everything it can do' }).click();
   await view.getByText('Mail is connected.').waitFor();
   await view.getByText('When an email arrives').waitFor();
-  await picture('panel');
+  await photograph(page, 'panel');
   await view.getByRole('button', { name: /^Sends/ }).click();
   await view.getByText('Needs: recipients').waitFor();
   await view.getByRole('button', { name: 'Disconnect Mail' }).click();
-  await picture('leaving');
+  await photograph(page, 'leaving');
   await view.getByRole('button', { name: 'Disconnect', exact: true }).click();
   await view.getByText('Mail is disconnected.').waitFor();
   // What was not saved yet is still there.
@@ -90,7 +85,7 @@ test('an app is applied to one prompt of a board, which is then answered from it
   await press('AI');
   await composer.getByRole('button', { name: 'Connections' }).click();
   await board.getByRole('searchbox', { name: 'Search apps' }).waitFor();
-  await shoot(board, 'connections');
+  await photograph(board, 'connections');
   await press('Connect Mail');
   for (const [label, value] of [
     ['Email address', mail.signIn.address],
@@ -99,10 +94,10 @@ test('an app is applied to one prompt of a board, which is then answered from it
     ['Outgoing server', mail.signIn.smtp],
   ] as const)
     await board.getByLabel(label).fill(value);
-  await shoot(board, 'connections-form');
+  await photograph(board, 'connections-form');
   await board.keyboard.press('Enter');
   await board.getByText('Mail is connected.').waitFor();
-  await shoot(board, 'connections-connected');
+  await photograph(board, 'connections-connected');
   await press('Apply Mail');
 
   await board.getByText('Mail applied.').waitFor();
@@ -111,13 +106,13 @@ test('an app is applied to one prompt of a board, which is then answered from it
   await board.getByRole('button', { name: 'Sum up my unread emails, the most urgent first' }).click();
   // What was written stays.
   await expect.poll(() => field.inputValue()).toBe('For Monday:\nSum up my unread emails, the most urgent first');
-  await shoot(board, 'applied');
+  await photograph(board, 'applied');
   await composer.getByRole('button', { name: 'What to ask Mail' }).hover();
   await board.getByRole('dialog', { name: 'What to ask Mail' }).waitFor();
-  await shoot(board, 'tips');
+  await photograph(board, 'tips');
   await ask(field, 'What did Acme ask for?');
   await board.getByText('The new prices.').waitFor();
-  await shoot(board, 'answered');
+  await photograph(board, 'answered');
   const asked = () => JSON.stringify(model.asked.at(-1)?.messages);
   expect(asked()).toContain('Acme asks for the new prices by Friday.');
 
@@ -192,7 +187,7 @@ test('a run draws what the newest mails say, and mails the board with its pictur
   const [{ subject, attachments = [] } = {}] = mail.state.sent;
   expect([subject, attachments[0]?.mimeType]).toEqual(['What they want', 'image/png']);
   const picture = Buffer.from(attachments[0]?.content as ArrayBuffer);
-  if (process.env.PICTURES) await writeFile(`${tmpdir()}/apps/mailed.png`, picture);
+  await keepToLookAt('mailed.png', picture);
   expect([...picture.subarray(1, 4)].map((code) => String.fromCharCode(code)).join('')).toBe('PNG');
   expect(picture.length).toBeGreaterThan(2000);
 });
@@ -221,7 +216,7 @@ test('a persona makes what an app holds, and reads it once for what it proposes 
   const searches = () => model.asked.filter(({ messages }) => String(messages[0]?.content).includes('which things of an app')).length;
   await chat.getByRole('button', { name: /^Create/ }).click();
   await board.getByText('Forty chairs').first().waitFor();
-  await shoot(board, 'persona-made');
+  await photograph(board, 'persona-made');
   expect(searches()).toBe(1);
   const drawn = model.asked.findLast(({ messages }) => /checklist/.test(String(messages[0]?.content)));
   expect(JSON.stringify(drawn?.messages)).toContain('forty chairs.');

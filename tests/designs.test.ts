@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import pixelmatch from 'pixelmatch';
 import type { Page } from 'playwright';
@@ -13,6 +13,7 @@ import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { keepToLookAt } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const link = 'https://quazel.example/boards/spring';
@@ -142,7 +143,6 @@ const wireframe = `<component type="QZ_Wireframe_ID" eid="d" cid="d" x="20" y="2
   <property name="device" type="String">none</property><property name="wireTheme" type="String">hifi</property>
   <property name="fontType" type="String">lato</property></settings></component>`;
 
-const folder = join(tmpdir(), 'quazel-designs');
 const green = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#2f6b4f' } })
   .png()
   .toBuffer();
@@ -155,7 +155,9 @@ async function look(window: Page, name: string, zoom = 1): Promise<Buffer> {
     editor?.showBox({ x: 0, y: 0, width: 740, height: 570 });
   }, zoom);
   await window.waitForFunction(() => Reflect.get(qz_main.editorController?.page?.getComponentByCID('d') ?? {}, 'embedLoaded'));
-  return window.locator('#d .powerup-drawing').screenshot({ path: join(folder, `${name}.png`) });
+  const picture = await window.locator('#d .powerup-drawing').screenshot();
+  await keepToLookAt(`${name}.png`, picture);
+  return picture;
 }
 
 /** What the export makes of it, which has some room around. */
@@ -189,7 +191,6 @@ test.each([
   ['design', design],
   ['wireframe', wireframe],
 ])('a %s looks the same to a co-editor, a visitor, in pictures, and in a file without a network', async (kind, component) => {
-  mkdirSync(folder, { recursive: true });
   const app = await startApplication();
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
@@ -216,7 +217,10 @@ test.each([
   await stranger.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
   others.visitor = await look(stranger, 'visitor');
 
-  for (const type of ['png', 'pdf'] as const) others[type] = await exported(editor, component, info, type);
+  for (const type of ['png', 'pdf'] as const) {
+    others[type] = await exported(editor, component, info, type);
+    await keepToLookAt(`${type}.png`, others[type]);
+  }
 
   const path = join(app.profileFolder, 'Spring.wire');
   const unpacked = await ProjectFolder.create(app.profileFolder);
@@ -235,14 +239,13 @@ test.each([
   others.file = await look(file, 'file');
 
   const differences = await Promise.all(
-    Object.entries(others).map(async ([name, other]) => {
-      await sharp(other).toFile(join(folder, `${name}.png`));
-      return [name, await difference(first, other)] as const;
-    }),
+    Object.entries(others).map(async ([name, other]) => [name, await difference(first, other)] as const),
   );
   expect(differences.filter(([, share]) => share > 0.2)).toEqual([]);
-  for (const name of kind === 'design' ? ['editor', 'png'] : []) {
-    const read = execFileSync('zbarimg', ['--raw', '-q', join(folder, `${name}.png`)]);
+  for (const picture of kind === 'design' ? [first, others.png as Buffer] : []) {
+    const file = join(app.profileFolder, 'picture.png');
+    await writeFile(file, picture);
+    const read = execFileSync('zbarimg', ['--raw', '-q', file]);
     expect(String(read).trim()).toBe(link);
   }
 });

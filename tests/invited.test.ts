@@ -1,15 +1,12 @@
 import { once } from 'node:events';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
-const show = (page: Page, name: string) =>
-  page.screenshot({ path: join(tmpdir(), 'quazel-invited', `${name}.png`), animations: 'disabled' });
 const shows = (page: Page, id: string) => expect.poll(() => page.evaluate(() => qz_main.editorController?.projectObj?.id)).toBe(id);
 
 test('who was invited before having an account joins in their own window, and links lead members to what is shared', async () => {
@@ -33,7 +30,7 @@ test('who was invited before having an account joins in their own window, and li
   await grace.getByRole('button', { name: 'Continue' }).click();
   const invitation = grace.getByRole('alertdialog', { name: /invites you to “Plan”/ });
   await invitation.waitFor();
-  await show(grace, 'invitation');
+  await photograph(grace, 'invitation');
   await invitation.getByRole('button', { name: 'Join' }).click();
   await shows(grace, 'Plan');
 
@@ -54,14 +51,14 @@ test('who was invited before having an account joins in their own window, and li
   const stranger = await openStranger();
   await stranger.goto(/http\S+join\S+/.exec(await app.lastMail())?.[0] ?? '');
   await stranger.getByText('new@elsewhere.net').waitFor();
-  await show(stranger, 'join');
+  await photograph(stranger, 'join');
   await stranger.getByLabel('First name').fill('Newton');
   await stranger.getByLabel('Password').fill('correct horse');
   await stranger.getByRole('button', { name: 'Join' }).click();
   const open = stranger.getByRole('link', { name: 'Open Quazel' });
   await expect.poll(() => open.getAttribute('href')).toBe('quazel://board/Plan');
-  await show(stranger, 'joined');
+  await photograph(stranger, 'joined');
   await stranger.goto(`${url}editor.jsp?projectid=Screens#/page/first`);
   await expect.poll(() => open.getAttribute('href')).toBe('quazel://board/Screens#/page/first');
-  await show(stranger, 'link');
+  await photograph(stranger, 'link');
 });

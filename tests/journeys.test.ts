@@ -1,10 +1,9 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { photograph } from './harness/photograph.ts';
 import { save } from './harness/save.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -22,7 +21,7 @@ test('two people write in different cells at once', async () => {
   await inside(one).getByRole('button', { name: 'Add section' }).click();
   await one.getByRole('dialog', { name: 'New section' }).waitFor();
   await one.keyboard.type('Doing');
-  await show(one, 'new-section');
+  await photograph(one, 'new-section');
   await one.keyboard.press('Enter');
   await inside(two).getByRole('rowheader', { name: 'Doing' }).waitFor();
   await inside(two).dblclick({ position: { x: 500, y: 90 } });
@@ -31,7 +30,7 @@ test('two people write in different cells at once', async () => {
   await inside(one).getByRole('cell', { name: 'Doing, Stage 1' }).dblclick();
   await one.getByRole('textbox', { name: 'Text', exact: true }).waitFor();
   await one.keyboard.type('Written by one');
-  await show(one, 'text');
+  await photograph(one, 'text');
   await one.getByRole('button', { name: 'Save', exact: true }).click();
   await two.getByRole('button', { name: 'Save', exact: true }).click();
   for (const window of [one, two]) {
@@ -42,10 +41,10 @@ test('two people write in different cells at once', async () => {
   await one.getByRole('dialog', { name: 'New section' }).waitFor();
   await one.keyboard.type('Feeling');
   await one.getByLabel('Content').selectOption('graph');
-  await show(one, 'new-graph');
+  await photograph(one, 'new-graph');
   await one.getByRole('button', { name: 'Create section' }).click();
   await inside(one).getByRole('button', { name: 'Frustrated' }).nth(1).click();
-  await show(one, 'graph');
+  await photograph(one, 'graph');
   await expect.poll(() => inside(two).getByRole('button', { name: 'Frustrated', pressed: true }).count()).toBe(1);
 });
 
@@ -54,25 +53,25 @@ test('a map begins as a template and gets an icon of the library; focus mode and
   const { editor, user, project } = await openProject(app, [empty]);
   await editor.setViewportSize({ width: 1900, height: 1200 });
   await inside(editor).getByText('Add stages and sections').waitFor();
-  await show(editor, 'start');
+  await photograph(editor, 'start');
   await inside(editor).getByRole('button', { name: 'A call for support' }).click();
   await inside(editor).getByText('The help pages are online.').waitFor();
   const cell = inside(editor).getByRole('cell', { name: 'What they meet, Call' });
   await cell.dblclick();
   await editor.getByRole('button', { name: 'Add icon' }).click();
-  await show(editor, 'library');
+  await photograph(editor, 'library');
   await editor
     .getByRole('dialog', { name: 'Choose from the icons' })
     .getByRole('button', { name: /^home$/i })
     .click();
   await expect.poll(() => cell.locator('svg').count()).toBe(3);
   await editor.keyboard.press('Escape');
-  await show(editor, 'template');
+  await photograph(editor, 'template');
   const texts = (page: Page) => inside(page).locator('.journey-text, figcaption').allInnerTexts();
   const written = await texts(editor);
   expect(written.length).toBeGreaterThan(20);
   await editor.getByRole('button', { name: 'Focus mode' }).click();
-  await show(editor, 'focus');
+  await photograph(editor, 'focus');
   await expect.poll(() => texts(editor)).toEqual(written);
   await save(editor);
   await (await app.service())
@@ -82,14 +81,6 @@ test('a map begins as a template and gets an icon of the library; focus mode and
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
   await expect.poll(() => texts(stranger)).toEqual(written);
   await expect.poll(() => inside(stranger).getByRole('cell', { name: 'What they meet, Call' }).locator('svg').count()).toBe(3);
-  await show(stranger, 'visitor');
+  await photograph(stranger, 'visitor');
   await expect.poll(() => inside(stranger).getByRole('button', { name: 'Add stage' }).count()).toBe(0);
 });
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-journeys', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
-}

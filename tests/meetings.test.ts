@@ -1,6 +1,3 @@
-import { mkdir } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
@@ -13,11 +10,9 @@ import { glimpse } from './harness/glimpse.ts';
 import { heard } from './harness/heard.ts';
 import { killService } from './harness/kill-service.ts';
 import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
-const pictures = join(tmpdir(), 'quazel-meetings');
-await mkdir(pictures, { recursive: true });
-const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const soon = <Value>(read: () => Promise<Value>) => expect.poll(read, { interval: 300 });
 
@@ -84,7 +79,7 @@ test('three windows hear and see each other through the service, present, share 
   await press(ada, 'Start Meeting');
   await press(ada, 'Start');
   await grace.getByText('Ada Byron started a meeting').waitFor();
-  await shoot(grace, '1-called');
+  await photograph(grace, '1-called');
   await press(second, 'Decline');
   await press(second, 'Join meeting');
   // One user is called only until she has come in any window.
@@ -92,7 +87,7 @@ test('three windows hear and see each other through the service, present, share 
   for (const page of all) await soon(() => page.locator('.qzMeetingTile').count()).toBe(3);
   for (const page of [grace, second]) await soon(() => heard(page)).toBe(pitch);
   await soon(() => grace.locator('.qzMeetingTileActive').textContent()).toContain('Ada Byron');
-  await shoot(grace, '2-pill');
+  await photograph(grace, '2-pill');
   await closeWindow(grace);
   await grace
     .getByRole('alertdialog', { name: /^You are in a meeting/ })
@@ -105,7 +100,7 @@ test('three windows hear and see each other through the service, present, share 
 
   for (const page of all) await press(page, 'Camera');
   for (const page of all) await soon(() => page.locator('.qzMeetingDocked .qzMeetingTileHasVideo').count()).toBe(3);
-  await shoot(grace, '3-strip');
+  await photograph(grace, '3-strip');
 
   // After a cut she is back as she was: seen, and not heard.
   await ada.evaluate(() => qz_main.videoChatController?.meetingController?.rtc.signalling?.startAnew());
@@ -132,8 +127,7 @@ test('three windows hear and see each other through the service, present, share 
     return grace.getByText('You left the view.').isVisible();
   }).toBe(true);
   await move(ada, 1.5, 300);
-  await grace.emulateMedia({ colorScheme: 'dark' });
-  await shoot(grace, '4-left-the-view');
+  await photograph(grace, '4-left-the-view');
   await press(grace, 'Back to Ada Byron');
   await soon(() => showsSame(ada, grace)).toBe(true);
   // It ends, and the meeting goes on.
@@ -151,18 +145,18 @@ test('three windows hear and see each other through the service, present, share 
   const stills = () => qz_main.editorController?.page?.childComponents.data.slice(8).map(({ width, height }) => [width, height]);
   await soon(() => ada.evaluate(stills)).toEqual([[160, 80]]);
   expect(await ada.evaluate(lastLiesFree)).toBe(true);
-  await shoot(grace, '5-shared');
+  await photograph(grace, '5-shared');
   await press(grace, 'Record a clip and place it on the board (up to 10 minutes)');
   await soon(() => grace.locator('#qzShareWidgetRecTime').textContent()).not.toMatch(/^0:0[0-2]$/);
   // Whoever shares reads who records it; Grace knows.
   await ada.getByText('Recorded by Grace Hopper').waitFor();
-  await shoot(ada, '5-recorded');
+  await photograph(ada, '5-recorded');
   expect(await grace.getByText('Recorded by').count()).toBe(0);
 
   // A camera that comes again takes the place that it had.
   await press(ada, 'Camera');
   await grace.locator('.qzMeetingTileHasVideo').waitFor();
-  await shoot(grace, '6-shared-strip');
+  await photograph(grace, '6-shared-strip');
   await press(ada, 'Leave meeting');
   await grace.locator('#qzShareWidget').waitFor({ state: 'detached' });
   // The end of a share ends the clip, which is kept.

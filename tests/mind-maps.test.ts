@@ -1,5 +1,3 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
@@ -7,6 +5,7 @@ import { boxOf } from './harness/box-of.ts';
 import { expectSame } from './harness/expect-same.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -59,7 +58,7 @@ test('two people draw a mind map and a knowledge graph at once; a visitor sees b
   await topic(one, 'Jar').click();
   await topic(one, 'Comb').click({ modifiers: ['Shift'] });
   await topic(one, 'Wax').click({ modifiers: ['Shift'] });
-  await show(one, 'three');
+  await photograph(one, 'three');
   await one.getByRole('treeitem').getByRole('button', { name: 'More' }).click();
   await one.getByRole('menuitem', { name: 'Summary' }).click();
   await typeInField(one, 'Products\n');
@@ -73,7 +72,7 @@ test('two people draw a mind map and a knowledge graph at once; a visitor sees b
   await drag(one, 'Topic 1', 'Bees', 0.9);
   await expect.poll(() => written(one)).toBe('Bees(Honey(Jar Wax) Topic 1 Topic 3(Comb)) Products: Jar Wax');
   await expectSame(one, two, written);
-  await show(one, 'map');
+  await photograph(one, 'map');
 
   const graph = one.locator('#g');
   await openAt(one, graph.getByText('Main'));
@@ -84,7 +83,7 @@ test('two people draw a mind map and a knowledge graph at once; a visitor sees b
   const places = (window: Page) =>
     window.locator('#g .graph-topic').evaluateAll((all) => all.map((each) => (each as HTMLElement).style.cssText));
   await expectSame(one, two, places);
-  await show(one, 'graph');
+  await photograph(one, 'graph');
 
   await one.evaluate(() => qz_main.editorController?.saveProject());
   await (await app.service())
@@ -93,7 +92,7 @@ test('two people draw a mind map and a knowledge graph at once; a visitor sees b
   const visitor = await openStranger();
   await visitor.goto(`${await app.serviceUrl()}view/${project.id}`);
   await topic(visitor, 'Jar').waitFor();
-  await show(visitor, 'visitor');
+  await photograph(visitor, 'visitor');
 });
 
 /** Outside, the component takes the pointer for what lies in it. */
@@ -109,5 +108,3 @@ async function drag(window: Page, name: string, onto: string, across = 0.5): Pro
   await window.mouse.move(to.x + to.width * across, to.y + to.height / 2, { steps: 8 });
   await window.mouse.up();
 }
-
-const show = (window: Page, name: string) => window.screenshot({ path: join(tmpdir(), 'quazel-mind-maps', `${name}.png`) });

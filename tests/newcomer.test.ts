@@ -1,9 +1,8 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { boxOf } from './harness/box-of.ts';
 import { Hand } from './harness/Hand.ts';
+import { photograph } from './harness/photograph.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { writtenByBrowser } from './harness/written-by-browser.ts';
 
@@ -11,12 +10,12 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   const app = await startApplication({ isFirstStart: true });
   const page = await signUp(app);
   await page.getByRole('button', { name: 'Mobile banking' }).waitFor();
-  await show(page, '1-start');
+  await photograph(page, '1-start');
   await page.getByRole('button', { name: 'Wireframe Screens that can be played' }).click();
   await page.waitForURL('**/editor.html?*');
   const size = page.getByRole('button', { name: 'Phone 390 × 844' });
   await size.waitFor();
-  await show(page, '2-sizes');
+  await photograph(page, '2-sizes');
   await size.click();
   await expect.poll(() => page.getByLabel('W', { exact: true }).inputValue()).toBe('390');
   await page.getByRole('button', { name: 'Show me how' }).click();
@@ -30,7 +29,7 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   await page.keyboard.type('Start');
   await hand.press('Escape');
   await tour.getByText('Let it lead somewhere').waitFor();
-  await show(page, '3-tour');
+  await photograph(page, '3-tour');
   await page.getByRole('button', { name: 'Link to page…' }).click();
   await page.getByRole('menuitem', { name: 'New page' }).click();
   await tour.getByText('Play it').waitFor();
@@ -40,7 +39,7 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   await expect.poll(() => page.evaluate(() => qz_main.editorController?.SCALE)).toBeLessThan(0.8);
   await page.locator('.qzWFCompCls', { hasText: 'Start' }).click();
   await tour.getByText('That is a prototype').waitFor();
-  await show(page, '4-played');
+  await photograph(page, '4-played');
   await tour.getByRole('button', { name: 'Done' }).click();
   await tour.waitFor({ state: 'detached' });
   expect(app.pages).toHaveLength(1);
@@ -91,12 +90,12 @@ test('the tour begins on the screen of a phone', async () => {
   const said = await boxOf(page.locator('.qz-notice', { hasText: 'no keyring' }));
   const panel = await boxOf(page.getByRole('dialog', { name: 'Start your board' }));
   expect(said.y).toBeGreaterThan(panel.y + panel.height);
-  await show(page, '0-low');
+  await photograph(page, '0-low');
   await page.getByRole('button', { name: 'Take the tour' }).click();
   await page.waitForURL('**/editor.html?*');
   await page.getByRole('region', { name: 'Tour' }).getByText('Draw a button').waitFor();
   await expect.poll(() => page.getByLabel('W', { exact: true }).inputValue()).toBe('390');
-  await show(page, '9-tour');
+  await photograph(page, '9-tour');
 });
 
 test('a template takes the place of the first board, of which nothing is left', async () => {
@@ -133,12 +132,12 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await page.getByRole('button', { name: 'Share', exact: true }).click();
   await page.keyboard.type('grace@example.com');
   await page.getByRole('button', { name: 'Invite grace@example.com' }).waitFor();
-  await show(page, '5-share-with');
+  await photograph(page, '5-share-with');
   await page.keyboard.press('Enter');
   await page.getByRole('list', { name: 'Members' }).getByText('grace@example.com').first().waitFor();
   await page.getByRole('switch', { name: 'Public link & embed' }).click();
   await page.getByText('Public link is live, on this computer only').waitFor();
-  await show(page, '6-shared');
+  await photograph(page, '6-shared');
   await page.getByRole('button', { name: 'Done' }).click();
   await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Plans']);
   await page.locator('.qzWSGroupTitle', { hasText: 'Ada’s space' }).waitFor();
@@ -166,11 +165,11 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await page.getByRole('button', { name: 'New project…' }).click();
   await page.getByRole('button', { name: 'Site map templates' }).click();
   await page.getByRole('button', { name: 'Company website' }).click();
-  await show(page, '7-kinds');
+  await photograph(page, '7-kinds');
   await page.getByRole('button', { name: 'Create', exact: true }).click();
   await page.waitForURL('**/editor.html?*');
   await page.getByText('Customer story').filter({ visible: true }).first().waitFor();
-  await show(page, '8-site-map');
+  await photograph(page, '8-site-map');
   await expect.poll(() => titlesAside(page, 'space:')).toEqual(['Company website', 'Ideas for Q3', 'Our plans', 'Plans']);
 });
 
@@ -187,10 +186,7 @@ async function signUp(app: Application): Promise<Page> {
   await page.getByLabel('Password').fill('correct horse');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Continue' }).waitFor();
-  await show(page, '0-code');
+  await photograph(page, '0-code');
   await page.keyboard.press('Enter');
   return app.page('mindcove-editorview');
 }
-
-const show = (page: Page, name: string) =>
-  page.screenshot({ path: join(tmpdir(), 'quazel-newcomer', `${name}.png`), animations: 'disabled' });

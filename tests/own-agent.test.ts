@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
@@ -15,15 +15,13 @@ import { glimpse } from './harness/glimpse.ts';
 import { insideArtifact } from './harness/inside-artifact.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startBridge } from './harness/start-bridge.ts';
 import { startPainter } from './harness/start-painter.ts';
 
-const pictures = join(tmpdir(), 'quazel-own-agent');
-await mkdir(pictures, { recursive: true });
 const scripted = `node ${join(import.meta.dirname, 'harness', 'scripted-agent.mjs')}`;
 const png = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64');
-const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 
 /** What a model might say. Plainly fixtures. */
@@ -63,7 +61,7 @@ test('a board is paired once, and then the user’s own model answers', async ()
   await board.keyboard.press('Control+j');
   await press(board, 'Model Settings');
   await board.getByRole('menuitem', { name: 'Connect your own agent…' }).click();
-  await shoot(board, 'waiting');
+  await photograph(board, 'waiting');
   const bridge = await start();
   await board.getByText('Bridge found. Enter the pairing code above.').waitFor();
   await board.locator('#qzAgentBridgeCodeInput').fill('000');
@@ -72,18 +70,18 @@ test('a board is paired once, and then the user’s own model answers', async ()
     .getByText(/This code is not right/)
     .first()
     .waitFor();
-  await shoot(board, 'refused');
+  await photograph(board, 'refused');
   await board.locator('#qzAgentBridgeCodeInput').fill(await bridge.nextCode());
   await press(board, 'Pair');
   await board.getByText('Connected. Your local agent is live on this board.').waitFor();
-  await shoot(board, 'paired');
+  await photograph(board, 'paired');
   await press(board, 'Done');
   await ask(board, 'Where do you run?');
   await board.getByText('I run on your own machine.').waitFor();
-  await shoot(board, 'answered');
+  await photograph(board, 'answered');
   await bridge.end();
   await board.getByRole('alert').getByText('Your local agent has ended. The next message goes to Quazel AI.').waitFor();
-  await shoot(board, 'ended');
+  await photograph(board, 'ended');
   await start();
   await board.getByText('Your local agent answers here').waitFor();
   expect(await board.getByText('Your local agent has ended').count()).toBe(0);
@@ -125,11 +123,11 @@ test('an agent that a command starts plans, and its user picks', async () => {
   await pair(board, await start());
   await ask(board, 'Plan a camping trip');
   await board.getByRole('checkbox', { name: 'Food' }).uncheck();
-  await shoot(board, 'plan');
+  await photograph(board, 'plan');
   await press(board, 'Create 2 things');
   await board.getByText(/Generating 2 of 3 items with your local agent…|Your board is ready/).waitFor();
   await board.getByText(/The board says: I have put 2 things into “Camping”/).waitFor();
-  await shoot(board, 'planned');
+  await photograph(board, 'planned');
   const said = await board.locator('.assistant-answer, .qz-step').allTextContents();
   expect(said.map((text) => text.trim().replaceAll(/\s+/g, ' ').slice(0, 16))).toEqual([
     'I plan it first.',
@@ -144,11 +142,11 @@ test('an agent asks whether there are pictures in what it draws, and they come o
   await pair(board, await start());
   await ask(board, 'Write a document about bees');
   await board.getByRole('switch', { name: 'Generate images: On' }).click();
-  await shoot(board, 'pictures');
+  await photograph(board, 'pictures');
   await press(board, 'Go on');
   await board.getByText(/Written/).waitFor();
   await board.getByText('They fly.').first().waitFor();
-  await shoot(board, 'document');
+  await photograph(board, 'document');
   const documents = await board.evaluate(() =>
     qz_main.editorController?.page?.childComponents.data.map((each) => JSON.stringify(Object(each).docData ?? '')),
   );
@@ -159,7 +157,7 @@ test('an agent asks whether there are pictures in what it draws, and they come o
   await press(board, 'Go on');
   const picture = board.getByRole('img', { name: 'A bee' }).first();
   await expect.poll(() => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBe(300);
-  await shoot(board, 'illustrated');
+  await photograph(board, 'illustrated');
 });
 
 test('an agent reads and changes what stands on a board, and sees a picture that comes without a word', async () => {
@@ -184,7 +182,7 @@ test('an agent reads and changes what stands on a board, and sees a picture that
   await press(board, 'Send');
   await board.getByText('Visualize this image').waitFor();
   await board.getByText(/The picture has \d+ bytes/).waitFor();
-  await shoot(board, 'changed');
+  await photograph(board, 'changed');
 });
 
 test('an agent makes an artifact, reads what is wrong with its files, and changes some of them', async () => {
@@ -213,7 +211,7 @@ test('an agent makes an artifact, reads what is wrong with its files, and change
   );
   await use({ id: 1, merge: true, files: { 'data.json': '{"names":"Lin"}' } }, 'It is changed.');
   await expect.poll(() => shown.textContent()).toBe('Lin');
-  await shoot(board, 'artifact');
+  await photograph(board, 'artifact');
 
   // In its tile the same agent changes it.
   await board.evaluate(() => qz_main.editorController?.selectItems(qz_main.editorController.page?.childComponents.data.slice() ?? []));
@@ -258,7 +256,7 @@ test('in a local file the AI is that of the user’s own agent', async () => {
   await press(board, 'Done');
   await ask(board, 'Make a checklist for camping');
   await board.getByText('Here is your checklist.').waitFor();
-  await shoot(board, 'file');
+  await photograph(board, 'file');
   const texts = () => board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
   await expect.poll(texts).toEqual(['QZ_CheckList_ID']);
   await board.evaluate(() => qz_main.editorController?.selectItems(qz_main.editorController.page?.childComponents.data.slice() ?? []));
@@ -266,7 +264,7 @@ test('in a local file the AI is that of the user’s own agent', async () => {
   await board.getByRole('menuitem', { name: /Generate new/ }).click();
   await board.locator('.editor-prompt > input').fill('for a boat');
   await board.keyboard.press('Enter');
-  await shoot(board, 'file-toolbar');
+  await photograph(board, 'file-toolbar');
   await bridge.end();
   await Promise.all([glimpse(board, needsAgent), ask(board, 'Are you there?')]);
 });

@@ -1,6 +1,3 @@
-import { mkdir } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { Parser } from 'htmlparser2';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
@@ -9,11 +6,8 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
-
-const pictures = join(tmpdir(), 'quazel-personas');
-await mkdir(pictures, { recursive: true });
-const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 
 const draft = {
   role: 'Beekeeper',
@@ -65,15 +59,15 @@ test('a persona that the AI drafts is kept for the team, and talks in the sideba
   await ada.getByRole('button', { name: 'Add a Rozuduv Edidori' }).click();
   await ada.getByRole('searchbox').fill('bees');
   await ada.getByText('No builder matches your idea yet').waitFor();
-  await shoot(ada, 'library-none');
+  await photograph(ada, 'library-none');
   await ada.getByRole('button', { name: 'Describe your own' }).click();
   await expect.poll(() => ada.locator('#qzPersonaWish').inputValue()).toBe('bees');
   await ada.getByRole('button', { name: 'Draft it' }).click();
   await expect.poll(() => ada.locator('#qzPersonaName').inputValue()).toBe('Mila');
-  await shoot(ada, 'library-form');
+  await photograph(ada, 'library-form');
   await ada.getByRole('button', { name: 'Save for the team' }).click();
   await ada.getByRole('button', { name: 'Mila, Beekeeper' }).waitFor();
-  await shoot(ada, 'library-team');
+  await photograph(ada, 'library-team');
 
   // What is written in the form outlives a persona that is deleted elsewhere.
   await ada.getByRole('button', { name: 'More for Mila' }).click();
@@ -91,7 +85,7 @@ test('a persona that the AI drafts is kept for the team, and talks in the sideba
   let dock = ada.locator('#qzVekaChatContainer');
   await dock.getByRole('button', { name: 'What do bees need in May?' }).click();
   await dock.getByText('Hello.').waitFor();
-  await shoot(ada, 'sidebar-chat');
+  await photograph(ada, 'sidebar-chat');
 
   await dock.getByRole('separator').focus();
   for (let step = 0; step < 5; step++) await ada.keyboard.press('ArrowLeft');
@@ -103,11 +97,11 @@ test('a persona that the AI drafts is kept for the team, and talks in the sideba
   dock = ada.locator('#qzVekaChatContainer');
   await dock.getByText('Hello.').waitFor();
   await expect.poll(widthOf).toBe(384);
-  await shoot(ada, 'restored');
+  await photograph(ada, 'restored');
 
   await openMenu(grace);
   await grace.locator('.persona-menu-row', { hasText: 'Mila' }).getByRole('button').first().waitFor();
-  await shoot(grace, 'sidebar-menu');
+  await photograph(grace, 'sidebar-menu');
   await grace.getByRole('button', { name: 'Delete Mila' }).click();
   await Promise.all([glimpse(ada, 'Mila was deleted'), grace.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()]);
   await dock.waitFor({ state: 'detached' });
@@ -156,19 +150,19 @@ test('on the dashboard an idea finds a persona, who works on a board of that nam
   const side = page.getByRole('navigation', { name: 'Spaces' });
   await page.getByRole('button', { name: 'Start with AI' }).first().click();
   await page.locator('.start-ai-builders [data-id]').first().waitFor();
-  await shoot(page, 'top-builders');
+  await photograph(page, 'top-builders');
   await page.keyboard.press('Escape');
   await side.getByRole('button', { name: 'Rozuduv Edidoris' }).click();
   await page.getByRole('button', { name: 'All Builders' }).waitFor();
-  await shoot(page, 'dashboard');
+  await photograph(page, 'dashboard');
   await page.locator('[data-category="games"]').click();
   await page.getByRole('button', { name: 'Games', exact: true }).waitFor();
-  await shoot(page, 'dashboard-category');
+  await photograph(page, 'dashboard-category');
   const idea = page.locator('#qzPersonaIdea');
   await idea.fill('a puzzle game for kids');
   const best = page.locator('.skill-card', { hasText: 'Best match' });
   await best.waitFor();
-  await shoot(page, 'dashboard-matches');
+  await photograph(page, 'dashboard-matches');
   await best.getByRole('button').click();
   const board = await app.page('mindcove-editorview');
   const composer = board.locator('.persona-chat').getByRole('textbox');
@@ -176,7 +170,7 @@ test('on the dashboard an idea finds a persona, who works on a board of that nam
   await board.keyboard.type('Hi');
   await board.keyboard.press('Enter');
   await board.getByText('Hello.').waitFor();
-  await shoot(board, 'started');
+  await photograph(board, 'started');
   await expect.poll(() => board.evaluate(() => qz_main.editorController?.projectObj?.title)).toBe('Juno');
   await expect.poll(() => board.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(1);
 
@@ -196,7 +190,7 @@ test('on the dashboard an idea finds a persona, who works on a board of that nam
   await page.getByRole('button', { name: 'Describe your own' }).click();
   const second = await app.page('mindcove-editorview');
   await expect.poll(() => second.locator('#qzPersonaWish').inputValue()).toBe('bees');
-  await shoot(second, 'started-wish');
+  await photograph(second, 'started-wish');
 });
 
 test('whatever two people do to the personas of the sidebar at once, both keep the same list, and so does the saved project', async () => {

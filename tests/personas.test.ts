@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -14,13 +14,10 @@ import { ask } from './harness/ask.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { soon } from './harness/patience.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startBridge } from './harness/start-bridge.ts';
 import { startPainter } from './harness/start-painter.ts';
-
-const pictures = join(tmpdir(), 'quazel-personas');
-await mkdir(pictures, { recursive: true });
-const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 
 const screens = ['Find a bike', 'Your ride', 'Users, roles'].map((title) => ({ kind: 'screen', title, brief: `Screen: ${title}` }));
 
@@ -115,49 +112,49 @@ async function openBoard(components: readonly string[], pause = () => 0, setting
 test('a persona that was picked on the board proposes, and makes what is taken of that', async () => {
   const { ada } = await openBoard([persona('p', 100)]);
   await ada.getByText('Pick a Rozuduv Edidori').waitFor();
-  await shoot(ada, 'landing');
+  await photograph(ada, 'landing');
   await ada.getByRole('button', { name: 'From the library' }).click();
   await ada.getByRole('button', { name: 'All Builders' }).waitFor();
-  await shoot(ada, 'library');
+  await photograph(ada, 'library');
   await ada.locator('[data-category="games"]').click();
   await ada.getByRole('button', { name: /^Juno,/ }).waitFor();
-  await shoot(ada, 'category');
+  await photograph(ada, 'category');
   await ada.getByRole('searchbox').fill('Screens for an app');
   await ada.getByText('Best match').waitFor();
-  await shoot(ada, 'matches');
+  await photograph(ada, 'matches');
   await ada.getByRole('button', { name: /^Teo,/ }).click();
   const chat = ada.locator('[id="p"]');
   await expect.poll(() => chat.getByRole('textbox').evaluate((field) => field === document.activeElement)).toBe(true);
   await ada.keyboard.type('Hello');
   await chat.getByRole('button', { name: 'Draw three screens for a bike rental' }).waitFor();
-  await shoot(ada, 'picked');
+  await photograph(ada, 'picked');
   await ada.keyboard.press('Enter');
   await chat.getByRole('button', { name: 'Schools' }).waitFor();
-  await shoot(ada, 'answered');
+  await photograph(ada, 'answered');
   await chat.getByRole('button', { name: 'Open in the dock' }).click();
   const dock = ada.locator('#qzVekaChatContainer');
   await dock.getByText('You said: Hello').waitFor();
-  await shoot(ada, 'dock');
+  await photograph(ada, 'dock');
   await ask(dock.getByRole('textbox'), 'Draw three screens');
   await dock.getByRole('button', { name: 'Create 3 things' }).waitFor();
   await dock.locator('.hands-type').nth(1).click();
-  await shoot(ada, 'types');
+  await photograph(ada, 'types');
   await ada.getByRole('menuitem', { name: 'Flowchart' }).click();
-  await shoot(ada, 'proposal');
+  await photograph(ada, 'proposal');
   await expect.poll(() => chat.locator('.hands-type').nth(1).textContent()).toBe('Flowchart');
   await ask(dock.getByRole('textbox'), 'Thanks');
   await dock.getByText('You said: Thanks').waitFor();
   await dock.getByRole('button', { name: 'Create 3 things' }).click();
 
   await dock.getByText('I have put 3 things into').waitFor();
-  await shoot(ada, 'made');
+  await photograph(ada, 'made');
   const made = () => ada.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME) ?? []);
   await expect
     .poll(async () => (await made()).filter((name) => /Section|Wireframe/.test(name)))
     .toEqual(['QZ_Section', 'QZ_Section', 'QZ_Wireframe_ID', 'QZ_Wireframe_ID']);
   await ask(dock.getByRole('textbox'), 'Make the third one darker');
   await dock.getByText('It is darker now.').waitFor();
-  await shoot(ada, 'changed');
+  await photograph(ada, 'changed');
   for (const _ of ['the change', 'what was made']) await ada.getByRole('button', { name: 'Undo' }).click();
   await expect.poll(made).toEqual(['QZ_AIConceptBuilder_ID']);
   expect([await dock.getByText('It is darker now.').count(), await dock.getByText('Stopped').count()]).toEqual([1, 0]);
@@ -171,12 +168,12 @@ test('who may not add pictures to the project is offered none, in a proposal tha
   await ask(hers.getByRole('textbox'), 'Draw boards of screens');
   await hers.getByRole('switch', { name: 'Pictures: On' }).first().waitFor();
   await other.getByRole('button', { name: 'Create 2 things' }).waitFor();
-  await shoot(ada, 'pictures');
+  await photograph(ada, 'pictures');
   await expect.poll(() => other.getByRole('switch').count()).toBe(0);
   await other.getByRole('button', { name: 'Create 2 things' }).click();
   await hers.getByText('Taken: Mood, Steps').waitFor();
   await hers.getByText('I have put 2 things into').waitFor();
-  await shoot(grace, 'without-pictures');
+  await photograph(grace, 'without-pictures');
 });
 
 /** All that a user reads of a persona, on the board and in the dock. */
@@ -258,8 +255,8 @@ test('whatever three people ask at once, and whatever they stop, each reads exac
       for (const [index, text] of texts.entries()) if (!text.startsWith('Q')) expect(text).toBe(`Answer to ${texts[index - 1]}.`);
     return now;
   });
-  await shoot(ada, 'shared');
-  await shoot(reader, 'reviewer');
+  await photograph(ada, 'shared');
+  await photograph(reader, 'reviewer');
   await expect.poll(async () => [await read(reader, 'shared'), await read(reader, 'apart')]).toEqual([before[0]?.shared, []]);
   await expect.poll(() => reader.locator('.qz-composer').count()).toBe(0);
   for (const page of people) {
@@ -287,7 +284,7 @@ test('a persona gets a name, a picture and one memory for all; a copy is one’s
     .toBuffer();
   await chooser.setFiles({ name: 'face.png', mimeType: 'image/png', buffer: green });
   await ada.getByText('One memory for everybody on the board').click();
-  await shoot(ada, 'settings');
+  await photograph(ada, 'settings');
   await ada.getByRole('button', { name: 'Save', exact: true }).click();
   await other.getByText('Vera').first().waitFor();
   await other.locator('.persona-avatar > img:not([hidden])').first().waitFor();
@@ -296,12 +293,12 @@ test('a persona gets a name, a picture and one memory for all; a copy is one’s
   await other.getByText('Answer to Q2.').waitFor();
   await say(other, 'Q3');
   await chat.getByText('Answer to Q3.').waitFor();
-  await shoot(grace, 'shared-memory');
+  await photograph(grace, 'shared-memory');
   await grace.getByRole('button', { name: 'Rozuduv Edidoris' }).click();
-  await shoot(grace, 'menu');
+  await photograph(grace, 'menu');
   await grace.keyboard.press('Escape');
   await other.getByText('Vera').first().click();
-  await shoot(grace, 'toolbar');
+  await photograph(grace, 'toolbar');
   await grace.keyboard.press('Control+d');
   const owners = (page: Page) =>
     page.evaluate(() => {

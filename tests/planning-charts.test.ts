@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import sharp from 'sharp';
@@ -9,6 +8,7 @@ import type { GanttChart } from '#contract/powerups/gantt.ts';
 import type { Timeline } from '#contract/powerups/timeline.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
 /** That of the beginning: the test may last until after midnight. */
@@ -66,7 +66,7 @@ test('two people, 20 hours apart, plan in one Gantt chart and see the same days'
     await (await window.context().newCDPSession(window)).send('Emulation.setTimezoneOverride', { timezoneId });
     await enter(window);
   }
-  await show(one, 'gantt');
+  await photograph(one, 'gantt');
   const daysOf = (window: Page) => inside(window).locator('.gantt-task[data-id="Checkout flow"] > .gantt-cell').allTextContents();
   const named = (fromToday: number) =>
     new Date(day(fromToday)).toLocaleDateString('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' });
@@ -81,16 +81,16 @@ test('two people, 20 hours apart, plan in one Gantt chart and see the same days'
 
   await inside(one).getByRole('button', { name: 'Colour of Design' }).click();
   await one.getByRole('dialog', { name: 'Group colour' }).waitFor();
-  await show(one, 'gantt-colour');
+  await photograph(one, 'gantt-colour');
   await one.keyboard.press('Escape');
   await inside(one).getByRole('button', { name: 'Day', exact: true }).click();
   await inside(one).getByRole('button', { name: 'Assign' }).first().click();
-  await show(one, 'gantt-day');
+  await photograph(one, 'gantt-day');
   await one.keyboard.press('Escape');
   await inside(one).getByRole('button', { name: 'Month', exact: true }).click();
   await bar.click();
   await one.getByText(`Start: ${named(5)}`).waitFor();
-  await show(one, 'gantt-dialog');
+  await photograph(one, 'gantt-dialog');
   await one.keyboard.press('Escape');
 
   await one.getByRole('complementary').getByRole('button', { name: 'Export', exact: true }).click();
@@ -112,21 +112,21 @@ test('a new event of a timeline gets a cover from the library, which the viewer 
     .toBuffer();
   await chooser.setFiles({ name: 'green.png', mimeType: 'image/png', buffer });
   await button(editor, 'View cover').waitFor();
-  await show(editor, 'timeline-dialog');
+  await photograph(editor, 'timeline-dialog');
   await button(editor, 'Done').click();
   await expect.poll(() => inside(editor).locator('h3').allTextContents()).toEqual(['First shop', 'Mobile app', 'New checkout']);
-  await show(editor, 'timeline');
+  await photograph(editor, 'timeline');
   await inside(editor).getByRole('button', { name: 'View cover' }).click();
   await editor.getByRole('dialog', { name: 'Picture viewer' }).getByText('New checkout').waitFor();
   await editor.keyboard.press('Escape');
   for (const name of ['Vertical', 'Transparent']) await button(editor, name).click();
   await editor.locator('.timeline:not([data-theme])').waitFor();
   await inside(editor).getByRole('searchbox').fill('garage');
-  await show(editor, 'timeline-vertical');
+  await photograph(editor, 'timeline-vertical');
   await button(editor, 'Dark').click();
   await inside(editor).getByText('First shop').click();
   await button(editor, 'Edit').waitFor();
-  await show(editor, 'timeline-view');
+  await photograph(editor, 'timeline-view');
 });
 
 async function pull({ mouse }: Page, from: Locator, dx: number, dy: number): Promise<void> {
@@ -135,12 +135,4 @@ async function pull({ mouse }: Page, from: Locator, dx: number, dy: number): Pro
   await mouse.down();
   await mouse.move(x + width / 2 + dx, y + height / 2 + dy, { steps: 10 });
   await mouse.up();
-}
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-powerups', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
 }

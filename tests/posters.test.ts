@@ -1,5 +1,3 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { encodeDocument } from '#contract/powerups/document.ts';
@@ -7,6 +5,7 @@ import { boxOf } from './harness/box-of.ts';
 import { Hand } from './harness/Hand.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
+import { photograph } from './harness/photograph.ts';
 import { save } from './harness/save.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -41,7 +40,7 @@ test('two people make a post and a story at once, with pictures and words from e
   const hand = new Hand(one);
   await inside(one).getByRole('button', { name: 'More' }).click();
   await one.getByRole('searchbox', { name: 'Search sizes' }).fill('square');
-  await show(one, 'sizes');
+  await photograph(one, 'sizes');
   await one.keyboard.press('Enter');
   await tools(one).getByRole('button', { name: 'Text' }).click();
   await one.getByRole('menuitem', { name: /^Heading/ }).click();
@@ -56,14 +55,14 @@ test('two people make a post and a story at once, with pictures and words from e
   await hand.click(at(200, 850));
   await one.keyboard.up('Shift');
   await bar(one).getByRole('button', { name: 'Connect' }).click();
-  await show(one, 'connected');
+  await photograph(one, 'connected');
   await expect.poll(() => pagesOf(two)).toEqual([4]);
 
   await tools(one).getByRole('button', { name: 'Page', exact: true }).click();
   await one.getByRole('menuitem', { name: 'Duplicate page' }).click();
   await tools(one).getByRole('button', { name: 'Page size' }).click();
   await one.getByRole('button', { name: /^Story/ }).click();
-  await show(one, 'story');
+  await photograph(one, 'story');
   await expect.poll(() => pagesOf(two)).toEqual([4, 4]);
 
   // Grace turns back and writes there, while Ada holds something of the second page.
@@ -84,7 +83,7 @@ test('two people make a post and a story at once, with pictures and words from e
   await one.mouse.move(held.x + 60, held.y - 60, { steps: 4 });
   await hers.doubleClick(at(540, 540));
   await two.keyboard.type('Winter fair');
-  await show(two, 'writing');
+  await photograph(two, 'writing');
   await one.mouse.move(held.x + 60, held.y - 90, { steps: 4 });
   await one.mouse.up();
   await two.keyboard.type(' in town');
@@ -98,7 +97,7 @@ test('two people make a post and a story at once, with pictures and words from e
   await one.keyboard.press('Control+a');
   await one.keyboard.press('Control+c');
   await hand.doubleClick([600, 300]);
-  await show(one, 'other');
+  await photograph(one, 'other');
   await one.locator('#e .stage-tools').waitFor({ state: 'attached' });
   await one.keyboard.press('Control+v');
   await expect.poll(() => pagesOf(two, 'e')).toEqual([5]);
@@ -115,7 +114,7 @@ test('two people make a post and a story at once, with pictures and words from e
     picture: 'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   });
   await expect.poll(() => pagesOf(two, 'e')).toEqual([7]);
-  await show(one, 'pasted');
+  await photograph(one, 'pasted');
   for (const count of [6, 5, 1]) {
     await one.keyboard.press('Control+z');
     await expect.poll(() => pagesOf(two, 'e')).toEqual([count]);
@@ -136,13 +135,5 @@ test('two people make a post and a story at once, with pictures and words from e
   await new Hand(stranger).doubleClick([100, 200]);
   await stranger.keyboard.press('Delete');
   await expect.poll(async () => [await tools(stranger).count(), await pagesOf(stranger)]).toEqual([0, [4, 4]]);
-  await show(stranger, 'visitor');
+  await photograph(stranger, 'visitor');
 });
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-posters', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
-}

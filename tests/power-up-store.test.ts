@@ -1,5 +1,4 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
@@ -11,26 +10,24 @@ import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
 import { enterWorkspace, row, shows } from './harness/open-workspace.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const text = (eid: string, words: string, y: number) =>
   `<component type="QZ_Text" eid="${eid}" cid="${eid}" x="40" y="${y}" w="200" h="30"><settings><property name="text" type="String">${words}</property></settings></component>`;
 
-const folder = join(tmpdir(), 'quazel-power-ups');
-mkdirSync(folder, { recursive: true });
-
 test('a power-up is installed from the store, writes for the project, and a co-editor sees it', async () => {
   const { ada, grace } = await openTogether('Editor', [text('hello', 'Hello', 40), text('bye', 'Good bye', 100)]);
   await ada.getByRole('button', { name: 'Power-ups' }).click();
   await ada.getByRole('button', { name: 'Open the store' }).click();
-  await ada.screenshot({ path: join(folder, 'store.png') });
+  await photograph(ada, 'store');
   await ada.getByRole('button', { name: 'Translations', exact: true }).click();
   await ada.getByRole('heading', { name: 'Translations' }).waitFor();
-  await ada.screenshot({ path: join(folder, 'page.png') });
+  await photograph(ada, 'page');
   await ada.getByRole('button', { name: 'Install Translations' }).last().click();
   const page = ada.frameLocator('.qzPowerupIframe');
   await page.getByLabel('Hello').fill('Hallo');
-  await ada.screenshot({ path: join(folder, 'panel.png') });
+  await photograph(ada, 'panel');
 
   await grace.getByRole('button', { name: 'Power-ups' }).click();
   await grace.getByRole('button', { name: 'Translations', exact: true }).click();
@@ -43,7 +40,7 @@ test('a power-up is installed from the store, writes for the project, and a co-e
   await page.getByRole('button', { name: 'Preview' }).click();
   await expect.poll(shown).toEqual(['Hallo', 'Tschüss']);
   await expect.poll(() => page.locator('li').allInnerTexts()).toEqual(['Hello', 'Good bye']);
-  await ada.screenshot({ path: join(folder, 'preview.png') });
+  await photograph(ada, 'preview');
   await page.getByRole('button', { name: 'End preview' }).click();
   await expect.poll(shown).toEqual(['Hello', 'Good bye']);
 });
@@ -58,18 +55,18 @@ test('a project that is nothing but a power-up begins on the dashboard, and its 
   await dashboard.getByRole('button', { name: 'New project' }).click();
   await dashboard.getByRole('button', { name: 'Power-ups', exact: true }).click();
   await dashboard.locator('.create-catalogue .create-tile', { hasText: 'Translations' }).click();
-  await dashboard.screenshot({ path: join(folder, 'picker.png') });
+  await photograph(dashboard, 'picker');
   await dashboard.getByRole('button', { name: 'Create', exact: true }).click();
   const editor = await app.page('editor');
   await editor.frameLocator('.powerup-alone iframe').getByLabel('Language').waitFor();
-  await editor.screenshot({ path: join(folder, 'alone.png') });
+  await photograph(editor, 'alone');
   const id = await editor.evaluate(() => qz_main.editorController?.projectObj?.id ?? '');
 
   await projects.updateProjectPublic(user, { id, share: true }, null);
   const visitor = await openStranger();
   await visitor.goto(`${await app.serviceUrl()}view/${id}`);
   await visitor.frameLocator('.powerup-alone iframe').getByLabel('Language').waitFor();
-  await visitor.screenshot({ path: join(folder, 'visitor.png') });
+  await photograph(visitor, 'visitor');
 });
 
 test('in the window of a workspace such a project lies beside the sidebar', async () => {
@@ -95,11 +92,11 @@ test('a board has them too, in its panel and in a dialog', async () => {
   await editor.getByRole('button', { name: 'Open the store' }).click();
   await editor.getByRole('button', { name: 'Install Translations' }).click();
   await editor.frameLocator('.qzPowerupIframe').getByLabel('Hello').fill('Hallo');
-  await editor.screenshot({ path: join(folder, 'board.png') });
+  await photograph(editor, 'board');
   await editor.getByRole('button', { name: 'Open in a dialog' }).click();
   const dialog = editor.frameLocator('#qzPowerupResizeModalIframe');
   await expect.poll(() => dialog.getByLabel('Hello').inputValue()).toBe('Hallo');
-  await editor.screenshot({ path: join(folder, 'dialog.png') });
+  await photograph(editor, 'dialog');
   await dialog.getByLabel('Hello').press('Escape');
   await editor.getByRole('dialog').waitFor({ state: 'detached' });
 });
@@ -158,7 +155,7 @@ test('staff add a power-up with its pictures; a page that asks for everything re
   const pictures = 'service/managers/powerups/shipped/pictures';
   await editor.getByLabel('Icon', { exact: true }).setInputFiles(`${pictures}/translations.svg`);
   await editor.getByLabel('Screenshots').setInputFiles([`${pictures}/translations-texts.webp`, `${pictures}/translations-preview.webp`]);
-  await editor.screenshot({ path: join(folder, 'form.png') });
+  await photograph(editor, 'form');
   await editor.getByRole('button', { name: 'Submit' }).click();
   await editor.getByText('Powerup created successfully', { exact: true }).waitFor();
   await editor.getByRole('button', { name: 'Greedy', exact: true }).click();
@@ -166,7 +163,7 @@ test('staff add a power-up with its pictures; a page that asks for everything re
   await editor.getByRole('button', { name: 'Sort the pictures' }).click();
   await editor.getByRole('button', { name: 'Delete this picture' }).first().click();
   await expect.poll(async () => (await powerups.listscreenshots(staff, 'greedy')).map(({ sortorder }) => sortorder)).toEqual([1]);
-  await editor.screenshot({ path: join(folder, 'sorter.png') });
+  await photograph(editor, 'sorter');
   await editor.getByRole('button', { name: 'Done' }).click();
   await editor.getByRole('button', { name: 'Install Greedy' }).last().click();
 

@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process';
 import { readdir, readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import sharp from 'sharp';
@@ -11,6 +10,7 @@ import type { KanbanBoard } from '#contract/powerups/kanban.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -68,13 +68,13 @@ test('two people work on one Kanban board, and it shows in pictures, exports and
   await inside(one).getByText('Guest checkout').click();
   await chooseCover(one);
   await expect.poll(() => coverWidth(two)).toBeGreaterThan(0);
-  await show(one, 'dialog');
+  await photograph(one, 'dialog');
   await one.keyboard.press('Escape');
-  await show(one, 'wireframe');
+  await photograph(one, 'wireframe');
   await button(one, 'Focus mode').click();
   const fills = (board: Element) => board.clientHeight === qz_main.editorController?.getFocusModeCompHeight();
   await expect.poll(() => one.locator('#k').evaluate(fills)).toBe(true);
-  await show(one, 'wireframe-focus');
+  await photograph(one, 'wireframe-focus');
   await one.getByRole('button', { name: 'Exit focus' }).click();
 
   await one.keyboard.press('Control+s');
@@ -131,7 +131,7 @@ test('a board in a file gets a Kanban board, shows it in focus mode and keeps it
   await board.getByRole('searchbox').fill('kanban');
   await board.keyboard.press('Enter');
   await inside(board).waitFor();
-  await show(board, 'new');
+  await photograph(board, 'new');
   await button(board, 'Focus mode').click();
   await inside(board).getByRole('button', { name: 'Add card' }).first().click();
   await typeInField(board, 'Pack\n\n');
@@ -139,7 +139,7 @@ test('a board in a file gets a Kanban board, shows it in focus mode and keeps it
   await chooseCover(board);
   await board.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
   await button(board, 'Dark theme').click();
-  await show(board, 'focus');
+  await photograph(board, 'focus');
   await board.keyboard.press('Control+-');
   await board.keyboard.press('Escape');
   await expect.poll(() => board.evaluate(() => [qz_main.editorController?.focusComp, qz_main.editorController?.SCALE])).toEqual([null, 1]);
@@ -187,12 +187,4 @@ async function drag({ mouse }: Page, from: Locator, to: Locator): Promise<void> 
   await mouse.move(x + 20, y, { steps: 10 });
   await to.locator('xpath=ancestor::*[@data-id][1]/preceding-sibling::*[@data-held]').waitFor();
   await mouse.up();
-}
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-powerups', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
 }

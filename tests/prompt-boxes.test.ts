@@ -1,6 +1,3 @@
-import { mkdir } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
@@ -11,11 +8,9 @@ import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
-const pictures = join(tmpdir(), 'quazel-prompt-boxes');
-await mkdir(pictures, { recursive: true });
-const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 
 const box = (id: string, x: number, owner: string, y = 200) =>
@@ -66,9 +61,9 @@ test('what two people ask a prompt box at once stands beside it with both record
   onTestFinished(() => model.close());
   const { ada, join } = await openBoard(model.url);
   const grace = await join('Grace', 'Editor');
-  await shoot(ada, 'placed');
+  await photograph(ada, 'placed');
   await ada.locator('[id="box"]').getByRole('button', { name: 'Configure' }).click();
-  await shoot(ada, 'settings');
+  await photograph(ada, 'settings');
   await ada.getByLabel('Title').fill('Release notes');
   await press(ada, 'Choose an icon');
   await ada.getByRole('menuitem', { name: 'Icons' }).click();
@@ -83,22 +78,22 @@ test('what two people ask a prompt box at once stands beside it with both record
     .click();
   await ada.getByLabel('Show model selector').click();
   await ada.getByLabel('Enable attachments').click();
-  await shoot(ada, 'settings-filled');
+  await photograph(ada, 'settings-filled');
   await press(ada, 'Done');
   await grace.getByPlaceholder('What is new?').fill('Boards for Grace');
   await ada.getByPlaceholder('What is new?').fill('Boards for Ada');
-  await shoot(ada, 'typed');
+  await photograph(ada, 'typed');
   await Promise.all([ada, grace].map((page) => page.keyboard.press('Enter')));
   for (const page of [ada, grace]) {
     await expect.poll(() => boxIn(page)).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 2 });
     await page.getByText('2 generations').waitFor();
   }
   expect(JSON.stringify(model.asked.at(-1)?.messages)).toMatch(/(?<!IGNORE.*)Begin with the number/);
-  await shoot(ada, 'made');
+  await photograph(ada, 'made');
   await press(ada, '2 generations');
-  await shoot(ada, 'history');
+  await photograph(ada, 'history');
   await Promise.all([glimpse(ada, 'Navigated to component'), ada.getByRole('menuitem', { name: /Boards for Grace/ }).click()]);
-  await shoot(ada, 'navigated');
+  await photograph(ada, 'navigated');
   await ada.keyboard.press('Delete');
   await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 1 });
   await ada.evaluate(() => {
@@ -128,25 +123,25 @@ test('a colleague takes over what a box was submitted as; a reviewer reads it, a
   await ada.getByLabel('System prompt').fill('Begin with the number.');
   await press(ada, 'Done');
   await ada.locator('[id="box"] .widget-title').click();
-  await shoot(ada, 'toolbar');
+  await photograph(ada, 'toolbar');
   await press(ada, 'Submit as a skill');
   await ada.getByRole('textbox', { name: 'Name', exact: true }).fill(' ');
   await press(ada, 'Submit');
   await ada.getByText('Skill name is required').waitFor();
   await press(ada, 'OK');
   await ada.getByRole('textbox', { name: 'Name', exact: true }).fill('Notes of a release');
-  await shoot(ada, 'submit');
+  await photograph(ada, 'submit');
   await Promise.all([glimpse(ada, 'Skill created'), press(ada, 'Submit')]);
 
   await grace.locator('[id="other"] .widget-title').click();
   await press(grace, 'Take the settings of a skill');
   await grace.getByRole('tab', { name: 'Your team' }).click();
   await grace.getByText('Notes of a release').waitFor();
-  await shoot(grace, 'browse');
+  await photograph(grace, 'browse');
   await press(grace, 'Apply Notes of a release');
   await grace.locator('[id="other"]', { hasText: 'Notes of a release' }).waitFor();
   await rita.locator('[id="other"]', { hasText: 'Notes of a release' }).waitFor();
-  await shoot(rita, 'reviewer');
+  await photograph(rita, 'reviewer');
   await expect.poll(() => rita.getByLabel('Prompt', { exact: true }).first().isDisabled()).toBe(true);
   await expect.poll(() => rita.getByRole('button', { name: 'Configure' }).count()).toBe(0);
 
@@ -155,6 +150,6 @@ test('a colleague takes over what a box was submitted as; a reviewer reads it, a
   const visitor = await openStranger();
   await visitor.goto(`${await app.serviceUrl()}view/board`);
   await visitor.locator('[id="other"]', { hasText: 'Notes of a release' }).waitFor();
-  await shoot(visitor, 'visitor');
+  await photograph(visitor, 'visitor');
   await expect.poll(() => visitor.getByLabel('Prompt', { exact: true }).first().isDisabled()).toBe(true);
 });

@@ -1,6 +1,4 @@
 import { readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
@@ -11,6 +9,7 @@ import { boxOf } from './harness/box-of.ts';
 import { Hand } from './harness/Hand.ts';
 import { openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const families = import.meta.glob<Family>('../pages/internal/editor/{components/*,powerups}/catalogue.ts', {
@@ -53,7 +52,7 @@ test.each(['wireframe', 'mindcove'])('a public %s draws every kind without the a
   const [stranger, faults] = await visit(`${await app.serviceUrl()}view/kinds`);
   const undrawn = () => stranger.evaluate((ids) => ids.filter((id) => !document.getElementById(id)?.childElementCount), kinds);
   await expect.poll(undrawn).toEqual([]);
-  await stranger.screenshot({ path: join(tmpdir(), 'quazel-sharing', `kinds-${drawingType}.png`) });
+  await photograph(stranger, `kinds-${drawingType}`);
   const paragraph = stranger.frameLocator('#html iframe').getByText('Own HTML');
   await expect.poll(() => paragraph.evaluate((element) => getComputedStyle(element).padding)).toBe('16px');
   expect(faults).toEqual([]);
@@ -110,7 +109,7 @@ test('a stranger sees pictures, icons, illustrations, web and uploaded fonts, an
   await expect.poll(async () => (await drawn(editor)).vectors).not.toContain(0);
   const { vectors } = await drawn(editor);
   await expect.poll(() => drawn(stranger)).toEqual({ fonts: ['Brand.woff2', 'Oswald'], picture: 80, vectors });
-  await stranger.screenshot({ path: join(tmpdir(), 'quazel-sharing', 'artwork.png') });
+  await photograph(stranger, 'artwork');
   expect(faults).toEqual([]);
 
   for (const page of [editor, stranger]) await page.getByRole('button', { name: 'Comment', exact: true }).click();

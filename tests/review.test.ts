@@ -1,6 +1,3 @@
-import { mkdir, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
@@ -9,11 +6,9 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { openEditor } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { soon } from './harness/patience.ts';
+import { keepToLookAt, photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
-const pictures = join(tmpdir(), 'quazel-review');
-await mkdir(pictures, { recursive: true });
-const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 const button =
@@ -44,10 +39,10 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
   await cursor.getByText('Look here').waitFor();
   await ada.getByRole('button', { name: '60%' }).click();
   await ada.locator('.minimap').getByText('Grace').waitFor();
-  await shoot(ada, 'minimap');
+  await photograph(ada, 'minimap');
   await press(ada, 'Members');
   await ada.getByText('2 online out of 2 members').waitFor();
-  await shoot(ada, 'members');
+  await photograph(ada, 'members');
   // Nobody has let Grace see the members, but she knows who is there.
   await press(grace, 'Members');
   await grace.getByText('2 online', { exact: true }).waitFor();
@@ -65,12 +60,10 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
   await grace.mouse.up();
   await grace.getByRole('textbox', { name: 'Add a comment' }).waitFor();
   await grace.keyboard.type('This button is too quiet');
-  const file = join(pictures, 'notes.txt');
-  await writeFile(file, 'notes');
   const [chooser] = await Promise.all([grace.waitForEvent('filechooser'), press(grace, 'Attach a file')]);
-  await chooser.setFiles(file);
+  await chooser.setFiles({ name: 'notes.txt', mimeType: 'text/plain', buffer: Buffer.from('notes') });
   await grace.getByText('notes.txt').waitFor();
-  await shoot(grace, 'new-comment');
+  await photograph(grace, 'new-comment');
   await press(grace, 'Post');
   const thread = ada.getByRole('article');
   await thread.getByText('This button is too quiet').click();
@@ -95,19 +88,18 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
     return [editor?.changedPages.length, (await editor?.drafts?.list())?.length];
   });
   expect(unsaved).toEqual([0, 0]);
-  await shoot(ada, 'suggesting');
+  await photograph(ada, 'suggesting');
   await press(ada, 'Post suggestion');
   await thread.getByText('How about this?').waitFor();
   await expect.poll(async () => [await xmlOf(ada), await xmlOf(grace)]).toEqual([before, before]);
-  await ada.emulateMedia({ colorScheme: 'dark' });
-  await shoot(ada, 'thread');
+  await photograph(ada, 'thread');
 
   await press(grace, 'Compare suggested design');
   await grace.getByRole('img', { name: 'Current page' }).waitFor();
-  await shoot(grace, 'compare');
+  await photograph(grace, 'compare');
   await press(grace, 'Overlay');
   await grace.getByRole('slider', { name: 'Cut at the right' }).press('ArrowUp');
-  await shoot(grace, 'overlay');
+  await photograph(grace, 'overlay');
   await grace.keyboard.press('Escape');
 
   await press(ada, 'Resolve');
@@ -142,10 +134,10 @@ test('two write the document at once and nothing is lost, not even what is typed
   const textOf = (page: Page) => page.getByRole('textbox', { name: 'Document' });
   for (const page of [ada, grace]) await press(page, 'Docs');
   await ada.getByText('Start writing').waitFor();
-  await shoot(ada, 'empty-document');
+  await photograph(ada, 'empty-document');
   await press(ada, 'Design brief');
   await ada.getByRole('document', { name: 'Preview' }).getByText('Audience').waitFor();
-  await shoot(ada, 'templates');
+  await photograph(ada, 'templates');
   await press(ada, 'Use template');
   await textOf(grace).getByText('Audience').waitFor();
 
@@ -167,17 +159,16 @@ test('two write the document at once and nothing is lost, not even what is typed
     .getByRole('menuitem', { name: /grinning face,/ })
     .first()
     .waitFor();
-  await shoot(ada, 'emoji');
+  await photograph(ada, 'emoji');
   await ada
     .getByRole('menuitem', { name: /grinning face,/ })
     .first()
     .click();
   await textOf(grace).getByText('😀').waitFor();
-  await grace.emulateMedia({ colorScheme: 'dark' });
   await press(grace, 'Contents');
   await grace.getByRole('searchbox', { name: 'Search headings' }).fill('GOAL');
   await expect.poll(() => grace.locator('#qzTOClisting button').allInnerTexts()).toEqual(['Goals by Grace']);
-  await shoot(grace, 'document');
+  await photograph(grace, 'document');
 
   await press(ada, 'Document actions');
   const pdf = await ada.evaluateHandle(() => {
@@ -195,7 +186,7 @@ test('two write the document at once and nothing is lost, not even what is typed
   });
   await ada.getByRole('menuitem', { name: 'Export as PDF' }).click();
   const bytes = Buffer.from(await pdf.evaluate(async ({ file }) => [...new Uint8Array(await (await file).arrayBuffer())]));
-  await writeFile(join(pictures, 'document.pdf'), bytes);
+  await keepToLookAt('document.pdf', bytes);
   expect(bytes.toString('latin1', 0, 5)).toBe('%PDF-');
 
   await press(ada, 'Checkout redesign');
@@ -233,7 +224,7 @@ test('a comment on another page is counted, marked in the list of pages and a pr
   const mode = editor.getByRole('button', { name: 'Comment', exact: true });
   await expect.poll(() => mode.getAttribute('aria-description')).toBe('1');
   await mode.click();
-  await shoot(editor, 'other-pages');
+  await photograph(editor, 'other-pages');
   await press(editor, '1 comment on other pages');
   await editor.getByRole('article').getByText('Where is the cart?').waitFor();
 });

@@ -1,28 +1,26 @@
-import { mkdir } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { expectSame } from './harness/expect-same.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { Hand } from './harness/Hand.ts';
+import { photograph } from './harness/photograph.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 /** What the user sees at each station, in light and dark, for those who work on the look. */
-const pictures = join(tmpdir(), 'quazel-road');
 
 test('a user of the classic layout draws a screen, finds it again, and edits it with a colleague', async () => {
   const ada = await startApplication();
   const problems = watchConsole(ada);
   const dashboard = await signUp(ada, 'Ada');
-  await show(dashboard, '1-new-user');
+  await photograph(dashboard, '1-new-user');
   await dashboard.getByRole('button', { name: 'New wireframe' }).click();
   let editor = await openedEditor(ada);
   const hand = new Hand(editor);
   await drawSignUp(hand);
   await expect.poll(() => shown(editor)).toEqual(signUpScreen);
-  await show(editor, '2-drawn');
+  await photograph(editor, '2-drawn');
 
   await hand.click([200, 255]);
   await editor.keyboard.down('Shift');
@@ -43,11 +41,11 @@ test('a user of the classic layout draws a screen, finds it again, and edits it 
 
   await editor.getByRole('button', { name: '100%' }).click();
   await editor.getByRole('menuitem', { name: 'Whole page' }).click();
-  await show(editor, '3-whole-page');
+  await photograph(editor, '3-whole-page');
   await hand.press('Control+s');
   await editor.getByRole('button', { name: 'Save Changes' }).waitFor({ state: 'detached' });
   await editor.close();
-  await show(dashboard, '4-dashboard');
+  await photograph(dashboard, '4-dashboard');
   await dashboard.getByRole('main').getByRole('button', { name: 'Untitled wireframe', exact: true }).click();
   editor = await openedEditor(ada);
   await expect.poll(() => shown(editor)).toEqual(aligned);
@@ -58,7 +56,7 @@ test('a user of the classic layout draws a screen, finds it again, and edits it 
   await editor.getByRole('button', { name: 'Share' }).click();
   await editor.getByRole('list', { name: 'Members' }).waitFor();
   await editor.keyboard.type('grace@example.com');
-  await show(editor, '5-sharing');
+  await photograph(editor, '5-sharing');
   await editor.keyboard.press('Enter');
   await editor.getByRole('list', { name: 'Members' }).getByText('grace@example.com').waitFor();
   await editor.getByRole('button', { name: 'Done' }).click();
@@ -70,10 +68,10 @@ test('a user of the classic layout draws a screen, finds it again, and edits it 
   await expectSame(editor, second, xml);
   await expect.poll(() => shown(second)).not.toEqual(aligned);
   await editor.getByRole('img', { name: 'Grace' }).waitFor();
-  await show(second, '6-together');
+  await photograph(second, '6-together');
   // The whole bar has room in a small window.
   await editor.setViewportSize({ width: 1024, height: 640 });
-  await show(editor, '6-small');
+  await photograph(editor, '6-small');
   await expect.poll(() => editor.locator('.editor-bar').evaluate((bar) => bar.scrollWidth)).toBe(1024);
   expect(problems).toEqual([]);
 });
@@ -90,7 +88,7 @@ test('the same screen is drawn in a file that a password protects, without any s
   await editor.getByRole('button', { name: 'Untitled.wire' }).click();
   await editor.getByRole('menuitem', { name: 'Protect with password…' }).click();
   for (const label of ['Password', 'Password again']) await editor.getByLabel(label, { exact: true }).fill('secret');
-  await show(editor, '7-protecting');
+  await photograph(editor, '7-protecting');
   await Promise.all([glimpse(editor, 'File is encrypted'), editor.keyboard.press('Enter')]);
   await editor.close();
 
@@ -167,12 +165,4 @@ function watchConsole(app: Application): string[] {
   context?.on('console', (message) => message.type() === 'error' && problems.push(`${message.text()} ${message.location().url}`));
   context?.on('weberror', (error) => problems.push(error.error().message));
   return problems;
-}
-
-async function show(page: Page, station: string): Promise<void> {
-  await mkdir(pictures, { recursive: true });
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(pictures, `${station}-${colorScheme}.png`) });
-  }
 }

@@ -1,5 +1,3 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
@@ -9,11 +7,10 @@ import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const press = (page: Page, name: string) => page.locator('dialog').last().getByRole('button', { name, exact: true }).click();
-const show = (page: Page, name: string) =>
-  page.screenshot({ path: join(tmpdir(), 'quazel-sharing', `${name}.png`), animations: 'disabled' });
 const member = (page: Page, text: string) => page.getByRole('list', { name: 'Members' }).getByRole('listitem').filter({ hasText: text });
 
 async function manage(page: Page, text: string, entry: string): Promise<void> {
@@ -55,7 +52,7 @@ test('members are invited, restricted and removed, and an open editor follows at
   await editor.getByRole('switch', { name: 'Upload images' }).click();
   await hers.waitForFunction(() => qz_main.editorController?.projectObj?.sharePerm?.canUploadImage === false);
   await member(editor, 'Newton').waitFor();
-  await show(editor, 'members');
+  await photograph(editor, 'members');
   // She is just pressing on something.
   await hers.locator('.qzWFCompCls').hover();
   await hers.mouse.down();
@@ -73,10 +70,10 @@ test('members are invited, restricted and removed, and an open editor follows at
 
   await emails.fill('gra');
   await editor.getByRole('list', { name: 'Suggestions' }).waitFor();
-  await show(editor, 'suggestions');
+  await photograph(editor, 'suggestions');
   await press(editor, 'Team list');
   await editor.getByRole('checkbox', { name: 'Select all' }).check();
-  await show(editor, 'team');
+  await photograph(editor, 'team');
   await press(editor, 'Share');
   await member(editor, 'grace@').getByText('Editor').waitFor();
 });
@@ -124,20 +121,19 @@ test('a stranger opens a link with its key and plays the prototype, also after a
   await press(ada, 'Update link');
   await ada.getByText('Enter a key, or turn off Protect with key.').waitFor();
   await ada.getByRole('textbox', { name: 'Key' }).fill('sesame');
-  await show(ada, 'link');
+  await photograph(ada, 'link');
   await press(ada, 'Update link');
   await ada.getByText('id=new-checkout').waitFor();
   await row.getByRole('button', { name: 'Embed code' }).click();
   const [, embed = ''] = /src="(.*?)"/.exec(await row.locator('code').innerText()) ?? [];
-  await ada.emulateMedia({ colorScheme: 'dark' });
-  await show(ada, 'embed');
+  await photograph(ada, 'embed');
   await press(ada, 'Done');
   await ada.getByRole('img', { name: 'Public' }).nth(1).waitFor();
   await ada.getByRole('main').getByRole('button', { name: 'Options' }).first().click();
   await ada.getByRole('menuitem', { name: 'Settings' }).click();
   await ada.getByRole('tab', { name: 'Activity' }).click();
   await ada.getByRole('heading', { name: 'Today' }).waitFor();
-  await show(ada, 'settings');
+  await photograph(ada, 'settings');
 
   await ada.getByRole('tab', { name: 'Ownership' }).click();
   await ada.getByRole('radio', { name: 'grace@' }).check();
@@ -152,28 +148,28 @@ test('a stranger opens a link with its key and plays the prototype, also after a
   await stranger.goto(`${url}space/our-research#Ideas`);
   const frame = stranger.frameLocator('iframe');
   await frame.locator('#r2').waitFor();
-  await show(stranger, 'public-board');
+  await photograph(stranger, 'public-board');
   await expect.poll(() => stranger.getByRole('link').allInnerTexts()).toEqual(['Checkout', 'Ideas']);
   await stranger.getByRole('link', { name: 'Checkout' }).click();
   await frame.getByLabel('Key').fill('sesame');
   await frame.getByRole('button', { name: 'Open' }).click();
   await frame.locator('#spot').click();
   await frame.locator('#r8').waitFor();
-  await show(stranger, 'public-space');
+  await photograph(stranger, 'public-space');
   await frame.getByRole('button', { name: 'Docs' }).click();
   await frame.getByRole('region', { name: 'Docs' }).waitFor();
   await frame.getByRole('button', { name: 'Comment', exact: true }).click();
   await frame.getByRole('button', { name: 'Add a comment' }).click();
   await frame.getByLabel('Your name').fill('Vera');
   await frame.getByRole('textbox', { name: 'Add a comment' }).fill('Looks good');
-  await show(stranger, 'public-comments');
+  await photograph(stranger, 'public-comments');
   await frame.getByRole('button', { name: 'Post' }).click();
   await frame.getByText('Vera (visitor)').waitFor();
   await stranger.goto(embed);
   await stranger.locator('#spot').waitFor();
   await stranger.getByRole('button', { name: 'All pages' }).click();
   await stranger.getByRole('dialog').getByText('Second').waitFor();
-  await show(stranger, 'public-pages');
+  await photograph(stranger, 'public-pages');
 
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager', grace).updateProjectPublic(grace, { id: 'Checkout', share: false }, null);
   await stranger.reload();

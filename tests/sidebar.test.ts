@@ -1,10 +1,9 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openWorkspace, row, shows, titles } from './harness/open-workspace.ts';
+import { photograph } from './harness/photograph.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -12,10 +11,10 @@ test('a new user switches to the new layout, begins a private board, and lands o
   const app = await startApplication({ signedIn: true });
   const page = await app.page('dashboard');
   await page.getByRole('button', { name: 'Switch to the new layout' }).waitFor();
-  await keepPicture(page, 'banner');
+  await photograph(page, 'banner');
   await page.getByRole('button', { name: 'Switch to the new layout' }).click();
   await page.getByLabel('Board name').fill('Plans');
-  await keepPicture(page, 'starter');
+  await photograph(page, 'starter');
   await page.getByRole('button', { name: 'Brainstorm', exact: true }).click();
   await expect.poll(() => titles(page, 'private')).toEqual(['Plans']);
   await page.locator('#qzPrivateBoardTag').waitFor();
@@ -29,12 +28,12 @@ test('a new user switches to the new layout, begins a private board, and lands o
   // It leaves its room to a screen that has less than half of the window, and stays for whoever calls it.
   await page.setViewportSize({ width: 1280, height: 720 });
   await page.waitForFunction(() => globalThis.qz_main?.sidebarController?.autoHidden && !document.body.matches('.qzWSAnim'));
-  await keepPicture(page, 'wireframe');
+  await photograph(page, 'wireframe');
   await page.keyboard.press('Control+\\');
   await expect.poll(() => titles(page, 'space:')).toEqual(['Wireframe']);
   await page.evaluate(async () => void (await qz_main.editorController?.invokeComponent('QZ_Rectangle2', 'new', 40, 40)));
   await page.getByRole('complementary', { name: 'Properties' }).waitFor();
-  await keepPicture(page, 'selected');
+  await photograph(page, 'selected');
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 400)));
   await expect.poll(() => page.locator('body.qzWSOpen:not(.qzWSAnim)').count()).toBe(1);
   await row(page, 'recents', 'Plans').click();
@@ -44,11 +43,11 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await page.locator('#qzWSAccountName').click();
   await page.getByRole('menuitem', { name: "What's new" }).click();
   await page.getByRole('button', { name: 'Next', exact: true }).click();
-  await keepPicture(page, 'news');
+  await photograph(page, 'news');
   await page.locator('#qzWhatsNewClose').click();
 
   await page.locator('#qzWSAccountName').click();
-  await keepPicture(page, 'account-menu');
+  await photograph(page, 'account-menu');
   await page.getByRole('menuitem', { name: 'Account settings' }).click();
   await page.frameLocator('#qzWSAccountFrame iframe').getByRole('button', { name: 'Close settings' }).click();
   await page.locator('#qzWSAccountFrame').waitFor({ state: 'detached' });
@@ -71,7 +70,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   const stored = async () => (await derez.getAtelionData(user, 'Research', false))?.projects.map(({ title }) => title);
   const choose = async (gid: string, title: string, entry: string) => {
     await row(page, gid, title).click({ button: 'right' });
-    if (entry === 'Lock') await keepPicture(page, 'menu');
+    if (entry === 'Lock') await photograph(page, 'menu');
     await page.getByRole('menuitem', { name: entry, exact: true }).click();
   };
 
@@ -95,7 +94,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
 
   await choose(research, 'Map', 'Add to favorites');
   await choose('favorites', 'Map', 'Change icon…');
-  await keepPicture(page, 'icons');
+  await photograph(page, 'icons');
   await page.getByRole('button', { name: 'Goal', exact: true }).click();
   await expect.poll(async () => (await derez.getFavoriteProjects(user))[0]?.options).toBe('{"icon":"goal"}');
   await choose(research, 'Map', 'Lock');
@@ -115,7 +114,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await page.waitForURL((address) => address.searchParams.get('project') !== 'Themes');
   await page.getByLabel('Search by name').fill('them');
   await page.locator('.is-trashed').hover();
-  await keepPicture(page, 'search');
+  await photograph(page, 'search');
   await page.getByRole('button', { name: 'Restore Themes' }).click();
   await expect.poll(() => titles(page, research)).toEqual(['Themes']);
 
@@ -171,9 +170,6 @@ const letGo = (page: Page) =>
   });
 
 const editors = (app: Application) => app.pages.filter((page) => /editor(view)?\.html/.test(page.url()));
-
-const keepPicture = (page: Page, name: string) =>
-  page.screenshot({ path: join(tmpdir(), 'quazel-sidebar', `${name}.png`), animations: 'disabled' });
 
 /** Each state of the sidebar's list that the page has painted. */
 function noteLists(): void {

@@ -1,5 +1,4 @@
-import { copyFile, readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
@@ -8,6 +7,7 @@ import { expectSame } from './harness/expect-same.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
+import { keepToLookAt, photograph } from './harness/photograph.ts';
 import { save } from './harness/save.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
@@ -25,13 +25,13 @@ test('each model that one can begin with is drawn whole, and undone in one step'
   const { editor } = await openProject(app, [empty]);
   await editor.setViewportSize({ width: 1900, height: 1700 });
   await inside(editor).getByText('What would you like to simulate?').waitFor();
-  await show(editor, 'start');
+  await photograph(editor, 'start');
   for (const name of ['SaaS growth', 'Waiting times', 'Opening in five']) {
     await inside(editor).getByRole('button', { name }).click();
     await inside(editor).getByRole('slider', { name: 'Time' }).waitFor();
     await loaded(editor);
     await expect.poll(() => inside(editor).locator('.sim-card:not(:has(canvas, svg, b, td))').count()).toBe(0);
-    await show(editor, name.replaceAll(' ', '-'));
+    await photograph(editor, name.replaceAll(' ', '-'));
     await editor.keyboard.press('Control+z');
   }
 });
@@ -62,20 +62,20 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   await inside(ada).getByRole('button', { name: 'Pin this scenario' }).click();
   await inside(ada).getByRole('button', { name: 'To large markets' }).click();
   await inside(ada).getByText('vs pinned').first().waitFor();
-  await show(ada, 'pinned');
+  await photograph(ada, 'pinned');
   await ada.keyboard.press('Control+z');
   await expect.poll(() => inside(ada).getByText('vs pinned').count()).toBeGreaterThan(0);
   await inside(ada).getByRole('button', { name: 'Play' }).click();
   const shownQuarter = () => inside(ada).getByRole('slider', { name: 'Time' }).inputValue();
   await expect.poll(async () => Number(await shownQuarter())).toBeGreaterThan(3);
-  await show(ada, 'playing');
+  await photograph(ada, 'playing');
 
   // The map beneath the colours can be moved, and says what was pressed.
   const map = inside(ada).locator('.sim-map').first();
   const { x, y: top, width, height } = await boxOf(map);
   await ada.mouse.click(x + width * 0.53, top + height * 0.33);
   await map.locator('.map-card', { hasText: 'Germany' }).waitFor();
-  await show(ada, 'live-map');
+  await photograph(ada, 'live-map');
 
   const toolbar = async (entry: string) => {
     await ada.locator('.qz-btn', { hasText: /^Export$/ }).click();
@@ -94,7 +94,7 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   await app.answer('showSaveDialog', paper);
   await toolbar('PDF');
   await expect.poll(async () => (await readFile(paper).catch(() => '')).length).toBeGreaterThan(50_000);
-  await copyFile(paper, join(tmpdir(), 'quazel-simulator', 'report.pdf'));
+  await keepToLookAt('report.pdf', await readFile(paper));
 
   await save(ada);
   await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
@@ -107,13 +107,5 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   await price(stranger).focus();
   await stranger.keyboard.press('End');
   await expect.poll(async () => (await cardsOf(stranger)).join()).not.toBe(seen.join());
-  await show(stranger, 'visitor');
+  await photograph(stranger, 'visitor');
 });
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-simulator', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
-}

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
@@ -8,11 +8,9 @@ import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareM
 import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
+import { keepToLookAt, photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
-const pictures = join(tmpdir(), 'quazel-skills');
-await mkdir(pictures, { recursive: true });
-const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 
 const chart = `<component type="QZ_VerticalBarChart" eid="chart" cid="chart" x="300" y="200" w="400" h="300"><settings></settings></component>`;
@@ -27,14 +25,14 @@ test('a prompt takes a skill for what its component shows', async () => {
   await board.locator('[id="chart"], [data-cid="chart"]').first().click();
   await board.locator('.editor-quick-settings').getByRole('button', { name: 'AI', exact: true }).click();
   await board.getByRole('menuitem', { name: /Generate new/ }).click();
-  await shoot(board, 'prompt');
+  await photograph(board, 'prompt');
   await press(board, 'Apply a skill');
   await board.getByText('Honest chart').waitFor();
-  await shoot(board, 'scoped');
+  await photograph(board, 'scoped');
   await expect.poll(() => board.locator('.skill-card').count()).toBe(1);
   await press(board, 'Apply Honest chart');
   await board.getByPlaceholder('What should the chart show?').waitFor();
-  await shoot(board, 'applied');
+  await photograph(board, 'applied');
 });
 
 test('the AI box begins a prompt, and Veka takes it', async () => {
@@ -45,29 +43,29 @@ test('the AI box begins a prompt, and Veka takes it', async () => {
   await press(board, 'Mind map');
   await press(board, 'Mind map prompts');
   await board.getByRole('menuitem', { name: 'Holiday' }).click();
-  await shoot(board, 'ai-box');
+  await photograph(board, 'ai-box');
   await press(board, 'Prompt library');
   await board.locator('#qzPromptLibraryListing .qz-row').first().waitFor();
-  await shoot(board, 'prompt-library');
+  await photograph(board, 'prompt-library');
   await press(board, 'Back to the prompt');
   await press(board, 'Skills');
   await board.getByRole('button', { name: 'All Skills' }).waitFor();
-  await shoot(board, 'categories');
+  await photograph(board, 'categories');
   await press(board, 'All Skills');
   await board.getByText('Plain words').waitFor();
-  await shoot(board, 'all');
+  await photograph(board, 'all');
   await press(board, 'New skill');
-  await shoot(board, 'form');
+  await photograph(board, 'form');
   await press(board, 'Back to the skills');
   await press(board, 'Describe a skill');
-  await shoot(board, 'draft');
+  await photograph(board, 'draft');
   await press(board, 'Back to the skills');
   await press(board, 'Apply Plain words');
   await board.locator('#qzMindcoveAIBoxRecipeIndicator').waitFor();
-  await shoot(board, 'ai-box-skill');
+  await photograph(board, 'ai-box-skill');
   await press(board, 'Generate');
   await board.locator('.qz-said', { hasText: 'Generate new: Mind map for planning a holiday' }).waitFor();
-  await shoot(board, 'asked');
+  await photograph(board, 'asked');
 });
 
 const button = `<component type="QZ_Rectangle2" eid="box" cid="box" x="60" y="60" w="200" h="80"><settings><property name="text" type="String">Send</property></settings></component>`;
@@ -90,7 +88,7 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   await ada.getByLabel('Hint in the prompt').fill('Which form?');
   await press(ada, 'Create Skill');
   await ada.getByText('House forms').waitFor();
-  await shoot(ada, 'own');
+  await photograph(ada, 'own');
   await press(ada, 'Apply House forms');
   await ada.getByPlaceholder('Which form?').waitFor();
 
@@ -98,26 +96,26 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   await press(grace, 'Skills');
   await grace.getByRole('tab', { name: 'Your team' }).click();
   await press(grace, 'More about House forms');
-  await shoot(grace, 'team');
+  await photograph(grace, 'team');
   await expect.poll(() => grace.getByRole('menuitem', { name: 'Delete' }).count()).toBe(0);
   const folder = await mkdtemp(join(tmpdir(), 'quazel-skill-'));
   await second.answer('showSaveDialog', join(folder, 'house-forms'));
   await grace.getByRole('menuitem', { name: /Save as agent skill/ }).click();
   await grace.getByText('~/.claude/skills/house-forms/SKILL.md').waitFor();
-  await shoot(grace, 'guide');
+  await photograph(grace, 'guide');
   expect(await readFile(join(folder, 'house-forms', 'SKILL.md'), 'utf8')).toContain('Labels above their fields.');
   await press(grace, 'Back to the skills');
   await grace.getByRole('tab', { name: 'Public library' }).click();
   await grace.locator('#qzSkillsRecentSection', { hasText: 'House forms' }).waitFor();
-  await shoot(grace, 'recent');
+  await photograph(grace, 'recent');
   await grace.keyboard.press('Escape');
 
   await ada.locator('[data-cid="box"], [id="box"]').first().click({ button: 'right' });
   await ada.getByRole('menuitem', { name: /Copy as prompt/ }).click();
-  await shoot(ada, 'prompt-input');
+  await photograph(ada, 'prompt-input');
   await press(ada, 'Prepare the prompt');
   await ada.getByText('Copy the prompt for:').waitFor();
-  await shoot(ada, 'prompt-tools');
+  await photograph(ada, 'prompt-tools');
   await ada.evaluate(() => {
     navigator.clipboard.writeText = async (text) => void Object.assign(window, { copied: text });
   });
@@ -128,7 +126,7 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   const [address = ''] = /http\S+design\.png/.exec(prompt) ?? [];
   const reply = await fetch(address);
   expect([reply.status, reply.headers.get('content-type'), prompt.includes('>Send<')]).toEqual([200, 'image/png', true]);
-  await writeFile(join(pictures, 'design.png'), new Uint8Array(await reply.arrayBuffer()));
+  await keepToLookAt('design.png', new Uint8Array(await reply.arrayBuffer()));
   await press(ada, 'Lovable');
   await expect.poll(copied).toContain('It is attached to this message.');
   await press(ada, 'Done');
@@ -171,14 +169,14 @@ test('the AI drafts a skill, the next chart follows it, and a block of HTML is l
   await board.getByLabel('Describe the skill').fill('charts that are calm');
   await press(board, 'Draft the skill');
   await expect.poll(() => board.getByLabel('Name').inputValue()).toBe('Calm charts');
-  await shoot(board, 'drafted');
+  await photograph(board, 'drafted');
   await press(board, 'Create Skill');
   await press(board, 'Apply Calm charts');
   await board.getByPlaceholder('Which numbers?').fill('Rain in Oslo');
   await board.keyboard.press('Enter');
   await board.getByText('Rain in mm').waitFor();
   expect(JSON.stringify(model.asked.at(-1)?.messages)).toContain('at most three bars');
-  await shoot(board, 'followed');
+  await photograph(board, 'followed');
 
   await board.evaluate(async () => (await qz_main.editorController?.use('aiToolPanels'))?.openToolType('generate_block'));
   await press(board, 'Generate');
@@ -187,7 +185,7 @@ test('the AI drafts a skill, the next chart follows it, and a block of HTML is l
   await board.locator('#qzBYOCGenerateWithAIPrompt').fill('opening hours');
   await press(board, 'Generate');
   await board.frameLocator('#qzBYOCGenerateWithAIPreviewFrame iframe').getByText('Open from nine').waitFor();
-  await shoot(board, 'block');
+  await photograph(board, 'block');
   await press(board, 'Add to the page');
   const added = () =>
     board.evaluate(() => {
@@ -195,5 +193,5 @@ test('the AI drafts a skill, the next chart follows it, and a block of HTML is l
       return found && { width: found.width, hasScript: /script|alert/.test(String(Reflect.get(found, 'text'))) };
     });
   await expect.poll(added).toEqual({ width: 256, hasScript: false });
-  await shoot(board, 'block-added');
+  await photograph(board, 'block-added');
 });

@@ -1,9 +1,8 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { openTogether } from './harness/open-together.ts';
+import { photograph } from './harness/photograph.ts';
 import { startPainter } from './harness/start-painter.ts';
 
 const story = {
@@ -52,16 +51,16 @@ test('a frame gets a character whom the AI has drawn, and a sound, while a co-ed
   await grace.getByRole('textbox', { name: 'Comment' }).fill('From below?');
   await grace.keyboard.press('Enter');
   await ada.getByText('From below?').waitFor();
-  await show(ada, 'frame');
+  await photograph(ada, 'frame');
 
   await button(ada, 'Character: Character').click();
-  await show(ada, 'frame-character');
+  await photograph(ada, 'frame-character');
   await item(ada, 'Add Character').click();
   await ada.getByRole('dialog', { name: 'Character' }).getByRole('textbox', { name: 'Title' }).fill('Ida');
   await ada.keyboard.press('Enter');
   await button(ada, 'Generate with AI').click();
   await expect.poll(() => ada.getByRole('textbox', { name: 'Prompt' }).inputValue()).toBe('A portrait of Ida');
-  await show(ada, 'character');
+  await photograph(ada, 'character');
   await ada.getByRole('textbox', { name: 'Prompt' }).press('Enter');
   await button(ada, 'View picture').waitFor();
   await ada.keyboard.press('Escape');
@@ -72,7 +71,7 @@ test('a frame gets a character whom the AI has drawn, and a sound, while a co-ed
   await button(ada, 'Character: Ida').waitFor();
 
   await button(ada, 'Generate with AI').click();
-  await show(ada, 'frame-generate');
+  await photograph(ada, 'frame-generate');
   await button(ada, 'Generate').click();
   await button(ada, 'View cover').waitFor();
   await button(ada, 'Select Audio: Music').click();
@@ -83,15 +82,8 @@ test('a frame gets a character whom the AI has drawn, and a sound, while a co-ed
     buffer: Buffer.from([0xff, 0xfb, 0x90, 0x64, ...Array(2000).fill(0)]),
   });
   await ada.getByText('song.mp3').waitFor();
-  await show(ada, 'frame-full');
+  await photograph(ada, 'frame-full');
   await grace.getByRole('dialog', { name: 'Frame' }).getByRole('button', { name: 'Character: Ida' }).waitFor();
   await grace.keyboard.press('Escape');
-  await show(grace, 'board');
+  await photograph(grace, 'board');
 });
-
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-storyboard-dialogs', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
-}

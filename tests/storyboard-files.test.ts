@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright';
@@ -10,6 +9,7 @@ import { ProjectFolder } from '#app/files/ProjectFolder.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { pageXML } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
+import { photograph } from './harness/photograph.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
 const frames = [
@@ -39,13 +39,13 @@ test('a script comes behind the frames in which a co-editor writes, and all leav
   await ada.getByRole('tab', { name: 'Samples' }).click();
   await ada.getByRole('button', { name: /^Screenplay/ }).click();
   await ada.getByText('Found 11 frames').waitFor();
-  await show(ada, 'import');
+  await photograph(ada, 'import');
   await button(ada, 'Import').click();
   await expect.poll(() => titles(grace)).toHaveLength(13);
   await grace.getByRole('textbox', { name: 'Title' }).pressSequentially(' pier');
   await grace.keyboard.press('Enter');
   await expect.poll(() => titles(ada)).toContain('The old pier');
-  await show(ada, 'imported');
+  await photograph(ada, 'imported');
   await ada.keyboard.press('Control+z');
   await expect.poll(() => titles(grace)).toEqual(['The harbor', 'The old pier']);
   await checkFiles(app, ada);
@@ -73,7 +73,7 @@ async function checkFiles(app: Application, window: Page): Promise<void> {
   await window.getByRole('complementary').getByRole('button', { name: 'Export', exact: true }).click();
   await window.getByRole('menuitem', { name: 'More formats…' }).click();
   const dialog = window.getByRole('dialog', { name: 'Export storyboard' });
-  await show(window, 'export');
+  await photograph(window, 'export');
   await dialog.getByRole('button', { name: /^Pictures/ }).click();
   await dialog.getByText('Images exported successfully!').waitFor();
   await expect.poll(() => readFile(downloaded('storyboard_images.zip')).catch(() => undefined)).toBeDefined();
@@ -88,12 +88,4 @@ async function checkFiles(app: Application, window: Page): Promise<void> {
   expect(execFileSync('pdftotext', ['-layout', pdf, '-'], { encoding: 'utf8' })).toMatch(/The last ferry.*The harbor.*Rain on dark water/s);
   expect(execFileSync('pdfimages', ['-list', pdf], { encoding: 'utf8' })).toMatch(/ 320 +180 /);
   await window.keyboard.press('Escape');
-}
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-storyboard-files', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
 }

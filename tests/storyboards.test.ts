@@ -1,11 +1,10 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { photograph } from './harness/photograph.ts';
 import { save } from './harness/save.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -38,9 +37,9 @@ test('two people tell a story in frames: all of it stays, one undo takes back on
   await one.getByRole('textbox', { name: 'Title' }).pressSequentially(' key');
   await one.keyboard.press('Enter');
   await expect.poll(() => framesOf(two)).toEqual(['A lost key', 'Frame 2', 'Frame 3']);
-  await show(one, 'dialog');
+  await photograph(one, 'dialog');
   for (const window of [one, two]) await window.keyboard.press('Escape');
-  await show(two, 'frames');
+  await photograph(two, 'frames');
 
   await inside(two).getByText('Frame 3').hover();
   await two.mouse.down();
@@ -55,7 +54,7 @@ test('two people tell a story in frames: all of it stays, one undo takes back on
   await inside(one).getByRole('button', { name: 'Storyboard settings' }).click();
   await inside(one).getByRole('button', { name: '001, 002, 003' }).click();
   await inside(one).getByRole('switch', { name: 'Characters' }).click();
-  await show(one, 'settings');
+  await photograph(one, 'settings');
   await inside(two).getByText('002', { exact: true }).waitFor();
 
   await save(one);
@@ -67,13 +66,5 @@ test('two people tell a story in frames: all of it stays, one undo takes back on
   await inside(stranger).getByText('A lost key').click();
   await stranger.getByRole('dialog').getByText('Closer, please').waitFor();
   await expect.poll(() => add(stranger).count()).toBe(0);
-  await show(stranger, 'visitor');
+  await photograph(stranger, 'visitor');
 });
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-storyboards', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
-}

@@ -1,6 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdir, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright';
@@ -15,12 +14,10 @@ import { withFakeDevices } from './harness/fake-devices.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { pageXML, rectangles } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
+import { photograph } from './harness/photograph.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
-const pictures = join(tmpdir(), 'quazel-talk');
-await mkdir(pictures, { recursive: true });
-const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 /** Its name may end with a key. */
 const choose = (page: Page, name: string) => page.getByRole('menuitem', { name: new RegExp(`^${name}(?: .)?$`) }).click();
@@ -55,7 +52,7 @@ async function shareBoard(role: 'Reviewer' | 'Editor') {
     await grace.emulateMedia({ colorScheme: 'dark' });
     return grace;
   };
-  return { ada: await openBoard(app, user, project), member, callGrace };
+  return { ada: await openBoard(app, user, project), member, callGrace, folder: app.profileFolder };
 }
 
 /** Opens the chat by its toast, which soon goes by itself: begin before it comes. Until then, the button of the chat has a badge. */
@@ -75,7 +72,7 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   const { ada, grace, second, member } = await openTogether('Reviewer', rectangles(8));
   await press(grace, 'Team chat');
   await grace.getByText('No messages yet').waitFor();
-  await shoot(grace, 'empty-chat');
+  await photograph(grace, 'empty-chat');
   await typeInField(grace, 'Is <b>this</b> like https://example.com/a?b=1&c=2, too? ');
   await press(grace, 'Emoji');
   await grace
@@ -86,20 +83,20 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await grace.mouse.down();
   await grace.mouse.move(1000, 500, { steps: 4 });
   await grace.mouse.up();
-  await shoot(grace, 'pointing');
+  await photograph(grace, 'pointing');
   await Promise.all([openByToast(ada, '1', 'Is <b>this</b> like https://example.com/a?b=1&c=2, too? 😀'), press(grace, 'Send')]);
   await expect.poll(() => ada.getByRole('log').getByRole('link').getAttribute('href')).toBe('https://example.com/a?b=1&c=2');
   await Promise.all([ada.getByText(' is typing...').waitFor(), typeInField(grace, 'And')]);
   await press(ada, 'Click to show');
   await ada.locator('#qzVideoChatAnnotateArrow').waitFor();
-  await shoot(ada, 'spot');
+  await photograph(ada, 'spot');
   await press(ada, 'Add as comment');
   await expect.poll(() => ada.getByRole('textbox', { name: 'Add a comment' }).inputValue()).toContain('Is <b>this</b>');
-  await shoot(ada, 'as-comment');
+  await photograph(ada, 'as-comment');
 
   await press(ada, '2 online');
   await Promise.all([glimpse(ada, 'Chat invite has been sent to grace@example.com'), ada.getByRole('button', { name: 'Invite' }).click()]);
-  await shoot(ada, 'members');
+  await photograph(ada, 'members');
   await grace.close();
   const dashboard = await second.signIn(member);
   await dashboard.getByRole('button', { name: 'Notifications' }).click();
@@ -121,11 +118,11 @@ test('what is said during an outage raises the badge of a chat that was never op
 test('a reviewer who comes late sees the timer, is mentioned, replies and reacts', async () => {
   const { ada, callGrace } = await shareBoard('Reviewer');
   await press(ada, 'Collaborate');
-  await shoot(ada, 'collaborate');
+  await photograph(ada, 'collaborate');
   await choose(ada, 'Timer');
   await ada.getByLabel('Title').fill('Silent writing');
   await press(ada, '5 min');
-  await shoot(ada, 'timer-dialog');
+  await photograph(ada, 'timer-dialog');
   await press(ada, 'Start');
   const grace = await callGrace();
   await grace.getByText('Silent writing').waitFor();
@@ -135,7 +132,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
 
   await dropPin(ada, 'Comment', 400, 300);
   await typeInField(ada, 'What do you think, @gr');
-  await shoot(ada, 'mention');
+  await photograph(ada, 'mention');
   await ada.keyboard.type('\n?\n');
   await grace.getByRole('img', { name: 'Unread' }).click();
   await grace.locator('.message-text .qzMine').getByText('@Grace').waitFor();
@@ -143,7 +140,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await ada.getByText('I like it').waitFor();
   await press(ada, 'Resolve');
   await grace.getByText('Resolved by Ada').waitFor();
-  await shoot(grace, 'thread');
+  await photograph(grace, 'thread');
   await expect.poll(() => grace.getByText('Unconfirmed').count()).toBe(0);
   await press(ada, 'Reopen');
   await press(grace, 'Delete comment');
@@ -153,7 +150,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await press(grace, 'Comment (C)');
   await grace.mouse.click(700, 300);
   await typeInField(grace, 'And here?');
-  await shoot(grace, 'reviewer-pins');
+  await photograph(grace, 'reviewer-pins');
   await expect.poll(() => ada.locator('.pin').count()).toBe(1);
   await grace.keyboard.press('Enter');
   await ada.locator('.pin[title="And here?"]').waitFor();
@@ -163,7 +160,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
 
   await dropPin(ada, 'Reaction', 300, 450);
   await ada.locator('.pin-choices img').evaluateAll((all: HTMLImageElement[]) => Promise.all(all.map((picture) => picture.decode())));
-  await shoot(ada, 'reactions');
+  await photograph(ada, 'reactions');
   await press(ada, 'party popper');
   await grace.getByRole('img', { name: 'Reaction' }).click();
   await Promise.all([press(ada, 'Add my reaction'), press(grace, 'Add my reaction')]);
@@ -176,12 +173,12 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await Promise.all([openByToast(grace, '@', 'Ada mentioned you'), typeInField(ada, '@Gr\nyour turn\n')]);
   await typeInField(grace, 'On it\nThanks, @\n');
   await ada.getByText('On it').waitFor();
-  await shoot(ada, 'board');
-  await shoot(grace, 'board-dark');
+  await photograph(ada, 'board');
+  await photograph(grace, 'board-dark');
 });
 
 test('a voice and a camera note are taken, posted, played and sought by another, and leave the devices free', async () => {
-  const { ada, member, callGrace } = await shareBoard('Editor');
+  const { ada, member, callGrace, folder } = await shareBoard('Editor');
   const grace = await callGrace();
   const tracks = await ada.evaluateHandle(() => {
     const all: MediaStreamTrack[] = [];
@@ -198,7 +195,7 @@ test('a voice and a camera note are taken, posted, played and sought by another,
     await press(ada, 'Record');
     const taken = ada.getByText(/^00:\d\d \/ 02:00$/);
     await expect.poll(async () => Number((await taken.textContent())?.slice(3, 5))).toBeGreaterThanOrEqual(seconds);
-    await shoot(ada, picture);
+    await photograph(ada, picture);
     await press(ada, 'Stop');
     await ada.getByRole('button', { name: 'Record again' }).waitFor();
     await expect.poll(live).toBe(0);
@@ -228,11 +225,11 @@ test('a voice and a camera note are taken, posted, played and sought by another,
     await soon(() => player.evaluate((media: HTMLMediaElement) => media.duration)).toBeLessThan(121);
     await grace.getByRole('slider', { name: 'Position' }).fill('2');
     await soon(() => player.evaluate((media: HTMLMediaElement) => !media.seeking && media.currentTime)).toBe(2);
-    await shoot(grace, `${medium}-player`);
+    await photograph(grace, `${medium}-player`);
     await press(grace, 'Play');
     await soon(() => player.evaluate((media: HTMLMediaElement) => media.ended)).toBe(true);
 
-    const file = join(pictures, `${medium}.webm`);
+    const file = join(folder, `${medium}.webm`);
     const address = await player.evaluate(({ src }: HTMLMediaElement) => src);
     await writeFile(file, Buffer.from(await (await fetch(address, { headers: proofOf(member) })).arrayBuffer()));
     const probe = await promisify(execFile)('ffprobe', [

@@ -17,6 +17,7 @@ import { heard } from './harness/heard.ts';
 import { insideArtifact } from './harness/inside-artifact.ts';
 import { EmptyServer } from './harness/install-server.ts';
 import { pageXML } from './harness/open-project.ts';
+import { photograph } from './harness/photograph.ts';
 import type { Application } from './harness/start-application.ts';
 import { startNetwork, whyNoNetwork } from './harness/start-network.ts';
 import { host, startTeam } from './harness/start-team.ts';
@@ -34,8 +35,6 @@ const draw = `<!doctype html><html><head><title>Draw</title><script type="applic
 quazel.onState((state) => { document.querySelector('p').textContent = 'Drawn ' + state.drawn; });
 draw.onclick = () => quazel.set({ drawn: quazel.me.name });
 </script></body></html>`;
-
-const show = (page: Page, name: string) => page.screenshot({ path: join(tmpdir(), 'quazel-team', `${name}.png`), animations: 'disabled' });
 
 async function signIn(app: Application, page: Page, email: string): Promise<Page> {
   await page.getByText(`At ${host}`).waitFor();
@@ -106,12 +105,12 @@ test.skipIf(whyNoNetwork)(
     await invited.goto(/https:\S+join\?key=\S+/.exec(await team.lastMail())?.[0] ?? '');
     await form(invited, { 'First name': 'Grace', Password: password });
     await invited.getByText('You have joined “Plan”').waitFor();
-    await show(invited, 'joined');
+    await photograph(invited, 'joined');
     const link = await invited.getByRole('link', { name: 'Open Quazel' }).getAttribute('href');
     const his = await team.startApplication('grace', { isFirstStart: true, files: [link ?? ''], settings: await withFakeDevices(pitch) });
     const next = await his.page('signin');
     await expect.poll(() => next.getByLabel("Your team's address").inputValue()).toBe(host);
-    await show(next, 'invited');
+    await photograph(next, 'invited');
     await next.getByRole('button', { name: 'Continue' }).click();
     const grace = await signIn(his, next, 'grace@example.test');
     await shows(grace, 'Plan');
@@ -160,7 +159,7 @@ test.skipIf(whyNoNetwork)(
       .toBe(true);
     await expect.poll(() => drawn(visitor).textContent()).toMatch(/^Drawn Grace/);
     expect(await hasPicture(visitor)).toBe(true);
-    await show(visitor, 'visitor');
+    await photograph(visitor, 'visitor');
 
     await ada.getByRole('button', { name: 'Start Meeting', exact: true }).click();
     await ada.getByRole('button', { name: 'Start', exact: true }).click();
@@ -170,7 +169,7 @@ test.skipIf(whyNoNetwork)(
       [ada, 'Grace'],
     ] as const)
       await expect.poll(() => heard(page, name)).toBe(pitch);
-    await show(grace, 'meeting');
+    await photograph(grace, 'meeting');
 
     await team.killService();
     await write(ada, 'While it was down', 500, 600);
@@ -184,13 +183,13 @@ test.skipIf(whyNoNetwork)(
     team.computers.grace.plug();
     await reads(ada, 'While I was away');
     await expect.poll(() => heard(grace)).toBe(pitch);
-    await show(grace, 'after');
+    await photograph(grace, 'after');
 
     team.computers.grace.blockMeetings();
     await grace.getByRole('button', { name: 'Leave meeting' }).click();
     await grace.getByRole('button', { name: 'Start meeting', exact: true }).click();
     await grace.getByText('Sound and video cannot get through on this network').waitFor();
-    await show(grace, 'blocked');
+    await photograph(grace, 'blocked');
   },
   600_000,
 );

@@ -1,11 +1,10 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { photograph } from './harness/photograph.ts';
 import { save } from './harness/save.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
@@ -45,7 +44,7 @@ test('an organisation is drawn by two people at once, from a table and from the 
   await one.getByRole('toolbar', { name: 'Node' }).getByRole('button', { name: 'Edit' }).click();
   await one.getByLabel('Role').fill('Account manager');
   await one.getByRole('button', { name: '#fff0c2' }).click();
-  await show(one, 'panel');
+  await photograph(one, 'panel');
   await one.keyboard.press('Escape');
   await expect.poll(() => node(two, 'Grace').getByText('Account manager').count()).toBe(1);
 
@@ -60,7 +59,7 @@ test('an organisation is drawn by two people at once, from a table and from the 
   await one.mouse.move(target.x + target.width / 2, target.y + 8, { steps: 6 });
   await node(two, 'Lin').dblclick();
   await typeInField(two, 'Lin Wei\n');
-  await show(one, 'drag');
+  await photograph(one, 'drag');
   await one.mouse.up();
   const moved = 'Ada Byron(Product lead(Sales lead(Grace, Lin Wei)), Finance lead)';
   for (const window of [one, two]) await expect.poll(() => written(window)).toBe(moved);
@@ -68,24 +67,24 @@ test('an organisation is drawn by two people at once, from a table and from the 
   await node(one, 'Product lead').getByRole('button', { name: /Fold/ }).click();
   await expect.poll(() => node(one, 'Sales lead').count()).toBe(0);
   await expect.poll(() => node(two, 'Sales lead').count()).toBe(1);
-  await show(one, 'org');
+  await photograph(one, 'org');
 
   const people = Array.from(
     { length: 60 },
     (_, index) => `Person ${index},Engineer,${index ? `Person ${Math.floor((index - 1) / 6)}` : ''}`,
   );
   await one.getByRole('complementary').getByRole('button', { name: 'Import', exact: true }).click();
-  await show(one, 'import');
+  await photograph(one, 'import');
   await one
     .getByRole('dialog')
     .locator('textarea')
     .fill(['Name,Role,Manager', ...people].join('\n'));
   await one.getByRole('button', { name: 'Continue' }).click();
   await one.getByText('60 people').waitFor();
-  await show(one, 'preview');
+  await photograph(one, 'preview');
   await one.getByRole('button', { name: 'Replace the tree' }).click();
   await expect.poll(() => inside(two).getByRole('treeitem').count()).toBe(60);
-  await show(one, 'people');
+  await photograph(one, 'people');
   await one.keyboard.press('Control+z');
   for (const window of [one, two]) await expect.poll(() => written(window)).toBe(moved);
 
@@ -96,7 +95,7 @@ test('an organisation is drawn by two people at once, from a table and from the 
   const stranger = await openStranger();
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
   await node(stranger, 'Product lead').waitFor();
-  await show(stranger, 'visitor');
+  await photograph(stranger, 'visitor');
   await node(stranger, 'Product lead').hover();
   await node(stranger, 'Product lead').getByRole('button', { name: /Fold/ }).click();
   await expect.poll(() => node(stranger, 'Sales lead').count()).toBe(0);
@@ -105,11 +104,3 @@ test('an organisation is drawn by two people at once, from a table and from the 
   await stranger.keyboard.press('Tab');
   await expect.poll(() => written(stranger)).toBe(moved);
 });
-
-/** For those who work on the look. */
-async function show(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['dark', 'light'] as const) {
-    await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-trees', `${name}-${colorScheme}.png`), animations: 'disabled' });
-  }
-}

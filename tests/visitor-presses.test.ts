@@ -1,10 +1,9 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { openProject, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
 /** What can be pressed now, by its name. Fields and the canvas are no buttons. */
@@ -74,7 +73,7 @@ test.each(['wireframe', 'mindcove'] as const)('whatever the visitor of a %s can 
       return (await rest(stranger)).filter((each) => !first.includes(each));
     };
     const offered = await begin();
-    await stranger.screenshot({ path: join(tmpdir(), 'quazel-visitor', `${drawingType}-${name.replace(/\W/g, '')}.png`) });
+    await photograph(stranger, `${drawingType}-${name.replace(/\W/g, '')}`);
     for (const inner of offered) {
       if (!(await buttons(stranger)).includes(inner)) {
         await start();

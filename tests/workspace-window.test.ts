@@ -1,5 +1,4 @@
 import { once } from 'node:events';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page, Request, Route } from 'playwright';
@@ -11,6 +10,7 @@ import { boxOf } from './harness/box-of.ts';
 import { cutOff } from './harness/cut-off.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { enterWorkspace, openWorkspace, row, shows, titles } from './harness/open-workspace.ts';
+import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -75,7 +75,7 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
   await row(page, research, 'Gone').click();
   await page.getByText('The project could not be opened.').waitFor();
   await shows(page, 'Journey');
-  await keepPicture(page, 'returned');
+  await photograph(page, 'returned');
 
   await row(page, research, 'Themes').click();
   await page.locator('.qzWFCompCls', { hasText: 'Not finished' }).waitFor();
@@ -246,13 +246,13 @@ test('the workspace window takes a launch file, whose window has the sidebar too
   // It has left its room to the screens.
   await file.locator('#qzWSToggle').click();
   await row(file, 'recents', 'Themes').click();
-  await keepPicture(file, 'file');
+  await photograph(file, 'file');
   expect([file.url(), page.url()]).toEqual([expect.stringContaining('Sketch.wire'), expect.stringContaining('project=Themes')]);
   await file.close();
 
   await app.answer('showOpenDialog', [path]);
   await page.locator(`.qzWSGroupRow[data-gid="${research}"]`).click({ button: 'right' });
-  await keepPicture(page, 'space-menu');
+  await photograph(page, 'space-menu');
   await page.getByRole('menuitem', { name: 'Import a file…' }).click();
   await expect.poll(() => titles(page, research)).toContain('Sketch');
 });
@@ -273,7 +273,7 @@ test('a reviewer only looks, hears of changes, opens a design file, and is moved
   await grace.getByRole('menuitem', { name: 'Dark theme' }).click();
   await row(grace, research, 'Journey').click({ button: 'right' });
   await expect.poll(() => grace.getByRole('menuitem').allInnerTexts()).toEqual(['Open in new window', 'Add to favorites', 'Members…']);
-  await keepPicture(grace, 'reviewer');
+  await photograph(grace, 'reviewer');
   await grace.keyboard.press('Escape');
 
   await row(ada, research, 'Journey').dblclick();
@@ -281,7 +281,7 @@ test('a reviewer only looks, hears of changes, opens a design file, and is moved
   await ada.keyboard.press('Enter');
   await row(grace, research, 'Map').waitFor();
   await grace.locator('.qz-account [aria-haspopup]').first().click();
-  await keepPicture(grace, 'bell');
+  await photograph(grace, 'bell');
   await grace.locator('.qz-popover').getByText('Map').first().click();
   await shows(grace, 'Journey');
 
@@ -301,7 +301,7 @@ test('a reviewer only looks, hears of changes, opens a design file, and is moved
   // Where nobody can change the icon, that leads there as well.
   await grace.locator(`.qzWSItem[data-gid="${research}"]`, { hasText: 'Hero' }).click({ position: { x: 32, y: 12 } });
   await grace.getByRole('button', { name: 'Add Comments' }).waitFor();
-  await keepPicture(grace, 'design');
+  await photograph(grace, 'design');
   await choose(ada, 'Hero', 'Move to trash');
   await ada.getByRole('button', { name: 'Trash', exact: true }).click();
   await ada.locator('.is-trashed', { hasText: 'Hero' }).hover();
@@ -309,6 +309,3 @@ test('a reviewer only looks, hears of changes, opens a design file, and is moved
   await ada.getByRole('button', { name: 'Delete forever', exact: true }).click();
   await expect.poll(() => ada.locator('.is-trashed').allInnerTexts()).toEqual(['Map']);
 });
-
-const keepPicture = (page: Page, name: string) =>
-  page.screenshot({ path: join(tmpdir(), 'quazel-sidebar', `${name}.png`), animations: 'disabled' });

@@ -1,5 +1,4 @@
-import { mkdirSync, readdirSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { type Browser, type BrowserContext, type CDPSession, chromium, type Route } from 'playwright';
 import { createServer, type ViteDevServer } from 'vite';
@@ -8,10 +7,9 @@ import { drawArtwork } from '#service/managers/artwork/index.ts';
 import { findBrowser } from '../../scripts/browser.mjs';
 import { drawingData } from '../../scripts/drawing-data.mjs';
 import { patience } from '../harness/patience.ts';
+import { photograph } from '../harness/photograph.ts';
 import { weakTexts } from './contrast.ts';
 
-// Pictures of every section go to this folder; look at them after a change to the styles or a widget.
-const pictures = join(tmpdir(), 'quazel-gallery');
 const root = join(import.meta.dirname, '../..');
 const names = readdirSync(join(import.meta.dirname, 'sections')).map((file) => basename(file, '.ts'));
 let server: ViteDevServer;
@@ -20,7 +18,6 @@ let browser: Browser;
 let context: BrowserContext;
 
 beforeAll(async () => {
-  mkdirSync(pictures, { recursive: true });
   server = await createServer({
     root,
     configFile: false,
@@ -65,13 +62,13 @@ test.each(names)('%s: no error, readable texts in both themes, a name for every 
   await page.setViewportSize({ width: 1440, height: Math.max(500, height + 60) });
   const protocol = await context.newCDPSession(page);
   await forceStates(protocol);
-  for (const theme of ['light', 'dark']) {
+  for (const theme of ['light', 'dark'] as const) {
     await page.evaluate((theme) => Object.assign(document.documentElement.dataset, { theme }), theme);
     // Pop-ups and colours fade in; text is measured once they stand.
     await page.waitForTimeout(400);
     const find = async () => (await page.evaluate(weakTexts)).filter((text) => text !== ofStoredColours);
     await expect.poll(find, { message: `${name}, ${theme}` }).toEqual([]);
-    await page.screenshot({ path: join(pictures, `${name}-${theme}.png`) });
+    await photograph(page, name, [theme]);
   }
   const tree = (await protocol.send('Accessibility.getFullAXTree')).nodes;
   const nameless = tree.filter(({ ignored, role, name }) => !ignored && controls.has(role?.value) && !name?.value);
