@@ -43,6 +43,13 @@ export const fill = aspect(
   },
 );
 
+/** The colours of a fill or a border that its type shows: the first if it is solid, both of a gradient, and those of all sides that have a line. */
+export function shownColors(type: unknown, colors: readonly unknown[]): readonly unknown[] {
+  if (Array.isArray(type)) return colors.filter((_, side) => type[side] !== 'none');
+  if (type === 'none') return [];
+  return type === 'solid' ? colors.slice(0, 1) : colors;
+}
+
 type NamedFill<Prefix extends string> = Record<`${Prefix}Colors`, Fill['fillColors']> &
   Record<`${Prefix}Type`, Fill['fillType']> &
   Record<`${Prefix}Alpha`, number>;

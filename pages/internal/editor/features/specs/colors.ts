@@ -1,3 +1,4 @@
+import { shownColors } from '../../components/base/properties.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { bodyCell, showsPicture } from './sheet.ts';
 
@@ -19,12 +20,13 @@ const single =
   (values) =>
     entry(style, values[name]);
 
-/** The first colour of a fill unless there is none, and the second one of a gradient. */
+/** The colours that a fill shows: a gradient has a second one. */
 const pair =
   (style: string, prefix: string): Rule =>
   ({ [`${prefix}Type`]: type, [`${prefix}Colors`]: colors }) => {
-    if (type === 'none' || !Array.isArray(colors)) return [];
-    return [...entry(style, colors[0]), ...(/^(linear-|radial)/.test(String(type)) ? entry(`${style} 2`, colors[1]) : [])];
+    if (!Array.isArray(colors)) return [];
+    const [one, two] = shownColors(type ?? 'solid', colors);
+    return [...entry(style, one), ...entry(`${style} 2`, two)];
   };
 
 /** Hand-drawn kinds and devices have one colour for it. */
@@ -87,7 +89,7 @@ const own: readonly (readonly [kinds: RegExp, rules: readonly Rule[]])[] = [
   [/^QZ_SketchDataGrid$/, [single('Header', 'headerFillColor'), single('Border', 'borderColor'), ...rows]],
 ];
 
-/** The colours that a component uses. */
+/** The colours that a component uses, by the labels of its kind. The style guide counts every property that holds one instead, to replace them all. */
 export function colorEntriesOf(component: QZ_Component): ColorEntry[] {
   const { NAME, e2xml } = component;
   if (showsPicture(component)) return [];

@@ -1,6 +1,7 @@
 import { builtInFontId, type FontChoice } from '#common/fonts/local-fonts.ts';
 import { pictureAddress, thumbnailAddress } from '#common/media/picture-address.ts';
 import { tally } from '#common/utils/tally.ts';
+import { shownColors } from '../../components/base/properties.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 export interface UsedPicture {
@@ -30,7 +31,10 @@ export function analyse(components: readonly QZ_Component[]): StyleGuideData {
   };
 }
 
-/** The properties of a component that hold colours, each with those of them that can be seen, as "#RRGGBB". */
+/**
+ * The properties of a component that hold colours, each with those of them that can be seen, as "#RRGGBB". The sheet of a single component
+ * names its colours by a list for each kind instead.
+ */
 export function colorPropertiesOf({ e2xml }: QZ_Component): { name: string; shown: string[] }[] {
   const values: Values = e2xml.settings.properties;
   return Object.keys(values)
@@ -42,8 +46,8 @@ function shownOf(name: string, values: Values): unknown[] {
   const all = [values[name]].flat();
   const type = values[name.replace(/Colors?$/, 'Type')];
   const hasNoBorder = values.borderShow === false || Boolean(values.imageID);
-  if (type === 'none' || (name.startsWith('border') && hasNoBorder) || (name === 'fontColor' && showsNoText(values))) return [];
-  return type === 'solid' ? all.slice(0, 1) : all;
+  if ((name.startsWith('border') && hasNoBorder) || (name === 'fontColor' && showsNoText(values))) return [];
+  return [...shownColors(type, all)];
 }
 
 const showsNoText = ({ text, showAltText }: Values) => text === '' || showAltText === false;

@@ -24,6 +24,8 @@ test('a colour, a font and an icon are each replaced everywhere in one step', as
   const pictures = await Promise.all([1, 2].map(() => add<QZ_SVGIcon>('QZ_SVGIcon', { SVGUrl: '/svg/default/moon.svg' })));
   // Neither its hidden text nor the border of its empty box counts.
   await add<QZ_ImageComp>('QZ_ImageComp', { imageID: '/illustrations/test/hills.svg' });
+  const noLines = Array(5).fill('none') as never;
+  await add<QZ_Rectangle2>('QZ_Rectangle2', { text: '', fillType: 'none', borderType: noLines });
   await button('Spec').click();
   await button('Replace #AABBCC everywhere').click();
   // The second colour of a solid fill is not seen.
@@ -46,7 +48,7 @@ test('a colour, a font and an icon are each replaced everywhere in one step', as
     'lato',
     ...Array(2).fill('/svg/default/sun.svg'),
   ]);
-  expect([page.undo.length, page.childComponents.data.length]).toEqual([3, 5]);
+  expect([page.undo.length, page.childComponents.data.length]).toEqual([3, 6]);
 });
 
 test('an image gives way to one of the library, and keeps its size', async () => {
