@@ -106,6 +106,8 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            // Translating the first modules takes minutes where many programs share the processor.
+            connectTimeout: 600_000,
             commands: { filter },
             // A click and `expect.element` would else wait as long as the whole test may take.
             provider: playwright({ launchOptions: { executablePath: findBrowser() }, actionTimeout: 60_000 }),

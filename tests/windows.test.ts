@@ -78,9 +78,9 @@ test('a message box answers with the pressed button, the Escape key, or in advan
     message: 'Your data was damaged.',
     detail: 'All that could be read is back. '.repeat(12),
   });
-  const long = (await app.page('message-box')).locator('main');
-  await expect.poll(() => long.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0);
-  await long.getByRole('button').click();
+  const long = await app.page('message-box');
+  await expect.poll(() => long.locator('main').evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0);
+  await press(long, 'OK');
   expect(await read).toBe(0);
 });
 
@@ -155,6 +155,6 @@ test('a page cannot speak as the window of its own save dialog', async () => {
   await expect(app.ask(first, 'listDialogFolder', app.profileFolder)).rejects.toThrow('no save dialog');
   await expect(app.ask(first, 'takePicture', id)).rejects.toThrow('for the user alone');
   await app.ask(first, 'answerDialog', { folder: app.profileFolder, name: 'stolen.wire' });
-  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await press(dialog, 'Cancel');
   expect(await saved).toBeUndefined();
 });

@@ -50,12 +50,13 @@ const read = async (read: Reading['read'], when: Reading['when'] = { kind: 'manu
 test('each search finds what it says, the latest first', async () => {
   await server.open(async (client) => void (await client.mailboxCreate('Customers')));
   await server.put('Prices', 'What does the blue one cost?', { folder: 'Customers' });
+  for (const subject of ['Lamps', 'Shelves']) await server.put(subject, 'When do they come?', { from: 'carol@example.com' });
   await server.put('Blue chairs', 'Could we have ten of them by May?');
   await server.put('Grüße', 'Ein blauer Tag');
   expect(await read({ query: 'latest', count: 2 })).toEqual(['Grüße', 'Blue chairs']);
   expect(await read({ query: 'search', text: 'may blue' })).toEqual(['Blue chairs']);
   expect(await read({ query: 'search', text: 'grüße' })).toEqual(['Grüße']);
-  expect(await read({ query: 'from', text: 'bob' })).toEqual(['Five', 'Two']);
+  expect(await read({ query: 'from', text: 'carol' })).toEqual(['Shelves', 'Lamps']);
   expect(await read({ query: 'folder', value: { id: 'Customers', name: 'Customers' } })).toEqual(['Prices']);
   expect(await read({ fromEvent: true }, { ...arrives, watch: { id: 'Customers', name: 'Customers' } })).toEqual(['Prices']);
   await expect(news(undefined, { watch: { id: 'Gone', name: 'Gone' } })).rejects.toThrow('no longer there');
