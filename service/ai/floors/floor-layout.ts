@@ -28,8 +28,7 @@ export function layOutRooms(wishes: readonly WantedRoom[]): Pick<FloorPlan, 'roo
   const rows = intoRows(inside);
   const width = Math.max(...rows.map((row) => widthOf(row, inside)));
   const [lower = [], upper = []] = rows.toReversed();
-  const rooms = placeRow(upper, 0, 0, width);
-  rooms.push(...placeBelow(halls, lower, footOf(rooms), width));
+  const rooms = placeHouse(halls, upper, lower, width);
   const foot = footOf(rooms);
   // Each lies before a room of its own, the largest first.
   const fronts = rooms.filter((room) => room.y + room.h === foot).sort((one, other) => other.w - one.w);
@@ -71,22 +70,43 @@ function intoRows(inside: readonly WantedRoom[]): WantedRoom[][] {
   return isFlat ? [sorted] : rows;
 }
 
-/** The hall and the row below it. Some rooms may stand at its end, and are as much deeper: so it is about as large as it was wished. */
-function placeBelow(halls: readonly WantedRoom[], row: readonly WantedRoom[], y: number, width: number): Room[] {
+/**
+ * The hall lies between the rows. Some rooms of one of them may stand at its end, and are as much deeper: so it is about as large as it
+ * was wished.
+ */
+function placeHouse(halls: readonly WantedRoom[], upper: readonly WantedRoom[], lower: readonly WantedRoom[], width: number): Room[] {
   const wished = sum(halls);
-  if (wished === 0) return placeRow(row, 0, y, width);
-  const ways = row.map((_, count) => {
-    const [below, beside] = [row.slice(0, row.length - count), row.slice(row.length - count)];
-    const length = snap((width * (wished + sum(below))) / (wished + sum(row)));
-    const isTight = length < narrowest * below.length || width - length < narrowest * beside.length;
-    // The longer it is, the more rooms are reached from it.
-    const cost = Math.abs((length * depthOf(halls, length, way)) / wished - 1) + (width - length) / width + (isTight ? 10 : 0);
-    return { below, beside, length, cost };
+  // Before a single room it is no longer than it has to be.
+  const porch = Math.min(width, Math.max(way, snap(wished / way)));
+  const isAlone = upper.length + lower.length === 1;
+  if (wished === 0 || isAlone) {
+    const above = isAlone ? placeRow(halls, 0, 0, porch, depthOf(halls, porch, way)) : placeRow(upper, 0, 0, width);
+    return [...above, ...placeRow(lower, 0, footOf(above), width)];
+  }
+  const ways = [upper, lower].flatMap((far) => {
+    const row = far === upper ? lower : upper;
+    return [row, row.toReversed()].flatMap((each) => each.map((_, count) => wayToPlace(halls, far, each, count, width)));
   });
-  const { below = row, beside = [], length = width } = ways.sort((one, other) => one.cost - other.cost)[0] ?? {};
-  const hall = placeRow(halls, 0, y, length, depthOf(halls, length, way));
-  const rooms = [...hall, ...placeRow(below, 0, footOf(hall), length)];
-  return [...rooms, ...placeRow(beside, length, y, width - length, footOf(rooms) - y)];
+  const { far = upper, near = lower, beside = [], length = width } = ways.sort((one, other) => one.cost - other.cost)[0] ?? {};
+  const rooms = placeRow(far, 0, 0, width);
+  const top = footOf(rooms);
+  rooms.push(...placeRow(halls, 0, top, length, depthOf(halls, length, way)));
+  rooms.push(...placeRow(near, 0, footOf(rooms), length));
+  const foot = footOf(rooms);
+  rooms.push(...placeRow(beside, length, top, width - length, foot - top));
+  return far === upper ? rooms : rooms.map((room) => ({ ...room, y: foot - room.y - room.h }));
+}
+
+/** How the hall lies along a row of which so many rooms stand at its end, and how far that is from what was wished. */
+function wayToPlace(halls: readonly WantedRoom[], far: readonly WantedRoom[], row: readonly WantedRoom[], count: number, width: number) {
+  const [near, beside] = [row.slice(0, row.length - count), row.slice(row.length - count)];
+  const length = snap((width * (sum(halls) + sum(near))) / (sum(halls) + sum(row)));
+  const isTight = length < narrowest * near.length || width - length < narrowest * beside.length;
+  const [hall, room] = [depthOf(halls, length, way), depthOf(near, length)];
+  const misfit = (size: number, wishes: readonly WantedRoom[]) => (wishes.length > 0 ? Math.abs(size / sum(wishes) - 1) : 0);
+  const worst = Math.max(misfit(length * hall, halls), misfit(length * room, near), misfit((width - length) * (hall + room), beside));
+  // The longer it is, the more rooms are reached from it.
+  return { far, near, beside, length, cost: worst + (width - length) / width + (isTight ? 10 : 0) };
 }
 
 const depthOf = (row: readonly WantedRoom[], width: number, least = shallowest) => Math.max(least, snap(sum(row) / width));

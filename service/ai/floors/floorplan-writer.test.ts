@@ -37,6 +37,9 @@ const flat = [
 test.each([
   ['a studio', [room('Studio', 'living', 30)]],
   ['two rooms', [room('Living', 'living', 20), room('Bath', 'bathroom', 5)]],
+  ['a studio with a hall', [room('Studio', 'living', 20), room('Hall', 'hallway', 4)]],
+  ['two small rooms with a hall', [room('Room', 'living', 12), room('Bath', 'bathroom', 5), room('Hall', 'hallway', 3)]],
+  ['a small flat', [room('Living', 'living', 20), room('Bed', 'bedroom', 12), room('Bath', 'bathroom', 5), room('Hall', 'hallway', 4)]],
   ['a flat', flat],
   ['a flat without a hall', flat.filter(({ type }) => type !== 'hallway')],
   ['an office', [...Array.from({ length: 12 }, (_, at) => room(`Office ${at}`, 'office', 12 + at)), room('Hall', 'hallway', 40)]],
@@ -46,7 +49,7 @@ test.each([
   for (const { name, area } of rooms.filter(({ type }) => type !== 'outdoor')) {
     const { w = 0, h = 0 } = plan.rooms.find(({ label }) => label === name) ?? {};
     expect((w * h) / 4 / area).toBeGreaterThan(0.75);
-    expect((w * h) / 4 / area).toBeLessThan(rooms.length > 2 ? 1.9 : 1.4);
+    expect((w * h) / 4 / area).toBeLessThan(rooms.length > 2 ? 1.65 : 1.4);
   }
 });
 
