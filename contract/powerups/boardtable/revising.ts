@@ -17,7 +17,7 @@ export function readRevised(given: unknown): RevisedSpec | undefined {
   return spec && isRecord(from) && Array.isArray(from.fields) && Array.isArray(from.rows) ? { ...spec, from: from as never } : undefined;
 }
 
-export function reviseTable(table: BoardTable, { fields, rows, from }: RevisedSpec, people: readonly BoardPerson[] = []): void {
+export function reviseTable(table: BoardTable, { fields, rows, fills, from }: RevisedSpec, people: readonly BoardPerson[] = []): void {
   const told = toSpec(table, people);
   const knownField = (index: number) => table.cols[from.fields[index] ?? -1];
   const cols = fields.map((given, index): TableField => {
@@ -49,6 +49,8 @@ export function reviseTable(table: BoardTable, { fields, rows, from }: RevisedSp
       if (!setCellFromSpec(row, field, cells[column], { people }) && before !== undefined && cells[column] !== '')
         row.cells[field.id] = before;
     }
+    if (fills?.[index]) row.fill = fills[index];
+    else if (fills) delete row.fill;
     return row;
   });
   for (const [index, field] of cols.entries()) {

@@ -43,6 +43,8 @@ export interface TableSpec {
   style?: Partial<TableStyle>;
   fields: FieldSpec[];
   rows: unknown[][];
+  /** The colours of its rows, where any has one. */
+  fills?: string[];
 }
 
 export interface FieldSpec extends Partial<Pick<TableField, 'summary' | 'format' | 'date' | 'align' | 'size' | 'limit'>> {
@@ -96,7 +98,8 @@ export function toSpec({ cols, rows, style }: BoardTable, people: readonly Board
     const colors = { ...(c && { color: c }), ...(bg && { fill: bg }), ...(a && { align: a }) };
     return Object.keys({ ...look, ...colors }).length > 0 ? { value, ...look, ...colors } : value;
   };
-  return { style: { ...style }, fields, rows: rows.map((row) => cols.map((field) => cell(row, field))) };
+  const fills = rows.some(({ fill }) => fill) && { fills: rows.map(({ fill = '' }) => fill) };
+  return { style: { ...style }, fields, rows: rows.map((row) => cols.map((field) => cell(row, field))), ...fills };
 }
 
 export function cellFromSpec(given: unknown): { readonly value: unknown; readonly style?: TableCellStyle } {
@@ -202,7 +205,8 @@ export function readSpec(given: unknown): TableSpec | undefined {
     if (isRecord(row) && Array.isArray(row.cells)) return row.cells;
     return isRecord(cells) ? fields.map(({ name }) => cells[name]) : [cells];
   });
-  return { ...(isRecord(answer.style) && { style: answer.style as Partial<TableStyle> }), fields, rows };
+  const fills = Array.isArray(answer.fills) && { fills: answer.fills.map(plain) };
+  return { ...(isRecord(answer.style) && { style: answer.style as Partial<TableStyle> }), fields, rows, ...fills };
 }
 
 export function fieldFromSpec({ name, type = 'text', width, options, ...more }: FieldSpec, index = 0): TableField {

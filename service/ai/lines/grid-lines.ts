@@ -1,6 +1,6 @@
 import type { ContentLine } from '../writer.ts';
 import { WrongForm } from './lines.ts';
-import { cellsIn, marked, unmarked } from './parts.ts';
+import { cellsIn, colourOf, marked, unmarked } from './parts.ts';
 
 // A table as numbered lines: first its columns, each in a line of its own, "Column: Price", then its rows, "Tent | 2 | Ada".
 
@@ -17,26 +17,45 @@ export interface ChangedGrid {
   readonly texts: readonly (readonly (string | undefined)[])[];
 }
 
+/** Rows that have colours end in them, as in "Tent | 2 | colour: #e5484d". */
+const [colourMark, colourEnd] = [' | colour: ', /^colou?r:\s*/i];
+
 const columnMark = 'Column: ';
 const rowLine = (cells: readonly string[]) => cells.map(marked).join(' | ');
 
-/** `columns` are told in their own words. */
-export const linesOfTable = (columns: readonly string[], rows: TextRows): ContentLine[] => [
+/** `columns` are told in their own words, `fills` are the colours of rows. */
+export const linesOfTable = (columns: readonly string[], rows: TextRows, fills: readonly string[] = []): ContentLine[] => [
   ...columns.map((text, column) => ({ text: columnMark + text, of: { column } })),
-  ...rows.map((cells, row) => ({ text: rowLine(cells), of: { row } })),
+  ...rows.map((cells, row) => ({ text: toldRow(cells, fills[row]), of: { row } })),
 ];
 
-/** A column is known by its line, whatever that says now. Every row that is new or says something else has a cell for each column. */
-export function tableOfLines(lines: readonly ContentLine[], before: TextRows): ChangedGrid & { readonly heads: readonly string[] } {
+const toldRow = (cells: readonly string[], fill?: string) => rowLine(cells) + (fill ? colourMark + fill : '');
+
+/**
+ * A column is known by its line, whatever that says now. Every row that is new or says something else has a cell for each column. Without
+ * `fills`, those from before, rows have no colours.
+ */
+export function tableOfLines(
+  lines: readonly ContentLine[],
+  before: TextRows,
+  fills?: readonly string[],
+): ChangedGrid & { readonly heads: readonly string[]; readonly fills: readonly string[] } {
   const placeOf = ({ of }: ContentLine) => Object(of) as { readonly column?: number; readonly row?: number };
   const isColumn = (line: ContentLine) => (line.of ? placeOf(line).column !== undefined : line.text.startsWith(columnMark));
   const [heads, rows] = [lines.filter(isColumn), lines.filter((line) => !isColumn(line))];
   if (heads.length === 0) throw new WrongForm('A table needs a column.');
   const columns = heads.map((line) => placeOf(line).column);
-  const texts = rows.map((line) => {
-    const known = before[placeOf(line).row ?? -1];
-    if (known && rowLine(known) === line.text) return columns.map((from) => (from === undefined ? '' : undefined));
+  const colours: string[] = [];
+  const texts = rows.map((line, index) => {
+    const { row = -1 } = placeOf(line);
+    const known = before[row];
+    colours[index] = fills?.[row] ?? '';
+    if (known && toldRow(known, fills?.[row]) === line.text) return columns.map((from) => (from === undefined ? '' : undefined));
     const cells = cellsIn(line.text);
+    if (fills) {
+      const hasColour = cells.length === columns.length + 1 && colourEnd.test(cells.at(-1) ?? '');
+      colours[index] = hasColour ? colourOf((cells.pop() ?? '').replace(colourEnd, '')) : '';
+    }
     if (cells.length !== columns.length)
       throw new WrongForm(`“${line.text}” has ${cells.length} cells; the table then has ${columns.length} columns.`);
     return cells.map((cell, index) => {
@@ -44,7 +63,13 @@ export function tableOfLines(lines: readonly ContentLine[], before: TextRows): C
       return told !== undefined && marked(told) === cell ? undefined : unmarked(cell);
     });
   });
-  return { rows: rows.map((line) => placeOf(line).row), columns, texts, heads: heads.map(({ text }) => text.replace(columnMark, '')) };
+  return {
+    rows: rows.map((line) => placeOf(line).row),
+    columns,
+    texts,
+    heads: heads.map(({ text }) => text.replace(columnMark, '')),
+    fills: colours,
+  };
 }
 
 /** The cells of the changed table, with what `keep` makes of those that stay. */

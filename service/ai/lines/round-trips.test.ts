@@ -319,4 +319,10 @@ test('a table of the board keeps looks, votes and choices; a choice with another
     ...table,
     cols: [first, { ...choice, options: [{ id: 'o', l: 'Offen', t: 4 }] }, votes],
   });
+  const [ada, other, lin] = table.rows;
+  const painted = { ...table, rows: [ada, other, { ...lin, fill: '#f8d7da' }] };
+  expect(change((text) => (text.startsWith('Lin') ? `${text} | colour: #f8d7da` : text))).toEqual(painted);
+  Object.assign(table, painted);
+  expect(change((text) => text)).toEqual(painted);
+  expect(change((text) => text.replace(' | colour: #f8d7da', ''))).toEqual({ ...table, rows: [ada, other, lin] });
 });

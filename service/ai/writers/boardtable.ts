@@ -61,16 +61,16 @@ export default writer({
   changes: {
     as: 'lines',
     read(present) {
-      const { fields, rows } = specOf(present);
+      const { fields, rows, fills } = specOf(present);
       const heads = fields.map((field) => tellParts(field as unknown as Fields, parts));
-      return { title: '', lines: linesOfTable(heads, textsOf(rows)), isText: true };
+      return { title: '', lines: linesOfTable(heads, textsOf(rows), fills), isText: true };
     },
     hint: () =>
-      `After its name a column has, only where there is something: type (${tableFieldTypes.join(', ')}), options, summary (sum, average, min, max), currency, align. Votes come from people.`,
+      `After its name a column has, only where there is something: type (${tableFieldTypes.join(', ')}), options, summary (sum, average, min, max), currency, align. A row that has a colour ends in it, as " | colour: #f8d7da". Votes come from people.`,
     write({ lines }, present) {
-      const { fields, rows } = specOf(present);
+      const { fields, rows, fills = [] } = specOf(present);
       const texts = textsOf(rows);
-      const { heads, columns, rows: from, texts: changed } = tableOfLines(lines, texts);
+      const { heads, columns, rows: from, texts: changed, fills: colours } = tableOfLines(lines, texts, fills);
       const heard = heads.map((head, index): FieldSpec => {
         const before = fields[columns[index] ?? -1];
         if (before && tellParts(before as unknown as Fields, parts) === head) return before;
@@ -96,6 +96,7 @@ export default writer({
       return answer({
         fields: heard,
         rows: changed.map((row, index) => row.map((_, column) => cellAt(index, column))),
+        ...(colours.concat(fills).some(Boolean) && { fills: [...colours] }),
         from: { fields: columns.map((each) => each ?? null), rows: from.map((each) => each ?? null) },
       });
     },
