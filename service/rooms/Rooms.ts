@@ -14,7 +14,6 @@ import {
   userOf,
 } from '#contract/rooms/room.ts';
 import { count, text } from '#contract/shapes.ts';
-import { feedback, generation, Ratings } from '../ai/Ratings.ts';
 import { Caller, pleaseSignInAgain } from '../base/Caller.ts';
 import { iceServers } from '../base/ice-servers.ts';
 import { checkShape } from '../base/rights.ts';
@@ -22,6 +21,7 @@ import { limitStrangers } from '../base/sockets.ts';
 import { isDiskFull, Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { reachesRole } from '../store/members.ts';
+import { feedback, generation, Ratings } from '../store/Ratings.ts';
 import { askWindow } from './ask-window.ts';
 import { checkWriter } from './commands.ts';
 import { MessageLimit } from './MessageLimit.ts';

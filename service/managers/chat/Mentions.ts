@@ -65,7 +65,8 @@ export class Mentions {
     if (this.handoffs.get(socket) !== handoff) return;
     this.handoffs.delete(socket);
     if (problem) this.say(socket, { message: escapedForChat(problem) });
-    if (components.length > 0) this.say(socket, { message: 'On the board:', components });
+    const place = socket.data.caller.project(socket.data.projectId).drawingType === 'mindcove' ? 'board' : 'page';
+    if (components.length > 0) this.say(socket, { message: `On the ${place}:`, components });
   }
 
   private say(socket: RoomSocket, content: Pick<ChatMessage, 'message' | 'components'>): void {

@@ -14,6 +14,7 @@ import type { AskedLook, AssistantWish } from '#contract/ai/hands.ts';
 import { picturesToken } from '#contract/ai/pictures-token.ts';
 import { selectionInWords } from '#contract/ai/selection-in-words.ts';
 import type { ProjectStart } from '#contract/ai/start-prompt.ts';
+import type { HandoffMessage } from '#contract/rooms/chat.ts';
 import { type Attachment, attachmentChip } from '#subjects/assistant/Attachment.ts';
 import { type Context, Conversation } from '#subjects/assistant/Conversation.ts';
 import { ConversationView, composerHint, type ViewOptions } from '#subjects/assistant/ConversationView.ts';
@@ -26,6 +27,7 @@ import { changeTarget, componentsIn, summaryOf } from '../../generating/about.ts
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type DockAgent, dockHead } from '../../window/dock.ts';
 import { attachItems, readText, sentPicture } from './attaching.ts';
+import { Handoff } from './Handoff.ts';
 import type { QZ_QuazelActionController } from './QZ_QuazelActionController.ts';
 
 /** The options of a question that another part of the window sends. */
@@ -52,6 +54,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     async (reply, signal) => (await this.actions()).execFunction(reply, signal),
   );
   readonly view = new ConversationView(this.conversation, this.viewOptions());
+  readonly handoff: Handoff;
   /** The models that the user has chosen, by the field of a request that names them. */
   readonly selectedModels: Partial<Record<MediaModelKind, string>> = {};
   attachment: Attachment | null = null;
@@ -95,6 +98,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   setComponentScope?(component: QZ_Component | null): void;
 
   constructor(readonly editor: Editor) {
+    this.handoff = new Handoff(editor);
     soundChanges.addEventListener('change', () => this.renderNow(), { signal: editor.lifetime });
     // A text field has the keys of the window for itself.
     this.card.addEventListener('keydown', (event) => {
@@ -333,6 +337,12 @@ export class AssistantController<Editor extends EditorController = EditorControl
   _noteSessionCid(cid: string): void {
     if (!cid) return;
     this._sessionCids = [cid, ...this._sessionCids.filter((known) => known !== cid)].slice(0, SESSION_CID_LIMIT);
+    this.handoff.note(cid);
+  }
+
+  /** What somebody has asked for in the team chat is made here, and reported there. */
+  followHandoff(message: HandoffMessage): Promise<void> {
+    return this.handoff.follow(message, async (call) => (await this.actions()).execFunction({ function: call }, this.editor.lifetime));
   }
 
   protected get selectedComponents() {

@@ -222,6 +222,8 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
 
   protected noteMade(made: readonly QZ_Component[], titles: readonly string[] = []): void {
     for (const { cid } of made) this.assistant._noteSessionCid(cid);
+    // The team chat shows what was asked for there.
+    if (this.assistant.handoff.isMaking) return;
     this.cards.appendPlacedLinkPill(
       made.map((component, index) => ({ cid: component.cid, type: component.NAME, label: _friendlyCompLabel(component, titles[index]) })),
     );

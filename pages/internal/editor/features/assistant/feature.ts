@@ -5,6 +5,7 @@ import { isTextField } from '#common/utils/focus.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { AssistantNews } from '#contract/ai/assistant.ts';
 import type { ProjectStart } from '#contract/ai/start-prompt.ts';
+import type { HandoffMessage } from '#contract/rooms/chat.ts';
 import type { Keys } from '../../canvas/input/keyboard.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
@@ -30,7 +31,10 @@ export function assistantFeature(controller: Lazy<'hvoController'>, place: strin
     keys: { always: keys, writing: keys },
     // The composer says what a question can be about.
     selectionChanged: () => void (qz_main.hvoController?.isOpen && qz_main.hvoController.redraw()),
-    receivers: { halvoro: (news: AssistantNews) => qz_main.hvoController?.receive(news) },
+    receivers: {
+      halvoro: (news: AssistantNews) => qz_main.hvoController?.receive(news),
+      teamchathandoff: controller.run((assistant, given: HandoffMessage) => assistant.followHandoff(given)),
+    },
   };
   return { feature, toggle };
 }

@@ -22,7 +22,7 @@ type State = keyof typeof states;
 
 const isState = (state: string): state is State => Object.hasOwn(states, state);
 
-/** Veka in the team chat of a board, who answers there when somebody writes "@veka". */
+/** Veka in the team chat, who answers there when somebody writes "@veka". */
 export const agentOperations = {
   /** Any other state hides the line. What never ends has failed. */
   showAgentStatus(state: string): void {
@@ -50,7 +50,7 @@ export const agentOperations = {
 
   /** What goes with a message that mentions her. */
   forVeka(item: QZ_VideoTextChatItem, text: string): ForVeka | undefined {
-    if (!qz_main.IDEAMODE || !/(?:^|\s)@veka(?![\w@-])/i.test(text)) return undefined;
+    if (!/(?:^|\s)@veka(?![\w@-])/i.test(text)) return undefined;
     const can = this.editor.EDITOR ? (['answer', 'find', 'arrange', 'change', 'create'] as const) : (['answer', 'find'] as const);
     const selected = this.selectedComponents.map(({ cid }) => cid);
     return { reqid: `ai_${crypto.randomUUID()}`, context: this.vekaContext(item), selected, can: [...can] };

@@ -130,6 +130,16 @@ test('a message that is not taken says so, and goes out when the window is back'
   expect(rtc.deliver.mock.calls[1]).toEqual(rtc.deliver.mock.calls[0]);
 });
 
+test.each([
+  ['@veka, which screen is this?', { reqid: expect.any(String), context: null }],
+  ['Ask ada@veka.org', undefined],
+])('what is said on a page in “%s” asks the assistant where she is called', async (words, veka) => {
+  const { chat, rtc } = await openChat();
+  chat.box.text = words;
+  await chat.postChatHandler();
+  expect(rtc.deliver.mock.calls[0]?.[1].veka).toEqual(veka && expect.objectContaining(veka));
+});
+
 test('typing is reported at most every 2.5 seconds, and shown for 4', async () => {
   const { chat, rtc } = await openChat();
   const { typists } = chat;

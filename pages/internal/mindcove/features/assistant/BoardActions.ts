@@ -246,12 +246,6 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     const count = made.length === 1 ? '1 thing' : `${made.length} things`;
     return [section ? `I have put ${count} into “${title}”.` : 'Nothing was made.', ...problems].join('\n\n');
   }
-
-  protected override noteMade(made: readonly QZ_Component[], titles?: readonly string[]): void {
-    const { assistant } = this;
-    if (assistant.handoff.isMaking) for (const { cid } of made) assistant._noteSessionCid(cid);
-    else super.noteMade(made, titles);
-  }
 }
 
 /** So long further questions may take, in milliseconds. */

@@ -1,10 +1,8 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
-import type { HandoffMessage } from '#contract/rooms/chat.ts';
 import { assistantFeature } from '#editor/features/assistant/feature.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
-import type { BoardAssistant } from './BoardAssistant.ts';
 
 const controller = new Lazy('hvoController', async () => (await import('./BoardAssistant.ts')).BoardAssistant);
 const { feature, toggle } = assistantFeature(controller, 'board');
@@ -12,10 +10,6 @@ const { feature, toggle } = assistantFeature(controller, 'board');
 /** Veka on a board, who is called from the end of the pill. */
 export const boardAssistant: Feature = {
   ...feature,
-  receivers: {
-    ...feature.receivers,
-    teamchathandoff: controller.run((assistant, given: HandoffMessage) => (assistant as BoardAssistant).followHandoff(given)),
-  },
   parts: {
     ...feature.parts,
     barMiddle: () => [html`<i class="qz-split"></i>`, launcher()],

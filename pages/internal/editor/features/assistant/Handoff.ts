@@ -1,18 +1,45 @@
-import type { ChatComponent } from '#contract/rooms/chat.ts';
-import { getCompText } from '#editor/components/base/layers.ts';
-import type { BoardController } from '../../canvas/BoardController.ts';
+import type { WindowCall, WindowCalls } from '#contract/ai/hands.ts';
+import type { ChatComponent, HandoffMessage } from '#contract/rooms/chat.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { getCompText } from '../../components/base/layers.ts';
+import type { Carried } from './QZ_QuazelActionController.ts';
 
 /** So long after the last component more may come for the same request, in milliseconds. */
 const patience = 4000;
 
-/** The handoff of what Veka has placed on the board for a request from the team chat. */
+/** The handoff of what Veka has placed on the page for a request from the team chat. */
 export class Handoff {
   /** What is being made now was asked for there, and is shown there. */
   isMaking = false;
   private open: { readonly token: string; readonly cids: Set<string>; readonly problems: string[]; hasEnded: boolean } | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly editor: BoardController) {}
+  constructor(private readonly editor: EditorController) {}
+
+  /** Does what a request has come to. `execute` answers what has gone wrong. */
+  async follow({ handoff, state, functions = [] }: HandoffMessage, execute: (call: WindowCall) => Promise<Carried>): Promise<void> {
+    if (state === 'start') {
+      this.begin(handoff);
+      return;
+    }
+    this.isMaking = true;
+    try {
+      for (const call of functions) {
+        // Places that were found are shown where somebody asked for them.
+        if (call.name === 'show') for (const { cid } of (call.result as WindowCalls['show']).components) this.note(cid);
+        else {
+          const said = await execute(call);
+          const problem = typeof said === 'object' ? said.instead : said;
+          if (problem) this.fail(problem);
+        }
+      }
+    } catch (error) {
+      this.fail((error as Error).message);
+    } finally {
+      this.isMaking = false;
+      this.end(handoff);
+    }
+  }
 
   /** From now on, what is placed belongs to this request. */
   begin(token: string): void {
@@ -34,7 +61,7 @@ export class Handoff {
   }
 
   /** What could not be done stands in the chat too, below the answer. */
-  fail(problem: string): void {
+  private fail(problem: string): void {
     this.open?.problems.push(problem);
   }
 

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { text } from '#contract/shapes.ts';
 import type { RoomSocket } from '../rooms/Rooms.ts';
 import type { Service } from '../Service.ts';
-import { type Tables, userColumn } from '../store/Database.ts';
+import { type Tables, userColumn } from './Database.ts';
 
 export const ratingTables: Tables = {
   ratings: `CREATE TABLE aiRatings (username ${userColumn}, projectId TEXT NOT NULL, cid TEXT NOT NULL, kind TEXT NOT NULL,
