@@ -33,7 +33,8 @@ export class LinkMarks implements Follower {
     if (!editor.pageloaded && !editor.loadingProblem) return;
     const isShown = editor.isEditing && !editor.focusMode && !editor.SELECTMODE;
     this.marked = new Set(this.components.filter(isLinked));
-    const boxes = isShown ? linkBoxes(editor, (owner) => !editor.selectedItems.includes(owner)) : [];
+    const selected = new Set(editor.selectedItems);
+    const boxes = isShown ? linkBoxes(editor, (owner) => !selected.has(owner)) : [];
     const place = (length: number) => `${length * editor.SCALE}px`;
     const mark = ({ x, y, width }: { x: number; y: number; width: number }) =>
       html`<i style=${styleMap({ left: place(x + width), top: place(y) })}>${icon('link')}</i>`;
