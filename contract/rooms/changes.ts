@@ -54,6 +54,8 @@ export const changeShapes = {
   propSingle: property.extend({ propValue: z.unknown().optional(), action, patch: longText.optional(), act: act.optional() }),
   propArray: property.extend({ propValue: z.array(z.unknown()).readonly(), arrayType: text }),
   propObject: property.extend({ propValue: anyObject, action }),
+  /** An addition: the `ecoordinates` of many, each after its `cid` and `eid`. Windows that don't number edits get single records. */
+  moveComponents: z.object({ places: z.array(z.tuple([text, text, anyObject]).readonly()).readonly() }),
   /** The fields of the group that have changed. */
   updateGroup: z.looseObject({ groupId: text, size: flag.optional(), primary: flag.optional(), interactJson: longText.optional() }),
   updateVisibility: z.object({ nodeId: text, shide: flag }),

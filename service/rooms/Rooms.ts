@@ -1,6 +1,7 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { isDeepStrictEqual } from 'node:util';
 import { Server, type Socket } from 'socket.io';
+import type { Change } from '#contract/rooms/changes.ts';
 import type { Edit, SavedPosition } from '#contract/rooms/edits.ts';
 import {
   type ClientEvents,
@@ -13,6 +14,7 @@ import {
   type ServerEvents,
   userOf,
 } from '#contract/rooms/room.ts';
+import { singleMoves } from '#contract/rooms/single-moves.ts';
 import { count, text } from '#contract/shapes.ts';
 import { Caller, pleaseSignInAgain } from '../base/Caller.ts';
 import { iceServers } from '../base/ice-servers.ts';
@@ -114,8 +116,18 @@ export class Rooms {
   edit(socket: RoomSocket, edit: Edit & RoomMessage): MessageReply {
     const numbered = this.service.edits.append(socket.data.projectId, edit);
     if (!numbered) return {};
-    this.relay(socket, numbered as typeof numbered & RoomMessage);
+    const moves = numbered.cmd === 'changesync' && singleMoves(numbered.changeobj);
+    if (moves) this.relayMoves(socket, numbered as typeof numbered & RoomMessage, moves);
+    else this.relay(socket, numbered as typeof numbered & RoomMessage);
     return { seq: numbered.seq };
+  }
+
+  /** Windows of older versions know only single moves. */
+  private relayMoves(socket: RoomSocket, message: RoomMessage, moves: readonly Change[]): void {
+    for (const other of this.socketsOf(socket.data.projectId)) {
+      const messages = other.data.willCatchUp ? [message] : moves.map((changeobj) => ({ ...message, changeobj }));
+      if (other !== socket) for (const each of messages) other.emit('updatemsg', nameOf(socket), each);
+    }
   }
 
   /** Stores the text of a page, or with an empty `document` of the project, in step with the edits. False when it is out of date. */

@@ -307,6 +307,26 @@ test('the edits of a window that knows no numbers are numbered and kept all the 
   expect((await projects.getPageData(ada, 'plain', '', 'page', false, null))?.unsaved?.edits).toHaveLength(2);
 });
 
+test('moves that travel in one record reach a window of an older version one by one', async () => {
+  await projects.create(ada, { id: 'moves', ...options });
+  const [mover, other] = [await join(ada, 'moves'), await join(ada, 'moves')];
+  const older = connect(ada);
+  const heard: unknown[] = [];
+  older.on('updatemsg', (_name, message) => heard.push(Object(message).changeobj));
+  older.emit('adduser', joinString('older', ada.username, 'moves'));
+  const inRoom = () => service.inside.rooms.joined.filter(({ data }) => data.projectId === 'moves');
+  await vi.waitFor(() => expect(inRoom()).toHaveLength(3), 30_000);
+  const changeobj = { type: 'moveComponents', places: ['a', 'b'].map((id, index) => [id, `e${id}`, { x: index, y: 5 }]) };
+  expect(await mover.send('', { changeobj })).toEqual({ seq: 1 });
+  const single = { type: 'propObject', propName: 'ecoordinates' };
+  const singles = [
+    { ...single, cid: 'a', eid: 'ea', propValue: { x: 0, y: 5 } },
+    { ...single, cid: 'b', eid: 'eb', propValue: { x: 1, y: 5 } },
+  ];
+  await vi.waitFor(() => expect(heard).toMatchObject(singles), 30_000);
+  await vi.waitFor(() => expect(other.heard).toMatchObject([{ seq: 1, changeobj }]), 30_000);
+});
+
 test('a signal reaches the user whom it names, with what its sender may really do', async () => {
   await projects.create(ada, { id: 'signals', ...options });
   await projects.addCollaborator(ada, 'signals', grace.username, 'Reviewer');

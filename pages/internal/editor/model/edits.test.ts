@@ -147,3 +147,23 @@ test('previews record and send nothing, and the edit that ends them undoes to th
   QZ_ChangeManager.endPreview();
   expect(rectangles[0]?.x).toBe(0);
 });
+
+test('the moves of thousands reach co-editors in a few records, and one that was made in the same step comes with its place', async () => {
+  for (let index = 0; index < 3000; index++) page.addComponent(Object.assign(new QZ_Rectangle2(), { eid: `e${index}`, cid: `c${index}` }));
+  const copy = Object.assign(new QZ_Page(), { eid: 'page' });
+  for (const { eid, cid } of page.childComponents) copy.addComponent(Object.assign(new QZ_Rectangle2(), { eid, cid }));
+  const made = Object.assign(new QZ_Rectangle2(), { eid: 'new', cid: 'new' });
+  QZ_ChangeManager.edit([...page.childComponents, made], (component) => {
+    if (component === made) page.addComponent(made);
+    component.moveBy(5, 7);
+  });
+  QZ_ChangeManager.execUndo();
+  QZ_ChangeManager.execRedo();
+  const sent = changeSync.mock.calls.map(([change]) => change);
+  expect(sent.length).toBeLessThan(12);
+  for (const change of sent) await applyChange(copy, structuredClone(change));
+  expect(copy.childComponents.data.map(({ cid, x, y }) => [cid, x, y])).toEqual(
+    page.childComponents.data.map(({ cid, x, y }) => [cid, x, y]),
+  );
+  expect(copy.getComponentByCID('c2999')?.y).toBe(7);
+});

@@ -103,7 +103,9 @@ export class OwnEdits {
     let start = end;
     // Those that are on their way come first. A large step asks with each of its edits, so this does not go through all of them.
     while (start > 0 && this.waiting[start - 1]?.isSent === false) start--;
-    const next = this.waiting.slice(start, end);
+    // With thousands of moves in a record, one goes at a time: the window draws in between.
+    const [, second] = this.waiting.slice(0, end).filter(hasManyMoves);
+    const next = this.waiting.slice(start, second ? Math.max(start, this.waiting.indexOf(second)) : end);
     for (const own of next) own.isSent = true;
     return next.map(({ edit }) => edit);
   }
@@ -122,3 +124,5 @@ export class OwnEdits {
     });
   }
 }
+
+const hasManyMoves = ({ edit }: OwnEdit) => edit.cmd === 'changesync' && edit.changeobj.type === 'moveComponents';

@@ -3,6 +3,7 @@ import type { Act } from '#contract/rooms/acts.ts';
 import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.ts';
 import type { Edit, EditFields, NumberedEdit } from '#contract/rooms/edits.ts';
 import { type Reordering, reorder } from '#contract/rooms/reorder.ts';
+import { singleMoves } from '#contract/rooms/single-moves.ts';
 import { takePageSize } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { loadKinds } from '../model/saved/load-page.ts';
@@ -114,7 +115,8 @@ export class SharedPage {
 
   private ownProperties(after = Number.NEGATIVE_INFINITY) {
     const own = this.own.of(this.page.eid).filter(({ number }) => number > after);
-    return own.flatMap((edit) => (edit.cmd === 'changesync' && isProperty(edit.changeobj) ? edit.changeobj : []));
+    const changes = own.flatMap((edit) => (edit.cmd === 'changesync' ? (singleMoves(edit.changeobj) ?? edit.changeobj) : []));
+    return changes.filter(isProperty);
   }
 
   /** What this window has joined to something that was gone by then ends where it was drawn, as it will for all others. */

@@ -5,6 +5,7 @@ import { siteMapEdits } from '#contract/records/SharingRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { documentOf } from '#contract/rooms/document-of.ts';
 import type { Edit, NumberedEdit, TreeEntry } from '#contract/rooms/edits.ts';
+import { singleMoves } from '#contract/rooms/single-moves.ts';
 import { isTransientChange } from '#contract/rooms/transient.ts';
 import type { SizeRecord } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -24,6 +25,11 @@ const mostOnTheWay = 50;
 export const editOperations = {
   changeSync(change: Change, page: QZ_Page): void {
     if (!this.isSharing || !this.newRealtime || page.isDraft) return;
+    const moves = this.isNumbered ? undefined : singleMoves(change);
+    if (moves) {
+      for (const move of moves) this.changeSync(move, page);
+      return;
+    }
     const edit = { cmd: 'changesync', changeobj: change, pageid: page.eid, ...this.senderFields } as const;
     if (!isTransientChange(change.type)) this.share(edit);
     else if (this.isShared) this.send(edit.cmd, edit);

@@ -167,4 +167,4 @@ export const editFollowingOperations = {
 } satisfies ThisType<RoomController>;
 
 /** A change that moves nothing on or off the page, or from one group to another. */
-const isValue = (change: Change) => isProperty(change) && change.propName !== 'GROUPID';
+const isValue = (change: Change) => change.type === 'moveComponents' || (isProperty(change) && change.propName !== 'GROUPID');

@@ -53,6 +53,7 @@ export function addedBy({ components }: ChangeFields['undoChange']): string[] {
 /** The ids of the components and groups that a change is about. */
 export function subjectsOf(change: Change): string[] {
   if (change.type === 'undoChange') return addedBy(change);
+  if (change.type === 'moveComponents') return change.places.map(([cid]) => cid);
   if (change.type === 'updateGroup') return [change.groupId];
   if ('cid' in change) return [change.cid];
   return 'gid' in change ? [change.gid] : writesOfChange(change).map((name) => name.replace(/ HIDE$/, ''));
@@ -60,6 +61,7 @@ export function subjectsOf(change: Change): string[] {
 
 function writesOfChange(change: Change): string[] {
   if (isProperty(change)) return [`${change.cid} ${change.propName}`];
+  if (change.type === 'moveComponents') return change.places.map(([cid]) => `${cid} ecoordinates`);
   if (change.type === 'removeComponents') return [...change.cids];
   if (change.type === 'removeConnectorPath') return [change.cid];
   if (change.type === 'updateGroup') return groupFields(change).map((name) => `${change.groupId} ${name}`);

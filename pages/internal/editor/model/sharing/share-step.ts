@@ -32,13 +32,33 @@ export function shareStep(entries: readonly QZ_UndoDAO[]): void {
     rtc.changeSync({ type: 'restackComponents', places: places.map(([{ cid }, index]) => [cid, index]) }, page);
   }
 
-  for (const entry of entries) {
-    if (entry instanceof QZ_PropUndo && (isGroup(entry.obj) || (entry.obj.onPage && before.get(entry.obj) !== -1)))
-      entry.obj.e2xml.share(entry.name, entry.val);
+  const moved: QZ_Component[] = [];
+  const written = entries.filter((entry) => entry instanceof QZ_PropUndo);
+  const areManyMoved = written.filter(isMove).length > few;
+  for (const entry of written) {
+    const { obj, name, val } = entry;
+    if (!isGroup(obj) && (!obj.onPage || before.get(obj) === -1)) continue;
+    if (areManyMoved && isMove(entry) && !isGroup(obj)) moved.push(obj);
+    else obj.e2xml.share(name, val);
   }
+  shareMoves(rtc, page, moved);
   for (const entry of entries) {
     if (entry instanceof QZ_PropUndo && isGroup(entry.obj) && entry.name === 'symbolid' && !entry.obj.symbolid)
       rtc.changeSync({ type: 'removeSymbols', gid: entry.obj.GROUPID, sid: String(entry.val), repeats: true }, page);
+  }
+}
+
+/** Of so many components each move is a record of its own. */
+const few = 100;
+/** What one record holds at most: it is written and sent between two frames. */
+const atOnce = 2000;
+
+const isMove = ({ name }: QZ_PropUndo) => name === 'ecoordinates';
+
+function shareMoves(rtc: NonNullable<ReturnType<typeof services>['rtc']>, page: QZ_Page, moved: readonly QZ_Component[]): void {
+  const places = moved.flatMap(({ cid, eid, ecoordinates, GENONLY }) => (GENONLY ? [] : [[cid, eid, ecoordinates] as const]));
+  for (let start = 0; start < places.length; start += atOnce) {
+    rtc.changeSync({ type: 'moveComponents', places: places.slice(start, start + atOnce) }, page);
   }
 }
 

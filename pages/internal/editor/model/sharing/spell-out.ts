@@ -1,4 +1,5 @@
 import type { Change, ChangeFields } from '#contract/rooms/changes.ts';
+import { singleMoves } from '#contract/rooms/single-moves.ts';
 import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { detachSymbol } from '../symbols.ts';
@@ -52,7 +53,7 @@ const deeds: { [Type in keyof ChangeFields]?: (page: QZ_Page, change: ChangeFiel
 /** A co-editor's record as the values that it writes, each in a record of its own; the page stays as it is. Other records stay whole. */
 export function spellOut(page: QZ_Page, change: Change): Change[] {
   if ('repeats' in change && change.repeats) return [];
-  if (!Object.hasOwn(deeds, change.type)) return [change];
+  if (!Object.hasOwn(deeds, change.type)) return singleMoves(change) ?? [change];
   const [items = [], act] = deeds[change.type]?.(page, change as never) ?? [];
   const before = items.map(({ e2xml }) => [e2xml, { ...e2xml.settings.properties }] as const);
   act?.();
