@@ -98,6 +98,9 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
     finish?.(added);
   };
   editByAI([added], fill, { page });
+  const { cid, x, y, width, height } = added;
+  const resized = { type: 'resizeComponent', cid, transform: { x, y, width, height }, resized: true, repeats: true } as const;
+  if (filling.frame) qz_main.rtc?.changeSync(resized, page);
   editor.addFonts(page);
   editor.resizePage();
   if (!filling.frame) (await loadAITools(editor)).noteImportedComp(added);

@@ -198,6 +198,15 @@ test('what an envelope makes lies in free space, filled, as one undo step', asyn
   await expect(tools.showResults({ aitype: 'constructor' })).rejects.toThrow('cannot show');
 });
 
+test('a frame that grows around what the AI has put into it tells its new box to those who expect it', async () => {
+  const frame = '<component type="QZ_DesignFrame_ID" eid="f" cid="f" x="40" y="300" w="200" h="100"><settings/></component>';
+  const { editor, sent } = await open(frame);
+  const generatedui = JSON.stringify({ c: [{ t: 'QZ_Rectangle2', x: 0, y: 0, w: 500, h: 300 }] });
+  await (await loadAITools(editor)).showResults({ aitype: 'gendesigner2', data: { frame: 'f', generatedui } });
+  const grown = { type: 'resizeComponent', cid: 'f', transform: expect.objectContaining({ x: 40, width: 500 }), resized: true };
+  expect(sent.map(({ changeobj }) => changeobj)).toContainEqual({ ...grown, repeats: true });
+});
+
 test('whoever asks before the window has reached the service is heard once it has', async () => {
   const { room, sent } = await open();
   const connecting = new EventTarget();
