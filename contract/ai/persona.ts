@@ -15,7 +15,8 @@ export type ChosenThing = z.output<typeof chosen>;
 /** Under these a question and its answer are kept. */
 const ids = z.tuple([text, text]);
 
-const turn = question.extend({
+/** A window of another version names neither the turn nor what is said in it. */
+const turn = question.partial({ reqid: true, sessionid: true }).extend({
   cid: text,
   conceptBuilderId: text.optional(),
   /** Whether earlier turns count, and whether they are everybody's or those of the user alone. */
@@ -24,9 +25,9 @@ const turn = question.extend({
   /** Of the last proposal, those that are still ticked. With `confirms` they are to be made. */
   chosen: z.array(chosen).max(200).optional(),
   confirms: flag.optional(),
-  ids,
+  ids: ids.optional(),
 });
-export type PersonaTurn = z.output<typeof turn>;
+export type PersonaTurn = z.output<typeof turn> & { reqid: string; sessionid: string; ids: z.output<typeof ids> };
 
 /** A component that an answer leads to. */
 const placed = z.object({ cid: text, label: text, type: text });

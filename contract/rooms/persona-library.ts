@@ -42,7 +42,7 @@ export const libraryCall = z.discriminatedUnion('calltype', [
   /** Without an id, or with "new", a new one is being written. */
   z.looseObject({
     calltype: z.literal('generateIcon'),
-    data: z.object({ reqid: z.string().max(64), conceptBuilderId: conceptBuilderId.optional(), styleGuide: text.min(1) }),
+    data: z.object({ reqid, conceptBuilderId: conceptBuilderId.optional(), styleGuide: text.min(1) }),
   }),
 ]);
 

@@ -53,7 +53,7 @@ export default {
         tell({});
       }
       if (calltype === 'generateIcon') {
-        const asked = { reqid: data.reqid, prompt: data.styleGuide };
+        const asked = { reqid: data.reqid ?? '', prompt: data.styleGuide };
         const draw = async ({ signal }: WindowAsking) => ({ iconUrl: await library.drawIcon(caller, data.styleGuide, signal) });
         void rooms.service.use(Requests).run(socket, asked, draw).then(tell);
       }

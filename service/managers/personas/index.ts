@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { personaCall } from '#contract/ai/persona.ts';
 import { command, type Manager } from '../../base/manager.ts';
 import { personaTables } from './PersonaMemory.ts';
@@ -12,7 +13,10 @@ export default {
       const personas = rooms.service.use(Personas);
       const { caller, projectId } = socket.data;
       if (call.calltype !== 'history') caller.project(projectId, 'Editor');
-      if (call.calltype === 'chat') personas.chat(socket, call.data);
+      if (call.calltype === 'chat') {
+        const { reqid = randomUUID(), sessionid = '', ids = [randomUUID(), randomUUID()], ...turn } = call.data;
+        personas.chat(socket, { ...turn, reqid, sessionid, ids });
+      }
       if (call.calltype === 'cancelrequest') personas.cancel(socket, data.cid);
       if (call.calltype === 'history') {
         const { cid, sharedMemory, before } = call.data;

@@ -15,7 +15,8 @@ export const noticeAnswers = {
   async sendPowerupNotification({ powerup }: Asking, record: object): Promise<unknown> {
     const [command, messageStr] = [textIn(record, 'cmd'), textIn(record, 'messageStr').slice(0, longestNotice)];
     const data = { ...record, id: powerup.id };
-    qz_main.rtc?.send('powerupNotification', { powerupId: powerup.id, powerupName: powerup.name, messageStr, data });
+    const { rtc } = qz_main;
+    rtc?.send('powerupNotification', { powerupId: powerup.id, powerupName: powerup.name, messageStr, data, ...rtc.senderFields });
     const collaborators = (await qz_main.editorNotices?.getCollaborators()) ?? [];
     qz_main.editorNotices?.powerupSync(command, { collaborators, messageStr });
     return succeed();
