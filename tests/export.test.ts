@@ -170,6 +170,49 @@ test('pages become pictures, an archive, office documents and HTML; the selectio
   ]);
 });
 
+test('a click in exported HTML shows, hides and replaces what it does in the prototype', async () => {
+  const app = await startApplication();
+  const button = (cid: string, y: number, type: string, more: object) =>
+    component('Button2', cid, [20, y, 100, 40], { text: cid, interactJson: click({ type, ...more }) });
+  const box = (cid: string, x: number, y: number, colour: string, more: Record<string, string> = {}) => {
+    const fill = `<property name="fillColors" type="Array"><array type="String"><val>${colour}</val><val>${colour}</val></array></property>`;
+    return component('Rectangle2', cid, [x, y, 100, 100], more).replace('</settings>', `${fill}</settings>`);
+  };
+  const { editor } = await openProject(app, [
+    button('Menu', 20, 'togglecomp', { targetcid: 'red' }),
+    box('red', 200, 20, '#ff0000', { HIDE: 'true' }),
+    box('blue', 250, 70, '#0000ff'),
+    button('Swap', 80, 'replacecomp', { targetcid: 'blue', replacecid: 'green' }),
+    box('green', 400, 300, '#00ff00', { HIDE: 'true' }),
+  ]);
+  await choose(editor, 'HTML…');
+  const reader = await openStranger();
+  await reader.goto(pathToFileURL(await download(app, editor, 'Checkout redesign-First.html')).href);
+  const page = reader.locator('section');
+  const colours = async () => {
+    const picture = sharp(await page.screenshot()).removeAlpha();
+    const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true });
+    const at = (x: number, y: number) => data.subarray((y * info.width + x) * 3, (y * info.width + x) * 3 + 3).toString('hex');
+    return [at(230, 50), at(290, 110)];
+  };
+  const steps = [await colours()];
+  for (const y of [60, 120, 60]) {
+    await page.click({ position: { x: 60, y } });
+    steps.push(await colours());
+  }
+  // Whoever comes back finds the page as it began.
+  await reader.getByRole('link', { name: 'First' }).click();
+  steps.push(await colours());
+  const [white, red, green, blue] = ['ffffff', 'ff0000', '00ff00', '0000ff'];
+  expect(steps).toEqual([
+    [white, blue],
+    [red, blue],
+    [red, green],
+    [white, green],
+    [white, blue],
+  ]);
+});
+
 test('a PDF has its text as text, comments and callouts on request, and links that lead somewhere', async () => {
   const { app, service, user, editor } = await openShop();
   const comment = { id: 'c1', projectid: 'shop', pageid: 'cart', message: 'Add <the> tax', pos: '120,190' };

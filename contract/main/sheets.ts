@@ -22,6 +22,8 @@ export interface Sheet {
   readonly isBoard?: boolean;
   /** Of a board whose colour is dark: dark ink that lies on nothing else shows light, as it does there. */
   readonly isDarkBoard?: boolean;
+  /** Shows only these components, by their `cid`, and those also where they are hidden. */
+  readonly only?: readonly string[];
   /** Leaves out callouts, and what is marked as an annotation. */
   readonly hidesCallouts?: boolean;
   /** No component is turned. */
@@ -50,6 +52,8 @@ export interface SheetProject {
 export interface Hotspot {
   readonly box: PageArea;
   readonly action: { readonly type: string; readonly pageid?: string; readonly compid?: string; readonly weburl?: string };
+  /** What the click shows, hides or replaces on the page. */
+  readonly changes?: readonly { readonly id: string; readonly type: string }[];
 }
 
 /** The size of a sheet and its hotspots, in page units from the sheet's corner. */

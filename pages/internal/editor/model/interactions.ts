@@ -73,6 +73,12 @@ export function actionsOf({ owner, item }: ActionSource, event: EventId): Action
 /** The actions of a component or group, over all its items and events. */
 export const allActions = (owner: Owner): Action[] => actionsIn(interactObj(owner));
 
+/** The same, of these events. */
+export const actionsOn = (owner: Owner, ...events: EventId[]): Action[] => actionsIn(interactObj(owner), events);
+
+/** Whether it shows, hides or replaces something on the page. */
+export const isChange = ({ type }: Action): boolean => /^(?:show|hide|toggle|replace)comp$/.test(type);
+
 /** Sets the actions of an event; inside an edit it can be undone. `allactions` leaves out those whose target is gone. */
 export function setActions({ owner, item }: ActionSource, event: EventId, actions: Action[], isAvailable = (_: Action) => true): void {
   const stored = interactObj(owner);
@@ -119,9 +125,9 @@ function withAction(stored: Stored, action: Action): Stored {
   return { ...stored, qz_event_mouseclick: [...clicks, action], allactions: [...ids, action.id] };
 }
 
-function actionsIn(stored: Stored): Action[] {
+function actionsIn(stored: Stored, events: readonly EventId[] = eventIds): Action[] {
   const lists = [stored, ...Object.values(stored).map(recordOf)];
-  return lists.flatMap((byEvent) => eventIds.flatMap((event) => listOf(byEvent[event])));
+  return lists.flatMap((byEvent) => events.flatMap((event) => listOf(byEvent[event])));
 }
 
 /** What is empty has no key. */

@@ -51,6 +51,8 @@ export class SheetStage {
       const place = sheet.places?.[component.cid];
       if (place !== undefined) component.goToPlace?.(place);
     }
+    const only = sheet.only && new Set(sheet.only);
+    if (only) for (const component of this.components) component.viewed = { isShown: only.has(component.cid) };
     if (sheet.isUpright) for (const component of this.components) component.e2xml.setProperty('eangle', 0);
     // Some kinds measure their text while they draw it.
     await loadFonts([...new Set(this.components.map((component) => fontFamilyOf(component as FontChoice)))]);

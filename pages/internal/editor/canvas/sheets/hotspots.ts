@@ -2,7 +2,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import type { Hotspot, PageArea } from '#contract/main/sheets.ts';
 import { playedBy, withAround } from '../../components/base/played.ts';
 import { outerBox } from '../../model/box-around.ts';
-import type { ActionSource } from '../../model/interactions.ts';
+import { type ActionSource, isChange } from '../../model/interactions.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 
@@ -15,7 +15,7 @@ export function hotspotsOf(page: QZ_Page, origin: Point): Hotspot[] {
       shownOf(owner, [...hotspotAt(() => outerBox(owner), [{ owner }]), ...hotspotsWithin(owner, page.element)]),
     ),
     ...groups.flatMap((owner) => hotspotAt(() => owner.box, [{ owner }])),
-  ].map(({ box, action }) => ({ box: { ...box, x: box.x - origin.x, y: box.y - origin.y }, action }));
+  ].map(({ box, ...hotspot }) => ({ ...hotspot, box: { ...box, x: box.x - origin.x, y: box.y - origin.y } }));
 }
 
 /** The box of an element, from the corner of one around it. */
@@ -29,10 +29,10 @@ export function boxWithin(outer: Element, element: Element): PageArea {
 function shownOf(owner: QZ_Component, hotspots: Hotspot[]): Hotspot[] {
   const clip = hotspots.length > 0 && owner.onPage?.frames?.ownerOf(owner)?.getClipRect();
   if (!clip) return hotspots;
-  return hotspots.flatMap(({ box, action }) => {
+  return hotspots.flatMap(({ box, ...hotspot }) => {
     const [x, y] = [Math.max(box.x, clip.x), Math.max(box.y, clip.y)];
     const [width, height] = [Math.min(box.x + box.width, clip.x + clip.width) - x, Math.min(box.y + box.height, clip.y + clip.height) - y];
-    return width > 0 && height > 0 ? { box: { x, y, width, height }, action } : [];
+    return width > 0 && height > 0 ? { ...hotspot, box: { x, y, width, height } } : [];
   });
 }
 
@@ -45,9 +45,11 @@ function hotspotsWithin(owner: QZ_Component, layer: Element): Hotspot[] {
   });
 }
 
-/** On paper a click does one thing: the first that leads somewhere. */
+/** Outside of the prototype a click leads to one place: the first that it names. */
 function hotspotAt(box: () => PageArea, sources: ActionSource[]): Hotspot[] {
   const actions = sources.flatMap((source) => playedBy(source, 'qz_event_mouseclick'));
   const action = actions.find(({ type }) => type === 'pagelink' || type === 'weblink' || type === 'complink');
-  return action ? [{ box: box(), action }] : [];
+  const changes = actions.filter(isChange);
+  const first = action ?? changes[0];
+  return first ? [{ box: box(), action: first, ...(changes.length > 0 && { changes }) }] : [];
 }

@@ -4,6 +4,7 @@ import type { DrawnSheet, PageArea, Sheet, SheetNote } from '#contract/main/shee
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { drawPDF, drawSheetPicture } from '../../canvas/sheets/draw-sheet.ts';
 import { pageSheet } from '../../canvas/sheets/sheets.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { Paper } from './formats/pdf.ts';
 import { tellMissing } from './missing.ts';
@@ -66,6 +67,16 @@ export class Job {
     tellMissing(drawn);
     this.drawn = drawn;
     return drawn;
+  }
+
+  /** Some components of a page, also hidden ones. Without an area they have all of the page, and its ground. */
+  async drawOnly(page: QZ_Page, components: readonly QZ_Component[], area?: PageArea): Promise<DrawnPage> {
+    const { editor, options, signal } = this;
+    const { background, area: whole, ...layers } = await pageSheet(editor, page);
+    const only = components.map(({ cid }) => cid);
+    const part = area ? { area } : { area: whole, background };
+    const sheet = { ...layers, ...part, only, hidesCallouts: options.hidesCallouts ?? false };
+    return { ...(await drawSheetPicture(editor, sheet, options.scale, signal)), page, area: sheet.area };
   }
 
   /** The oldest thread first. */

@@ -10,13 +10,16 @@ export type ExportLinkTarget = { readonly url: string } | ({ readonly index: num
 
 /** The hotspots of a page that lead somewhere: to the web, or to what is exported with it. */
 export function linksOf(editor: EditorController, from: DrawnPage, all: readonly DrawnPage[]): (Hotspot & { target: ExportLinkTarget })[] {
-  const isInside = ({ box }: Hotspot) =>
-    box.x < from.area.width && box.y < from.area.height && box.x + box.width > 0 && box.y + box.height > 0;
-  return from.hotspots.filter(isInside).flatMap((hotspot) => {
+  return from.hotspots.flatMap((hotspot) => {
+    if (!isInside(hotspot, from)) return [];
     const target = targetOf(editor, hotspot, from, all);
     return target ? { ...hotspot, target } : [];
   });
 }
+
+/** Whether some of it lies on the page. */
+export const isInside = ({ box }: Hotspot, { area }: DrawnPage): boolean =>
+  box.x < area.width && box.y < area.height && box.x + box.width > 0 && box.y + box.height > 0;
 
 /** The links of a whole export. */
 export const getHotspotCount = (editor: EditorController, pages: readonly DrawnPage[]): number =>
@@ -29,7 +32,7 @@ function targetOf(editor: EditorController, { action }: Hotspot, from: DrawnPage
     return index < 0 ? undefined : { index, x: 0, y: 0 };
   }
   // What lies on a master is found beneath the page that links to it.
-  for (const drawn of [from, ...all]) {
+  for (const drawn of all.toSorted((one, other) => Number(other.page === from.page) - Number(one.page === from.page))) {
     const found = action.compid && componentsOf(editor, drawn.page).find(({ lid, cid }) => [lid, cid].includes(action.compid ?? ''));
     if (found) return { index: all.indexOf(drawn), x: found.x - drawn.area.x, y: found.y - drawn.area.y };
   }

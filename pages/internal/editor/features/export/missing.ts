@@ -1,7 +1,8 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { DrawnSheet } from '#contract/main/sheets.ts';
-import { allActions } from '../../model/interactions.ts';
+import { actionsOn, allActions, isChange } from '../../model/interactions.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 
 /** Tells the user what is missing from an export: whoever gets the file could not tell it from what was never there. */
@@ -13,11 +14,12 @@ export function tellMissing(drawn: readonly (Pick<DrawnSheet, 'isWhole'> & { rea
   void alert('Something is missing', { detail });
 }
 
-/** Tells the user which interactions of the pages are missing from an export: only links work there. */
-export function tellPlayedOnly(pages: readonly QZ_Page[]): void {
+/** Tells the user which interactions of the pages are missing from an export: only links work there, or whatever a click does. */
+export function tellPlayedOnly(pages: readonly QZ_Page[], hasClicks = false): void {
+  const actionsOf = (owner: Owner) => (hasClicks ? actionsOn(owner, 'qz_event_mousehover', 'qz_event_mouseout') : allActions(owner));
   const isPlayedOnly = ({ childComponents, groupManager }: QZ_Page) =>
-    [...childComponents, ...groupManager.groups].flatMap(allActions).some(({ type }) => /^(?:show|hide|toggle|replace)comp$/.test(type));
+    [...childComponents, ...groupManager.groups].flatMap(actionsOf).some(isChange);
   const names = pages.filter(isPlayedOnly).map(({ pageName }) => `“${pageName}”`);
-  if (names.length > 0)
-    display_ActionIndicator(`What is shown, hidden or replaced by a click on ${names.join(', ')} works in the prototype only`, 8000);
+  const what = hasClicks ? 'What changes under the pointer' : 'What is shown, hidden or replaced by a click';
+  if (names.length > 0) display_ActionIndicator(`${what} on ${names.join(', ')} works in the prototype only`, 8000);
 }
