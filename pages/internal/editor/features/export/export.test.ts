@@ -186,6 +186,15 @@ test('a selection has neither the names of frames nor the light ink of a dark bo
   expect([look({}), look({ isBoard: true, isDarkBoard: true })]).toEqual(['sheet', 'sheet is-board has-dark-board']);
 });
 
+test.each([true, false])('whether a frame has its name on the sheet of a board: %s', async (isBoard) => {
+  const { editor } = await open([entry('a')]);
+  const frame = '<component type="QZ_Design_ID" eid="d" cid="d" x="0" y="0" w="300" h="328"></component>';
+  const stage = new SheetStage(editor, { layers: [`<component type="Page"><children>${frame}</children></component>`], isBoard });
+  await stage.show(document.body);
+  expect(stage.element.querySelector('.powerup-title')?.checkVisibility()).toBe(isBoard);
+  stage.remove();
+});
+
 test('what could not be drawn in time is named before the file is offered', async () => {
   const { editor, exports, pageOf } = await open([entry('a'), entry('b')]);
   const drawn = { width: 9, height: 9, hotspots: [], bytes: new Uint8Array([1]) };
