@@ -132,7 +132,7 @@ export const zoomOperations = {
     const box = this.boxToFit;
     const edge = clientWidth < phoneWidth ? phoneEdge : this.pageAreaPadding;
     const ratio = Math.min(this.largestFit, (clientWidth - edge) / box.width, (this.clearHeight - edge) / box.height);
-    this.SCALE = Math.max(smallest, Math.round(ratio * 100) / 100);
+    this.SCALE = Math.max(smallest, Math.floor(ratio * 100) / 100);
     this.zoomPage();
     this.showBox(box);
   },
