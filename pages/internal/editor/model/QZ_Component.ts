@@ -48,6 +48,11 @@ interface HasProperties {
   readonly e2xml: PropertyStore;
 }
 
+let changes = 0;
+
+/** Another number than before once any component has another value than that of its place. */
+export const valuesAt = (): number => changes;
+
 /** A class like `Base` whose components also persist these properties, each readable and assignable as a field. */
 export function withProperties<Base extends abstract new () => HasProperties, Groups extends readonly object[]>(
   Base: Base,
@@ -520,6 +525,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Redraws the element in the next frame, however often it is asked. When only the place changed, the content stays. */
   render(changed = ''): void {
     this.knownBox = null;
+    if (changed !== 'ecoordinates') changes++;
     if (!this.CONNECTOR) this.onPage?.connections.updateConnection(this);
     const hasOtherExtent = !this.isHeld && !this.CONNECTOR && (changed === 'ecoordinates' || changed === 'esize');
     if (hasOtherExtent && this.onPage) services().editorController?.resizePageSoon?.();

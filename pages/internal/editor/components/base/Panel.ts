@@ -35,9 +35,13 @@ export abstract class Panel<C extends QZ_Component> extends Settings<C> implemen
     this.element.id = this.eid;
     // What is cut off in a field here is offered for no other component.
     this.element.dataset.about = items.length === 1 && items[0] ? layerId(items[0]) : '';
-    this.items = items;
-    this.components = items.filter((item) => !isGroup(item)) as unknown as C[];
-    this.members = items.flatMap((item) => (isGroup(item) ? item.manager.componentsOf([item]) : item));
+    // What is known of a list of thousands stays with it. A group may have other members by now.
+    const isKnown = items.length === this.items.length && items.every((item, index) => item === this.items[index] && !isGroup(item));
+    if (!isKnown) {
+      this.items = items;
+      this.components = items.filter((item) => !isGroup(item)) as unknown as C[];
+      this.members = items.flatMap((item) => (isGroup(item) ? item.manager.componentsOf([item]) : item));
+    }
     followers.add(this);
     this.renderNow();
   }

@@ -4,7 +4,7 @@ import type { Property } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { type QZ_Component, valuesAt } from '../../model/QZ_Component.ts';
 import type { Redrawable } from '../../model/render-queue.ts';
 import { isSame } from '../../model/values.ts';
 import { assignVisibly } from './assign-visibly.ts';
@@ -92,7 +92,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
       return index === 'all' ? old.map(() => value) : old.with(index, value);
     };
     const shown = (value: unknown) => (Array.isArray(value) ? value[index === 'all' ? 0 : index] : value);
-    return this.connect<EntryOf<Values<C>[Name]>>(all, () => this.common(all, shown), change);
+    return this.connect<EntryOf<Values<C>[Name]>>(all, () => this.common(all, shown, index), change);
   }
 
   /** The controls of a fill by the beginning of its properties' names: `this.fillControls('Knob', 'button')`. */
@@ -117,15 +117,23 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   }
 
   /** What a control shows: nothing where the components differ. A switch stands as the last one has it, and one press evens all. */
-  private common<Value>(names: (keyof Values<C>)[], shown: (value: unknown) => unknown): Value | undefined {
+  private common<Value>(
+    names: (keyof Values<C>)[],
+    shown: (value: unknown) => unknown,
+    index: number | 'all' | '' = '',
+  ): Value | undefined {
     const last = shown(this.value(...names)) ?? undefined;
     if (typeof last === 'boolean' || this.components.length < 2) return last as Value;
+    const compared = comparedIn(this.components);
+    const key = `${names.join()} ${index}`;
     const nameIn = (kind: C) => (names as string[]).find((name) => name in kind && !kind.hiddenControls?.includes(name));
     const differs = (components: readonly C[]) => {
       const name = nameIn(components[0] as C);
       return name !== undefined && components.some((component) => !isSame(shown(component[name as keyof C]), last));
     };
-    return byKind(this.components).some(differs) ? undefined : (last as Value);
+    const isOneValue = compared.get(key) ?? !byKind(this.components).some(differs);
+    compared.set(key, isOneValue);
+    return isOneValue ? (last as Value) : undefined;
   }
 
   private connect<Value>(
@@ -146,6 +154,17 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     };
     return { value: read(), write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)), stored };
   }
+}
+
+/** Whether all of a list have one value, by its name and entry: a drag of thousands leaves that as it is. */
+const compared = new WeakMap<object, { readonly at: number; readonly areSame: Map<string, boolean> }>();
+
+function comparedIn(components: object): Map<string, boolean> {
+  const known = compared.get(components);
+  if (known?.at === valuesAt()) return known.areSame;
+  const areSame = new Map<string, boolean>();
+  compared.set(components, { at: valuesAt(), areSame });
+  return areSame;
 }
 
 /** What was sorted, as each control asks for it. */

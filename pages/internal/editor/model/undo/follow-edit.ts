@@ -43,7 +43,9 @@ export function keepGroupEnds(entries: readonly QZ_UndoDAO[]): void {
 
 /** Frames take in what was moved into them, and those that stack do so again where something has come, gone or changed. */
 export function restackAfter(entries: readonly QZ_UndoDAO[]): void {
-  const [ways, growths] = [differences(entries, 'ecoordinates'), differences(entries, 'esize')];
+  const page = openPage();
+  const frames = page?.childComponents.data.some(({ SECTION }) => SECTION) ? page.frames : null;
+  const ways = frames ? differences(entries, 'ecoordinates') : new Map<QZ_Component, Box>();
   const boxesOf = (entry: QZ_UndoDAO) => {
     if (entry instanceof QZ_PositionUndo) return [uprightBox(entry.obj)];
     if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj)) return [];
@@ -51,9 +53,8 @@ export function restackAfter(entries: readonly QZ_UndoDAO[]): void {
     const way = entry.name === 'ecoordinates' && ways.get(entry.obj);
     return way ? [box, { ...box, x: box.x - way.x, y: box.y - way.y }] : [box];
   };
-  const frames = openPage()?.frames;
-  frames?.takeIn(ways, growths);
-  layOnTop(new Set([...ways.keys()].filter(({ isSheet, GROUPID }) => isSheet && !GROUPID)));
+  frames?.takeIn(ways, differences(entries, 'esize'));
+  layOnTop(new Set(entries.flatMap(movedSheet)));
   frames?.restackAt(entries.flatMap(boxesOf));
 }
 
@@ -69,18 +70,23 @@ function differences(entries: readonly QZ_UndoDAO[], name: 'ecoordinates' | 'esi
   return found;
 }
 
+const movedSheet = (entry: QZ_UndoDAO) =>
+  entry instanceof QZ_PropUndo && entry.name === 'ecoordinates' && !isGroup(entry.obj) && entry.obj.isSheet && !entry.obj.GROUPID
+    ? entry.obj
+    : [];
+
 /** Sheets that were moved come above those on which they lie now, and keep their order. */
 function layOnTop(moved: ReadonlySet<QZ_Component>): void {
   const page = openPage();
   const all = page && moved.size > 0 ? page.childComponents.data.filter(({ isSheet }) => isSheet) : [];
-  const laid = new Set<QZ_Component>();
+  const level = (component: QZ_Component) => page?.childComponents.getItemIndex(component) ?? -1;
+  /** Those that were not moved, or have come higher by now: of the others, each lies above the ones before it. */
+  const grounds = all.filter((sheet) => !moved.has(sheet));
   for (const sheet of all.filter((each) => moved.has(each))) {
-    const box = uprightBox(sheet);
-    const level = (component: QZ_Component) => page?.childComponents.getItemIndex(component) ?? -1;
-    const isBeneathNow = (other: QZ_Component) =>
-      other !== sheet && (!moved.has(other) || laid.has(other)) && areOverlapping(box, uprightBox(other));
-    const top = Math.max(-1, ...all.filter(isBeneathNow).map(level));
-    if (top > level(sheet)) page?.place(sheet, top);
-    laid.add(sheet);
+    const beneath = grounds.filter(({ outerBox }) => areOverlapping(sheet.outerBox, outerBox));
+    const top = Math.max(-1, ...beneath.map(level));
+    if (top === -1 || top < level(sheet)) continue;
+    page?.place(sheet, top);
+    grounds.push(sheet);
   }
 }
