@@ -50,7 +50,7 @@ export type Join = (asked: AskedRequest, prompt: string) => AskedRequest | Promi
 export const askingOperations = {
   /** The answer is in `aiCredits`. */
   aiGetCredits(): void {
-    this.send('getaicredits', { ...accountFields(), app: this.app });
+    this.send('getaicredits', { ...accountFields(), ...(qz_main.IDEAMODE && { app: this.app }) });
   },
 
   /** Has the content of a component written, or changed where `data` has what is `present`. It ends when the component has it. */
@@ -143,9 +143,7 @@ export const askingOperations = {
 
   /** Tells the assistant of the service something. Answers why that was not taken. */
   async halvoroCall(data: object, calltype: string): Promise<string | undefined> {
-    const { id: projectid, company: projectclientid } = this.editor.projectObj ?? {};
-    const fields = { ...accountFields(), app: this.app, source: this.app, projectid, projectclientid };
-    return this.deliver('halvoro', { ...fields, calltype, data });
+    return this.deliver('halvoro', { ...this.askerFields, source: this.app, calltype, data });
   },
 
   /** Has the service decide the next step of an autopilot. It always answers. */
@@ -214,12 +212,9 @@ export const askingOperations = {
       const answer = await new Promise<AIAnswer>((resolve, reject) => {
         const end = (answer: AIAnswer | Error) => (answer instanceof Error ? reject(answer) : resolve(answer));
         this.asked.set(reqid, { key, sent: Date.now(), end });
-        const { id: projectid, company: projectclientid } = this.editor.projectObj ?? {};
         const message = {
-          ...accountFields(),
-          app: this.app,
-          projectid,
-          projectclientid,
+          ...this.askerFields,
+          ...(cmd === 'gencompdata' && { app: this.app }),
           ...fields,
           data: { ...joined, ...picture, reqid },
           sessionID,
@@ -303,6 +298,12 @@ export const askingOperations = {
 
   get app(): string {
     return qz_main.IDEAMODE ? 'mindcove' : 'lattico';
+  },
+
+  /** Who asks the service for something, and for which project. Only a board always says that it is one. */
+  get askerFields(): object {
+    const { id: projectid, company: projectclientid } = this.editor.projectObj ?? {};
+    return { ...accountFields(), projectid, projectclientid, ...(qz_main.IDEAMODE && { app: this.app }) };
   },
 } satisfies ThisType<RoomController>;
 

@@ -1,6 +1,5 @@
 import type { LibraryAnswer } from '#contract/rooms/persona-library.ts';
 import { type HeardOf, type PersonaNews, personaEvents } from '#contract/rooms/personas.ts';
-import { accountFields } from '#subjects/account/account-fields.ts';
 import type { RoomController } from '../room/RoomController.ts';
 import { requestId } from './service-calls.ts';
 
@@ -21,7 +20,6 @@ interface Named {
 export const personaOperations = {
   /** Answers why the service has not taken it. */
   async conceptBuilderCall(data: Named, calltype: string): Promise<string | undefined> {
-    const { id: projectid, company: projectclientid } = this.editor.projectObj ?? {};
     const key = `cb:${data.cid}`;
     const lose = () => {
       this.asked.delete(key);
@@ -29,7 +27,7 @@ export const personaOperations = {
     };
     if (calltype === 'chat') this.asked.set(key, { key, sent: Date.now(), end: lose });
     if (calltype === 'cancelrequest') this.asked.delete(key);
-    const fields = { ...accountFields(), app: this.app, source: this.app, projectid, projectclientid };
+    const fields = { ...this.askerFields, source: this.app };
     const refusal = await this.deliver('aiconceptbuilder', { ...fields, calltype, data });
     if (refusal && calltype === 'chat') this.asked.delete(key);
     return refusal;
@@ -48,8 +46,7 @@ export const personaOperations = {
 
   /** Asks the library of personas. Rejects with what the user should read. */
   async conceptBuilderLibraryCall(payload: object, calltype: string): Promise<PersonaReply> {
-    const { id: projectid, company: projectclientid } = this.editor.projectObj ?? {};
-    const fields = { ...accountFields(), app: this.app, source: this.app, projectid, projectclientid };
+    const fields = { ...this.askerFields, source: this.app };
     // A picture takes its time.
     const patience = calltype === 'generateIcon' ? 300_000 : 15_000;
     return this.awaitReply('cbl', patience, (reqid) =>

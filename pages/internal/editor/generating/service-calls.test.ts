@@ -128,6 +128,7 @@ test.each(calls)(
     };
     const first = await ask();
     expect(first.asked).toMatchObject({ sessionID: 'mine', ...message });
+    expect(first.asked).not.toHaveProperty('app');
     expect(first.reqid).toMatch(/^[a-z]{2}_\d{13}_\d{1,5}$/);
     hear(event, { reqid: 'of another window', ok: false });
     hear(event, { reqid: first.reqid, ok: true, ...reply });

@@ -1,7 +1,6 @@
 import type { PictureSlot } from '#contract/ai/agent-frames.ts';
 import type { SplitPicture } from '#contract/ai/layers.ts';
 import type { DrawnPicture, ReplyEvent, ServiceReplies, ServiceReply } from '#contract/rooms/replies.ts';
-import { accountFields } from '#subjects/account/account-fields.ts';
 import type { RoomController } from '../room/RoomController.ts';
 
 /** Of each call, by its reply: how its ids begin, how long it may take in milliseconds, what is said then, and where it fails without a reason. */
@@ -63,9 +62,7 @@ export const serviceCallOperations = {
 
   /** Their cost comes with the reply, unless the service tells the balance by itself. */
   async callTool<Event extends ReplyEvent>(aitype: string, event: Event, data: object): Promise<ServiceReply<Event>> {
-    const { id: projectid, company: projectclientid } = this.editor.projectObj ?? {};
-    const fields = { ...accountFields(), app: this.app, projectid, projectclientid, aitype };
-    const send = (reqid: string) => this.deliver('aitool', { ...fields, data: { ...data, reqid } });
+    const send = (reqid: string) => this.deliver('aitool', { ...this.askerFields, aitype, data: { ...data, reqid } });
     const reply = await this.callService(event, send, `aitool:${aitype}`);
     const { aiCredits } = this;
     if (aiCredits && reply.usedCredits) {
