@@ -40,3 +40,8 @@ export function afterPaint(): Promise<void> {
 export async function giveWay(): Promise<void> {
   await globalThis.scheduler?.yield?.();
 }
+
+/** The same in work that takes seconds: timers, answers of the service and frames have their turn too. */
+export async function takeTurns(): Promise<void> {
+  await globalThis.scheduler?.postTask?.(() => {});
+}

@@ -17,6 +17,7 @@ import { autoSaveOperations } from './project/autosave.ts';
 import { fileDraftOperations } from './project/file-drafts.ts';
 import { findingOperations } from './project/finding.ts';
 import { fontOperations } from './project/fonts.ts';
+import { glimpseOperations } from './project/glimpse.ts';
 import { leavingOperations } from './project/leaving.ts';
 import { loadingOperations } from './project/loading.ts';
 import { pagePictureOperations } from './project/page-pictures.ts';
@@ -58,6 +59,7 @@ export class EditorController extends withOperations(
   recoveringOperations,
   prototypeOperations,
   pageSavingOperations,
+  glimpseOperations,
   pagePictureOperations,
   sectionOperations,
   titleOperations,

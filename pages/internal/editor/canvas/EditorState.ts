@@ -108,6 +108,8 @@ export class EditorState {
   loadedPages: QZ_Page[] = [];
   /** False while a page loads. */
   pageloaded = false;
+  /** What lies in view of a large page, drawn while that loads. */
+  glimpse: QZ_Page | null = null;
   /** Until the first page is painted, the panels beside it load nothing. */
   hasShownPage = false;
 

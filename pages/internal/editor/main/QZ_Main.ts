@@ -39,6 +39,7 @@ export class QZ_Main extends withOperations(
     if (!this.FILEMODE && !this.RENDER && !this.PUBLIC) this.rtc = new RoomController(editor);
     this.rtc?.connect();
     if (this.rtc) void afterPaint().then(() => followModel(() => editor.redraw(), editor.lifetime));
+    editor.canvas.holder.addEventListener('glimpse', () => void prepared.then(endPicture), { signal: editor.lifetime });
     try {
       await editor.openProject(store);
       this.rtc?.handleProjectLoaded();

@@ -59,6 +59,8 @@ export class QZ_Page {
   readonly children = new OrderedList<QZ_Page>();
   /** As they lie above each other, bottom first. `place` changes the order. */
   readonly childComponents = new OrderedList<QZ_Component>();
+  /** Where they lie, as the stored text tells it, while it is read. */
+  outline: readonly Readonly<Box>[] | null = null;
   /** Where new components go in that order; -1 for the top. */
   layerLevel = -1;
   groupManager = new QZ_GroupManager(this);
@@ -93,6 +95,11 @@ export class QZ_Page {
 
   set origHeight(height: number) {
     this.height = height;
+  }
+
+  /** The places of its components, also while these are on their way. */
+  get boxes(): readonly Readonly<Box>[] {
+    return this.outline ?? this.childComponents.data;
   }
 
   getComponentByID(eid: string): QZ_Component | null {
@@ -213,6 +220,7 @@ export class QZ_Page {
     this.byCid.clear();
     this.connections.reset();
     this.groupManager = new QZ_GroupManager(this);
+    this.outline = null;
     this.frames = null;
     this.unread = nothingUnread();
     this.layer?.remove();

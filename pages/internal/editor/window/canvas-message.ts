@@ -8,9 +8,9 @@ import { homeLabel } from './home-button.ts';
 
 /** The message in the place of a page that could not be fetched, or comes late. */
 export function canvasMessage(editor: EditorController): unknown {
-  const { page, loadingProblem, pageloaded } = editor;
+  const { page, loadingProblem, pageloaded, glimpse } = editor;
   // The page before would stand there under the name of the next.
-  if (!loadingProblem) return pageloaded ? nothing : html`<div class="editor-message is-late">${busyLine('Loading')}</div>`;
+  if (!loadingProblem) return pageloaded || glimpse ? nothing : html`<div class="editor-message is-late">${busyLine('Loading')}</div>`;
   const isUnanswered = loadingProblem === incompleteReply;
   // Who may not come in any more finds none of its pages.
   const isOfPage = page && !qz_main.rtc?.refusal;

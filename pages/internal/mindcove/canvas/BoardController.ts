@@ -93,7 +93,7 @@ export class BoardController extends withOperations(
   /** All that was drawn; of an empty board its middle. */
   override get boxToFit(): Box {
     const { page, smallestPage } = this;
-    if (page && page.childComponents.size() > 0) return contentBox(page);
+    if (page && page.boxes.length > 0) return contentBox(page);
     return { x: smallestPage.width / 2, y: smallestPage.height / 2, width: 0, height: 0 };
   }
 

@@ -44,6 +44,8 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
   };
   const isOver = (now: number) => {
     const [first, last] = [kept[0], kept.at(-1)];
+    // Who sees the page waits for it.
+    if (editor.glimpse?.layer) return false;
     if (!first || !last || (asksForWords && !editor.hasShownPage && first instanceof KeyboardEvent)) return false;
     return now - last.timeStamp > pause || now - first.timeStamp > longest;
   };
@@ -52,7 +54,7 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
     while (kept.length > 0 && isComing(editor)) {
       await nextFrame();
       const [last, now] = [kept.at(-1), performance.now()];
-      if (isPressed || !isOver(now)) continue;
+      if (isPressed || !isComing(editor) || !isOver(now)) continue;
       // The rest of what somebody is still typing would be taken for commands.
       if (last instanceof KeyboardEvent && now - last.timeStamp <= pause) restUntilPause();
       kept.length = 0;

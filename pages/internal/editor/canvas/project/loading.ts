@@ -100,6 +100,7 @@ export const loadingOperations = {
   async viewPage(page: QZ_Page, force = false, reload = false): Promise<void> {
     if ((page === this.page && !force && !reload) || this.keepsAside(page)) return;
     cancelPresses();
+    if (page !== this.page) this.endGlimpse();
     this.viewportStateController.save();
     this.disableSelectMode();
     this.closeGroupEditing();
@@ -118,7 +119,7 @@ export const loadingOperations = {
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
-      if (page.childComponents.size() > many && !this.RENDER) await this.drawAhead(pages, isFirst);
+      if (page.childComponents.size() > many && !this.RENDER) await this.drawAhead(pages, isFirst && !this.glimpse);
       if (this.loadedPages === pages) this.showLoadedPages();
     } catch (error) {
       if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
@@ -137,7 +138,7 @@ export const loadingOperations = {
     if (!isFirst && !canvas.pages.hasChildNodes()) return;
     await giveWay();
     this.view?.renderNow();
-    const { width, height } = this.areaAround(0);
+    const seen = this.areaAround(0);
     await giveWay();
     if (this.loadedPages !== pages) return;
     if (isFirst) {
@@ -147,7 +148,7 @@ export const loadingOperations = {
       if (this.loadedPages !== pages) return;
     }
     const coming = pages.filter(({ layer }) => !layer);
-    for (const page of coming) page.sight ??= { x: 0, y: 0, width, height };
+    for (const page of coming) page.sight = this.glimpse ? seen : (page.sight ?? { ...seen, x: 0, y: 0 });
     const layers = coming.map((page) => page.beginLayer());
     if (!isFirst) for (const layer of layers) layer.style.opacity = '0';
     canvas.pages.append(...layers.reverse());
@@ -193,16 +194,24 @@ export const loadingOperations = {
       above = element;
     }
     pages.style.opacity = '';
+    this.glimpse?.remove();
     this.tellView();
   },
 
   /** The canvas takes the size and look of the loaded page, and the view its place on it. */
   takePlace(): void {
     this.pageloaded = true;
+    this.placeView();
+  },
+
+  /** Whoever has had a glimpse of the page stays where they went on it. */
+  placeView(): void {
     this.changeBackgroundColor();
     this.resizeEditor();
-    this.showPageStart();
-    this.fitForViewing();
+    if (!this.glimpse) {
+      this.showPageStart();
+      this.fitForViewing();
+    }
     this.showNear();
   },
 
@@ -226,8 +235,11 @@ export const loadingOperations = {
     for (const { id, data } of page.pagedata.symbols) this.UPDATESYMBOLS_DATA.set(id, data);
     const draft = await this.draftOf(page, (answer?.unsaved?.edits.length ?? 0) > 0);
     // One that is at hand takes the place of what shows, which has gone already.
-    if (answer !== asked.answer && page.pagedata.data.length > long) await giveWay();
-    await loadPage(page, draft ?? page.pagedata.data);
+    const isRenewed = answer === asked.answer;
+    if (!isRenewed && page.pagedata.data.length > long) await giveWay();
+    const text = draft ?? page.pagedata.data;
+    await this.showGlimpse(page, text, isRenewed);
+    await loadPage(page, text);
     // A draft was written after the symbols of its page had been updated.
     if (!draft) await this.applySymbolUpdates(page);
     if (draft) page.changed = true;

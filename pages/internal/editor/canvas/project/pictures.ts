@@ -3,6 +3,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import { parseMarkup } from '../../model/saved/markup.ts';
 import type { EditorController } from '../EditorController.ts';
+import { contentBox } from '../view/canvas.ts';
 
 /** Kinds that show a picture: the field that names it, and the one that says that it has loaded. */
 const pictured: Record<string, readonly [source: string, isLoaded: string]> = {
@@ -60,11 +61,11 @@ export const pictureMakingOperations = {
 
   /** The top left corner of all that the loaded pages show, with some room before it. */
   getLowestPositions(): { lowestX: number; lowestY: number } {
-    const components = this.loadedPages.flatMap(({ childComponents }) => childComponents.data);
+    const boxes = this.loadedPages.filter((page) => page.boxes.length > 0).map(contentBox);
     const lowest = (places: number[]) => {
       const least = places.length > 0 ? Math.min(...places) : 0;
       return Math.max(0, least > 40 ? least - 40 : least);
     };
-    return { lowestX: lowest(components.map(({ x }) => x)), lowestY: lowest(components.map(({ y }) => y)) };
+    return { lowestX: lowest(boxes.map(({ x }) => x)), lowestY: lowest(boxes.map(({ y }) => y)) };
   },
 } satisfies ThisType<EditorController>;

@@ -90,13 +90,13 @@ export const canvasOperations = {
 const roomBeside = 100;
 
 /** The box around all components of a page; without any it has no size. */
-export function contentBox({ childComponents }: QZ_Page): Box {
+export function contentBox({ boxes }: QZ_Page): Box {
   let [left, top, right, bottom] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
-  for (const { x, y, width, height } of childComponents) {
+  for (const { x, y, width, height } of boxes) {
     left = Math.min(left, x);
     top = Math.min(top, y);
     right = Math.max(right, x + width);
     bottom = Math.max(bottom, y + height);
   }
-  return childComponents.size() > 0 ? { x: left, y: top, width: right - left, height: bottom - top } : { x: 0, y: 0, width: 0, height: 0 };
+  return boxes.length > 0 ? { x: left, y: top, width: right - left, height: bottom - top } : { x: 0, y: 0, width: 0, height: 0 };
 }

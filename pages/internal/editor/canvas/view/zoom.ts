@@ -178,13 +178,15 @@ export const zoomOperations = {
   /** Of a page without a size, what is on it with a little room around: the rest only waits for more. */
   get boxToView(): Box {
     const { page } = this;
-    if (!page?.childComponents.size() || this.isPageSized) return this.boxToFit;
+    if (!page?.boxes.length || this.isPageSized) return this.boxToFit;
     const { x, y, width, height } = contentBox(page);
     return { x: x - viewingRoom, y: y - viewingRoom, width: width + 2 * viewingRoom, height: height + 2 * viewingRoom };
   },
 
   /** An empty page opens as a whole, and another with the width of an empty one in view; but at no less than half its size. */
   showFirstPage(): void {
+    // Whoever looks at it since has moved about.
+    if (this.glimpse) return;
     if (this.isViewing) {
       // The panels have taken their room since it was loaded.
       this.fitted = null;
@@ -197,7 +199,7 @@ export const zoomOperations = {
     }
     const { clientWidth, clientHeight } = this.canvas.holder;
     const { pageSize, smallestPage } = this;
-    const isEmpty = this.page?.childComponents.size() === 0;
+    const isEmpty = this.page?.boxes.length === 0;
     const width = isEmpty ? pageSize.width : Math.min(pageSize.width, smallestPage.width);
     const edge = this.pageAreaPadding / 2;
     const ratio = Math.min(1, (clientWidth - edge) / width, isEmpty ? (clientHeight - edge) / pageSize.height : 1);
@@ -235,10 +237,9 @@ export const zoomOperations = {
       return;
     }
     this.showBox(this.boxToFit);
-    const components = this.page?.childComponents.data ?? [];
+    const boxes = this.page?.boxes ?? [];
     const seen = this.areaAround(0);
-    if (!this.RENDER && components.length > 0 && !components.some((component) => areOverlapping(component, seen)))
-      this.scrollToMinimumArea();
+    if (!this.RENDER && boxes.length > 0 && !boxes.some((box) => areOverlapping(box, seen))) this.scrollToMinimumArea();
   },
 
   /** A part of the page in the middle of the canvas; of a larger one, its top or left. */

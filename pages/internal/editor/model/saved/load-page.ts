@@ -1,4 +1,4 @@
-import { giveWay } from '#common/utils/next-frame.ts';
+import { giveWay, takeTurns } from '#common/utils/next-frame.ts';
 import { migrateOldLink } from '../interactions.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
@@ -34,7 +34,7 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   const made = new Map<Element, QZ_Component>();
   const roots: Element[] = [];
   for (const portion of inPortions(text)) {
-    if (roots.length > 0) await giveWay();
+    if (roots.length > 0) await takeTurns();
     // They tell what need not be read.
     await load(Array.from(portion.matchAll(/<component type="([^"]+)"/g), ([, name = '']) => name));
     const root = parseMarkup(withoutFirstValues(portion, (name) => kinds?.loaded.get(name)?.Component.prototype.defaults));
@@ -44,6 +44,7 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
     roots.push(root);
   }
   if (text.length > long) await giveWay();
+  page.outline = null;
   for (const root of roots) readPage(page, root, (element) => made.get(element) ?? createComponent(element));
   // Empty groups show nowhere, but what was stored of them is written back.
   page.unread.elements += page.groupManager

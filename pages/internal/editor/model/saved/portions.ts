@@ -1,3 +1,5 @@
+import type { Box } from '#common/utils/geometry.ts';
+
 const start = '<component ';
 const end = '</component>';
 
@@ -10,22 +12,50 @@ const atOnce = 500;
  */
 export function inPortions(text: string): string[] {
   const starts = startsOf(text);
-  if (!starts) return [text];
-  const [first = 0] = starts;
+  if (starts.length <= atOnce) return [text];
   const cuts = starts.filter((_start, index) => index % atOnce === 0);
-  const last = cuts.at(-1) ?? first;
   // The page itself, with its groups, is around the last of them.
-  return [...cuts.slice(1).map((cut, index) => text.slice(cuts[index], cut)), text.slice(0, first) + text.slice(last)];
+  const last = text.slice(0, starts[0]) + text.slice(cuts.at(-1));
+  return [...cuts.slice(1).map((cut, index) => text.slice(cuts[index], cut)), last];
 }
 
-/** Where the components of a large page begin, if they follow each other. */
-function startsOf(text: string): number[] | undefined {
-  if (!text.startsWith(`${start}type="Page"`)) return undefined;
+/** What a stored page tells before it is read. */
+export interface Outline {
+  /** Where its components lie, the bottom one first. */
+  readonly boxes: readonly Box[];
+  /** The text of the same page with the components of only some of these boxes, and the top one. */
+  textWith(wanted: ReadonlySet<Box>): string;
+}
+
+/** Missing for a page with fewer components than `least`, and for one that is not as we write it. */
+export function outlineOf(text: string, least: number): Outline | undefined {
+  const starts = startsOf(text);
+  if (starts.length < least) return undefined;
+  const boxes = starts.map((start) => boxAt(text, start));
+  const textWith: Outline['textWith'] = (wanted) => {
+    const isIn = (box: Box, index: number) => wanted.has(box) || index === boxes.length - 1;
+    const kept = boxes.map((box, index) => (isIn(box, index) ? text.slice(starts[index], starts[index + 1]) : ''));
+    return text.slice(0, starts[0]) + kept.join('');
+  };
+  return { boxes, textWith };
+}
+
+const place = /<component [^>]*? x="([^"]*)" y="([^"]*)" w="([^"]*)" h="([^"]*)"/y;
+
+function boxAt(text: string, start: number): Box {
+  place.lastIndex = start;
+  const [, x, y, width, height] = place.exec(text) ?? [];
+  return { x: Number(x) || 0, y: Number(y) || 0, width: Number(width) || 0, height: Number(height) || 0 };
+}
+
+/** Where the components in a stored page begin; none if they do not follow each other. */
+function startsOf(text: string): number[] {
   const starts: number[] = [];
+  if (!text.startsWith(`${start}type="Page"`)) return starts;
   for (let at = text.indexOf(start, start.length); at !== -1; at = text.indexOf(start, at + start.length)) {
     // For a long text `startsWith` takes six times as long.
-    if (starts.length > 0 && text.slice(at - end.length, at) !== end) return undefined;
+    if (starts.length > 0 && text.slice(at - end.length, at) !== end) return [];
     starts.push(at);
   }
-  return starts.length > atOnce ? starts : undefined;
+  return starts;
 }

@@ -1,0 +1,61 @@
+import '#styles/index.css';
+import '../../window/editor.css';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { startKeys } from '#common/utils/keys.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { keepEarlyPresses } from '../input/early-presses.ts';
+
+const component = (index: number, more = '') =>
+  `<component type="QZ_Rectangle2" eid="r${index}" cid="r${index}" x="${(index % 20) * 60}" y="${Math.floor(index / 20) * 60}" w="24" h="20"${more}></component>`;
+const components = Array.from({ length: 16_000 }, (_, index) => component(index, index === 1 ? ' groupid="hidden"' : ''));
+const group = '<qzgroup id="hidden" hide="true" parent=""></qzgroup>';
+const large = `<component type="Page"><settings></settings><children>${components.join('')}</children>${group}</component>`;
+const small = `<component type="Page"><settings></settings><children>${component(0)}</children></component>`;
+
+test('what lies in view of a large page shows before the page is read, and what is pressed and scrolled meanwhile is for the page', async () => {
+  const { editor, pageOf } = await openTestEditor({ small, large });
+  keepEarlyPresses(editor);
+  editor.start();
+  const lifetime = new AbortController();
+  onTestFinished(() => lifetime.abort());
+  startKeys(lifetime.signal);
+  let readOn = () => {};
+  const reading = new Promise<void>((resolve) => {
+    readOn = resolve;
+  });
+  vi.spyOn(scheduler, 'postTask').mockReturnValue(reading);
+  onTestFinished(() => void vi.restoreAllMocks());
+
+  const page = pageOf('large');
+  const coming = editor.viewPage(page);
+  await expect.poll(() => editor.glimpse?.layer?.isConnected).toBe(true);
+  const seen = () => [...editor.canvas.pages.querySelectorAll('.qzWFCompCls')].filter((each) => each.checkVisibility()).map(({ id }) => id);
+  expect([editor.pageloaded, page.loaded, page.childComponents.size()]).toEqual([false, false, 0]);
+  expect(seen()).toEqual(expect.arrayContaining(['r0', 'r2', 'r20']));
+  expect(seen()).not.toContain('r1');
+  expect(seen().length).toBeLessThan(500);
+
+  const { holder } = editor.canvas;
+  holder.scrollBy({ top: 3000, behavior: 'instant' });
+  await expect.poll(seen).toContain('r1020');
+  const { scrollTop } = holder;
+  await userEvent.keyboard('r');
+  // So long nobody would wait for a page that does not show.
+  const now = performance.now.bind(performance);
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 10_000);
+  for (let frame = 0; frame < 2; frame++) await new Promise((resolve) => requestAnimationFrame(resolve));
+  readOn();
+  await coming;
+  expect([page.childComponents.size(), holder.scrollTop]).toEqual([components.length, scrollTop]);
+  expect(new Set(seen()).size).toBe(seen().length);
+  await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
+});
+
+test('whoever goes elsewhere while a large page is read sees that', async () => {
+  const { editor, pageOf } = await openTestEditor({ small, large });
+  const coming = editor.viewPage(pageOf('large'));
+  await expect.poll(() => editor.glimpse?.layer?.isConnected).toBe(true);
+  await Promise.all([coming, editor.viewPage(pageOf('small'))]);
+  expect([editor.glimpse, editor.canvas.pages.querySelectorAll('.qzWFCompCls').length]).toEqual([null, 1]);
+});

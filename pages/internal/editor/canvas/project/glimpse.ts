@@ -1,0 +1,69 @@
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
+import { pageLookOf } from '../../model/saved/copy-page.ts';
+import { loadPage } from '../../model/saved/load-page.ts';
+import { type Outline, outlineOf } from '../../model/saved/portions.ts';
+import type { EditorController } from '../EditorController.ts';
+import { lightenAllInk } from '../view/ink.ts';
+
+/** With fewer components a page is there before somebody misses it. */
+const many = 15_000;
+/** More than that are in view only from so far off that the smaller ones are dots. */
+const most = 2000;
+
+/** What lies in view of a large page shows long before all of it is read. It is a picture: nobody can touch it, and no one else knows of it. */
+export const glimpseOperations = {
+  /** The view takes its place on the page, unless it `isPlaced` there already. Who goes on from there sees what lies where they stop. */
+  async showGlimpse(page: QZ_Page, text: string, isPlaced: boolean): Promise<void> {
+    const outline = page === this.page && !this.RENDER && !this.isOnPhone && outlineOf(text, many);
+    if (!outline) return;
+    const empty = new QZ_Page();
+    await loadPage(empty, outline.textWith(new Set()));
+    if (this.page !== page) return;
+    Object.assign(page, pageLookOf(empty), { outline: outline.boxes });
+    const { holder, pages } = this.canvas;
+    const isFirst = !pages.hasChildNodes();
+    this.view?.renderNow();
+    if (!isPlaced) this.placeView();
+    if (!isPlaced && isFirst) this.showFirstPage();
+    await this.drawGlimpse(page, outline);
+    const follow = () => {
+      if (page.outline === outline.boxes) void this.drawGlimpse(page, outline);
+      else holder.removeEventListener('scrollend', follow);
+    };
+    holder.addEventListener('scrollend', follow, { signal: this.lifetime });
+    this.redraw();
+    holder.dispatchEvent(new Event('glimpse'));
+  },
+
+  async drawGlimpse(page: QZ_Page, { boxes, textWith }: Outline): Promise<void> {
+    const sight = this.areaAround(0);
+    const glimpse = Object.assign(new QZ_Page(), { eid: page.eid, sight });
+    await loadPage(glimpse, textWith(new Set(thinned(boxes.filter((box) => areOverlapping(box, sight))))));
+    // The page itself may have come, or another.
+    if (this.page !== page || page.outline !== boxes) return;
+    // What has a frame would begin twice.
+    for (const component of [...glimpse.childComponents]) if ('embedLoaded' in component) glimpse.removeComponent(component.eid);
+    this.addFonts(glimpse);
+    this.glimpse?.remove();
+    this.canvas.pages.replaceChildren(glimpse.beginLayer());
+    glimpse.element.inert = true;
+    this.glimpse = glimpse;
+    if (document.body.classList.contains('has-dark-board')) lightenAllInk(glimpse.childComponents);
+  },
+
+  endGlimpse(): void {
+    this.glimpse?.remove();
+    this.glimpse = null;
+  },
+} satisfies ThisType<EditorController>;
+
+/** The largest of too many, and some of the others from everywhere. */
+function thinned(boxes: readonly Box[]): readonly Box[] {
+  if (boxes.length <= most) return boxes;
+  const bySize = boxes.toSorted((one, other) => areaOf(other) - areaOf(one));
+  const step = Math.ceil((2 * boxes.length) / most);
+  return bySize.filter((_box, index) => index < most / 2 || index % step === 0);
+}
+
+const areaOf = ({ width, height }: Box) => width * height;
