@@ -71,7 +71,7 @@ export class PublicSpacePage {
     return html`<div class="public-space ${isOpen ? 'is-open' : ''} ${isExpanded ? 'is-expanded' : ''}">
       <aside>
         <header>${logo}<h1 class="qz-heading qz-clip qz-grow">${this.space.title}</h1>${toggleButton('Boards', fold, 'layout-sidebar-left-collapse')}</header>
-        ${searchField('Search boards', { value: this.query, write: search })}
+        ${searchField('Search by name', { value: this.query, write: search })}
         <nav class="qz-scroll" aria-label="Boards">${found.length > 0 ? found.map(row) : note}</nav>
       </aside>
       <main>${frame}</main>

@@ -85,12 +85,15 @@ test('what is told says what lies on which section and below which heading, name
 test('who looks for words meets what stands in a component, not how a model is told of it', async () => {
   const { add } = await canvasAtHand();
   const poll = Object.assign(await add('QZ_Text'), {
-    getSaidContent: () => ({ id: 'q1', ideas: [{ title: 'No Friday deploys', creatorName: 'Lin', done: true }] }),
+    getSaidContent: () => ({
+      id: 'q1',
+      ideas: [{ title: 'No Friday deploys', creatorName: 'Lin', done: true, description: '**Monday** suits [us](https://example.org)' }],
+    }),
   });
   const minutes = Object.assign(await add('QZ_Text'), { generatedContent: '# The **road** ahead\n\n- [Turn](https://example.org) at `5`' });
   const text = await add('QZ_Text', { text: 'Pay <b>now</b>' } as never);
   expect([poll, minutes, await add('QZ_PieChart2'), text].map(phrasesOf)).toEqual([
-    ['No Friday deploys', 'Lin'],
+    ['No Friday deploys', 'Lin', 'Monday suits us'],
     ['The road ahead', 'Turn at 5'],
     ['Visits by source', 'Search', 'Direct', 'Social', 'Email', '42', '27', '19', '12'],
     ['Pay now'],

@@ -196,7 +196,11 @@ export function phrasesOf(component: QZ_Component): string[] {
 
 function phrasesIn(value: unknown): string[] {
   if (typeof value === 'object' && value !== null)
-    return Object.entries(value).flatMap(([key, item]) => (isLook(key) ? [] : phrasesIn(item)));
+    return Object.entries(value).flatMap(([key, item]) => {
+      // Those of cards, frames and events are markdown.
+      if (key === 'description' && typeof item === 'string') return convertMarkdownToPlainText(item);
+      return isLook(key) ? [] : phrasesIn(item);
+    });
   const words = wordsOfValue(value).trim();
   return words ? [words] : [];
 }

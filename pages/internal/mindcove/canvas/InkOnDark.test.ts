@@ -125,7 +125,9 @@ test.each([
   await expect.poll(() => added.map(isLightened)).toEqual([isLight, true]);
 });
 
-const blue = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="60" height="60"><path fill="blue" d="M0 0h60v60H0"/></svg>')}`;
+const square = (color: string) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="60" height="60"><path fill="${color}" d="M0 0h60v60H0"/></svg>`)}`;
+const blue = square('blue');
 const card = { id: 'a', title: 'A', coverType: 'image', coverFileID: 'a.png' };
 const task = { id: 'a', title: 'A', startDate: '2027-01-01', dueDate: '2027-01-05', assignees: [{ id: 'ada@example.com', name: 'Ada' }] };
 const table = {
@@ -161,6 +163,18 @@ test.each([
   await expect.poll(picture).not.toBeNull();
   Object.assign(picture(), { src: blue, hidden: false });
   await expect.poll(() => colorOf(picture()), { timeout: 8000 }).toEqual([0, 0, 255]);
+});
+
+test('on a dark board an icon in one colour is as light as the words beside it', async () => {
+  showTheme('dark');
+  const { editor } = await openTestBoard();
+  const icon = `${square('black')}#/svg/default/home.svg`;
+  const values = { tableData: JSON.stringify({ ...table, rows: [{ id: 'r', cells: { a: icon } }] }), esize: { width: 600, height: 300 } };
+  const component = await editor.invokeComponent('QZ_BoardTable_ID', 'new', 5000, 5000, { values });
+  const picture = () => component?.element.querySelector('img') as HTMLImageElement;
+  await expect.poll(picture).not.toBeNull();
+  picture().src = icon;
+  await expect.poll(() => colorOf(picture()), { timeout: 8000 }).toEqual([255, 255, 255]);
 });
 
 /** As the screen shows it in the middle. */

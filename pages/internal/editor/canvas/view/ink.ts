@@ -1,6 +1,7 @@
 import './ink.css';
 import { getContrastColor, RGBToHex } from '#common/utils/colours.ts';
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
+import { isPlainIcon } from '#contract/artwork.ts';
 import { tones } from '../../components/base/control.ts';
 import type { Fill } from '../../components/base/properties.ts';
 import { isSketched } from '../../components/base/twins.ts';
@@ -46,6 +47,9 @@ export const isDark = (color: string): boolean => getContrastColor(RGBToHex(colo
 export function lightenInk(component: QZ_Component, isOnBoard: boolean): void {
   const ink = isOnBoard && inkOf(component);
   component.element.classList.toggle('is-lightened', Boolean(ink && isDark(ink)));
+  // Icons in one colour are as the words beside them.
+  const icons = component.element.querySelectorAll<HTMLImageElement>('.is-lightened img[src*="/svg/"]');
+  for (const icon of icons) icon.classList.toggle('is-ink', isPlainIcon(icon.src));
 }
 
 /** Lightens the dark ink of several components, the bottom one first. */

@@ -5,6 +5,7 @@ import { icon } from '#common/icons.ts';
 import { shownAddress } from '#common/media/picture-address.ts';
 import { markup } from '#common/templates.ts';
 import { colorOr, getContrastColor } from '#common/utils/colours.ts';
+import { isPlainIcon } from '#contract/artwork.ts';
 import {
   cellMarkup,
   getContrastYIQ,
@@ -167,6 +168,10 @@ export function drawJourneyIcon(map: QZ_CustomerJourney_ID, icon: JourneyIcon): 
     if (!file || !picture) return nothing;
     recolour(picture, file.paints, (color) => (color === '#000000' ? 'currentColor' : undefined));
     picture.style.color = 'inherit';
+    if (!isPlainIcon(icon.iconurl)) {
+      picture.classList.add('has-own-colors');
+      picture.style.position = '';
+    }
     return picture;
   };
   return html`<span class="journey-icon">${guard([file], draw)}</span>`;

@@ -4,7 +4,7 @@ import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { findCard, type KanbanCard } from '#contract/powerups/kanban.ts';
 import { dragItem } from '../base/dragging.ts';
 import { projectFolders } from '../base/project.ts';
-import { autoLinkUrls } from '../links.ts';
+import { parseMarkdown } from '../markdown.ts';
 import { itemFooter } from '../planning/item-footer.ts';
 import { drawCover, labelMark } from '../planning/item-parts.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
@@ -29,7 +29,7 @@ function face(kanban: QZ_Kanban_ID, card: KanbanCard, isPlaying = false): Templa
   return html`${drawCover(projectFolders(), card, { isPlaying, play: () => kanban.playVideoCover(id) })}
     ${labels.length > 0 ? html`<div class="kanban-labels">${labels.map(labelMark)}</div>` : nothing}
     <h3>${title || 'Untitled'}</h3>
-    ${description ? html`<p>${unsafeHTML(autoLinkUrls(description))}</p>` : nothing}
+    ${description ? html`<div class="item-text">${unsafeHTML(parseMarkdown(description))}</div>` : nothing}
     ${itemFooter(card)}`;
 }
 

@@ -44,7 +44,7 @@ function drawEntry(storyboard: QZ_StoryBoard_ID, list: EntryList, entry: Storybo
     ?hidden=${!storyboard.search.isFound(name, description)} @pointerdown=${drag} @click=${click} @keydown=${press}>
     <div class="storyboard-picture">${image ? html`<img src=${shownAddress(image)} alt="" draggable="false" />` : placeholder}</div>
     <h3>${name || nounOf(list)}</h3>
-    ${description ? html`<div class="storyboard-text">${unsafeHTML(parseMarkdown(description))}</div>` : nothing}
+    ${description ? html`<div class="item-text">${unsafeHTML(parseMarkdown(description))}</div>` : nothing}
     ${itemFooter({ id, comments })}
   </article>`;
 }

@@ -80,7 +80,7 @@ function frameElement(storyboard: QZ_StoryBoard_ID, { frame, number }: PlacedFra
     <div class="storyboard-picture">${hasCover(frame) ? picture : icon('photo', 'large')}<b class="storyboard-number">${number}</b></div>
     ${labels.length > 0 ? html`<div class="storyboard-marks">${labels.map(labelMark)}</div>` : nothing}
     <h3>${title || 'Untitled Frame'}</h3>
-    ${description ? html`<div class="storyboard-text">${unsafeHTML(parseMarkdown(description))}</div>` : nothing}
+    ${description ? html`<div class="item-text">${unsafeHTML(parseMarkdown(description))}</div>` : nothing}
     <div class="storyboard-marks">${mark('user', details.character)}${mark('map-pin', details.place)}${details.fields.map(fieldMark)}</div>
     ${itemFooter(frame)}
   </article>`;

@@ -48,7 +48,7 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof mark
   protected overlay({ markers }: MarkerMap, camera: Camera): unknown {
     const opened = markers.find(({ id }) => id === this.openedId);
     const face = (marker: Marker) =>
-      html`<button class="map-anchor map-pin" aria-label=${markerName(marker)} style="--color: ${marker.color || nothing}" ${anchored(camera, marker.coordinates)} @click=${() => this.toggleMarker(marker.id)}>
+      html`<button class="map-anchor map-pin has-own-colors" aria-label=${markerName(marker)} style="--color: ${marker.color || nothing}" ${anchored(camera, marker.coordinates)} @click=${() => this.toggleMarker(marker.id)}>
         ${markerFace(marker)}
       </button>`;
     return [markers.map(face), opened && !this.isPicture ? this.card(opened, camera) : nothing];

@@ -37,7 +37,7 @@ function drawFace(map: QZ_StrategyMap_ID, shape: MapShape, camera: Camera): Temp
   const keepFocus = (event: MouseEvent) => event.detail > 1 && event.preventDefault();
   const isText = type === 'text';
   return html`<button
-    class="map-anchor ${isText ? 'strategy-text' : 'map-pin strategy-pin'}"
+    class="map-anchor ${isText ? 'strategy-text' : 'map-pin strategy-pin has-own-colors'}"
     aria-label=${label || (isText ? 'Text' : 'Marker')}
     style=${styleMap({ '--color': strategyShapeColor(shape) })}
     ${anchored(camera, at)}
