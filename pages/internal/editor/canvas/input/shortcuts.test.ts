@@ -66,7 +66,7 @@ const lackedByStages = {
   'the browser tells of them': ['Ctrl+c', 'Ctrl+x'],
   'rows of a drawing are made by its own tools': ['Ctrl+Shift+d'],
   'things are turned back by their handle or in the panel': ['Ctrl+r'],
-  'not there yet': ['Ctrl+b', 'Ctrl+i', 'Ctrl+u', 'Ctrl+Shift+c', 'Ctrl+Shift+v'],
+  'a design has them, whose elements have such a look': ['Ctrl+b', 'Ctrl+i', 'Ctrl+u', 'Ctrl+Shift+c', 'Ctrl+Shift+v'],
 };
 
 test('the keys of the canvas work in a drawing too, but for some', () => {

@@ -1,5 +1,6 @@
 import type { IconName } from '#common/icons.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
+import { keyTable } from '#common/widgets/command.ts';
 import {
   chosenElements,
   type DesignDocument,
@@ -23,6 +24,7 @@ import { SHAPES } from './drawing/shapes.ts';
 import { fitTextHeights, layoutText, textHeight } from './drawing/text/layout.ts';
 import { fitted, growthOf } from './growing.ts';
 import { lettering } from './lettering.ts';
+import { designLookCommands } from './look-commands.ts';
 
 /** What draws a page without the element that is being written, and single elements of it. */
 export interface PageDrawing {
@@ -50,7 +52,7 @@ export class DesignScene implements Scene<DesignDocument> {
   fillSlot?: (id: string) => void;
   /** Begins a new text. */
   addText?: () => void;
-  readonly keys = { t: () => this.addText?.() };
+  readonly keys = { ...keyTable<Stage<DesignDocument>>(Object.values(designLookCommands)), t: () => this.addText?.() };
   press?: (event: PointerEvent, at: Point, stage: Stage<DesignDocument>, written?: string) => Press | undefined;
   private page: DesignPage | undefined;
   private index: { readonly things: Map<string, Thing>; readonly top: readonly Thing[] } | undefined;

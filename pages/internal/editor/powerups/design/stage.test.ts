@@ -135,6 +135,27 @@ test('of two lines at the same distance, that of the thing behind attracts', asy
   expect(element('a')?.x).toBe(104);
 });
 
+test('the keys that style what is selected are those of the canvas', async () => {
+  const text = (id: string, more = {}) => ({ id, type: 'text', text: id, x: 10, y: 10, w: 100, h: 30, size: 20, ...more });
+  const red = { color: '#ff0000', shadow: { x: 2 }, list: 'bullet' };
+  const { stage, state, element } = stageAtHand([text('a', { weight: 800 }), text('b', red), text('c', { lock: true }), box('d', 200, 50)]);
+  const press = (key: string, shiftKey = false) =>
+    stage.element.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: true, shiftKey, cancelable: true }));
+  stage.selection.select(['a', 'b', 'd']);
+  for (const key of ['b', 'i', 'u', 'i']) press(key);
+  expect(element('a')).toMatchObject({ weight: 700, deco: 'underline' });
+  expect(element('b')).toMatchObject({ weight: 700, deco: 'underline' });
+  expect([element('a'), state.undo.length]).toEqual([expect.not.objectContaining({ italic: true }), 4]);
+  stage.selection.select(['b']);
+  press('C', true);
+  stage.selection.select(['a', 'd']);
+  press('V', true);
+  expect(element('a')).toMatchObject({ text: 'a', x: 10, color: '#ff0000', shadow: { x: 2 } });
+  expect(element('a')).not.toHaveProperty('list');
+  expect(element('d')).toMatchObject({ type: 'shape', x: 200, shadow: { x: 2 } });
+  expect(state.undo.length).toBe(5);
+});
+
 test.each([
   ['shape', { w: 200, h: 100 }, 'NN NE EE SE SS SW WW NW turn'],
   ['shape', { w: 200, h: 30 }, 'NE SE SW NW turn'],

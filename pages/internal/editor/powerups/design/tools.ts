@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import type { Point } from '#common/utils/geometry.ts';
+import { commandItem } from '#common/widgets/command.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { type MenuItem, menuButton } from '#common/widgets/menu.ts';
 import {
@@ -20,6 +21,7 @@ import type { Filling, OwnPanel } from '../stage/StageWindow.ts';
 import { newLine, newShape, newText, nextRole, pastedTable, pastedText, type TextRole } from './adding.ts';
 import type { Design } from './Design.ts';
 import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
+import { designLookCommands } from './look-commands.ts';
 import { DesignProperties, foldsOf } from './properties/DesignProperties.ts';
 import { readDataRows, withFigures } from './properties/data.ts';
 import { ThemesPanel } from './themes/ThemesPanel.ts';
@@ -133,7 +135,9 @@ export class DesignTools implements Filling {
   }
 
   menuItems(): MenuItem[] {
-    if (this.selected.length > 0) return [];
+    const { stage } = this;
+    const { copyStyles, pasteStyles } = designLookCommands;
+    if (stage && this.selected.length > 0) return [copyStyles, pasteStyles].map((command) => commandItem(command, stage));
     return [...this.pageItems(), 'line', { label: 'Rename', run: () => this.design.titleBar.editTitle() }];
   }
 
