@@ -366,7 +366,10 @@ test('what is selected stays so when the menu of the board opens, from which the
   expect([editor.selectedItems.length, editor.lastQuickSetting]).toEqual([1, null]);
 });
 
-test('a note that is dragged shows above the notes of another section, also before it is dropped there', async () => {
+test.each([
+  ['a', 'note'],
+  ['s', 'section'],
+])('a note that is dragged (%s, its %s) shows above the notes of another section, also before it is dropped there', async (dragged) => {
   const section = (id: string, x: number) =>
     `<component type="QZ_Section" eid="${id}" cid="${id}" x="${x}" y="0" w="300" h="300"></component>`;
   const { editor } = await openTestBoard(section('s', 0) + storedNote('a', 50, 80) + section('t', 320) + storedNote('b', 370, 80));
@@ -376,7 +379,7 @@ test('a note that is dragged shows above the notes of another section, also befo
     const elements = document.elementsFromPoint(clientX, clientY).flatMap((element) => element.closest('.qzWFCompCls') ?? []);
     return elements[0]?.id;
   };
-  editor.selectItems([editor.getComponentById('a') as QZ_Component]);
+  editor.selectItems([editor.getComponentById(dragged) as QZ_Component]);
   const gesture = editor.startMoving(at(140));
   expect(shown()).toBe('b');
   gesture.move(new PointerEvent('pointermove', at(480)));
