@@ -32,10 +32,12 @@ async function join(user: UserRecord) {
   onTestFinished(() => void socket.disconnect());
   const heard: Record<string, unknown>[] = [];
   socket.on('updatemsg', (_name, message) => heard.push({ ...message }));
-  await socket.emitWithAck('adduser', joinString(crypto.randomUUID(), user.username, 'board'));
+  const session = crypto.randomUUID();
+  await socket.emitWithAck('adduser', joinString(session, user.username, 'board'));
   const send = (cmd: string, fields: object) => socket.emitWithAck('sendmsg', { cmd, sessionID: '', ...fields });
   return {
     socket,
+    session,
     heard,
     send,
     ask: (data: object, comptype = 'QZ_CheckList_ID') =>
@@ -168,7 +170,7 @@ test('a window of another version, which names no request, finds in the answer w
   script = () => '{"text":"Pack light."}';
   await window.send('aitool', { aitype: 'gentext', data: { prompt: 'a rule for trips', textLength: 100 } });
   await window.send('gendoctext', { compid: 'd', data: { aitext: { prompt: 'a brief' } } });
-  const answers = () => window.heard.filter(({ cmd }) => cmd !== 'getaicredits');
+  const answers = () => window.heard.filter(({ sessionID }) => sessionID === window.session);
   await vi.waitFor(() => expect(answers()).toHaveLength(3), 30_000);
   expect(answers()).toEqual(
     expect.arrayContaining([

@@ -5,7 +5,10 @@ import type { RoomSocket } from '../../rooms/Rooms.ts';
 
 type Answer = Omit<AIAnswer, 'cmd' | 'reqid'>;
 
-/** Does the work of a request and tells the window how it ended. One of another version knows the answer by what it has said itself. */
+/**
+ * Does the work of a request and tells the window how it ended. One of another version knows the answer by its session, and by
+ * what it has said itself.
+ */
 export async function answerWindow(
   socket: RoomSocket,
   { cmd, ...about }: Pick<AIAnswer, 'cmd'> & { readonly aitype?: string | undefined; readonly compid?: string | undefined },
@@ -15,8 +18,11 @@ export async function answerWindow(
   const { service } = socket.data.caller;
   const data = { ...asked, reqid: reqid ?? randomUUID() };
   const answer: Answer = await service.use(Requests).run(socket, data, work);
-  const known = reqid === undefined && { ...about, ...answer, data: { ...marksOf(asked), ...answer.data } };
-  service.rooms.answer(socket, { cmd, reqid: data.reqid, ...answer, ...known });
+  if (reqid !== undefined) service.rooms.answer(socket, { cmd, reqid, ...answer });
+  else {
+    const message = { cmd, sessionID: socket.data.sessionID, ...about, ...answer, data: { ...marksOf(asked), ...answer.data } };
+    socket.emit('updatemsg', '', message);
+  }
 }
 
 /** By which a window finds out what an answer is for: all that is short enough for a name. */

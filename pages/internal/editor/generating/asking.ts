@@ -320,10 +320,13 @@ function aboutScreen(
 const withoutLook = (words: string) =>
   ['sketchy', 'hand-drawn', 'handdrawn', 'rough'].reduce((left, word) => left.replace(new RegExp(`\\b${word}\\b`, 'i'), ''), words);
 
-/** A service that names no request names what it was about. */
-function takeAnswer({ asked }: RoomController, answer: AIAnswer & { compid?: string }): void {
+/** Another service names the request among what it was asked, or only what it was about. */
+function takeAnswer({ asked }: RoomController, answer: AIAnswer): void {
+  // A request that some service passes on to all.
+  if ('userobj' in answer) return;
   const key = answer.cmd === 'aitool' ? `aitool:${answer.aitype}` : (answer.compid ?? 'comp');
-  const waiting = answer.reqid ? asked.get(answer.reqid) : [...asked.values()].find((each) => each.key === key);
+  const reqid = answer.reqid ?? answer.data?.reqid;
+  const waiting = reqid ? asked.get(String(reqid)) : [...asked.values()].find((each) => each.key === key);
   waiting?.end(answer.error ? new Error(answer.error) : answer);
 }
 

@@ -163,6 +163,20 @@ test.each([
 
 type Opened = Awaited<ReturnType<typeof open>> & { job: AbortController };
 
+test.each([
+  ['among what it was asked', (reqid: unknown) => ({ data: { ...rain, reqid } })],
+  ['by its component', () => ({ compid: 'chart', data: rain })],
+])('an answer of another service names its request %s', async (_how, answerOf) => {
+  const { room, chart, sent } = await open();
+  const asking = room.generateAIComp({ prompt: 'rain' }, 'chart', 'QZ_VerticalBarChart');
+  await expect.poll(() => sent.length).toBe(1);
+  // It may pass the request on to all, and its answer names the window.
+  room.handleMessage('', sent[0] as never);
+  room.handleMessage('', { cmd: 'gencompdata', sessionID: 'mine', ...answerOf(sent[0]?.data.reqid) } as never);
+  await asking;
+  expect(chart.title).toBe('Rain');
+});
+
 test('a request that is cancelled while its picture goes out is not sent', async () => {
   const { room, sent } = await open();
   const ending = new AbortController();

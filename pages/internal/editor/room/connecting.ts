@@ -10,6 +10,7 @@ import { ownTimeZone } from '#common/utils/time-zone.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { handshakeRefusals, type JoinedRight, type JoinReply, joinString, type RoomMessage } from '#contract/rooms/room.ts';
 import { answerQueries } from '../generating/answering.ts';
+import { answerReceivers } from '../generating/asking.ts';
 import { hearPersonas } from '../generating/personas.ts';
 import { hearProgress } from '../generating/progress.ts';
 import type { RoomController } from './RoomController.ts';
@@ -157,7 +158,8 @@ export const connectingOperations = {
 
   /** Hands a message from the room to the feature that it is for. */
   handleMessage(name: string, message: RoomMessage): void {
-    if (message.sessionID === this.sessionID) return;
+    // Some services send back what a window says, and name the one that has asked in what they answer it.
+    if (message.sessionID === this.sessionID && !Object.hasOwn(answerReceivers, message.cmd)) return;
     receivers[message.cmd]?.(this, message as never, name);
     for (const feature of this.editor.features) feature.receivers?.[message.cmd]?.(message as never, name);
   },
