@@ -3,7 +3,7 @@ import { open } from 'node:fs/promises';
 import { finished, pipeline } from 'node:stream/promises';
 import { Busboy, type BusboyHeaders } from '@fastify/busboy';
 import type { FastifyRequest } from 'fastify';
-import { readProof } from '#contract/remote-call.ts';
+import { largestBatch, readProof } from '#contract/remote-call.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { ReceivedFile } from '../store/Files.ts';
@@ -19,7 +19,7 @@ import { notUnderstood } from './rights.ts';
  * The largest body of a request, in bytes. Who is not signed in has little to say, but for visitors of a public board; files come by other
  * ways than calls.
  */
-export const largestBody = { signedIn: 64 * 2 ** 20, visitor: 4 * 2 ** 20, nobody: 64 * 2 ** 10 };
+export const largestBody = { signedIn: largestBatch, visitor: 4 * 2 ** 20, nobody: 64 * 2 ** 10 };
 const mostFields = 2000;
 const tooLarge = 'This request is too large.';
 

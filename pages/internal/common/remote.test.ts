@@ -43,3 +43,13 @@ test('after a post that failed the next call still goes out', async () => {
   await expect(clock.add(null, day, 2)).rejects.toThrow('Incomplete reply from server');
   expect(posts).toHaveLength(2);
 });
+
+test.each([
+  { _: 'that is as large as no form can be', length: 65 * 2 ** 20, posts: 0 },
+  { _: 'whose form is too large', length: 1, posts: 1 },
+])('a call $_ is refused with the reason', async ({ length, posts }) => {
+  const post = vi.fn(async () => new Response('', { status: 413 }));
+  vi.stubGlobal('fetch', post);
+  await expect(clock.add('a'.repeat(length), day, 1)).rejects.toThrow('This is too large for the service.');
+  expect(post).toHaveBeenCalledTimes(posts);
+});

@@ -3,6 +3,7 @@ import {
   callPath,
   decodeValue,
   encodeValue,
+  largestBatch,
   type ManagerCall,
   mostCalls,
   proofOf,
@@ -111,8 +112,12 @@ function tellStored(method: string, values: readonly string[]): void {
 
 /** The address names the first call only; the form carries them all. */
 async function post(calls: WaitingCall[]): Promise<CallReply[]> {
+  const refused = calls.map((_call, index) => ({ id: String(index), error: 'This is too large for the service.' }));
+  // Its form may be larger than a window can hold, which would end.
+  if (calls.some(({ values }) => values.some(({ length }) => length > largestBatch))) return refused;
   const [first] = calls as [WaitingCall];
   const body = writeBatch(calls, location.pathname + location.search);
   const response = await fetchFromService(callPath(first.manager, first.method), { method: 'POST', body });
+  if (response.status === 413) return refused;
   return response.ok ? (decodeValue(await response.text()) as CallReply[]) : [];
 }
