@@ -1,6 +1,5 @@
 import { render } from 'lit';
 import type { IconName } from '#common/icons.ts';
-import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { type Box as Area, areOverlapping, type Point } from '#common/utils/geometry.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
@@ -108,8 +107,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly alwaysHasBorder?: boolean;
   /** Its box becomes higher when what one writes needs more room, and one can write as soon as it is placed. */
   declare readonly growsWithText?: boolean;
-  /** Its tool holds it by the middle, others by their corner. */
-  declare readonly isHeldByMiddle?: boolean;
   /** A radio button: who plays chooses only one of those that belong together. */
   declare readonly isOneOfSeveral?: boolean;
   /** The service has designs for it. */
@@ -183,12 +180,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   followReplay?(): void;
   /** What an act, such as a vote, makes of one of its merged texts; nothing when it is none for this text. */
   textAfter?(name: string, text: string, act: Act): string | undefined;
-  /** The service has refused an act of this window, since others came first. With `isFollowed` more of them are on the way. */
-  doAgain?(act: Act, isFollowed: boolean): void;
-  /** Takes a picture of the library that is dropped at this point of the page. False when it has no use for it. */
-  takePicture?(image: QZ_Image, at: Point): boolean;
-  /** Takes a video of the library that is dropped at this point of the page. False when it has no use for it. */
-  takeVideo?(image: QZ_Image, at: Point): boolean;
   /** Offers files of what it holds, in place of a picture of it. */
   openExportDialog?(): unknown;
   /** Where this window stands in its content, such as the month of a calendar: pictures of the page show the same. */
@@ -199,8 +190,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** The component can fill the window of a board, and lays itself out for that here. */
   startFocusMode?(): void;
   stopFocusMode?(): void;
-  /** The user has deleted it, which may yet be undone. */
-  wasDeleted?(editor: EditorController): void;
   /** Called for a copy: what has ids within the component takes new ones. */
   renewOwnIds?(): void;
   /** Called for a copy whose property has new ids in it: what names things that the service stores stays as it was in `before`. */
@@ -212,9 +201,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   watchUse?(): () => boolean;
   /** The properties that it does not take from the master of its symbol. */
   ownInInstance?(): readonly string[];
-  /** Of a table: the items that an item lies in, which have actions too, and its link of the older form. */
-  itemsAround?(item: string): string[];
-  linkOfItem?(item: string): string | undefined;
   /** Handles of its own. Of a line they take the place of those at its ends. */
   handles?(): readonly Handle[];
   /** For a picture with empty parts: whether it shows something within `reach` of a point of the page. Pointer and connectors meet that. */
@@ -319,17 +305,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** What it shows after such a click by who plays or only looks; nothing where that chooses nothing. */
   playClick?(event: MouseEvent): Viewed | undefined;
 
-  /** Where a link leads that lies there in what it shows, unless the page has it as an element. */
-  linkAt?(event: MouseEvent): string | undefined;
-
   /** On a board, a click at this place of the window has selected it. */
   takeClick?(place: { readonly clientX: number; readonly clientY: number }): void;
 
   /** It has just been placed, by somebody who had looked for these words. */
   beginAs?(words: string): void;
-
-  /** In crop mode the handles give it this box, while what it shows stays where it is. */
-  cropTo?(box: Readonly<Area>): void;
 
   /** Changes what depends on the text, in the step that writes it: its size and the icons of its items. `before` has them as they were. */
   followText?(
@@ -341,12 +321,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
    * the page does not show: nothing can be measured.
    */
   followLetters?(sizeBefore: number): void;
-
-  /** It has grown while somebody writes: what it would cover moves away, in the same step. `before` is what it took until then. */
-  makeRoom?(before: Readonly<Box>): void;
-
-  /** Gives it the size of its words, and from then on with each change of them. It has to stand in the document. */
-  hugWords?(): void;
 
   /** The name that the user has given it. */
   get compname(): string {

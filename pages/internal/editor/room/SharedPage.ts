@@ -5,6 +5,7 @@ import type { Edit, EditFields, NumberedEdit } from '#contract/rooms/edits.ts';
 import { type Reordering, reorder } from '#contract/rooms/reorder.ts';
 import { singleMoves } from '#contract/rooms/single-moves.ts';
 import { takePageSize } from '../model/page-size.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { loadKinds } from '../model/saved/load-page.ts';
 import { parseMarkup } from '../model/saved/markup.ts';
@@ -15,6 +16,12 @@ import { changeBelowPreview, valueBelowPreview } from '../model/undo/step.ts';
 import type { OwnEdits } from './OwnEdits.ts';
 import { passOver, tooDeep } from './pass-over.ts';
 import { addedBy, isProperty, withoutOverwritten } from './writes.ts';
+
+/** A component in which several people act at once, as voters do. */
+export interface ActingComponent {
+  /** The service has refused an act of this window, since others came first. With `isFollowed` more of them are on the way. */
+  doAgain(act: Act, isFollowed: boolean): void;
+}
 
 /**
  * A loaded page that follows its co-editors. It shows all edits in the service's order, and after them those of this window that the
@@ -63,7 +70,7 @@ export class SharedPage {
     const change = edit.cmd === 'changesync' && edit.changeobj;
     if (!change || !isProperty(change) || !actOf(change)) return false;
     const { cid, propName } = change;
-    const component = this.page.getComponentByCID(cid);
+    const component: (QZ_Component & Partial<ActingComponent>) | null | undefined = this.page.getComponentByCID(cid);
     const later = this.ownProperties(edit.number).filter((each) => each.cid === cid && each.propName === propName);
     const value = component && valueWithout(component, change, later);
     if (typeof value !== 'string') return false;

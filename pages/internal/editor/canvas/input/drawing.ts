@@ -19,6 +19,14 @@ const takenByKey = new WeakSet<QZ_Component>();
 /** The step that has brought what was placed last. */
 let lastPlacing: QZ_UndoDAO | undefined;
 
+/** What a kind may have a say in when the user places it. */
+export interface PlacedByHand {
+  /** Its tool holds it by the middle, others by their corner. */
+  readonly isHeldByMiddle?: boolean;
+  /** Gives it the size of its words, and from then on with each change of them. It has to stand in the document. */
+  hugWords?(): void;
+}
+
 /** Components are drawn on the page with the pointer. */
 export const drawingOperations = {
   /**
@@ -147,7 +155,7 @@ export const drawingOperations = {
   },
 
   /** Where the corner of a component lies that the pointer holds. */
-  placeInHand(component: QZ_Component, event: ScreenPoint): Point {
+  placeInHand(component: QZ_Component & PlacedByHand, event: ScreenPoint): Point {
     const { x, y } = this.canvas.toPage(event, this.SCALE);
     if (!component.isHeldByMiddle) return rounded({ x, y });
     const corner = { x: x - component.width / 2, y: y - component.height / 2 };
@@ -225,7 +233,7 @@ export const drawingOperations = {
    * Adds a component with its corner at this place, and selects it. In a text one can write at once; it is as wide as its words, unless it was
    * given a width or its box `isDrawn`. What it takes `besides` is a part of the same step.
    */
-  placeComponent(component: QZ_Component, { x, y }: Readonly<Point>, isDrawn = false, besides?: () => void): void {
+  placeComponent(component: QZ_Component & PlacedByHand, { x, y }: Readonly<Point>, isDrawn = false, besides?: () => void): void {
     qz_main.drawController?.hideDrawMode();
     this.foldFloatingSide();
     if (component.hugWords && !isDrawn && component.width === component.defaults.esize.width) {

@@ -15,6 +15,12 @@ import type { EditorController } from '../EditorController.ts';
 
 const stored = () => import('./stored-components.ts');
 
+/** A component with something that is kept elsewhere. */
+export interface Deletable {
+  /** The user has deleted it, which may yet be undone. */
+  wasDeleted(editor: EditorController): void;
+}
+
 /** Components come to a page and leave it. */
 export const componentAddingOperations = {
   /**
@@ -32,7 +38,7 @@ export const componentAddingOperations = {
   },
 
   /** Takes a component off the open page, and its connectors. Inside an edit it can be undone. */
-  removeComponent(component: QZ_Component): void {
+  removeComponent(component: QZ_Component & Partial<Deletable>): void {
     this.page?.removeComponent(component.eid);
     this.page?.connections.removeLoose(component);
     component.wasDeleted?.(this);

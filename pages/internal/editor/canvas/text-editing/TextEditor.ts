@@ -1,4 +1,5 @@
 import { focusedElement, selectionAt } from '#common/utils/focus.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { textToolbar } from './text-toolbar.ts';
 import './text-editing.css';
 import { signOf } from '#common/utils/key-name.ts';
@@ -25,7 +26,13 @@ import { textKeys } from './text-commands.ts';
 import { WritingHistory } from './WritingHistory.ts';
 import { createWritingField, itemsField, type WritingField } from './writing-field.ts';
 
-export type TextComponent = QZ_Component & { text: string; iconArray?: object; wordsWidth?: number };
+export type TextComponent = QZ_Component & {
+  text: string;
+  iconArray?: object;
+  wordsWidth?: number;
+  /** It has grown while somebody writes: what it would cover moves away, in the same step. `before` is what it took until then. */
+  makeRoom?(before: Readonly<Box>): void;
+};
 
 /** The text that a user has written in a component, to go on with where that was created anew. */
 export interface StoredWriting {

@@ -1,5 +1,7 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { Box } from '#common/utils/geometry.ts';
+import type { PlacedByHand } from '../../canvas/input/drawing.ts';
+import type { TextComponent } from '../../canvas/text-editing/TextEditor.ts';
 import { alignedText, customCSS, font, html, inlineStyle, QZ_Component, shadow, withProperties } from '../base/kind.ts';
 import { followGrowth } from '../sections/make-room.ts';
 import { notePaper, paperEdge, paperFill } from './paper.ts';
@@ -10,26 +12,21 @@ const own = { lineHeight: 1.3, textPadding: 16, fold: false, showAuthor: false, 
 const lift = shadow({ shadowType: 'custom::0::1::3::0::#000000::0.2' });
 
 /** A sticky note. */
-export class QZ_Note2 extends withProperties(
-  QZ_Component,
-  paperFill(),
-  lift,
-  paperEdge(),
-  alignedText({ fontSize: 18 }),
-  own,
-  customCSS(),
-) {
+export class QZ_Note2
+  extends withProperties(QZ_Component, paperFill(), lift, paperEdge(), alignedText({ fontSize: 18 }), own, customCSS())
+  implements PlacedByHand, Pick<TextComponent, 'makeRoom'>
+{
   override readonly hasThemes = true;
   override readonly growsWithText = true;
   override readonly isSheet = true;
-  override readonly isHeldByMiddle = true;
+  readonly isHeldByMiddle = true;
 
   override prepare(): void {
     const { firstName, lastName } = QZ_UserSession.getUser();
     this.authorName = `${firstName} ${lastName}`.trim();
   }
 
-  override makeRoom(before: Readonly<Box>): void {
+  makeRoom(before: Readonly<Box>): void {
     if (this.onPage && !this.angle) followGrowth(this.onPage, this, before);
   }
 

@@ -1,4 +1,5 @@
 import { clamp } from '#contract/clamp.ts';
+import type { Croppable } from '../../canvas/selection/resizing.ts';
 import './pictures.css';
 import { nothing } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
@@ -65,15 +66,18 @@ const picture = {
 };
 
 /** A picture, or the crossed box that stands for one. */
-export class QZ_ImageComp extends withProperties(
-  QZ_Component,
-  picture,
-  border({ borderColor: '#B8BCC4' }),
-  corners({ borderRadius: 0 }),
-  shadow(),
-  alignedText({ text: firstText, textAlign: 'center' }),
-  customCSS(),
-) {
+export class QZ_ImageComp
+  extends withProperties(
+    QZ_Component,
+    picture,
+    border({ borderColor: '#B8BCC4' }),
+    corners({ borderRadius: 0 }),
+    shadow(),
+    alignedText({ text: firstText, textAlign: 'center' }),
+    customCSS(),
+  )
+  implements Croppable
+{
   static readonly FX_FILTERS = FX_FILTERS;
   static readonly FX_MASKS = FX_MASKS;
   static readonly parseFx = parseFx;
@@ -212,7 +216,7 @@ export class QZ_ImageComp extends withProperties(
     super.resizeTo(size);
   }
 
-  override cropTo(box: Readonly<Box>): void {
+  cropTo(box: Readonly<Box>): void {
     const { shown } = this;
     const middleOfBox = this.toOwn({ x: box.x + box.width / 2, y: box.y + box.height / 2 });
     const within = (middle: number, size: number, start: number, whole: number) => {

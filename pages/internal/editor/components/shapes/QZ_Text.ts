@@ -1,3 +1,4 @@
+import type { PlacedByHand } from '../../canvas/input/drawing.ts';
 import { wordsOf } from '../base/box.ts';
 import { fittingSize } from '../base/fitting-size.ts';
 import {
@@ -22,7 +23,10 @@ const size = {
 const leftShare = { left: 0, justify: 0, center: 0.5, right: 1 };
 
 /** A block of rich text. */
-export class QZ_Text extends withProperties(QZ_Component, alignedText({ text: 'Text' }), spacing(), customCSS(), size) {
+export class QZ_Text
+  extends withProperties(QZ_Component, alignedText({ text: 'Text' }), spacing(), customCSS(), size)
+  implements PlacedByHand
+{
   override readonly hasThemes = true;
   override readonly growsWithText = true;
 
@@ -52,7 +56,7 @@ export class QZ_Text extends withProperties(QZ_Component, alignedText({ text: 'T
     return name === 'wordsWidth' ? !this.isAsWideAsWords : name === 'cssJson' && !this.cssJson;
   }
 
-  override hugWords(): void {
+  hugWords(): void {
     if (!this.element.isConnected) return;
     this.renderNow();
     // While somebody writes, the drawn words are hidden.

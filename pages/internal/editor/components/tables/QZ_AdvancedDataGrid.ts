@@ -6,6 +6,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
 import { holdLetters } from '../base/hold-letters.ts';
 import { font, inkOnPaper, QZ_Component, shadow, tones, withProperties } from '../base/kind.ts';
+import type { ActingItems } from '../base/played.ts';
 import type { LineStyle } from '../base/properties.ts';
 import { blankCell, type Cell, type Cells, headerLook, readCells, writeCells } from './cells.ts';
 import { drawTable, gridCellText } from './draw-table.ts';
@@ -53,21 +54,24 @@ const sharedKeys = ['fontSize', 'fontColor', 'fontWeight', 'fontStyle', 'textDec
 const roomyKeys: readonly (keyof Cell)[] = ['fontSize', 'iconSize', 'textPadding'];
 
 /** A table whose every cell has its own text, icon and style. */
-export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highlightOnEvent: false }, shadow(), {
-  isGoogleFontUsed: false,
-  fontType: font().fontType,
-  showHeader: true,
-  horizontalGridLines: true,
-  verticalGridLines: true,
-  outerBorder: true,
-  borderColor: tones.track,
-  borderWidth: 1,
-  borderType: 'solid' as LineStyle,
-  borderRadius: 6,
-  /** The JSON text of `layoutJSON`. */
-  gridLayout: writeCells(cellsOf(sample, ({ row }) => (row === 0 ? headerLook : {}))),
-  esize: { width: 360, height: 144 },
-}) {
+export class QZ_AdvancedDataGrid
+  extends withProperties(QZ_Component, { highlightOnEvent: false }, shadow(), {
+    isGoogleFontUsed: false,
+    fontType: font().fontType,
+    showHeader: true,
+    horizontalGridLines: true,
+    verticalGridLines: true,
+    outerBorder: true,
+    borderColor: tones.track,
+    borderWidth: 1,
+    borderType: 'solid' as LineStyle,
+    borderRadius: 6,
+    /** The JSON text of `layoutJSON`. */
+    gridLayout: writeCells(cellsOf(sample, ({ row }) => (row === 0 ? headerLook : {}))),
+    esize: { width: 360, height: 144 },
+  })
+  implements ActingItems
+{
   override readonly hasThemes = true;
   override readonly kindTitle = 'Table';
   override readonly mergedTexts = ['gridLayout', 'interactJson'];
@@ -197,11 +201,11 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
     return at && type === 'cell' ? { item: `cell_${at.row}_${at.column}`, name: `Row ${at.row + 1}, column ${at.column + 1}` } : undefined;
   }
 
-  override itemsAround(item: string): string[] {
+  itemsAround(item: string): string[] {
     return [item.replace(/^cell_\d+/, 'column')];
   }
 
-  override linkOfItem(item: string): string | undefined {
+  linkOfItem(item: string): string | undefined {
     const [, row, column] = item.split('_');
     return this.cells[Number(row)]?.[Number(column)]?.link;
   }

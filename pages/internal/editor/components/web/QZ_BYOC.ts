@@ -1,4 +1,5 @@
 import { offersAI } from '#common/utils/ai.ts';
+import type { LinkHolder } from '../../features/preview/PreviewController.ts';
 import './web.css';
 import { nothing } from 'lit';
 import { defaultFont, fontFamilyOf } from '#common/fonts/local-fonts.ts';
@@ -20,7 +21,7 @@ const block = {
 };
 
 /** A piece of the user's own HTML, shown in a frame. */
-export class QZ_BYOC extends withProperties(QZ_Component, block) {
+export class QZ_BYOC extends withProperties(QZ_Component, block) implements LinkHolder {
   override readonly kindTitle = 'Custom HTML';
   override readonly hiddenControls = ['text'];
   byocLoaded = false;
@@ -71,7 +72,7 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) {
   }
 
   /** The frame hears nothing of the pointer. */
-  override linkAt({ clientX, clientY }: MouseEvent): string | undefined {
+  linkAt({ clientX, clientY }: MouseEvent): string | undefined {
     const { frame } = this;
     const page = frame?.contentDocument;
     if (!frame || !page) return undefined;

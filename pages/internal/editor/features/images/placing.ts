@@ -12,6 +12,12 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ImageController } from './ImageController.ts';
 import type { Stored } from './LibraryState.ts';
 
+/** A component that takes what is dropped on it from the library at a point of the page. It answers false when it has no use for it. */
+export interface LibraryTaker {
+  takePicture(image: QZ_Image, at: Point): boolean;
+  takeVideo?(image: QZ_Image, at: Point): boolean;
+}
+
 export const isImage = (component: QZ_Component | null): component is QZ_ImageComp => component !== null && 'setPicture' in component;
 
 export const isPicture = ({ type }: QZ_Image): boolean => (type || 'image') === 'image';
@@ -194,7 +200,7 @@ export const imagePlacingOperations = {
     QZ_ChangeManager.edit(present, (component) => component.setPicture(image, true));
   },
 
-  fillEmptyBox(target: QZ_Component | null, image: QZ_Image, at: Point): boolean {
+  fillEmptyBox(target: (QZ_Component & Partial<LibraryTaker>) | null, image: QZ_Image, at: Point): boolean {
     const isTaken = () => (isPicture(image) ? target?.takePicture?.(image, at) : image.type === 'video' && target?.takeVideo?.(image, at));
     if (target?.onPage === this.editor.page && isTaken()) return true;
     if (!isPicture(image) || !isImage(target) || !target.isBlank || target.transformLock || target.onPage !== this.editor.page)

@@ -20,6 +20,14 @@ import { PreviewStage } from './PreviewStage.ts';
 
 const flashTime = 500;
 
+/** A component whose links are no elements of the page. */
+export interface LinkHolder {
+  /** Where a link leads that lies there in what it shows. */
+  linkAt(event: MouseEvent): string | undefined;
+}
+
+const linkIn = (component: (QZ_Component & Partial<LinkHolder>) | null, event: MouseEvent) => component?.linkAt?.(event);
+
 /** Plays the prototype, `qz_main.previewController`. */
 export class PreviewController {
   /** Whether the links flash when a page opens and after a click beside them. */
@@ -121,7 +129,7 @@ export class PreviewController {
     if (!this.isPlaying) return;
     const source = sourcesAt(this.editor, event).find((each) => playedBy(each, 'qz_event_mouseclick').length > 0);
     const anchor = (event.target as Element).closest('.qzWFCompCls a[href]');
-    const address = anchor ? (anchor.getAttribute('href') ?? '') : component?.linkAt?.(event);
+    const address = anchor ? (anchor.getAttribute('href') ?? '') : linkIn(component, event);
     if (source) {
       event.stopPropagation();
       this.highlightItem(source);
@@ -213,7 +221,7 @@ export class PreviewController {
       if (playedBy(source, 'qz_event_mousehover').length > 0) this.highlightItem(source);
       void this.openLink(source, 'qz_event_mousehover');
     }
-    const hasLink = event && editor.loadedComponentAt(event)?.linkAt?.(event) !== undefined;
+    const hasLink = event && linkIn(editor.loadedComponentAt(event), event) !== undefined;
     const isOverLink = hasLink || under.some((source) => playedBy(source, 'qz_event_mouseclick').length > 0);
     editor.canvas.holder.classList.toggle('is-over-link', isOverLink);
   }

@@ -1,3 +1,4 @@
+import type { LibraryTaker } from '../../features/images/placing.ts';
 import './design.css';
 import { html, nothing } from 'lit';
 import type { IconName } from '#common/icons.ts';
@@ -49,7 +50,7 @@ interface LeftOnPage extends LeftWriting {
 }
 
 /** What is drawn on pages, by hand: a design, and a video, whose pages are its scenes. */
-export abstract class Design extends withProperties(Drawing<DesignDocument, typeof designChanges>, stored) {
+export abstract class Design extends withProperties(Drawing<DesignDocument, typeof designChanges>, stored) implements LibraryTaker {
   abstract override readonly kindIcon: IconName;
   readonly changes: typeof designChanges = designChanges;
   /** The sizes that it is offered in. */
@@ -308,7 +309,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     return () => openDesign(this);
   }
 
-  override takePicture(image: QZ_Image, at: Point): boolean {
+  takePicture(image: QZ_Image, at: Point): boolean {
     if (this.isReadonly || !this.page) return false;
     this.presence.enter();
     void this.pictures.add(image, this.toDrawing(at));

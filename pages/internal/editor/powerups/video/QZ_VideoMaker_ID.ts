@@ -282,7 +282,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return !qz_main.FILEMODE && super.takePicture(image, at);
   }
 
-  override takeVideo(image: QZ_Image, at: Point): boolean {
+  takeVideo(image: QZ_Image, at: Point): boolean {
     if (this.isReadonly || qz_main.FILEMODE || !this.page) return false;
     this.presence.enter();
     void this.recordings.add(image, this.toDrawing(at));

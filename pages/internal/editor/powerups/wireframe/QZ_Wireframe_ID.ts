@@ -1,5 +1,6 @@
 import { holdKeysFor } from '#common/utils/keys.ts';
 import type { Answered } from '#contract/ai/answers.ts';
+import type { LibraryTaker } from '../../features/images/placing.ts';
 import './wireframe.css';
 import { html, nothing } from 'lit';
 import { defaultFont, fontFamilyOf } from '#common/fonts/local-fonts.ts';
@@ -85,7 +86,7 @@ const wireframe = {
 /** One screen of an application, in its device. */
 export class QZ_Wireframe_ID
   extends withProperties(Drawing<Wireframe, typeof wireframeChanges, WireframeScreen>, wireframe)
-  implements Renderable
+  implements Renderable, LibraryTaker
 {
   override readonly kindTitle = 'Wireframe';
   override readonly kindIcon = 'layout';
@@ -302,7 +303,7 @@ export class QZ_Wireframe_ID
   }
 
   /** Whether it takes a picture of the project's library that was dropped there. */
-  override takePicture(picture: QZ_Image, at: Readonly<Point>): boolean {
+  takePicture(picture: QZ_Image, at: Readonly<Point>): boolean {
     if (this.isReadonly || !['', 'image', 'svg'].includes(picture.type)) return false;
     const place = this.toScreen(at);
     void droppedPictureSize(picture).then((natural) =>

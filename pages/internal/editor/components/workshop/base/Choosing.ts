@@ -1,6 +1,7 @@
 import type { Act, Votes } from '#contract/rooms/acts.ts';
 import type { TallyRules } from '#contract/rooms/tally.ts';
 import { isSame } from '#editor/model/values.ts';
+import type { ActingComponent } from '#editor/room/SharedPage.ts';
 import { Voting } from './Voting.ts';
 
 /** The origins of a new list of options: the position that each one had, or undefined for one that is new. */
@@ -10,7 +11,7 @@ export type OptionOrigins = readonly (number | undefined)[];
 const refusedLists = new Map<string, Act<'list'>[]>();
 
 /** A widget whose votes stand under the positions of its options: they follow their option, also through undo and redo. */
-export abstract class Choosing<Option> extends Voting {
+export abstract class Choosing<Option> extends Voting implements ActingComponent {
   protected abstract override readonly rules: TallyRules & { readonly list: string };
   /** What the text of a list holds. */
   protected abstract optionsIn(text: string): readonly Option[];
@@ -44,7 +45,7 @@ export abstract class Choosing<Option> extends Voting {
   }
 
   /** Others have changed the options meanwhile. What the user has written goes into theirs; votes hold by position, so no option moves. */
-  override doAgain(act: Act, isFollowed: boolean): void {
+  doAgain(act: Act, isFollowed: boolean): void {
     if (act.type !== 'list') return;
     const refused = [...(refusedLists.get(this.cid) ?? []), act];
     refusedLists.set(this.cid, refused);
