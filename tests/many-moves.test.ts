@@ -1,0 +1,56 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { closeWindow } from './harness/close-window.ts';
+import { expectSame } from './harness/expect-same.ts';
+import { rectangles } from './harness/open-project.ts';
+import { openTogether } from './harness/open-together.ts';
+
+const count = 5000;
+/** Where all lie, in one text: those that were moved by hand besides stand out. */
+const places = (page: Page) =>
+  page.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ x, y }) => `${x} ${y}`).join());
+const placeOf = (page: Page, index: number) =>
+  page.evaluate((index) => {
+    const { x, y } = qz_main.editorController?.page?.childComponents.data[index] ?? {};
+    return [x, y];
+  }, index);
+
+test('thousands that are moved at once, and moved back or by others before the service has them all, lie the same for everybody', async () => {
+  const { ada, grace } = await openTogether('Editor', rectangles(count));
+  const first = await ada.evaluate(() => {
+    const { x, y } = qz_main.editorController?.page?.childComponents.data[0]?.element.getBoundingClientRect() ?? { x: 0, y: 0 };
+    return { x: x + 8, y: y + 8 };
+  });
+  const dragAll = async () => {
+    await ada.keyboard.press('Control+a');
+    await ada.mouse.move(first.x, first.y);
+    await ada.mouse.down();
+    await ada.mouse.move(first.x + 60, first.y + 45, { steps: 4 });
+    await ada.mouse.up();
+  };
+  const before = await places(ada);
+
+  await dragAll();
+  expect(await places(ada)).not.toBe(before);
+  await ada.keyboard.press('Control+z');
+  expect(await places(ada)).toBe(before);
+  await ada.keyboard.press('Control+Shift+z');
+  await grace.evaluate(() => {
+    const [, second] = qz_main.editorController?.page?.childComponents.data ?? [];
+    if (second) qz_main.editorController?.selectItems([second]);
+  });
+  await grace.keyboard.press('ArrowDown');
+  await expectSame(ada, grace, places);
+  expect(await places(ada)).not.toBe(before);
+
+  const [x = 0] = await placeOf(ada, count - 1);
+  await ada.keyboard.press('Control+a');
+  await ada.keyboard.press('ArrowRight');
+  const [moved] = await placeOf(ada, count - 1);
+  expect(moved).toBeGreaterThan(x);
+  await closeWindow(ada);
+  await expect.poll(async () => (await placeOf(grace, count - 1))[0]).toBe(moved);
+  const left = await places(grace);
+  await grace.reload();
+  await expect.poll(() => places(grace)).toBe(left);
+});
