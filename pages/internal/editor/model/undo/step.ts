@@ -8,7 +8,8 @@ import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 /** The edit or replay under way. All that is recorded meanwhile will be undone together. */
 class Step {
   readonly entries: QZ_UndoDAO[] = [];
-  readonly noted = new Map<PropertyStore, Set<string>>();
+  /** Where the first value of a property is remembered, by its name. */
+  readonly noted = new Map<string, Set<PropertyStore>>();
 }
 
 /** Adds to a step what follows from its entries so far. */
@@ -86,9 +87,9 @@ export function joinStep(entry: QZ_UndoDAO): boolean {
 /** Remembers the first value that a property had in the step under way. A component that is still being made has none to go back to. */
 export function noteProperty(store: PropertyStore, name: string, value: unknown): void {
   if (!step || store.current !== store) return;
-  const names = step.noted.get(store) ?? new Set();
-  if (names.has(name)) return;
-  step.noted.set(store, names.add(name));
+  const stores = step.noted.get(name) ?? new Set();
+  if (stores.has(store)) return;
+  step.noted.set(name, stores.add(store));
   step.entries.push(new QZ_PropUndo(store.owner, name, value));
 }
 
