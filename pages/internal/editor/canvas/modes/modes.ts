@@ -41,14 +41,15 @@ export const modeOperations = {
     if (!editedView || qz_main.IDEAMODE) return;
     this.SCALE = editedView.scale;
     this.zoomPage();
-    const show = () => {
+    const show = (isAgain = false) => {
       if (page === editedView.page) canvas.holder.scrollTo({ ...editedView, behavior: 'instant' });
       // A link has led to another one, which lies where the preview had room for it.
+      else if (isAgain && this.keepsView) this.showKept(true);
       else this.showPageStart();
     };
     show();
     // The panel takes its room again, and the canvas makes up for that.
-    if (editedView.panel) void this.whenSidesRest().then(() => this.isEditing && this.page === page && show());
+    if (editedView.panel) void this.whenSidesRest().then(() => this.isEditing && this.page === page && show(true));
   },
 
   /**

@@ -44,3 +44,24 @@ test('a page with a size shows whole beside panels that open later, and comes ba
   const near = (value: number) => expect.closeTo(value, -0.5);
   expect([editor.SCALE, editor.viewCenter]).toEqual([scale, { x: near(x), y: near(y) }]);
 });
+
+test('a page with a size to which a preview has led comes back as one left it, beside the panel that opens again', async () => {
+  const { editor, pageOf } = await open();
+  const leaveRoom = async (width: number) => {
+    editor.canvas.holder.style.marginLeft = `${width}px`;
+    await editor.whenSidesRest();
+  };
+  editor.openNavBarContent('qzNavPagesBtn');
+  await leaveRoom(256);
+  await editor.viewPage(pageOf('two'));
+  editor.zoomTo(0.8);
+  const { x, y } = editor.viewCenter;
+  await editor.viewPage(pageOf('one'));
+  editor.showPreview();
+  await leaveRoom(0);
+  await editor.viewPage(pageOf('two'));
+  editor.showEditor();
+  await leaveRoom(256);
+  const near = (value: number) => expect.closeTo(value, -0.5);
+  await expect.poll(() => [editor.SCALE, editor.viewCenter]).toEqual([0.8, { x: near(x), y: near(y) }]);
+});
