@@ -4,16 +4,26 @@ import type { QZ_Group } from './QZ_Group.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { toFormOf } from './values.ts';
 
+/** A component that follows what it is joined to. */
+export interface JoiningComponent {
+  /** What it is joined to may have changed, and with `isDragged` will again in the next frame. */
+  followEnds(isDragged?: boolean): void;
+  /** What it is joined to is gone. Its end stays at the box that `boxOf` makes of the last one, without any where it was drawn. */
+  keepEnd(id: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined, isStep?: boolean): void;
+}
+
+type Connector = QZ_Component & Partial<JoiningComponent>;
+
 /** An index of the connectors of a page, by what they join. It is read from the connectors themselves, so it cannot go stale. */
 export class ConnectorIndex {
   /** Counts up whenever something has changed that a route may depend on. */
   changes = 0;
-  private index: Map<string, Set<QZ_Component>> | null = null;
+  private index: Map<string, Set<Connector>> | null = null;
 
   constructor(private readonly page: QZ_Page) {}
 
   /** The connectors that are joined to a component, by its `cid`, or to a group. */
-  joinedTo(id: string): QZ_Component[] {
+  joinedTo(id: string): Connector[] {
     return [...(this.byJoinedId.get(id) ?? [])];
   }
 
@@ -100,9 +110,9 @@ export class ConnectorIndex {
     this.index = null;
   }
 
-  private get byJoinedId(): Map<string, Set<QZ_Component>> {
+  private get byJoinedId(): Map<string, Set<Connector>> {
     if (this.index) return this.index;
-    const index = new Map<string, Set<QZ_Component>>();
+    const index = new Map<string, Set<Connector>>();
     for (const component of this.page.childComponents) {
       for (const id of component.joinedIds ?? []) if (id) index.set(id, (index.get(id) ?? new Set()).add(component));
     }

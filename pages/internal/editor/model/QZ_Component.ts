@@ -3,7 +3,7 @@ import type { IconName } from '#common/icons.ts';
 import { type Box as Area, areOverlapping, type Point } from '#common/utils/geometry.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { type TurnedBox, uprightBox } from './box-around.ts';
+import { uprightBox } from './box-around.ts';
 import type { Handle } from './Handle.ts';
 import type { PropertyStore } from './PropertyStore.ts';
 import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
@@ -170,10 +170,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   prepare?(): void;
   /** Whether a property says nothing now, and is not stored: it is read as its first value. */
   leavesOut?(name: string): boolean;
-  /** Its stored element was read, whose place is the corner of its box. */
-  wasRead?(): void;
-  /** Called when the component has come to a page, however that happened. */
-  cameTo?(page: QZ_Page): void;
   /** An edit has assigned these properties: it changes what follows from them, in the same step. */
   followEdit?(changed: ReadonlySet<string>): void;
   /** Others have written in it, and an undo or redo has given it the size that it had before: what follows from that. */
@@ -192,13 +188,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   stopFocusMode?(): void;
   /** Called for a copy: what has ids within the component takes new ones. */
   renewOwnIds?(): void;
-  /** Called for a copy whose property has new ids in it: what names things that the service stores stays as it was in `before`. */
-  withStoredNames?(property: string, before: string, renewed: string): string | undefined;
-  /**
-   * Called when the component comes to a page. The answer tells a later undo whether others have used it since: then it stays. Without
-   * this, it stays when they have written in it.
-   */
-  watchUse?(): () => boolean;
   /** The properties that it does not take from the master of its symbol. */
   ownInInstance?(): readonly string[];
   /** Handles of its own. Of a line they take the place of those at its ends. */
@@ -213,10 +202,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   getGuidelineObject?(): Area;
   /** Stored values that follow from other components, as they are now. They are saved, but never edited or sent. */
   derived?(): object;
-  /** What it is joined to may have changed, and with `isDragged` will again in the next frame. */
-  followEnds?(isDragged?: boolean): void;
-  /** Of a connector: what it is joined to is gone. Its end stays at the box that `boxOf` makes of the last one, without any where it was drawn. */
-  keepEnd?(id: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined, isStep?: boolean): void;
 
   /** Whether the AI can change what it holds, and make something else of it: a kind says so by `generating`. */
   get MODIFYAI(): boolean {
@@ -315,12 +300,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   followText?(
     before: Readonly<{ text: string; esize: { width: number; height: number }; iconArray?: object; ecoordinates?: Box | EndPoints }>,
   ): void;
-
-  /**
-   * Its symbol has given letters of another size to words of its own. All windows do this for themselves and come to the same, also where
-   * the page does not show: nothing can be measured.
-   */
-  followLetters?(sizeBefore: number): void;
 
   /** The name that the user has given it. */
   get compname(): string {

@@ -10,11 +10,17 @@ import { isMerged, withPatch } from './sharing/merge.ts';
 /** "default" leaves no undo entry; the others do, also those that a replay gives. */
 type UndoArgument = 'true' | 'false' | 'redo' | 'default';
 
+/** A component that is stored in another form than it has. */
+export interface StoredOtherwise {
+  /** Its stored element was read, whose place is the corner of its box. */
+  wasRead(): void;
+}
+
 /** Keeps the stored values of one component. */
 export class QZ_ComponentXML extends PropertyStore {
   private unread: Unread | null = null;
 
-  constructor(readonly component: QZ_Component) {
+  constructor(readonly component: QZ_Component & Partial<StoredOtherwise>) {
     super(component);
   }
 

@@ -13,6 +13,12 @@ import { QZ_PositionUndo } from './undo/QZ_PositionUndo.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
 import { joinStep } from './undo/step.ts';
 
+/** A component that brings something to its page. */
+export interface ArrivingComponent {
+  /** Called when it has come to a page, however that happened. */
+  cameTo(page: QZ_Page): void;
+}
+
 /** A page of the project with its components, or a folder that only orders other entries. */
 export class QZ_Page {
   readonly NAME = 'Page';
@@ -263,7 +269,7 @@ export class QZ_Page {
     return `${assetURL.bucketPath(`company/${company}/projects/${id}/pages/${this.eid}/image/thumb/${this.eid}.png`)}?${this.pictureTime}`;
   }
 
-  private take(component: QZ_Component): void {
+  private take(component: QZ_Component & Partial<ArrivingComponent>): void {
     component.onPage = this;
     component.cameTo?.(this);
     this.byEid.set(component.eid, component);

@@ -65,10 +65,19 @@ function updateInstance({ GROUPID, symbolid, components }: QZ_Group, master: Cop
   for (const { eid } of members.values()) page.removeComponent(eid);
 }
 
-type Lettered = QZ_Component & { readonly fontSize?: number; readonly wordsWidth?: number };
+/** A component with words in letters of its own. */
+export interface Lettered {
+  readonly fontSize?: number;
+  readonly wordsWidth?: number;
+  /**
+   * Its symbol has given letters of another size to words of its own. All windows do this for themselves and come to the same, also where
+   * the page does not show: nothing can be measured.
+   */
+  followLetters?(sizeBefore: number): void;
+}
 
 /** Takes over what is stored of a master, or only some of it, but never which group and symbol it belongs to. */
-function follow(member: Lettered, master: QZ_Component, names = Object.keys(master.e2xml.settings.properties)): void {
+function follow(member: QZ_Component & Lettered, master: QZ_Component, names = Object.keys(master.e2xml.settings.properties)): void {
   const own = ['GROUPID', 'symbol', 'symbolcid', ...(member.ownInInstance?.() ?? [])];
   const { fontSize: before } = member;
   const write = () => {

@@ -2,6 +2,7 @@ import { render } from 'lit';
 import type { Point } from '#common/utils/geometry.ts';
 import { distance, halfway, roundedThrough, towards } from '#common/utils/points.ts';
 import type { TurnedBox } from '../../model/box-around.ts';
+import type { JoiningComponent } from '../../model/ConnectorIndex.ts';
 import type { Handle } from '../../model/Handle.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { withProperties } from '../base/kind.ts';
@@ -23,7 +24,7 @@ const own = {
 };
 
 /** Joins two shapes at right angles. Its route follows from them, so moving one writes nothing here, and every window finds the same. */
-export class QZ_ConnectorPath extends withProperties(Path, own) {
+export class QZ_ConnectorPath extends withProperties(Path, own) implements JoiningComponent {
   override readonly CONNECTOR = true;
   override readonly kindTitle = 'Connector';
   /** Where its shapes are while it is being drawn, and on no page yet. */
@@ -61,7 +62,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
     return { ...super.derived(this.checkIsArrowDirectionProper ? this.points : this.storedPoints), startComp, endComp };
   }
 
-  override keepEnd(id: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined, isStep = false): void {
+  keepEnd(id: string, boxOf: (left?: TurnedBox) => TurnedBox | undefined, isStep = false): void {
     for (const name of ['startComp', 'endComp'] as const) {
       const attachment = this[name];
       if (attachment.compid !== id) continue;
@@ -83,7 +84,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
     super.render(changed);
   }
 
-  override followEnds(isDragged = false): void {
+  followEnds(isDragged = false): void {
     this.isShapeDragged = isDragged;
     super.render();
   }

@@ -1,3 +1,4 @@
+import type { ArrivingComponent } from '../../model/QZ_Page.ts';
 import './sections.css';
 import type { TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
@@ -11,7 +12,10 @@ import { PageFrames } from './PageFrames.ts';
 export type StackType = 'none' | 'vertical' | 'horizontal';
 
 /** A kind that holds what lies on it: that moves along, is cut off at its edge, and can be stacked. */
-export abstract class Frame extends withProperties(QZ_Component, { stackType: 'none' as StackType, stackDistance: 16 }) {
+export abstract class Frame
+  extends withProperties(QZ_Component, { stackType: 'none' as StackType, stackDistance: 16 })
+  implements ArrivingComponent
+{
   override readonly SECTION = true;
   /** The margin around what is stacked. */
   readonly bufferSpace: number = 20;
@@ -45,7 +49,7 @@ export abstract class Frame extends withProperties(QZ_Component, { stackType: 'n
     return this.headingHeight;
   }
 
-  override cameTo(page: QZ_Page): void {
+  cameTo(page: QZ_Page): void {
     page.frames ??= new PageFrames(page);
   }
 

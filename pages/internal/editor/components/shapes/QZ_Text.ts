@@ -1,4 +1,5 @@
 import type { PlacedByHand } from '../../canvas/input/drawing.ts';
+import type { Lettered } from '../../model/symbols.ts';
 import { wordsOf } from '../base/box.ts';
 import { fittingSize } from '../base/fitting-size.ts';
 import {
@@ -25,7 +26,7 @@ const leftShare = { left: 0, justify: 0, center: 0.5, right: 1 };
 /** A block of rich text. */
 export class QZ_Text
   extends withProperties(QZ_Component, alignedText({ text: 'Text' }), spacing(), customCSS(), size)
-  implements PlacedByHand
+  implements PlacedByHand, Lettered
 {
   override readonly hasThemes = true;
   override readonly growsWithText = true;
@@ -78,7 +79,7 @@ export class QZ_Text
     if (this.isAsWideAsWords) this.hugWords();
   }
 
-  override followLetters(sizeBefore: number): void {
+  followLetters(sizeBefore: number): void {
     if (!this.isAsWideAsWords) return;
     const { fontSize, lineHeight, height } = this;
     const lines = Math.max(1, Math.round(height / (sizeBefore * lineHeight)));

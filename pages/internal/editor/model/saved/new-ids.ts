@@ -1,10 +1,16 @@
 import { guidGenerator } from '#common/utils/ids.ts';
-import { isGroup, type Owner } from '../PropertyStore.ts';
+import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame } from '../values.ts';
 
 /** New ids by those that the copied components and groups had. */
 type NewIds = Map<string, string>;
+
+/** A component that names things which the service stores. */
+export interface NamesStored {
+  /** Called for a copy whose property has new ids in it: those names stay as they were in `before`. */
+  withStoredNames(property: string, before: string, renewed: string): string | undefined;
+}
 
 export function newIdFor(old: string, ids: NewIds): string {
   const id = guidGenerator();
@@ -20,12 +26,12 @@ export function renewIds(component: QZ_Component, ids: NewIds): void {
 }
 
 /** Renews the references in a copied item, such as those of a connector: they lead to the copies of what the original refers to. */
-export function renewReferences(item: Owner, ids: NewIds): void {
+export function renewReferences(item: Owner & Partial<NamesStored>, ids: NewIds): void {
   const { e2xml } = item;
   for (const [name, value] of Object.entries(e2xml.settings.properties)) {
     const renewed = name === 'symbolcid' ? value : renew(value, ids);
     if (isSame(renewed, value)) continue;
-    e2xml.setProperty(name, isGroup(item) ? renewed : (item.withStoredNames?.(name, String(value), String(renewed)) ?? renewed));
+    e2xml.setProperty(name, item.withStoredNames?.(name, String(value), String(renewed)) ?? renewed);
   }
 }
 

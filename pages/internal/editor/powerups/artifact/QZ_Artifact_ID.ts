@@ -1,3 +1,4 @@
+import type { NamesStored } from '../../model/saved/new-ids.ts';
 import './artifact.css';
 import { html, nothing } from 'lit';
 import { defaultFont, fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
@@ -65,7 +66,7 @@ interface Answer {
 }
 
 /** A small application that the AI has written. It runs in a frame of its own, and all who see the board use it together. */
-export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements ArtifactOwner, BoardOwner {
+export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements ArtifactOwner, BoardOwner, NamesStored {
   override readonly kindTitle = 'Artifact';
   override readonly kindIcon = 'apps';
   readonly mergedTexts = ['artifactData', 'artifactGrants', 'artifactLinks'] as const;
@@ -274,7 +275,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   }
 
   /** A copy runs the same version, which never changes; its next one is its own. */
-  override withStoredNames(property: string, before: string, renewed: string): string | undefined {
+  withStoredNames(property: string, before: string, renewed: string): string | undefined {
     if (property !== 'artifactData') return undefined;
     return writeArtifactRecord({ ...readArtifact(renewed), pointer: readArtifact(before).pointer });
   }

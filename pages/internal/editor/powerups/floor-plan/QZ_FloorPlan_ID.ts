@@ -1,6 +1,7 @@
 import { holdKeysFor } from '#common/utils/keys.ts';
 import type { Answered } from '#contract/ai/answers.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
+import type { StoredOtherwise } from '../../model/QZ_ComponentXML.ts';
 import './floor-plan.css';
 import { html, nothing } from 'lit';
 import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
@@ -88,7 +89,7 @@ const rounded = (at: number) => Math.round(at * 1000) / 1000 + 0;
  * on the board. So `ecoordinates` is stored as the place of the plan's origin, which nothing but moving the component changes, whoever
  * extends the plan meanwhile; assigned, read and saved in files it is the corner of the component, as that of any other.
  */
-export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof floorPlanChanges>, floorPlan) {
+export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof floorPlanChanges>, floorPlan) implements StoredOtherwise {
   override readonly kindTitle = 'Floor plan';
   override readonly kindIcon = 'home';
   /** The theme says what its colours are, and its text is only a title. */
@@ -145,7 +146,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof fl
     return { x: rounded(corner.x - x), y: rounded(corner.y - y) };
   }
 
-  override wasRead(): void {
+  wasRead(): void {
     // What was read is the corner.
     this.e2xml.setProperty('ecoordinates', this.originAt(this.origin));
   }

@@ -1,3 +1,4 @@
+import type { NamesStored } from '../../model/saved/new-ids.ts';
 import '../artifact/artifact.css';
 import './prototype.css';
 import { html, nothing } from 'lit';
@@ -55,7 +56,7 @@ interface Answer {
 /** A prototype of several screens that one can click through. The AI makes it from words, or from frames of the same board. */
 export class QZ_PrototypeLite_ID
   extends withProperties(Framed<PrototypeRecord, typeof prototypeChanges>, prototype)
-  implements PrototypeOwner
+  implements PrototypeOwner, NamesStored
 {
   override readonly kindTitle = 'Prototype';
   override readonly kindIcon = 'device-mobile';
@@ -130,7 +131,7 @@ export class QZ_PrototypeLite_ID
   }
 
   /** A copy is made of the copied frames, and shows the same version until it is changed. */
-  override withStoredNames(property: string, before: string, renewed: string): string | undefined {
+  withStoredNames(property: string, before: string, renewed: string): string | undefined {
     if (property !== 'prototypeData') return undefined;
     return encodedJSON.write({ ...this.readText(renewed), pointer: this.readText(before).pointer });
   }

@@ -12,6 +12,7 @@ import {
   votesOf,
 } from '#contract/rooms/tally.ts';
 import { leaveInUse } from '#editor/model/undo/in-use.ts';
+import type { UsedComponent } from '#editor/model/undo/QZ_PositionUndo.ts';
 import { keepActs } from '../../base/taking-part.ts';
 import { Owned } from './Owned.ts';
 import { getCurrentUserId } from './people.ts';
@@ -19,7 +20,7 @@ import { getCurrentUserId } from './people.ts';
 type Recount = Omit<Act<'recount'>, 'type'>;
 
 /** A widget that collects votes. A vote is nobody's undo step, and what an undo does to votes leaves newer ones alone. */
-export abstract class Voting extends Owned {
+export abstract class Voting extends Owned implements UsedComponent {
   protected abstract readonly rules: TallyRules;
   abstract override readonly mergedTexts: readonly string[];
 
@@ -46,7 +47,7 @@ export abstract class Voting extends Owned {
     return [...this.mergedTexts, ...ownersOwn];
   }
 
-  override watchUse(): () => boolean {
+  watchUse(): () => boolean {
     const known = votesOf(this.tally);
     return () => {
       const widget = (this.e2xml.current?.owner ?? this) as this;
