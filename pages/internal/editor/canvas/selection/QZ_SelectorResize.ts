@@ -25,7 +25,9 @@ export class QZ_SelectorResize implements Follower {
   /** Stays from one selection to the next, with its handles: the browser only moves it. */
   private readonly frame = Object.assign(document.createElement('div'), { className: 'qz-selection' });
   private readonly handles = Object.assign(document.createElement('div'), { className: 'editor-handles' });
-  private readonly size = Object.assign(document.createElement('span'), { className: 'qz-measure editor-size' });
+  private readonly label = Object.assign(document.createElement('span'), { className: 'qz-measure editor-size' });
+  /** While the selection is moved its label says the place, and else the size. */
+  isMoving = false;
 
   constructor(private readonly editor: EditorController) {
     this.frame.append(this.handles);
@@ -49,23 +51,23 @@ export class QZ_SelectorResize implements Follower {
   }
 
   private showFrame(): void {
-    const { selector, frame, size } = this;
+    const { selector, frame, label } = this;
     const { outlines } = this.editor.canvas;
     if (!selector) {
       frame.remove();
-      size.remove();
+      label.remove();
       return;
     }
     dress(selector, false);
     frame.hidden = false;
     if (!frame.isConnected) outlines.append(frame);
-    if (selector.component?.LINE_PATH) size.remove();
-    else if (!size.isConnected) outlines.append(size);
+    if (selector.component?.LINE_PATH) label.remove();
+    else if (!label.isConnected) outlines.append(label);
   }
 
   setVisible(isVisible: boolean): void {
     for (const { element } of this.shownOutlines) element.hidden = !isVisible;
-    this.size.hidden = !isVisible;
+    this.label.hidden = !isVisible;
   }
 
   private get shownOutlines(): readonly QZ_Selector[] {
@@ -89,12 +91,22 @@ export class QZ_SelectorResize implements Follower {
     render(selector.locked ? '' : [drawHandles(selector, box, SCALE), this.moreHandles.map((draw) => draw(selector))], this.handles);
     const { width, height } = box;
     const { x, y, ...outer } = uprightBox(box);
-    const size = `${Math.round(width)} × ${Math.round(height)}`;
-    // Writing the same text again would lay it out again.
-    if (this.size.textContent !== size) this.size.textContent = size;
-    // The size stands beneath the handles. Around something small these lie further out.
+    if (!this.isMoving) this.say(`${Math.round(width)} × ${Math.round(height)}`);
+    // The label stands beneath the handles. Around something small these lie further out.
     const below = (y + outer.height / 2) * SCALE + Math.max(outer.height * SCALE, smallestHandled) / 2;
-    this.size.style.transform = `translate(${(x + outer.width / 2) * SCALE}px, ${below}px) translateX(-50%)`;
+    this.label.style.transform = `translate(${(x + outer.width / 2) * SCALE}px, ${below}px) translateX(-50%)`;
+  }
+
+  /** Called now and then while the selection is moved: with each frame the label would be laid out anew. */
+  sayPlace(): void {
+    if (!this.isMoving || !this.selector) return;
+    const { x, y } = uprightBox(this.selector.box);
+    this.say(`${Math.round(x)}, ${Math.round(y)}`);
+  }
+
+  private say(words: string): void {
+    // Writing the same text again would lay it out again.
+    if (this.label.textContent !== words) this.label.textContent = words;
   }
 
   private drawMembers(around: QZ_Selector): void {

@@ -12,7 +12,7 @@ import type { EditorController } from '../EditorController.ts';
 import { still } from '../modes/focusing.ts';
 import type { Guides } from './Guides.ts';
 
-/** How often the properties panel follows a drag, in milliseconds: with each frame it would have the whole window painted again. */
+/** How often the properties panel and the label follow a drag, in milliseconds: with each frame the whole window would be painted again. */
 const panelPause = 120;
 
 /** Moving the selection, and what all changes by the pointer have in common. */
@@ -40,13 +40,18 @@ export const movingOperations = {
       return (component) => component.moveBy(dx, dy);
     });
     const putBack = only?.SECTION && !other ? this.page?.frames?.carry(only, this.draggedComponents) : this.liftDragged();
-    const end = (isReset = false) => {
+    this.selectorResize.isMoving = true;
+    const letGo = () => {
+      this.selectorResize.isMoving = false;
       putBack?.();
+    };
+    const end = (isReset = false) => {
+      letGo();
       gesture.end();
       this.shareMove(isReset);
     };
     const cancel = () => {
-      putBack?.();
+      letGo();
       gesture.cancel();
     };
     return { ...gesture, end, cancel };
@@ -106,7 +111,11 @@ export const movingOperations = {
     for (const component of components) component.hold();
     qz_main.rtc?.tellHeld?.(components);
     this.lastSetting?.close();
-    const panel = setInterval(() => this.lastSetting?.renderPlace(), panelPause);
+    const showPlace = () => {
+      this.lastSetting?.renderPlace();
+      this.selectorResize.sayPlace();
+    };
+    const panel = setInterval(showPlace, panelPause);
     const finish = () => {
       this.draggedComponents = [];
       qz_main.rtc?.tellHeld?.([]);
