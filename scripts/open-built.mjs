@@ -7,15 +7,14 @@ import { findBrowser } from './browser.mjs';
 import { drawingData } from './drawing-data.mjs';
 
 const root = join(import.meta.dirname, '..');
+const isQuiet = { root, configFile: /** @type {const} */ (false), logLevel: /** @type {const} */ ('error') };
 
 /**
- * The application's own Chromium, where a page of tests or benchmarks is at `http://app.localhost/`, built as our pages are: from its
- * sources each window would fetch thousands of files.
+ * Builds a page of tests or benchmarks as our pages are: from its sources each window would fetch thousands of files.
  * @param {string} page its file, from the folder of the project
+ * @param {string} outDir
  */
-export async function openBuilt(page) {
-  const outDir = await mkdtemp(join(tmpdir(), 'quazel-page-'));
-  const isQuiet = { root, configFile: /** @type {const} */ (false), logLevel: /** @type {const} */ ('error') };
+export async function buildPage(page, outDir) {
   await build({
     ...isQuiet,
     plugins: [drawingData()],
@@ -32,13 +31,23 @@ export async function openBuilt(page) {
       },
     },
   });
+}
+
+/**
+ * The application's own Chromium, where a page of tests or benchmarks is at `http://app.localhost/`.
+ * @param {string} page its file, from the folder of the project
+ * @param {string} [built] the folder that `buildPage` has put it into; without one it is built for this browser alone
+ */
+export async function openBuilt(page, built) {
+  const outDir = built ?? (await mkdtemp(join(tmpdir(), 'quazel-page-')));
+  if (!built) await buildPage(page, outDir);
   const server = await preview({ ...isQuiet, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
   const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(server.resolvedUrls?.local[0] ?? '').host}`;
   const browser = await chromium.launch({ executablePath: findBrowser(), args: [names] });
   const close = async () => {
     await browser.close();
     await server.close();
-    await rm(outDir, { recursive: true });
+    if (!built) await rm(outDir, { recursive: true });
   };
   return { browser, close };
 }

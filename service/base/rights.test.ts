@@ -120,18 +120,22 @@ async function tryAll({ shape, guarded }: Entrance, asker: UserRecord | undefine
 }
 
 async function check(right: Right, asker: UserRecord | undefined, attempt: () => Promise<string>): Promise<void> {
-  const before = herWork(asker);
+  const written = () => database.get<{ count: number }>('SELECT total_changes() AS count')?.count;
+  const before = written();
+  let after: unknown[] | undefined;
   database.run('SAVEPOINT attempt');
   try {
     const answer = await attempt();
     expect(answer).toContain(refusalOf(right, asker));
     expect(answer).not.toContain(failure);
     if (asker !== reviewer) expect(answer).not.toContain(admitsVisitor(right) ? ada.username : secret);
-    expect(herWork(asker)).toEqual(before);
+    // Most attempts write nothing at all, and reading her work takes longer than they do.
+    if (written() !== before) after = herWork(asker);
   } finally {
     database.run('ROLLBACK TO attempt');
     database.run('RELEASE attempt');
   }
+  if (after) expect(after).toEqual(herWork(asker));
 }
 
 /** What the receiver hears of a notice that claims to be Ada's, and that she was removed and her project renamed. */

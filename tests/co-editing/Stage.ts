@@ -1,7 +1,10 @@
 import type { Browser, BrowserContext, Page } from 'playwright';
-import { openBuilt } from '../../scripts/open-built.mjs';
+import { buildPage, openBuilt } from '../../scripts/open-built.mjs';
+import { madeOnce } from '../harness/made-once.ts';
 import { patience } from '../harness/patience.ts';
 import type { Hands } from './window.ts';
+
+const page = 'tests/co-editing/window.html';
 
 /** A browser in which pages of this folder run at the application's origin. */
 export class Stage {
@@ -11,7 +14,8 @@ export class Stage {
   ) {}
 
   static async build(): Promise<Stage> {
-    const { browser, close } = await openBuilt('tests/co-editing/window.html');
+    const built = await madeOnce('co-editing', (folder) => buildPage(page, folder));
+    const { browser, close } = await openBuilt(page, built);
     return new Stage(browser, close);
   }
 
