@@ -20,7 +20,7 @@ export function propertiesSide(editor: EditorController): TemplateResult {
     if (!mode) setCookie('panelwidth', String(dragged), { days: 365 });
   };
   return html`<aside
-    class="qz-side editor-right-side"
+    class="qz-side editor-right-side ${content ? 'is-open' : ''}"
     style=${styleMap({ width: `${width}px` })}
     aria-label=${part ? 'Details' : 'Properties'}
     ?hidden=${!content}
