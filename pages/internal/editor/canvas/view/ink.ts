@@ -46,10 +46,11 @@ export const isDark = (color: string): boolean => getContrastColor(RGBToHex(colo
  */
 export function lightenInk(component: QZ_Component, isOnBoard: boolean): void {
   const ink = isOnBoard && inkOf(component);
-  component.element.classList.toggle('is-lightened', Boolean(ink && isDark(ink)));
+  const { element } = component;
+  if (!element.classList.toggle('is-lightened', Boolean(ink && isDark(ink)))) return;
   // Icons in one colour are as the words beside them.
-  const icons = component.element.querySelectorAll<HTMLImageElement>('.is-lightened img[src*="/svg/"]');
-  for (const icon of icons) icon.classList.toggle('is-ink', isPlainIcon(icon.src));
+  for (const icon of element.querySelectorAll<HTMLImageElement>('img[src*="/svg/"]'))
+    icon.classList.toggle('is-ink', isPlainIcon(icon.src));
 }
 
 /** Lightens the dark ink of several components, the bottom one first. */
