@@ -10,8 +10,6 @@ interface Bitmap extends DesignRect {
 
 interface Given {
   readonly picture: MovingPicture;
-  /** Pixels for a unit of the scene. */
-  readonly scale: number;
   readonly fontCss: string;
   /** What a group with this id holds, and nothing else of the drawing. */
   readonly boxOf: (id: string) => DesignRect | undefined;
@@ -25,6 +23,8 @@ const mostChanging = 41;
 const stretch = 1.2;
 /** In pixels, the largest bitmap. */
 const mostPixels = 2 ** 25;
+/** By so much of a pixel a product may be off. */
+const tiny = 1e-6;
 
 /** Paints a moving picture onto a canvas. What stands still within it becomes a bitmap once, and a frame only places these. */
 export class Painter {
@@ -33,6 +33,8 @@ export class Painter {
   private readonly changing = new Map<string, Bitmap>();
   private readonly known = new WeakMap<Element, { readonly isLive: boolean; readonly isOne: boolean }>();
   private readonly layers: Pen[] = [];
+  /** Pixels for a unit of the scene. */
+  private scale = 1;
   private missing: Promise<void>[] = [];
   /** One for each scene that shows, and what lies over them. */
   private drawings: readonly Element[] = [];
@@ -42,12 +44,15 @@ export class Painter {
   /** As the picture stands now. Rejects with "draw" when something cannot be drawn. */
   async paint(pen: Pen, box: DesignRect): Promise<void> {
     const { svg } = this.given.picture;
+    const { width, height } = pen.canvas;
+    // Films have whole, even sides: the scene reaches over all edges, or a dark line would show at one.
+    this.scale = Math.max(width / box.w, height / box.h);
     this.forget(svg);
     do {
       await Promise.all(this.missing);
       this.missing = [];
       pen.reset();
-      pen.scale(pen.canvas.width / box.w, pen.canvas.height / box.h);
+      pen.scale(this.scale, this.scale);
       for (const layer of svg.children) this.visit(layer, pen, box);
     } while (this.missing.length > 0);
     for (const [key, { image }] of this.changing) {
@@ -175,17 +180,17 @@ export class Painter {
 
   /** How much finer a bitmap has to be where it is shown larger than in its scene. */
   private levelFor(pen: Pen): number {
-    const growth = scaleOf(pen) / this.given.scale;
+    const growth = scaleOf(pen) / this.scale;
     return growth <= stretch ? 1 : stretch ** Math.ceil(Math.log(growth) / Math.log(stretch));
   }
 
   private draw(content: string, { x, y, w, h }: DesignRect, level: number): Bitmap {
     const { fontCss } = this.given;
     const finest = Math.sqrt(mostPixels / (w * h));
-    const scale = Math.min(this.given.scale * level, finest);
+    const scale = Math.min(this.scale * level, finest);
     // Whole pixels, so that what stands still is as sharp as it was drawn.
     const [left, top] = [Math.floor(x * scale), Math.floor(y * scale)];
-    const [width, height] = [Math.ceil((x + w) * scale) - left, Math.ceil((y + h) * scale) - top];
+    const [width, height] = [Math.ceil((x + w) * scale - tiny) - left, Math.ceil((y + h) * scale - tiny) - top];
     const bitmap: Bitmap = { x: left / scale, y: top / scale, w: width / scale, h: height / scale };
     const style = fontCss && /<text\b/.test(content) ? `<style>${fontCss}</style>` : '';
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="${width}" height="${height}" viewBox="${bitmap.x} ${bitmap.y} ${bitmap.w} ${bitmap.h}">${style}<defs>${this.defsOf(content)}</defs>${content}</svg>`;

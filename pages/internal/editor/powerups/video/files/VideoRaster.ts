@@ -41,10 +41,9 @@ export class QZ_VideoRaster {
   private picture: MovingPicture | undefined;
   private painter: Painter | undefined;
 
-  /** `scale` is how many pixels a unit of the scenes has. */
   constructor(
     private document: DesignDocument,
-    private readonly options: { readonly scale: number; readonly noClips?: boolean },
+    private readonly options: { readonly noClips?: boolean } = {},
   ) {}
 
   async prepare(progress: (share: number) => void = () => {}): Promise<void> {
@@ -73,7 +72,6 @@ export class QZ_VideoRaster {
     boxes.set(`${prefix}-oc`, captionBox(w, h));
     this.painter = new Painter({
       picture: this.picture,
-      scale: options.scale,
       fontCss,
       boxOf: (id) => boxes.get(id),
       drawRecording: (id, pen, place) => this.drawRecording(id, pen, place),
@@ -81,7 +79,7 @@ export class QZ_VideoRaster {
     progress(1);
   }
 
-  /** Draws the video at a time over all of the canvas. */
+  /** Draws the video at a time over all of the canvas, which is the same for all. */
   async frame(canvas: OffscreenCanvas, t: number): Promise<void> {
     const { document, picture, painter, recordings } = this;
     const pen = canvas.getContext('2d');

@@ -41,7 +41,7 @@ export async function contactSheet(document: DesignDocument, signal: AbortSignal
   const { w, h } = videoSize(document);
   const scale = Math.min(1, side / Math.max(w, h));
   const frame = new OffscreenCanvas(Math.max(1, Math.round(w * scale)), Math.max(1, Math.round(h * scale)));
-  const raster = new QZ_VideoRaster(document, { scale });
+  const raster = new QZ_VideoRaster(document);
   const played = scenes(document).filter(({ dur }) => dur > 0);
   const shown = played.slice(0, mostScenes);
   const images: Looks['images'][number][] = [];

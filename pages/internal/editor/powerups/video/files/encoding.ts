@@ -47,21 +47,19 @@ export async function pickConfig(kind: FilmKind, width: number, height: number, 
 export interface OutSize {
   readonly w: number;
   readonly h: number;
-  /** Pixels for a unit of the scenes. */
-  readonly scale: number;
 }
 
 /** The size of an exported file. `quality` is the shorter side of a film, in pixels. */
 export function outSize(document: Pick<DesignDocument, 'pages'>, format: VideoFileFormat, quality: number): OutSize {
   const { w, h } = videoSize(document);
-  if (format === 'png' || format === 'svg') return { w, h, scale: 1 };
+  if (format === 'png' || format === 'svg') return { w, h };
   if (format === 'gif') {
     const width = Math.min(gifWidth, w);
-    return { w: width, h: Math.max(1, Math.round((h * width) / w)), scale: width / w };
+    return { w: width, h: Math.max(1, Math.round((h * width) / w)) };
   }
   const scale = quality / Math.min(w, h);
   const even = (length: number) => Math.max(2, Math.round((length * scale) / 2) * 2);
-  return { w: even(w), h: even(h), scale };
+  return { w: even(w), h: even(h) };
 }
 
 /** Why a video cannot become such a file; empty when it can. */

@@ -49,7 +49,7 @@ beforeAll(async () => {
 });
 
 test('what is painted for a film is what the preview shows', async () => {
-  const raster = new QZ_VideoRaster(everyMotionVideo, { scale: 1 });
+  const raster = new QZ_VideoRaster(everyMotionVideo);
   await raster.prepare();
   const canvas = new OffscreenCanvas(w, h);
   const different: Record<string, number> = {};
@@ -137,7 +137,7 @@ test('a film has exactly the frame of a recording that shows at its time', async
   const fetched = vi.spyOn(globalThis, 'fetch');
   onTestFinished(() => fetched.mockRestore());
   fetched.mockImplementation(async () => new Response(file));
-  const raster = new QZ_VideoRaster(documentOf(scene({ w: 640, h: 360, els: [clip] })), { scale: 1 });
+  const raster = new QZ_VideoRaster(documentOf(scene({ w: 640, h: 360, els: [clip] })));
   await raster.prepare();
   const canvas = new OffscreenCanvas(640, 360);
   for (const frame of [3, 4, 17, 16, 29, 0]) {
@@ -213,6 +213,25 @@ test.each([
   const { w, h } = outSize(documentOf(scene({ w: width, h: height })), format, quality);
   expect([w, h]).toEqual(size);
 });
+
+test.each([
+  ['mp4', 480, 1920, 1080],
+  ['mp4', 480, 1080, 1920],
+  ['gif', 480, 1500, 500],
+] as const)(
+  'the ground of an %s with %i lines of a video of %i × %i reaches over all its edges',
+  async (format, quality, ...[width, height]) => {
+    const document = documentOf(scene({ w: width, h: height, bg: { color: '#ffffff' } }));
+    const { w, h } = outSize(document, format, quality);
+    const canvas = new OffscreenCanvas(w, h);
+    const raster = new QZ_VideoRaster(document);
+    await raster.prepare();
+    await raster.frame(canvas, 1);
+    raster.release();
+    const { data } = (canvas.getContext('2d') as OffscreenCanvasRenderingContext2D).getImageData(w - 1, h - 1, 1, 1);
+    expect([...data]).toEqual([255, 255, 255, 255]);
+  },
+);
 
 test('a GIF is short, above all with a recording', () => {
   const long = (dur: number, els: object[] = []) => limitError(documentOf(scene({ dur, els })), 'gif');

@@ -45,7 +45,7 @@ export async function makeFile(wanted: WantedVideoFile): Promise<MadeVideoFile> 
   const { sound, note } = isHeard ? await makeSound(document, format) : { note: '' };
   signal.throwIfAborted();
   const size = outSize(document, format, quality);
-  const raster = new QZ_VideoRaster(document, { scale: size.scale });
+  const raster = new QZ_VideoRaster(document);
   const preparing = (share: number) => tell('Preparing pictures and fonts…', share * 0.15);
   const drawn = (frames: number, of: number) => tell(`Drawing frame ${frames} of ${of}`, 0.15 + (0.85 * frames) / of);
   preparing(0);
