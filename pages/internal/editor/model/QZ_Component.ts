@@ -120,12 +120,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare hiddenControls?: readonly string[];
   /** Its `text` has no markup, and is stored under this name. */
   declare readonly plainText?: string;
-  /** A property that holds a whole document as its source, such as markdown. Several people may write in it. */
-  declare readonly writtenText?: string;
-  /** A property that holds rich text, in the form of `contract/powerups/rich-text.ts`. Several people may write in it. */
-  declare readonly richText?: string;
-  /** A property that holds the record of an application, whose state has a version for each key. */
-  declare readonly versionedText?: string;
   /** Only what it draws with `pointer-events` takes the pointer, not its box. */
   declare readonly POINTSELECT?: boolean;
   /** Properties that hold a JSON text in which the changes of several people are merged; undo takes back one's own alone. */

@@ -17,8 +17,18 @@ type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
 export const isMerged = (owner: Owner, name: string): boolean =>
   isWords(owner, name) || ('mergedTexts' in owner && owner.mergedTexts?.includes(name) === true);
 
+/** A component with a property that holds a whole document, in which several people may write. It is named by what they write there. */
+export interface WrittenTogether {
+  /** Its source, such as markdown. */
+  readonly writtenText?: string;
+  /** Rich text, in the form of `contract/powerups/rich-text.ts`. */
+  readonly richText?: string;
+  /** The record of an application, whose state has a version for each key. */
+  readonly versionedText?: string;
+}
+
 /** Whether a property holds words, which have a merger of their own: the text, the title or the name of a component. */
-export const isWords = (owner: Owner, name: string): boolean =>
+export const isWords = (owner: Owner & WrittenTogether, name: string): boolean =>
   'NAME' in owner &&
   (/^(?:text|title|compname)$/.test(name) || [owner.plainText, owner.writtenText, owner.richText, owner.versionedText].includes(name));
 
@@ -26,7 +36,7 @@ export const isWords = (owner: Owner, name: string): boolean =>
 const mergers = { markup: mergeWords, plain: mergePlainWords, table: mergeTables, document: mergeDocuments, versioned: mergeArtifacts };
 type Merger = keyof typeof mergers;
 
-function mergerOf(owner: Owner, name: string): Merger {
+function mergerOf(owner: Owner & WrittenTogether, name: string): Merger {
   if ('CHART' in owner && name === 'text') return 'table';
   if ('NAME' in owner && name === owner.richText) return 'document';
   if ('NAME' in owner && name === owner.versionedText) return 'versioned';

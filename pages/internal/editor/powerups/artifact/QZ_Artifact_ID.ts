@@ -1,4 +1,5 @@
 import type { NamesStored } from '../../model/saved/new-ids.ts';
+import type { WrittenTogether } from '../../model/sharing/merge.ts';
 import './artifact.css';
 import { html, nothing } from 'lit';
 import { defaultFont, fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
@@ -66,11 +67,11 @@ interface Answer {
 }
 
 /** A small application that the AI has written. It runs in a frame of its own, and all who see the board use it together. */
-export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements ArtifactOwner, BoardOwner, NamesStored {
+export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements ArtifactOwner, BoardOwner, NamesStored, WrittenTogether {
   override readonly kindTitle = 'Artifact';
   override readonly kindIcon = 'apps';
   readonly mergedTexts = ['artifactData', 'artifactGrants', 'artifactLinks'] as const;
-  override readonly versionedText = 'artifactData';
+  readonly versionedText = 'artifactData';
   /** The record is no document that panels change: applications write to it, and the AI. */
   readonly changes = {};
   protected override readonly form = plainTextForm;

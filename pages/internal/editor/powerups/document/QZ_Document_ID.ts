@@ -1,3 +1,4 @@
+import type { WrittenTogether } from '../../model/sharing/merge.ts';
 import './document.css';
 import { html } from 'lit';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
@@ -51,11 +52,14 @@ interface Generated {
 }
 
 /** Rich text with tables, callouts and live blocks. */
-export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typeof writtenDocumentChanges>, written) {
+export class QZ_Document_ID
+  extends withProperties(Writable<WrittenDocument, typeof writtenDocumentChanges>, written)
+  implements WrittenTogether
+{
   override readonly kindTitle = 'Document';
   override readonly kindIcon = 'file-text';
   readonly mergedTexts = ['doctext'] as const;
-  override readonly richText = 'doctext';
+  readonly richText = 'doctext';
   readonly STORE_EXPORT_DATA_PROP = 'doctext';
   readonly changes = writtenDocumentChanges;
   protected override readonly form: DocumentForm = plainJSON;

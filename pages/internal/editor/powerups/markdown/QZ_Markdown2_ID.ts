@@ -8,6 +8,7 @@ import { type DocumentForm, plainTextForm, type TextDocument } from '#contract/p
 import { markdownChanges, mediaLine, readMarkdown } from '#contract/powerups/markdown.ts';
 import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
 import { border, corners, fill, inlineStyle, shadow, withProperties } from '../../components/base/kind.ts';
+import type { WrittenTogether } from '../../model/sharing/merge.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { exportPDF } from '../writing/export-pdf.ts';
@@ -37,11 +38,11 @@ const markdown = {
 const drawnPicture = /(!\[[^\]]*\]\()([\w-]{36})(?=\))/g;
 
 /** A document that is written as it looks, or as its source. */
-export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeof markdownChanges>, markdown) {
+export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeof markdownChanges>, markdown) implements WrittenTogether {
   override readonly kindTitle = 'Markdown document';
   override readonly kindIcon = 'markdown';
   readonly mergedTexts = ['markdowntext'] as const;
-  override readonly writtenText = 'markdowntext';
+  readonly writtenText = 'markdowntext';
   readonly STORE_EXPORT_DATA_PROP = 'markdowntext';
   readonly changes = markdownChanges;
   protected override readonly form: DocumentForm = plainTextForm;

@@ -1,3 +1,4 @@
+import type { WrittenTogether } from '#editor/model/sharing/merge.ts';
 import './prompt-box.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -51,10 +52,10 @@ let types: Readonly<Record<string, OutputType>> = {};
 let loading: Promise<unknown> | undefined;
 
 /** A prompt that everybody can use again: whoever types into it gets something of its type beside it. */
-export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
+export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) implements WrittenTogether {
   override readonly kindTitle = 'AI Prompt Box';
   override readonly mergedTexts = ['historyJson'];
-  override readonly writtenText = 'systemPrompt';
+  readonly writtenText = 'systemPrompt';
   readonly generating = { noun: 'prompt box', onlyConverts: true };
   /** What the user's own agent makes next gets pictures. */
   withImages = false;
