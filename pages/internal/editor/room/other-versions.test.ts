@@ -186,3 +186,15 @@ test('each command has its own fields, and no others', async () => {
     ].map((message) => ({ ...message, sessionID: 'mine' })),
   );
 });
+
+test('a service that only passes messages on gets the moves of many one by one', async () => {
+  const { room, page, changes } = await joinRoom();
+  const places = [
+    ['a', 'ea', { x: 1, y: 2 }],
+    ['b', 'eb', { x: 3, y: 4 }],
+  ] as const;
+  room.changeSync({ type: 'moveComponents', places }, page);
+  const moves = changes().filter(({ type }) => type === 'propObject');
+  expect(moves).toMatchObject(places.map(([cid, eid, propValue]) => ({ cid, eid, propName: 'ecoordinates', propValue })));
+  expect(changes()).toHaveLength(2);
+});

@@ -26,8 +26,7 @@ export const isSameSource = (one: ActionSource, other: ActionSource): boolean =>
 export function linkBoxes(editor: EditorController, isWanted: (owner: Owner) => boolean = () => true): Box[] {
   const owners = editor.loadedPages.flatMap((page) => [...page.childComponents, ...page.groupManager.groups]);
   return owners
-    .filter(isWanted)
-    .filter((owner) => (hasInteractions(owner) || linksItems(owner) || 'linkOfItem' in owner) && isShown(owner))
+    .filter((owner) => (hasInteractions(owner) || linksItems(owner) || 'linkOfItem' in owner) && isWanted(owner) && isShown(owner))
     .flatMap((owner) => {
       if (isLink({ owner })) return shownBox(owner);
       if (isGroup(owner)) return [];

@@ -6,6 +6,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { linkBoxes } from '../../components/base/link-sources.ts';
 import { linksItems } from '../../components/base/played.ts';
 import { hasInteractions } from '../../model/interactions.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 
@@ -33,8 +34,13 @@ export class LinkMarks implements Follower {
     if (!editor.pageloaded && !editor.loadingProblem) return;
     const isShown = editor.isEditing && !editor.focusMode && !editor.SELECTMODE;
     this.marked = new Set(this.components.filter(isLinked));
-    const selected = new Set(editor.selectedItems);
-    const boxes = isShown ? linkBoxes(editor, (owner) => !selected.has(owner)) : [];
+    let selected: ReadonlySet<unknown> | undefined;
+    const isSelected = (owner: Owner) => {
+      // Most pages have no links, and thousands may be selected.
+      selected ??= new Set(editor.selectedItems);
+      return selected.has(owner);
+    };
+    const boxes = isShown ? linkBoxes(editor, (owner) => !isSelected(owner)) : [];
     const place = (length: number) => `${length * editor.SCALE}px`;
     const mark = ({ x, y, width }: { x: number; y: number; width: number }) =>
       html`<i style=${styleMap({ left: place(x + width), top: place(y) })}>${icon('link')}</i>`;
