@@ -40,7 +40,6 @@ export {
 export { castId, cleanId, guid, safeId } from './design/ids.ts';
 export { chosenElements, type ElementPlacement, groupId, labelsOf } from './design/layers.ts';
 export { LINE_STYLES, lineBand, lineReach, routeConnector, routeConnectors } from './design/lines.ts';
-export { makeRoom } from './design/making-room.ts';
 export { beforeFirst, copyPage, fromTemplate, pageRoom } from './design/pages.ts';
 export type { Crop, DesignPicture } from './design/pictures.ts';
 export { FORMAT_GROUPS, type PaperSize, PRESETS, paperOf, preset, presetOfSize, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';

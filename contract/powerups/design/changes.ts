@@ -55,10 +55,7 @@ export const designChanges = {
   },
 
   /** What is written in a text, and the place of one that has grown with it, for which others make room; without a word it goes. */
-  write(
-    document: DesignDocument,
-    { id, text, ...place }: { id: string; text: string; x?: number; w?: number; h?: number; size?: number },
-  ): void {
+  write(document: DesignDocument, { id, text, ...place }: { id: string; text: string; x?: number; w?: number; h?: number }): void {
     if (!text.trim()) {
       designChanges.delete(document, { ids: [id] });
       return;

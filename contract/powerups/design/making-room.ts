@@ -11,11 +11,11 @@ interface Unit {
 
 /**
  * A text was so high before somebody wrote in it. Other texts that it would cover now move down, with all that these would cover in turn.
- * False where the page, or a box that something stands on, has no room for that: then all stays as it is.
+ * Where the page, or a box that something stands on, has no room for that, all stays as it is.
  */
-export function makeRoom(page: DesignPage, id: string, height: number): boolean {
+export function makeRoom(page: DesignPage, id: string, height: number): void {
   const text = page.els.find((element) => element.id === id);
-  if (!text || text.rot || text.h <= height) return true;
+  if (!text || text.rot || text.h <= height) return;
   const shown = page.els.filter((element) => element !== text && !element.hidden);
   // A button counts with the words on it.
   const hasWords = (other: DesignElement) => shown.some((each) => each.type === 'text' && (each === other || holds(other, each)));
@@ -23,7 +23,7 @@ export function makeRoom(page: DesignPage, id: string, height: number): boolean 
     areTouching(moved(other), text) && !areTouching(other, { ...text, h: height }) && hasWords(other);
   const moves = new Map<DesignElement, number>();
   const moved = (element: DesignElement) => ({ ...element, y: element.y + (moves.get(element) ?? 0) });
-  if (!shown.some(isCovered)) return true;
+  if (!shown.some(isCovered)) return;
 
   const end = text.y + height;
   const below = shown.filter((element) => element.y >= end - slack && !element.lock && !isAtEdge(element, page));
@@ -47,9 +47,8 @@ export function makeRoom(page: DesignPage, id: string, height: number): boolean 
     };
     return next.y + next.h <= last && others.every(isAsBefore);
   });
-  if (!hasRoom || shown.some(isCovered)) return false;
+  if (!hasRoom || shown.some(isCovered)) return;
   for (const [element, way] of moves) element.y = rounded(element.y + way);
-  return true;
 }
 
 /** In units of the page. */

@@ -155,7 +155,7 @@ export class DesignScene implements Scene<DesignDocument> {
     if (element?.type !== 'text' || !page) return undefined;
     const growth = growthOf(element, page.w);
     const style = [lettering(element, layoutText(element).indent), growth?.style].filter(Boolean).join('; ');
-    return { text: element.text, style, fieldsOf: (text) => fitted(page, element, text) };
+    return { text: element.text, style, fieldsOf: (text) => fitted(element, text, page.w) };
   }
 
   open(id: string, stage: Stage<DesignDocument>): SceneMode | undefined {

@@ -1,4 +1,4 @@
-import { type DesignPage, type ElementOf, makeRoom } from '#contract/powerups/design.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
 import { textHeight, textWidth } from './drawing/text/layout.ts';
 
 type TextElement = ElementOf<'text'>;
@@ -30,22 +30,11 @@ export function growthOf(element: TextElement, pageWidth: number): { style: stri
   };
 }
 
-/** Letters become no smaller than this by themselves. */
-const leastShare = 0.55;
-
-/** The box of a text with other words. Where others below can make no room for these, its letters are smaller. */
-export function fitted(page: DesignPage, element: TextElement, text: string): Partial<TextElement> {
-  const sized = (size: number) => {
-    const next = { ...element, text, size };
-    const place = isGrowing(element, page.w) ? widened(element, grownWidth(next, page.w)) : {};
-    return { ...place, h: textHeight({ ...next, ...place }), ...(size !== element.size && { size }) };
-  };
-  for (let { size } = element; size >= element.size * leastShare; size = Math.floor(size * 9.5) / 10) {
-    const fields = sized(size);
-    const els = page.els.map((each) => (each.id === element.id ? { ...element, ...fields } : { ...each }));
-    if (makeRoom({ ...page, els }, element.id, element.h)) return fields;
-  }
-  return sized(element.size);
+/** The box of a text with other words. */
+export function fitted(element: TextElement, text: string, pageWidth: number): Partial<TextElement> {
+  const next = { ...element, text };
+  const place = isGrowing(element, pageWidth) ? widened(element, grownWidth(next, pageWidth)) : {};
+  return { ...place, h: textHeight({ ...next, ...place }) };
 }
 
 const shareBefore = (align: TextElement['align']) => ({ left: 0, center: 0.5, right: 1 })[align ?? 'left'];

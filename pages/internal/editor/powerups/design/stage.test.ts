@@ -375,16 +375,16 @@ test('a text that is as wide as its words grows with them around its middle, and
 });
 
 test.each([
-  { below: 200, size: 40, sub: 110 },
-  { below: 110, size: expect.closeTo(30, -1), sub: 60 },
-])('a long headline moves the text below it, or has smaller letters where a bar at $below leaves no room', ({ below, size, sub }) => {
+  { below: 200, sub: 110 },
+  { below: 110, sub: 60 },
+])('a long headline keeps its letters and moves the text below it, unless a bar at $below leaves no room', ({ below, sub }) => {
   const headline = { id: 'headline', type: 'text', text: 'Fair', x: 20, y: 5, w: 300, h: 50, size: 40 };
   const bar = { id: 'bar', type: 'shape', x: 0, y: below, w: 400, h: 300 - below };
   const { stage, element } = stageAtHand([bar, { ...headline, id: 'sub', text: 'On Sunday', y: 60, size: 16 }, headline]);
   stage.open('headline');
   stage.writing.field.textContent = 'The fair in our street';
   stage.writing.end();
-  expect([element('headline'), element('sub')]).toMatchObject([{ size }, { y: sub }]);
+  expect([element('headline'), element('sub')]).toMatchObject([{ size: 40 }, { y: sub }]);
 });
 
 test('words of two who write in one text stay; of one that is deleted they can be pasted, and the next letters do nothing', async () => {
