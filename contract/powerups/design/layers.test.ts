@@ -53,6 +53,15 @@ test('each copy of a group is a group of its own, and what is pasted into an ope
   expect(designChanges.paste(document, { copies: 'nothing of ours' })).toEqual([]);
 });
 
+test('what was copied from a larger page does not lie off this one', () => {
+  const document = cleanDoc({ pages: [{ w: 100, h: 100, els: [] }] });
+  for (const x of [20, 90]) designChanges.paste(document, { copies: { els: [box('one', { x, y: 20, w: 40, h: 20 })] } });
+  expect(document.pages[0]?.els).toMatchObject([
+    { x: 22, y: 22 },
+    { x: 30, y: 40 },
+  ]);
+});
+
 test('a copied connector joins the copies of its ends, and without them it is a plain line beside the first', () => {
   const line = { id: 'l', type: 'line', from: 'one', to: 'four' };
   const document = cleanDoc({ pages: [{ w: 100, h: 100, els: [box('one'), box('four', { x: 60 }), line] }] });

@@ -160,8 +160,8 @@ export const layerChanges = {
   },
 
   /**
-   * Adds copies and answers their ids. They lie beside what they were made of, or with their middle `at` a place; in the open group they
-   * join it, and else groups stay groups of their own.
+   * Adds copies and answers their ids. They lie beside what they were made of, or with their middle `at` a place, which is that of the page
+   * where they would lie off it, as on a smaller one. In the open group they join it, and else groups stay groups of their own.
    */
   paste(
     document: DesignDocument,
@@ -175,7 +175,9 @@ export const layerChanges = {
     // Without the copies of what it joined, a connector would lie over the one that it was made of.
     for (const line of added) if (line.type === 'line' && !(own.has(line.from) && own.has(line.to))) setFree(line, page);
     const beside = Math.round(Math.min(page.w, page.h) * 0.02) || 10;
-    const way = at ? wayTo(added, at) : { x: beside, y: beside };
+    const toMiddle = wayTo(added, { x: page.w / 2, y: page.h / 2 });
+    const isOffPage = Math.abs(toMiddle.x) > page.w / 2 || Math.abs(toMiddle.y) > page.h / 2;
+    const way = at ? wayTo(added, at) : isOffPage ? toMiddle : { x: beside, y: beside };
     const openGroup = groupOf(group);
     for (const element of added) {
       element.x = rounded(element.x + way.x);

@@ -51,7 +51,7 @@ export default {
       kind(
         'QZ_Design_ID',
         'Design',
-        'poster flyer slide post presentation logo business card brochure banner certificate invitation power-up story graphic canvas picture powerpoint deck newsletter qr code',
+        'poster flyer slide social media post presentation logo business card brochure banner certificate invitation power-up story graphic canvas picture powerpoint deck newsletter qr code',
         'M26.5 8.5h44v39h-44zM32 40l10-12 7 8 5-5 11 9',
         'M33 14h18v4h-18zM57 19a4 4 0 1 0 8 0 4 4 0 1 0-8 0',
       ),

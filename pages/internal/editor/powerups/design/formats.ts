@@ -39,11 +39,13 @@ export function openSizeMenu(
       ${formatGlyph({ w, h })}<span class="qz-grow qz-clip">${label}</span><span class="qz-quiet">${paper ? paperText(paper) : pageSizeText({ w, h })}</span>
     </button>`;
   const useKey = (event: KeyboardEvent) => {
-    const [first] = found();
-    if (event.key === 'Enter' && first) take({ w: first.w, h: first.h, preset: first.key });
-    if (event.key !== 'Escape' || !search) return;
+    const shown = found();
+    const first = shown.find(({ label }) => label.toLowerCase() === search.toLowerCase()) ?? shown[0];
+    if (event.key === 'Escape' ? !search : event.key !== 'Enter') return;
+    // The button has the focus again, and the same key would open the menu anew.
     event.preventDefault();
-    find('');
+    if (event.key === 'Escape') find('');
+    else if (first) take({ w: first.w, h: first.h, preset: first.key });
   };
   const find = (text: string) => {
     search = text.trim();
