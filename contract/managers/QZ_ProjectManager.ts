@@ -25,7 +25,8 @@ export type NewProject = z.output<typeof newProject>;
 const position = savedPosition.optional();
 
 const page = z.object({ eid: id, projectid: projectId });
-const newPage = page.extend({ name: longText, data: longText, position });
+/** With `data` empty, `compressedData` holds it: UTF-8, compressed by gzip, in Base64. */
+const newPage = page.extend({ name: longText, data: longText, compressedData: longText.optional(), position });
 export type NewPage = z.output<typeof newPage>;
 
 const project = z.object({ id: projectId });

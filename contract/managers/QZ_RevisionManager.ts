@@ -8,7 +8,12 @@ const revision = z.object({ id, pageid: id, projectid: projectId, note: text });
 export const QZ_RevisionManager = {
   /** The newest first. */
   list: call({ user }, { company }, { projectId }, { pageid: id }, { onlyByHand: flag }).answers<RevisionRecord[] | null>(),
-  addRevision: call({ user }, { revision: revision.extend({ auto: flag }) }, { data: longText }).answers(),
+  /** With `data` empty, the revision's `compressedData` holds it, as for `QZ_ProjectManager.savePage`. */
+  addRevision: call(
+    { user },
+    { revision: revision.extend({ auto: flag, compressedData: longText.optional() }) },
+    { data: longText },
+  ).answers(),
   deleteRevision: call({ user }, { company }, { projectId }, { pageid: id }, { id }).answers(),
   /** With a note, an automatic revision counts as made by hand. */
   changeRevisionNote: call({ user }, { revision }).answers(),

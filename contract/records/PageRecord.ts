@@ -1,5 +1,8 @@
 import type { Unsaved } from '../rooms/edits.ts';
 
+/** The largest page, in bytes before it is compressed: its text still fits into one answer. */
+export const largestPage = 2 ** 28;
+
 /** A page's data record. */
 export interface PageRecord {
   eid: string;

@@ -29,6 +29,7 @@ export default {
             isdeleted: service.projects.isInTrash(project),
             unsaved: service.edits.unsaved(project.id, ''),
             takesPictures: true,
+            takesCompressed: true,
             ...(eid && { page: readPageToOpen(caller, project, eid) }),
           };
         },

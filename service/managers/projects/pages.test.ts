@@ -1,7 +1,9 @@
+import { gzipSync } from 'node:zlib';
 import { afterAll, expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
 import type { QZ_WorkflowItemManager, QZ_WorkflowManager } from '#contract/managers/QZ_WorkflowManager.ts';
+import { largestPage } from '#contract/records/PageRecord.ts';
 import { startTestService } from '../../startTestService.ts';
 
 const service = await startTestService();
@@ -51,6 +53,20 @@ test('a revision has its own text, and automatic ones give way to newer ones unl
   expect(await kept(id, 'a', true)).toEqual(['noted', 'byHand']);
   const textOf = async (revision: string | null) => (await projects.getPageData(ada, id, '', 'a', false, revision))?.data;
   expect([await textOf('noted'), await textOf(null), await textOf('none')]).toEqual(['text of noted', 'now', undefined]);
+});
+
+test('a page and a revision may come compressed, but what comes out of it has a limit', async () => {
+  const projectid = await newProject();
+  const save = (compressedData: string) => projects.savePage(ada, { eid: 'a', name: 'A', projectid, data: '', compressedData });
+  const pack = (text: string | Buffer) => gzipSync(text, { level: 1 }).toString('base64');
+  const textOf = async (revision: string | null) => (await projects.getPageData(ada, projectid, '', 'a', false, revision))?.data;
+  const long = '<p>Grüße 👋</p>'.repeat(100_000);
+  await save(pack(long));
+  const revision = { id: 'first', pageid: 'a', projectid, note: '', auto: false };
+  await revisions.addRevision(ada, { ...revision, compressedData: pack('then') }, '');
+  await expect(save(pack(Buffer.alloc(largestPage + 1)))).rejects.toThrow('This page is too large for the service.');
+  await expect(save('none')).rejects.toThrow('This page is damaged.');
+  expect([(await textOf(null)) === long, await textOf('first')]).toEqual([true, 'then']);
 });
 
 test('what is deleted for good takes its picture, revisions and status along; a page outside the trash stays', async () => {

@@ -1,4 +1,4 @@
-import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { type NewPage, QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
@@ -10,6 +10,7 @@ import { Revisions } from '../../store/Revisions.ts';
 import { pageForVisitors } from '../pins/for-visitors.ts';
 import { checkPage } from '../sharing/site-map.ts';
 import { VoteGuard } from '../votes/VoteGuard.ts';
+import { withText } from './with-text.ts';
 
 const ofSiteMap = { needs: 'canChangeSiteMap' } as const;
 const ofHistory = { needs: 'canDeleteRevision' } as const;
@@ -25,17 +26,9 @@ export default {
           return page && { ...page, data: pageForVisitors(project, page.data) };
         },
       ),
-      savePage: inProject('Editor', async (caller, before, { page }) => {
-        const { rooms, pages } = caller.service;
+      savePage: inProject('Editor', (caller, before, { page }) => {
         checkPage(caller.service, before, page.eid);
-        const place = { project: before, pageid: page.eid, username: caller.user.username };
-        const data = await caller.service.use(VoteGuard).withoutForged(place, page.data);
-        // The right may have ended meanwhile.
-        const project = caller.project(before.id, 'Editor');
-        checkPage(caller.service, project, page.eid);
-        const write = () => pages.save(project, { ...page, data }, caller.user.username);
-        const isSaved = rooms.save(caller, project.id, page.eid, page.position, write);
-        return isSaved ? pages.dateOf(project, page.eid) : null;
+        return withText(caller, page, (text) => savePage(caller, before, page, text));
       }),
       createPageScreenshotChrome: inProject('Editor', () => {
         throw new Refusal('This service cannot draw pages.');
@@ -59,6 +52,18 @@ export default {
 
   copyProject: ({ pages }, from, to) => pages.copy(from, to),
 } satisfies Manager;
+
+async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, text: string): Promise<Date | null> {
+  const { service, user } = caller;
+  const { rooms, pages } = service;
+  const data = await service.use(VoteGuard).withoutForged({ project: before, pageid: page.eid, username: user.username }, text);
+  // The right may have ended meanwhile.
+  const project = caller.project(before.id, 'Editor');
+  checkPage(service, project, page.eid);
+  const write = () => pages.save(project, { ...page, data }, user.username);
+  const isSaved = rooms.save(caller, project.id, page.eid, page.position, write);
+  return isSaved ? pages.dateOf(project, page.eid) : null;
+}
 
 /** Opens a page with what its editors have done since it was saved, or as it was in a revision. */
 export function readPageToOpen(

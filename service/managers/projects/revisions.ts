@@ -2,6 +2,7 @@ import { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
 import { answer, inProject, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { Revisions, revisionTables } from '../../store/Revisions.ts';
+import { withText } from './with-text.ts';
 
 /** The history of pages. A copy of a project starts without one. */
 export default {
@@ -12,8 +13,12 @@ export default {
         const all = service.use(Revisions).list(project, pageid);
         return all.filter(({ auto }) => !auto || !onlyByHand);
       }),
-      addRevision: inProject('Editor', ({ service, user }, project, { revision, data }) =>
-        service.use(Revisions).add(project, revision, user.username, data),
+      addRevision: inProject('Editor', (caller, before, { revision, data }) =>
+        withText(caller, { ...revision, data }, (text) => {
+          const { service, user } = caller;
+          // The right may have ended meanwhile.
+          service.use(Revisions).add(caller.project(before.id, 'Editor'), revision, user.username, text);
+        }),
       ),
       deleteRevision: inProject('Editor', ({ service }, project, revision) => service.use(Revisions).delete(project, revision), {
         needs: 'canDeleteRevision',

@@ -1,5 +1,6 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { limitFor } from '#contract/powerups/boardtable/votes.ts';
+import { largestPage } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { ownersOwn, readTally, type Tally, type TallyRules, tallyRules, voterId, votesOf } from '#contract/rooms/tally.ts';
@@ -179,8 +180,12 @@ export class VoteGuard {
   private remember(xml: string, ballots: readonly Ballot[]): readonly Ballot[] {
     this.lastRead.delete(xml);
     this.lastRead.set(xml, ballots);
-    const [oldest = ''] = this.lastRead.keys();
-    if (this.lastRead.size > mostPages) this.lastRead.delete(oldest);
+    let length = [...this.lastRead.keys()].reduce((sum, text) => sum + text.length, 0);
+    for (const text of this.lastRead.keys()) {
+      if (this.lastRead.size <= mostPages && length <= largestPage) break;
+      this.lastRead.delete(text);
+      length -= text.length;
+    }
     return ballots;
   }
 

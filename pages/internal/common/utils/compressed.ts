@@ -1,7 +1,21 @@
-/** UTF-8, gzip, Base64. */
+import { takeTurns } from './next-frame.ts';
+
+/** In characters: so much is compressed at once, which takes less than a frame. */
+const step = 2 ** 19;
+
+/** UTF-8, gzip, Base64. The user is answered while a long text is compressed. */
 export async function compress(text: string): Promise<string> {
-  const bytes = await new Response(new Blob([text]).stream().pipeThrough(new CompressionStream('gzip'))).arrayBuffer();
-  return btoa(Array.from(new Uint8Array(bytes), (byte) => String.fromCharCode(byte)).join(''));
+  let at = 0;
+  const pieces = new ReadableStream<string>({
+    async pull(controller) {
+      if (at > 0) await takeTurns();
+      controller.enqueue(text.slice(at, at + step));
+      at += step;
+      if (at >= text.length) controller.close();
+    },
+  });
+  const packed = pieces.pipeThrough(new TextEncoderStream()).pipeThrough(new CompressionStream('gzip'));
+  return new Uint8Array(await new Response(packed).arrayBuffer()).toBase64();
 }
 
 export async function decompressedText({

@@ -5,6 +5,7 @@ import { siteMapEdits } from '#contract/records/SharingRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { documentOf } from '#contract/rooms/document-of.ts';
 import type { Edit, NumberedEdit, TreeEntry } from '#contract/rooms/edits.ts';
+import { largestMessage } from '#contract/rooms/room.ts';
 import { singleMoves } from '#contract/rooms/single-moves.ts';
 import { isTransientChange } from '#contract/rooms/transient.ts';
 import type { SizeRecord } from '../model/page-size.ts';
@@ -20,6 +21,9 @@ type TreeCommand = 'addPage' | 'delPage' | 'renamePage' | 'masterPage' | 'navHid
 
 /** So many edits are on their way at a time. Of hundreds, the others follow as the service answers: sending all at once would hold the window up. */
 const mostOnTheWay = 50;
+
+/** In characters: a message of the room holds this text in whatever script it is. */
+const longestText = largestMessage / 8;
 
 /** Sends the edits of this window to the service at once, and from there to the others. Without a connection they wait. */
 export const editOperations = {
@@ -41,11 +45,14 @@ export const editOperations = {
     const index = QZ_PagePool.getPages().getItemIndex(page);
     if (command === 'savePage') {
       const { seq, replaces } = this.saved.get(page.eid) ?? {};
+      const { data } = page.pagedata;
       const additions = {
+        // The room would cut the connection of who sends more than it carries.
+        ...(data.length < longestText && { pagedata: data }),
         ...(this.isNumbered ? { seq } : replaces && { replaces }),
         ...(page.updatedSymbols && { dueSymbols: page.updatedSymbols }),
       };
-      if (this.isShared) this.send('savePage', { ...entry, pagedata: page.pagedata.data, ...additions });
+      if (this.isShared) this.send('savePage', { ...entry, ...additions });
       return;
     }
     if (command !== 'masterPage') qz_main.pageController?.setGridChanged();

@@ -22,7 +22,10 @@ export class ServiceStore implements ProjectStore {
     },
     read: async ({ pageid, id }) =>
       (await QZ_ProjectManager.getPageData(user(), this.id, this.company, pageid, qz_main.PUBLIC ?? false, id))?.data,
-    add: (revision, text) => QZ_RevisionManager.addRevision(user(), revision, text),
+    add: async (revision, text) => {
+      const { data, ...compressed } = await this.pack(text);
+      await QZ_RevisionManager.addRevision(user(), { ...revision, ...compressed }, data);
+    },
     changeNote: (revision) => QZ_RevisionManager.changeRevisionNote(user(), revision),
     delete: ({ company, projectid, pageid, id }) => QZ_RevisionManager.deleteRevision(user(), company, projectid, pageid, id),
   };
@@ -40,6 +43,9 @@ export class ServiceStore implements ProjectStore {
   readonly files = new ServiceFiles(this);
 
   private takesPictures = false;
+  private takesCompressed = false;
+  /** The long text that was sent last: it may go out again, or into a revision. */
+  private packed = { text: '', compressedData: '' };
   /** The page that came with the project. */
   private ahead: StoredPage | null | undefined;
 
@@ -60,6 +66,7 @@ export class ServiceStore implements ProjectStore {
     this.asked = undefined;
     this.ahead = answer.page;
     this.takesPictures = answer.takesPictures ?? false;
+    this.takesCompressed = answer.takesCompressed ?? false;
     keepFrameKey(answer.frameKey);
     return Object.assign(new QZ_Project().cast(answer), { data: answer.data, packOrder: answer.packOrder, unsaved: answer.unsaved });
   }
@@ -83,12 +90,20 @@ export class ServiceStore implements ProjectStore {
     return QZ_ProjectManager.getPageData(user(), this.id, this.company, eid, qz_main.PUBLIC ?? false, null);
   }
 
-  async savePage({ eid, pageName }: QZ_Page, data: string): Promise<Date> {
+  async savePage({ eid, pageName }: QZ_Page, text: string): Promise<Date> {
     const position = qz_main.rtc?.positionOf(eid);
-    const date = await QZ_ProjectManager.savePage(user(), { eid, name: pageName, projectid: this.id, data, ...told(position) });
+    const page = { eid, name: pageName, projectid: this.id, ...told(position) };
+    const date = await QZ_ProjectManager.savePage(user(), { ...page, ...(await this.pack(text)) });
     if (!date) throw new Error(outdated);
     if (position) qz_main.rtc?.noteSaved(eid, position);
     return date;
+  }
+
+  /** A long text is sent compressed: in the form of a call it is twice as long, and a request holds no more than 64 MB. */
+  private async pack(text: string): Promise<{ data: string; compressedData?: string }> {
+    if (!this.takesCompressed || text.length < long) return { data: text };
+    if (this.packed.text !== text) this.packed = { text, compressedData: await compress(text) };
+    return { data: '', compressedData: this.packed.compressedData };
   }
 
   deletePage(eid: string, name: string): Promise<void> {
@@ -139,6 +154,9 @@ export class ServiceStore implements ProjectStore {
     await uploadFile('upload', fields, new File([picture], `${eid}.png`, { type: 'image/png' }));
   }
 }
+
+/** In characters. Compressing a shorter text would take longer than sending it. */
+const long = 2 ** 20;
 
 const user = QZ_UserSession.getUser;
 

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { decompressedText } from '#common/utils/compressed.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { fakeService } from '../testing/fake-service.ts';
+import { ServiceStore } from './ServiceStore.ts';
+
+const long = 'Grüße 👋'.repeat(200_000);
+
+test.each([
+  { _: 'a long page goes out compressed', takesCompressed: true, text: long, isCompressed: true },
+  { _: 'a short one does not', takesCompressed: true, text: 'Grüße', isCompressed: false },
+  { _: 'nor does any to a service that does not know it', takesCompressed: undefined, text: long, isCompressed: false },
+])('$_', async ({ takesCompressed, text, isCompressed }) => {
+  Object.assign(globalThis, { qz_main: {} });
+  const sent: { data: string; compressedData?: string }[] = [];
+  const savePage = (_user: never, page: never) => sent.push(page) && new Date();
+  const addRevision = (_user: never, revision: object, data: never) => sent.push({ ...revision, data });
+  fakeService({ getProjectInfoData: () => ({ id: 'p', takesCompressed }), savePage, addRevision });
+  const store = new ServiceStore('p', 'company');
+  await store.open();
+  await store.savePage({ eid: 'a', pageName: 'A' } as QZ_Page, text);
+  await store.revisions.add({ id: 'r' } as never, text);
+  for (const each of sent) expect([each.data === '', (await decompressedText(each)) === text]).toEqual([isCompressed, true]);
+  expect(sent).toHaveLength(2);
+});

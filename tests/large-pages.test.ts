@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { openProject, rectangles } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+// As it is stored, the page is larger than a request may be.
+const count = 25_000;
+
+test('a page of tens of thousands of shapes is saved and kept in a revision, whole', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app, rectangles(count));
+  const revision = await editor.evaluate(async () => {
+    const controller = qz_main.editorController;
+    await controller?.createComponent('QZ_Rectangle2', 100, 100);
+    if (!(await controller?.saveProject())) throw new Error(controller?.savingProblem);
+    return (await controller?.use('revisionController'))?.addRevision('All of it');
+  });
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  for (const id of [null, String(revision?.id)]) {
+    const page = await projects.getPageData(user, project.id, project.company, 'first', false, id);
+    expect(page?.data.split('type="QZ_Rectangle2"')).toHaveLength(count + 2);
+  }
+});
