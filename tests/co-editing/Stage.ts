@@ -1,6 +1,5 @@
 import type { Browser, BrowserContext, Page } from 'playwright';
 import { buildPage, openBuilt } from '../../scripts/open-built.mjs';
-import { madeOnce } from '../harness/made-once.ts';
 import { patience } from '../harness/patience.ts';
 import type { Hands } from './window.ts';
 
@@ -14,8 +13,7 @@ export class Stage {
   ) {}
 
   static async build(): Promise<Stage> {
-    const built = await madeOnce('co-editing', (folder) => buildPage(page, folder));
-    const { browser, close } = await openBuilt(page, built);
+    const { browser, close } = await openBuilt(page, await buildForAll());
     return new Stage(browser, close);
   }
 
@@ -28,6 +26,13 @@ export class Stage {
     await page.waitForFunction(() => 'hands' in globalThis, null);
     return page;
   }
+}
+
+/** All test files of a run share one build of the page. A benchmark, which has no test runner, builds its own. */
+async function buildForAll(): Promise<string | undefined> {
+  if (!process.env.VITEST) return undefined;
+  const { madeOnce } = await import('../harness/made-once.ts');
+  return madeOnce('co-editing', (folder) => buildPage(page, folder));
 }
 
 declare global {
