@@ -2,8 +2,8 @@ import type { ToolSet } from 'ai';
 import type { z } from 'zod';
 import type { Question } from '#contract/ai/assistant.ts';
 import { wishes } from '#contract/ai/hands.ts';
-import { tellBoard } from '#service/ai/assistant/board-in-words.ts';
 import { PageHands } from '#service/ai/assistant/PageHands.ts';
+import { tellPage } from '#service/ai/assistant/page-in-words.ts';
 import { readOpenPage } from '#service/ai/assistant/read-open-page.ts';
 import type { Window } from '#service/ai/assistant/Window.ts';
 import type { Board } from './Board.ts';
@@ -57,7 +57,7 @@ export async function usePageTool(turn: AgentTurn, { execute }: PageTool, given:
 export async function tellAll(turn: AgentTurn): Promise<string> {
   const hands = await handsOf(turn);
   await hands.readAgain();
-  return tellBoard(hands, hands.numberOf, new Set(), Number.POSITIVE_INFINITY);
+  return tellPage(hands, hands.numberOf, new Set(), Number.POSITIVE_INFINITY);
 }
 
 /** The id of a component that an agent names by its number. */

@@ -9,14 +9,14 @@ const board = newBoard.extend({ projectId });
 export const QZ_WorkflowManager = {
   /** In the order of their columns. */
   listBoards: call({ user }, { projectId }, { company }, { isPublic: flag }).answers<WorkflowBoardRecord[] | null>(),
-  /** Does nothing when the project has boards by now. */
+  /** Does nothing when the project has statuses by now. */
   createDefaultBoards: call({ user }, { boards: z.array(newBoard).max(100) }, { projectId }).answers(),
   createBoard: call({ user }, { board }).answers(),
   editBoard: call({ user }, { board }).answers(),
-  /** Its pages are on no board afterwards. Answers "fail" when it stays. */
+  /** Its pages have no status afterwards. Answers "fail" when it stays. */
   deleteBoard: call({ user }, { board }, { company }, { creator: unread<string>() }, { userName: unread<string>() }).answers<string>(),
   sortBoards: call({ user }, { projectId }, { company }, { boards: z.array(z.object({ id, sortDate: count })) }).answers(),
-  /** For each board, its place by its id. */
+  /** For each status, its place by its id. */
   listSortDate: call({ projectId }, { company }).answers<Record<string, number>[]>(),
 };
 export type QZ_WorkflowManager = Calls<typeof QZ_WorkflowManager>;
@@ -24,7 +24,7 @@ export type QZ_WorkflowManager = Calls<typeof QZ_WorkflowManager>;
 /** Which page has which status. */
 export const QZ_WorkflowItemManager = {
   list: call({ boardId: id }, { projectId }, { company }).answers<WorkflowItemRecord[]>(),
-  /** Puts a page on a board, before another one or last; "unassigned" takes it off its board. */
+  /** Puts a page into a column, before another one or last; "unassigned" takes its status from it. */
   move: call({ user }, { projectId }, { company }, { pageId: id }, { boardId: id }, { before: id.nullable() }).answers(),
 };
 export type QZ_WorkflowItemManager = Calls<typeof QZ_WorkflowItemManager>;

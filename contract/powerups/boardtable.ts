@@ -23,13 +23,13 @@ import {
 import { newField, type TextGrid } from './boardtable/grids.ts';
 import { applyOp } from './boardtable/operations.ts';
 import { type RevisedSpec, reviseTable } from './boardtable/revising.ts';
-import { keepBoardFields, matchTable } from './boardtable/spec.ts';
-import { type BoardPerson, cellTextOf, optionId, valueFrom } from './boardtable/values.ts';
+import { keepVotesAndPeople, matchTable } from './boardtable/spec.ts';
+import { cellTextOf, optionId, type TablePerson, valueFrom } from './boardtable/values.ts';
 import type { DocumentChanges } from './document.ts';
 
 export { type BoardTable, newTable, readBoardTable, type TableField, type TableRow, tableForm } from './boardtable/document.ts';
 export { type TextGrid, tableFromGrid } from './boardtable/grids.ts';
-export type { BoardPerson } from './boardtable/values.ts';
+export type { TablePerson } from './boardtable/values.ts';
 
 /** What cells are called in a table that the AI or an automation fills: by the names of their fields. */
 export type TextsByField = Readonly<Record<string, string>>;
@@ -39,7 +39,7 @@ type OfRow = { rowId: string };
 export type OfCell = OfField & OfRow;
 type OfNote = OfCell & { noteId: string };
 /** Who works on the board; without them a person is only found by the user name. */
-type Known = { people?: readonly BoardPerson[] | undefined };
+type Known = { people?: readonly TablePerson[] | undefined };
 /** Where a row or a field goes: before another one, or behind it. */
 type Beside = { targetId: string; after?: boolean };
 
@@ -272,12 +272,12 @@ export const boardTableChanges = {
   answer: (table: BoardTable, answered: Parameters<typeof applyOp>[1]): string | undefined => applyOp(table, answered),
   /** `replace` with what the AI has written. Who has voted and who is named stays, in the rows that are still there. */
   fill(table: BoardTable, { table: next, people }: Known & { table: BoardTable }): void {
-    keepBoardFields(table, next, people);
+    keepVotesAndPeople(table, next, people);
     boardTableChanges.replace(table, { table: next });
   },
   /** Takes what is new in another one, and keeps what that does not know: the ids, the looks, who has voted and who is named. */
   rewrite(table: BoardTable, { table: next, people }: Known & { table: BoardTable }): void {
-    keepBoardFields(table, next, people);
+    keepVotesAndPeople(table, next, people);
     matchTable(table, next, people);
     Object.assign(table, { cols: next.cols, rows: next.rows });
   },
@@ -337,7 +337,7 @@ function takeNote(table: BoardTable, cell: OfCell, noteId: string): Sticky | und
   return note;
 }
 
-function convert(table: BoardTable, field: TableField, type: TableFieldType, people?: readonly BoardPerson[]): number {
+function convert(table: BoardTable, field: TableField, type: TableFieldType, people?: readonly TablePerson[]): number {
   const [before, options] = [{ ...field }, field.options ?? []];
   const isChoice = type === 'select' || type === 'multi';
   field.type = type;
@@ -358,7 +358,7 @@ function convert(table: BoardTable, field: TableField, type: TableFieldType, peo
   return lost;
 }
 
-function sortKey(row: TableRow, field: TableField, people?: readonly BoardPerson[]): string | number | undefined {
+function sortKey(row: TableRow, field: TableField, people?: readonly TablePerson[]): string | number | undefined {
   const value = fieldValueIn(row, field);
   if (field.type === 'checkbox') return Number(value === true);
   if (value === undefined) return undefined;

@@ -50,7 +50,7 @@ const accents = [
   ...['#cddc39', '#ffeb3b', '#ffc107', '#ff9800', '#ff5722', '#795548', '#607d8b', '#f44336', '#e040fb', '#7c4dff'],
 ];
 
-export const boardWidth = (lists: number): number => Math.max(350, lists * 280 + Math.max(0, lists - 1) * 12 + 60);
+export const kanbanWidth = (lists: number): number => Math.max(350, lists * 280 + Math.max(0, lists - 1) * 12 + 60);
 
 type Color = { color: string };
 type OfColumn = { columnId: string };

@@ -9,7 +9,7 @@ export interface WorkflowBoardRecord {
   workflowItemList: WorkflowItemRecord[];
 }
 
-/** A page on a board; its id is the page's. */
+/** A page with a status; its id is the page's. */
 export interface WorkflowItemRecord {
   id: string;
   boardid: string;

@@ -6,7 +6,7 @@ import { Refusal } from '../Refusal.ts';
 import type { Database } from '../store/Database.ts';
 
 type Project = Pick<ProjectRecord, 'id' | 'company'>;
-type Board = Pick<WorkflowBoardRecord, 'id' | 'name' | 'sortDate'>;
+type Column = Pick<WorkflowBoardRecord, 'id' | 'name' | 'sortDate'>;
 
 const deleted = 'This status was deleted.';
 
@@ -40,14 +40,14 @@ export default {
         ({ service }, project) => listBoards(service.database, project),
         // A page in the trash keeps its status, and a visitor must not learn its name.
         ({ database }, project) =>
-          listBoards(database, project).map((board) => ({
-            ...board,
-            workflowItemList: board.workflowItemList.map((item) => ({ ...item, pageName: '', comments: 0 })),
+          listBoards(database, project).map((column) => ({
+            ...column,
+            workflowItemList: column.workflowItemList.map((item) => ({ ...item, pageName: '', comments: 0 })),
           })),
       ),
       createDefaultBoards: inProject('Editor', ({ service: { database } }, project, { boards }) =>
         database.transaction(() => {
-          if (boardsOf(database, project).length === 0) for (const board of boards) insert(database, project, board);
+          if (columnsOf(database, project).length === 0) for (const board of boards) insert(database, project, board);
         }),
       ),
       createBoard: inProject('Editor', ({ service }, project, { board }) => insert(service.database, project, board)),
@@ -66,7 +66,7 @@ export default {
         }),
       ),
       listSortDate: inProject('Reviewer', ({ service }, project) =>
-        boardsOf(service.database, project).map(({ id, sortDate }) => ({ [id]: sortDate })),
+        columnsOf(service.database, project).map(({ id, sortDate }) => ({ [id]: sortDate })),
       ),
     }),
 
@@ -76,7 +76,7 @@ export default {
         database.transaction(() => {
           database.run('DELETE FROM workflowItems WHERE projectid = ? AND id = ?', project.id, pageId);
           if (boardId === 'unassigned') return;
-          if (!boardsOf(database, project).some(({ id }) => id === boardId)) throw new Refusal(deleted);
+          if (!columnsOf(database, project).some(({ id }) => id === boardId)) throw new Refusal(deleted);
           const order = itemsOf(database, project, boardId).map(({ id }) => id);
           order.splice(before && order.includes(before) ? order.indexOf(before) : order.length, 0, pageId);
           const sql = 'INSERT OR REPLACE INTO workflowItems (projectid, id, boardid, sortDate) VALUES (?, ?, ?, ?)';
@@ -95,14 +95,14 @@ export default {
 const placeOf = ({ id, company }: Project) => ({ projectId: id, clientid: company });
 
 function listBoards(database: Database, project: Project): WorkflowBoardRecord[] {
-  return boardsOf(database, project).map((board) => ({
-    ...board,
+  return columnsOf(database, project).map((column) => ({
+    ...column,
     ...placeOf(project),
-    workflowItemList: itemsOf(database, project, board.id),
+    workflowItemList: itemsOf(database, project, column.id),
   }));
 }
 
-function boardsOf(database: Database, project: Project): Board[] {
+function columnsOf(database: Database, project: Project): Column[] {
   return database.all('SELECT id, name, sortDate FROM workflowBoards WHERE projectid = ? ORDER BY sortDate, rowid', project.id);
 }
 
@@ -118,6 +118,6 @@ function itemsOf(database: Database, project: Project, boardId: string): Workflo
   return rows.map((row) => ({ ...row, ...placeOf(project) }));
 }
 
-function insert(database: Database, project: Project, { id, name, sortDate }: Board): void {
+function insert(database: Database, project: Project, { id, name, sortDate }: Column): void {
   database.run('INSERT OR IGNORE INTO workflowBoards (projectid, id, name, sortDate) VALUES (?, ?, ?, ?)', project.id, id, name, sortDate);
 }

@@ -13,7 +13,7 @@ import {
   type TableRow,
   type TableStyle,
 } from './document.ts';
-import { type BoardPerson, cellTextOf, isOneAddress, parseDate, valueFrom } from './values.ts';
+import { cellTextOf, isOneAddress, parseDate, type TablePerson, valueFrom } from './values.ts';
 
 /** Rows of cell texts, as a spreadsheet or a CSV file has them. */
 export type TextGrid = readonly (readonly string[])[];
@@ -44,7 +44,7 @@ export function inferType(column: readonly string[]): TableFieldType {
 export function tableFromGrid(
   [header = [], ...records]: TextGrid,
   style: TableStyle = plainStyle,
-  people: readonly BoardPerson[] = [],
+  people: readonly TablePerson[] = [],
 ): BoardTable {
   const count = Math.max(header.length, ...records.map(({ length }) => length));
   const cols = Array.from({ length: count }, (_, index): TableField => {
@@ -69,7 +69,7 @@ export function tableFromGrid(
 }
 
 /** The names of the fields, then the texts of the rows. */
-export const gridOfTable = ({ cols, rows }: BoardTable, people: readonly BoardPerson[] = []): string[][] => [
+export const gridOfTable = ({ cols, rows }: BoardTable, people: readonly TablePerson[] = []): string[][] => [
   cols.map(({ name }) => name),
   ...rows.map((row) => cols.map((field) => cellTextOf(fieldValueIn(row, field), field, people))),
 ];

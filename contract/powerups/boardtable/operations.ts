@@ -9,7 +9,7 @@ import {
   type TableRow,
 } from './document.ts';
 import { fieldFromSpec, readSpec, replyField, setCellFromSpec, toSpec } from './spec.ts';
-import { type BoardPerson, displayText } from './values.ts';
+import { displayText, type TablePerson } from './values.ts';
 
 /** What the AI is asked to write in a table. It travels with the request, and comes back with its answer. */
 export type TableOp = (
@@ -72,7 +72,7 @@ export interface OpRequest {
 }
 
 /** What is asked for an operation, or why it cannot be. */
-export function opRequest(table: BoardTable, op: TableOp, people: readonly BoardPerson[] = []): OpRequest | { readonly msg: string } {
+export function opRequest(table: BoardTable, op: TableOp, people: readonly TablePerson[] = []): OpRequest | { readonly msg: string } {
   const { cols } = table;
   const names = cols.map(inWords);
   const shown = cols.filter(({ type }) => !/^(?:icon|media|votes)$/.test(type));
@@ -137,7 +137,7 @@ interface Answered {
   readonly reply: unknown;
   /** The table as it was when it was asked about: what people have written since stays. */
   readonly asked?: BoardTable | undefined;
-  readonly people?: readonly BoardPerson[] | undefined;
+  readonly people?: readonly TablePerson[] | undefined;
 }
 
 export const tableAIFailure = "AI couldn't complete that. Try again.";

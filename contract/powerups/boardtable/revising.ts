@@ -1,7 +1,7 @@
 import { isRecord } from '../../plain-data.ts';
 import { type BoardTable, findOption, newId, type TableField, type TableRow } from './document.ts';
 import { fieldFromSpec, readSpec, setCellFromSpec, type TableSpec, toSpec } from './spec.ts';
-import { type BoardPerson, optionId } from './values.ts';
+import { optionId, type TablePerson } from './values.ts';
 
 type From = number | null | undefined;
 
@@ -17,7 +17,7 @@ export function readRevised(given: unknown): RevisedSpec | undefined {
   return spec && isRecord(from) && Array.isArray(from.fields) && Array.isArray(from.rows) ? { ...spec, from: from as never } : undefined;
 }
 
-export function reviseTable(table: BoardTable, { fields, rows, fills, from }: RevisedSpec, people: readonly BoardPerson[] = []): void {
+export function reviseTable(table: BoardTable, { fields, rows, fills, from }: RevisedSpec, people: readonly TablePerson[] = []): void {
   const told = toSpec(table, people);
   const knownField = (index: number) => table.cols[from.fields[index] ?? -1];
   const cols = fields.map((given, index): TableField => {

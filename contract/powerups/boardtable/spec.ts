@@ -27,13 +27,13 @@ import {
 } from './document.ts';
 import { newField } from './grids.ts';
 import {
-  type BoardPerson,
   cellTextOf,
   isOneAddress,
   isPictureAddress,
   mediaItem,
   optionId,
   splitAt,
+  type TablePerson,
   unlessEmpty,
   valueFrom,
 } from './values.ts';
@@ -68,7 +68,7 @@ const colorNames: Readonly<Record<string, number>> = {
 
 const hex = /^#(?:[\da-f]{3}|[\da-f]{6})$/i;
 
-export function specValue(value: TableValue | undefined, field: TableField, people: readonly BoardPerson[] = []): unknown {
+export function specValue(value: TableValue | undefined, field: TableField, people: readonly TablePerson[] = []): unknown {
   const isList = /^(?:votes|stickies|media|multi)$/.test(field.type);
   // Who has voted is no matter of the AI.
   if (value === undefined || isEmpty(value) || field.type === 'icon' || field.type === 'votes') return isList ? [] : '';
@@ -83,7 +83,7 @@ function specOfItem({ k, u, th, n }: MediaItem): unknown {
   return { url: u, kind: k, ...(th && { thumb: th }), ...(n && { name: n }) };
 }
 
-export function toSpec({ cols, rows, style }: BoardTable, people: readonly BoardPerson[] = []): TableSpec {
+export function toSpec({ cols, rows, style }: BoardTable, people: readonly TablePerson[] = []): TableSpec {
   const fields = cols.map(
     ({ id: _, w: width, options, ...field }): FieldSpec => ({
       ...field,
@@ -119,7 +119,7 @@ export function cellFromSpec(given: unknown): { readonly value: unknown; readonl
 
 const plain = (value: unknown): string => (Array.isArray(value) ? value.map(plain).join(', ') : isRecord(value) ? '' : String(value ?? ''));
 
-export function valueFromSpec(value: unknown, field: TableField, people: readonly BoardPerson[] = []): TableValue | undefined {
+export function valueFromSpec(value: unknown, field: TableField, people: readonly TablePerson[] = []): TableValue | undefined {
   if (value === undefined || value === null || value === '') return undefined;
   const list: readonly unknown[] = Array.isArray(value) ? value : [value];
   switch (field.type) {
@@ -167,7 +167,7 @@ export function mediaFromSpec(given: unknown): MediaItem | undefined {
 }
 
 interface Writing {
-  readonly people?: readonly BoardPerson[] | undefined;
+  readonly people?: readonly TablePerson[] | undefined;
   /** What already stands in the cell stays. */
   readonly onlyEmpty?: boolean | undefined;
 }
@@ -216,7 +216,7 @@ export function fieldFromSpec({ name, type = 'text', width, options, ...more }: 
   return { ...field, ...Object.fromEntries(known), ...(Number(width) > 0 && { w: Math.max(smallestWidth, Number(width)) }) };
 }
 
-export function tableFromSpec({ style, fields, rows }: TableSpec, people: readonly BoardPerson[] = []): BoardTable {
+export function tableFromSpec({ style, fields, rows }: TableSpec, people: readonly TablePerson[] = []): BoardTable {
   const cols = fields.map(fieldFromSpec);
   const made = rows.map((cells) => {
     const row: TableRow = { id: newId('r'), cells: {} };
@@ -231,7 +231,7 @@ export const isKeptIn = (field: FieldSpec, text: string): boolean =>
   !text.trim() || /^(?:person|checkbox)$/.test(field.type ?? '') || valueFromSpec(text, fieldFromSpec(field)) !== undefined;
 
 /** Whom an answer names though nobody there is called so: no cell can hold them. `present` are the fields that the table has. */
-export function strangersIn({ fields, rows }: TableSpec, present: readonly TableField[], people: readonly BoardPerson[]): string[] {
+export function strangersIn({ fields, rows }: TableSpec, present: readonly TableField[], people: readonly TablePerson[]): string[] {
   const isOfPeople = ({ name, type }: FieldSpec) =>
     type === 'person' || present.some((each) => each.type === 'person' && each.name === name);
   const field = newField('person', '');
@@ -240,7 +240,7 @@ export function strangersIn({ fields, rows }: TableSpec, present: readonly Table
 }
 
 /** New columns of people that name somebody who is not there hold texts instead: no name is lost. */
-export const withAllNames = ({ fields, rows }: TableSpec, present: readonly TableField[], people: readonly BoardPerson[]): FieldSpec[] =>
+export const withAllNames = ({ fields, rows }: TableSpec, present: readonly TableField[], people: readonly TablePerson[]): FieldSpec[] =>
   fields.map((field, index) => {
     const isNew = !present.some(({ type, name }) => type === 'person' && name === field.name);
     const column = { fields: [field], rows: rows.map((row) => [row[index]]) };
@@ -256,7 +256,7 @@ export function replyField({ fields }: Pick<TableSpec, 'fields'>, field: TableFi
 }
 
 /** A new table takes over who has voted and who is named in the rows of the present one. Rows are known by their first field. */
-export function keepBoardFields(current: BoardTable, table: BoardTable, people: readonly BoardPerson[] = []): void {
+export function keepVotesAndPeople(current: BoardTable, table: BoardTable, people: readonly TablePerson[] = []): void {
   const keyOf = ({ cols: [first] }: BoardTable, row: TableRow) =>
     first ? cellTextOf(fieldValueIn(row, first), first, people).trim().toLowerCase() : '';
   const known = new Map(current.rows.map((row) => [keyOf(current, row), row]));
@@ -273,7 +273,7 @@ export function keepBoardFields(current: BoardTable, table: BoardTable, people: 
 }
 
 /** Gives the fields and rows of a new version of a table the ids that they have in the present one, where they are the same. */
-export function matchTable(current: BoardTable, next: BoardTable, people: readonly BoardPerson[] = []): void {
+export function matchTable(current: BoardTable, next: BoardTable, people: readonly TablePerson[] = []): void {
   const left = new Set(current.cols);
   const nameOf = ({ name }: TableField) => name.trim().toLowerCase();
   for (const field of next.cols) {

@@ -14,19 +14,19 @@ import {
   toneCount,
 } from './document.ts';
 
-/** Who works on the board: cells know people by their user names. */
-export interface BoardPerson {
+/** Who works on the project: cells know people by their user names. */
+export interface TablePerson {
   readonly id: string;
   readonly name: string;
 }
 
-const nameOf = (people: readonly BoardPerson[], userId: unknown) => people.find(({ id }) => id === userId)?.name ?? String(userId);
+const nameOf = (people: readonly TablePerson[], userId: unknown) => people.find(({ id }) => id === userId)?.name ?? String(userId);
 
 const isWebAddress = (text: string) => /^https?:\/\//i.test(text);
 export const isOneAddress = (text: string): boolean => isWebAddress(text) && !/\s/.test(text);
 
 /** A cell as plain text, which can be read again. */
-export function cellTextOf(value: TableValue | undefined, field: TableField, people: readonly BoardPerson[] = []): string {
+export function cellTextOf(value: TableValue | undefined, field: TableField, people: readonly TablePerson[] = []): string {
   if (value === undefined || isEmpty(value)) return '';
   const labels = (ids: readonly unknown[]) => ids.flatMap((id) => findOption(field, id)?.l ?? []);
   const list = Array.isArray(value) ? (value as readonly unknown[]) : [value];
@@ -53,7 +53,7 @@ export function cellTextOf(value: TableValue | undefined, field: TableField, peo
 }
 
 /** A cell for people who only read it. */
-export function displayText(value: TableValue | undefined, field: TableField, people: readonly BoardPerson[] = []): string {
+export function displayText(value: TableValue | undefined, field: TableField, people: readonly TablePerson[] = []): string {
   if (field.type === 'votes' && Array.isArray(value)) return `${value.length} votes`;
   if (value === undefined || isEmpty(value)) return '';
   if (field.type === 'date') return formatDate(String(value));
@@ -62,7 +62,7 @@ export function displayText(value: TableValue | undefined, field: TableField, pe
 }
 
 /** Makes the value of a cell of a text; nothing where it does not fit. New choices become options of the field. */
-export function valueFrom(given: string, field: TableField, people: readonly BoardPerson[] = []): TableValue | undefined {
+export function valueFrom(given: string, field: TableField, people: readonly TablePerson[] = []): TableValue | undefined {
   const text = given.trim();
   if (!text) return undefined;
   switch (field.type) {
@@ -96,7 +96,7 @@ export const splitAt = (text: string, mark: RegExp): string[] => text.split(mark
 export const unlessEmpty = <Item>(list: Item[]): Item[] | undefined => (list.length > 0 ? list : undefined);
 
 /** Of two with the same name the last one. */
-function findPerson(text: string, people: readonly BoardPerson[]): BoardPerson | undefined {
+function findPerson(text: string, people: readonly TablePerson[]): TablePerson | undefined {
   const wanted = text.toLowerCase();
   return people.findLast(({ id, name }) => [id, name, name.split(' ')[0]].some((each) => each?.toLowerCase() === wanted));
 }

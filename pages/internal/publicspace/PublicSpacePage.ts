@@ -8,18 +8,18 @@ import type { PublicSpace } from '#contract/records/SharingRecord.ts';
 import { projectIconOf } from '#subjects/project-icon.ts';
 import { itemLinkURL } from '#subjects/sharing/addresses.ts';
 
-type Board = PublicSpace['boards'][number];
+type PublicProject = PublicSpace['boards'][number];
 
 const HIDDEN_KEY = 'qzPublicSpaceHidden';
 const narrow = matchMedia('(max-width: 700px)');
 
-/** A public workspace in a visitor's browser: its public boards at the side, and the one that the address names in a frame. */
+/** A public workspace in a visitor's browser: its public projects at the side, and the one that the address names in a frame. */
 export class PublicSpacePage {
-  private readonly boards: Board[];
-  private shown?: Board;
+  private readonly projects: PublicProject[];
+  private shown?: PublicProject;
   private query = '';
   private isOpen = tried(() => localStorage.getItem(HIDDEN_KEY)) !== 'yes';
-  /** On a narrow screen the list lies above the board. */
+  /** On a narrow screen the list lies above the project. */
   private isExpanded = false;
 
   constructor(
@@ -27,7 +27,7 @@ export class PublicSpacePage {
     private readonly element: HTMLElement,
     lifetime: AbortSignal,
   ) {
-    this.boards = space.boards.filter((board) => /^https?:/.test(itemLinkURL(board)));
+    this.projects = space.boards.filter((project) => /^https?:/.test(itemLinkURL(project)));
     document.title = space.title;
     addEventListener('hashchange', () => this.openFromHash(), { signal: lifetime });
     this.openFromHash();
@@ -35,7 +35,7 @@ export class PublicSpacePage {
 
   private openFromHash(): void {
     const id = tried(() => decodeURIComponent(location.hash.slice(1)));
-    this.shown = this.boards.find((board) => board.id === id) ?? this.boards[0];
+    this.shown = this.projects.find((project) => project.id === id) ?? this.projects[0];
     this.setExpanded(!this.shown);
   }
 
@@ -53,20 +53,20 @@ export class PublicSpacePage {
   }
 
   private layout(): TemplateResult {
-    const { shown, boards, isOpen, isExpanded } = this;
+    const { shown, projects, isOpen, isExpanded } = this;
     const term = this.query.trim().toLowerCase();
-    const found = boards.filter(({ title }) => title.toLowerCase().includes(term));
+    const found = projects.filter(({ title }) => title.toLowerCase().includes(term));
     const search = (text: string) => {
       this.query = text;
       this.setExpanded(isExpanded || text.trim() !== '');
     };
-    const row = (board: Board) =>
-      html`<a class="qz-row" href="#${encodeURIComponent(board.id)}" aria-current=${board === shown ? 'page' : nothing}>
-        ${icon(projectIconOf(board))}<span class="qz-clip">${board.title || 'Untitled'}</span>
+    const row = (project: PublicProject) =>
+      html`<a class="qz-row" href="#${encodeURIComponent(project.id)}" aria-current=${project === shown ? 'page' : nothing}>
+        ${icon(projectIconOf(project))}<span class="qz-clip">${project.title || 'Untitled'}</span>
       </a>`;
-    const note = html`<p class="qz-quiet" role="status">${boards.length === 0 ? 'No public boards yet' : 'No matching boards'}</p>`;
+    const note = html`<p class="qz-quiet" role="status">${projects.length === 0 ? 'No public boards yet' : 'No matching boards'}</p>`;
     const fold = { value: narrow.matches ? isExpanded : isOpen, write: (isOn: boolean) => this.setOpen(isOn) };
-    // A new frame for each board leaves the history to the address of this page.
+    // A new frame for each project leaves the history to the address of this page.
     const frame = shown && keyed(shown.id, html`<iframe aria-label=${shown.title} src=${itemLinkURL(shown)} allowfullscreen></iframe>`);
     return html`<div class="public-space ${isOpen ? 'is-open' : ''} ${isExpanded ? 'is-expanded' : ''}">
       <aside>

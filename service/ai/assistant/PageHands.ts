@@ -18,10 +18,10 @@ import { changeLines } from '../lines/lines.ts';
 import { Media } from '../media/Media.ts';
 import { Pictures } from '../pictures/Pictures.ts';
 import { findWriter, modelInstructions, writerOf } from '../writers.ts';
-import { type BoardThing, isDiagram, tellBoard, tellThing, writerFor } from './board-in-words.ts';
 import type { Hands } from './converse.ts';
 import { drawInto } from './draw-into.ts';
 import { editInShort } from './edit-in-short.ts';
+import { isDiagram, type PageThing, tellPage, tellThing, writerFor } from './page-in-words.ts';
 import { findWebPictures } from './page-pictures.ts';
 import type { TurnPlace } from './page-turn.ts';
 import { readOpenPage } from './read-open-page.ts';
@@ -62,7 +62,7 @@ export async function kindsInWords(isBoard: boolean, desk: Pick<Desk, 'window' |
 
 /** The page that a model works on, and who asks it. */
 interface Desk extends TurnPlace {
-  readonly things: readonly BoardThing[];
+  readonly things: readonly PageThing[];
   /** Those of the project, by their names. */
   readonly pages?: readonly string[] | undefined;
   readonly numberOf: (cid: string) => number;
@@ -82,7 +82,7 @@ export class PageHands implements Hands {
   /** In the order of the calls, also where one takes longer than the next. */
   private begun: (work.WorkStep | undefined)[] = [];
   private readonly others: WindowCall[] = [];
-  things: readonly BoardThing[];
+  things: readonly PageThing[];
 
   constructor(private readonly desk: Desk) {
     this.things = desk.things;
@@ -106,7 +106,7 @@ export class PageHands implements Hands {
   }
 
   /** What stands there now. Answers what is new. */
-  async readAgain(): Promise<readonly BoardThing[]> {
+  async readAgain(): Promise<readonly PageThing[]> {
     const known = new Set(this.things.map(({ cid }) => cid));
     this.things = (await readOpenPage(this.desk.window, this.numberOf)).things;
     return this.things.filter(({ cid }) => !known.has(cid));
@@ -249,7 +249,7 @@ export class PageHands implements Hands {
     return { content: [words, about].filter(Boolean).join('\n\n'), ...(imageurl && { imageurl }) };
   }
 
-  find(id: number): BoardThing {
+  find(id: number): PageThing {
     const thing = this.things.find(({ cid }) => this.numberOf(cid) === id);
     if (!thing) throw new Error(`There is no thing ${id} here.`);
     return thing;
@@ -258,13 +258,13 @@ export class PageHands implements Hands {
   private async tellPage(name: string): Promise<string> {
     const { pages = [], window } = this.desk;
     if (!pages.includes(name)) throw new Error(`The project has no page “${name}”.`);
-    return tellBoard(await readOpenPage(window, this.numberOf, name), this.numberOf, new Set(), mostOfPage);
+    return tellPage(await readOpenPage(window, this.numberOf, name), this.numberOf, new Set(), mostOfPage);
   }
 
   private async search(pattern: string): Promise<string> {
     const { numberOf } = this;
     const { components } = await this.desk.window.ask('boardsearch', { pattern, headLimit: 60 });
-    const found = (Array.isArray(components) ? components : []) as (BoardThing & { lines?: { text: string }[] })[];
+    const found = (Array.isArray(components) ? components : []) as (PageThing & { lines?: { text: string }[] })[];
     const said = (lines: readonly { text: string }[]) => JSON.stringify(lines.map(({ text }) => text).join(' / '));
     return found.map(({ cid, label, lines = [] }) => `${numberOf(cid)} ${label} ${said(lines)}`).join('\n') || 'Nothing has such words.';
   }

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import type { WorkStep } from '#contract/ai/board-work.ts';
 import { madeNames, thingOf } from '#contract/ai/things.ts';
 import { htmlEncode } from '#contract/markup.ts';
-import { type BoardThing, writerFor } from './board-in-words.ts';
+import { type PageThing, writerFor } from './page-in-words.ts';
 import type { TurnPlace } from './page-turn.ts';
 
 interface Illustrated {
@@ -13,8 +13,8 @@ interface Illustrated {
 
 /** Draws the pictures that a thing lacks. All else stays as its people have made it. */
 export async function drawInto(
-  { cid, type, content }: BoardThing,
-  things: readonly BoardThing[],
+  { cid, type, content }: PageThing,
+  things: readonly PageThing[],
   illustrate: NonNullable<TurnPlace['illustrate']>,
 ): Promise<Illustrated> {
   const empty = things.filter(({ section, type, text, shows }) => section === cid && type === 'QZ_ImageComp' && text && !shows);
@@ -33,7 +33,7 @@ export async function drawInto(
 }
 
 /** What lies in a frame are things of their own, and the empty pictures say what they are to show. */
-async function fillFrame(empty: readonly BoardThing[], illustrate: NonNullable<TurnPlace['illustrate']>): Promise<Illustrated> {
+async function fillFrame(empty: readonly PageThing[], illustrate: NonNullable<TurnPlace['illustrate']>): Promise<Illustrated> {
   const c = empty.map(({ cid, type, text = '' }) => ({ t: type, id: cid, text: htmlEncode(text) }));
   const { generatedui, problem } = await illustrate('genmoodboard', { generatedui: JSON.stringify({ c }) });
   const pieces: Record<string, unknown>[] = JSON.parse(String(generatedui)).c;

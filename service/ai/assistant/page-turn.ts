@@ -4,11 +4,11 @@ import { madeFor } from '#contract/ai/things.ts';
 import type { Brand } from '../layouts/brand.ts';
 import { searchWeb, webSearchToken } from '../pictures/search.ts';
 import { modelInstructions } from '../writers.ts';
-import { tellBoard } from './board-in-words.ts';
 import { questionContent } from './content.ts';
 import { converse, type Talker } from './converse.ts';
 import { cutTo, tokensIn } from './Memory.ts';
 import { kindsInWords, PageHands } from './PageHands.ts';
+import { tellPage } from './page-in-words.ts';
 import { readOpenPage } from './read-open-page.ts';
 import { showStep, type Window } from './Window.ts';
 
@@ -73,8 +73,8 @@ export async function answerOnPage(talker: Talker, query: Question, place: TurnP
     content(room) {
       const closest = cutTo(room * 0.6, about);
       if (closest !== about) for (const phase of ['start', 'end'] as const) window.tell({ phase, ...onlyTheBeginning });
-      const board = tellBoard(page, numberOf, new Set(selected.map(({ cid }) => cid)), room - tokensIn(closest));
-      return [closest, board].filter(Boolean).join('\n\n');
+      const told = tellPage(page, numberOf, new Set(selected.map(({ cid }) => cid)), room - tokensIn(closest));
+      return [closest, told].filter(Boolean).join('\n\n');
     },
     hands() {
       const hands = new PageHands({ ...place, things: page.things, pages: page.pages, numberOf, query, words, about });

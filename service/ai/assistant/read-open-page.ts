@@ -1,5 +1,5 @@
 import { Refusal } from '../../Refusal.ts';
-import type { BoardThing, OpenPage } from './board-in-words.ts';
+import type { OpenPage, PageThing } from './page-in-words.ts';
 import type { Window } from './Window.ts';
 
 /** All that stands on the open page of a window now, or on another one of this name. Each thing gets its number in this order. */
@@ -7,7 +7,7 @@ export async function readOpenPage(window: Pick<Window, 'ask'>, numberOf: (cid: 
   const wanted = { isWhole: true, limit: 5000, ...(pageName !== undefined && { pageName }) };
   const { ok, components, page, pages, people } = await window.ask('boardsearch', wanted);
   if (!ok || !Array.isArray(components)) throw new Refusal('Your window did not tell what is on this page. Ask again.');
-  const things = components as BoardThing[];
+  const things = components as PageThing[];
   for (const { cid } of things) numberOf(cid);
   return {
     things,

@@ -10,7 +10,7 @@ export interface FoundPin extends PinPlace {
   readonly eid: string;
   /** As its last writer had them. */
   readonly entries: readonly Partial<PinEntry>[];
-  /** Whether the board knows this id, of whatever. */
+  /** Whether the page knows this id, of whatever. */
   isTaken(id: string): boolean;
 }
 
@@ -19,12 +19,12 @@ const kinds = { comments: ['QZ_CommentComp', 'QZ_AudioCommentComp', 'QZ_VideoCom
 /** A pin as the saved page and the edits since then have it. Nothing of this is taken from who asks. */
 export function findPin(service: Service, project: ProjectRecord, place: PinPlace): FoundPin {
   const { pageid, cid, list } = place;
-  const board = readPinnedBoard(service, project, pageid);
-  const pin = componentsIn(board, cid).findLast(({ attribs }) => attribs.cid === cid);
+  const page = readPinnedPage(service, project, pageid);
+  const pin = componentsIn(page, cid).findLast(({ attribs }) => attribs.cid === cid);
   if (!pin || !kinds[list].includes(pin.attribs.type ?? '')) throw new Refusal('This pin is not on the board.');
-  const edited = board.unsaved.findLast((change) => change.cid === cid && change.propName === pinProperties[list]);
+  const edited = page.unsaved.findLast((change) => change.cid === cid && change.propName === pinProperties[list]);
   const entries = entriesIn(edited?.propValue ?? propertyOf(pin, pinProperties[list]), list);
-  return { ...place, eid: pin.attribs.eid ?? cid, entries, isTaken: board.isTaken };
+  return { ...place, eid: pin.attribs.eid ?? cid, entries, isTaken: page.isTaken };
 }
 
 /** What was said in a pin, by its id or by that of one of its comments, on whatever page. */
@@ -32,17 +32,17 @@ export function findThread(service: Service, project: ProjectRecord, id: string)
   const name = pinProperties.comments;
   const sql = 'SELECT eid FROM pages WHERE projectid = ? AND deleteDate IS NULL';
   for (const { eid } of service.database.all<{ eid: string }>(sql, project.id)) {
-    const board = pageNow(service, project, eid);
+    const page = pageNow(service, project, eid);
     const isMeant = (cid: unknown, text: unknown) => cid === id || String(text).includes(id);
-    const edited = board.unsaved.findLast(({ cid, propName, propValue }) => propName === name && isMeant(cid, propValue));
-    const saved = componentsIn(board, id).findLast((pin) => isMeant(pin.attribs.cid, propertyOf(pin, name)));
+    const edited = page.unsaved.findLast(({ cid, propName, propValue }) => propName === name && isMeant(cid, propValue));
+    const saved = componentsIn(page, id).findLast((pin) => isMeant(pin.attribs.cid, propertyOf(pin, name)));
     const entries = entriesIn(edited?.propValue ?? (saved && propertyOf(saved, name)), 'comments');
     if (entries.length > 0) return entries;
   }
   return [];
 }
 
-export function readPinnedBoard(service: Service, project: ProjectRecord, pageid: string) {
+export function readPinnedPage(service: Service, project: ProjectRecord, pageid: string) {
   if (project.readonly || service.projects.isInTrash(project)) throw new Refusal('This board can only be looked at.');
   return pageNow(service, project, pageid);
 }

@@ -10,7 +10,7 @@ import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/m
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { userColumn } from '../../store/Database.ts';
-import { type FoundPin, findPin, readPinnedBoard } from './find-pin.ts';
+import { type FoundPin, findPin, readPinnedPage } from './find-pin.ts';
 
 /**
  * The comments and reactions of a board lie in its pins, where whoever edits the board could write any name. So each is made here, and
@@ -44,7 +44,7 @@ export default {
       addPin: inProject('Reviewer', (caller, project, { content: { id, ...given }, pin: { pageid, cid, x, y } }) => {
         const { service, user } = caller;
         const { firstName, lastName, company: clientid, username } = user;
-        const { saved, isTaken } = readPinnedBoard(service, project, pageid);
+        const { saved, isTaken } = readPinnedPage(service, project, pageid);
         if (project.drawingType !== 'mindcove' || !saved) throw new Refusal('There is no such board.');
         if (isTaken(cid)) throw new Refusal('This was posted before.');
         const pin: FoundPin = { pageid, cid, list: 'comments', eid: randomUUID(), entries: [], isTaken };
@@ -53,7 +53,7 @@ export default {
         post(service, project, entry);
         const copy = { componentObj: null, componentXML: writePin(pin, x, y, entry), pasteInPlace: true, componentParent: null };
         const components = JSON.stringify([{ componentQueue: [copy] }]);
-        changeBoard(caller, project, pageid, { type: 'undoChange', components, currentGroupEdit: null });
+        changePage(caller, project, pageid, { type: 'undoChange', components, currentGroupEdit: null });
         return entry;
       }),
 
@@ -128,7 +128,7 @@ function changePin(caller: Caller, project: ProjectRecord, pin: FoundPin, change
   const patch = JSON.stringify({ keys: [[list, { removed: [], changed: [], placed: [], ...change }]] });
   const propValue = JSON.stringify({ cid, [list]: entries });
   const changeobj = { type: 'propSingle', eid, cid, propName: pinProperties[list], propValue, action: null, patch } as const;
-  changeBoard(caller, project, pageid, changeobj);
+  changePage(caller, project, pageid, changeobj);
 }
 
 /** As copies hold a component: 10 pixels beside its place, and as large as its frame. */
@@ -139,7 +139,7 @@ function writePin({ eid, cid }: FoundPin, x: number, y: number, entry: PinEntry)
   return `<component type="QZ_CommentComp" eid="${eid}" cid="${cid}" ${place}><settings>${settings.join('')}</settings></component>`;
 }
 
-function changeBoard({ service, user }: Caller, project: ProjectRecord, pageid: string, changeobj: Change): void {
+function changePage({ service, user }: Caller, project: ProjectRecord, pageid: string, changeobj: Change): void {
   const signature = { document: pageid, writer: `${user.username}/${randomUUID()}`, number: 1 };
   const edit = service.edits.append(project.id, { cmd: 'changesync', pageid, changeobj, ...signature });
   if (edit) service.rooms.tell(project.id, edit);

@@ -5,7 +5,7 @@ import { startTooltips } from '#common/widgets/tooltip.ts';
 import { withOperations } from '#common/with-operations.ts';
 import { RoomController } from '../room/RoomController.ts';
 import type { ProjectStore } from '../store/ProjectStore.ts';
-import { endPicture } from '../window/board-before.ts';
+import { endPicture } from '../window/opening-picture.ts';
 import { closingOperations } from './closing.ts';
 import { MainState } from './MainState.ts';
 import { miniModeOperations } from './mini-mode.ts';

@@ -8,7 +8,7 @@ import { keepEarlyPresses } from '../canvas/input/early-presses.ts';
 import { loadKind } from '../components/base/kinds.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
-import { beginWithMark, beginWithPicture } from '../window/board-before.ts';
+import { beginWithMark, beginWithPicture } from '../window/opening-picture.ts';
 import { askedAhead } from './asked-ahead.ts';
 import type { QZ_Main as EditorMain } from './QZ_Main.ts';
 

@@ -5,10 +5,10 @@ import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { RoomController } from './RoomController.ts';
 
-type BoardCommand = 'addboard' | 'editboard' | 'deleteboard' | 'sortboard' | 'sortworkflowItem' | 'moveworkflowItem';
+type ColumnCommand = 'addboard' | 'editboard' | 'deleteboard' | 'sortboard' | 'sortworkflowItem' | 'moveworkflowItem';
 
-/** A workflow board, or the move of an item from one to another. */
-type Board = Partial<{ name: string; clientid: string; projectId: string; sortDate: unknown; srcBoard: string; dstBoard: string }>;
+/** A column of the workflow, or the move of an item from one to another. */
+type Column = Partial<{ name: string; clientid: string; projectId: string; sortDate: unknown; srcBoard: string; dstBoard: string }>;
 
 /** Announces to the others what features do to things that are not on a page. Who is not connected does not hear of it. */
 export const announcingOperations = {
@@ -30,8 +30,8 @@ export const announcingOperations = {
     this.send(cmd, { packid, ...(symbolid && { symbolid }), ...this.senderFields });
   },
 
-  boardSync(cmd: BoardCommand, boardid: string, { name, clientid, projectId, sortDate, srcBoard, dstBoard }: Board = {}): void {
-    const fields: Partial<Record<BoardCommand, object>> = {
+  boardSync(cmd: ColumnCommand, boardid: string, { name, clientid, projectId, sortDate, srcBoard, dstBoard }: Column = {}): void {
+    const fields: Partial<Record<ColumnCommand, object>> = {
       addboard: { name, clientid, projectId, sortDate },
       editboard: { name },
       moveworkflowItem: { srcBoardID: srcBoard, dstBoardID: dstBoard },

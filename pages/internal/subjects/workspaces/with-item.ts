@@ -24,8 +24,8 @@ export async function withItem(id: string, open: (item: QZ_Project) => unknown, 
   await (item ? open(item) : gone());
 }
 
-/** Tells the user why a link leads to no board. */
-export const tellNoBoard = (): void => notice('This board is no longer there, or not shared with you.');
+/** Tells the user why a link leads to no project. */
+export const tellNoProject = (): void => notice('This board is no longer there, or not shared with you.');
 
 /** Tells the user why a link leads to no space: an older list says nothing of what was shared a moment ago. */
 export const tellNoSpace = (isListed: boolean): void =>

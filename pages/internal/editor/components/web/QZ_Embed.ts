@@ -30,7 +30,7 @@ import {
   wholeBox,
   withProperties,
 } from '../base/kind.ts';
-import { linkedBoard, openAddress } from '../base/open-address.ts';
+import { linkedProject, openAddress } from '../base/open-address.ts';
 import { QZ_ArtifactClock } from '../base/service-clock.ts';
 import { getCurrentUserId, idInApplications } from '../workshop/base/people.ts';
 
@@ -181,24 +181,24 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
   private drawBar(hasTitle: boolean): unknown {
     const { url } = QZ_EmbedUtils.normalizeUrl(this.address);
     const keep = (event: Event) => event.stopPropagation();
-    const isBoard = linkedBoard(url?.href ?? '') !== undefined;
+    const isProject = linkedProject(url?.href ?? '') !== undefined;
     const open = (event: Event) => {
-      if (!isBoard) return;
+      if (!isProject) return;
       event.preventDefault();
       event.stopPropagation();
       openAddress(this.address);
     };
-    const link = html`<a href=${url?.href ?? nothing} target="_blank" rel="noopener noreferrer" aria-label=${isBoard ? 'Open project' : 'Open in browser'} tabindex="-1"
-      @pointerdown=${keep} @click=${open}>${icon(isBoard ? 'arrow-right' : 'external-link')}</a>`;
-    return html`<div class="qzEmbedBar">${hasTitle ? this.drawTitle() : html`<span>${isBoard ? 'Project' : url?.host}</span>`}${url ? link : nothing}</div>`;
+    const link = html`<a href=${url?.href ?? nothing} target="_blank" rel="noopener noreferrer" aria-label=${isProject ? 'Open project' : 'Open in browser'} tabindex="-1"
+      @pointerdown=${keep} @click=${open}>${icon(isProject ? 'arrow-right' : 'external-link')}</a>`;
+    return html`<div class="qzEmbedBar">${hasTitle ? this.drawTitle() : html`<span>${isProject ? 'Project' : url?.host}</span>`}${url ? link : nothing}</div>`;
   }
 }
 
-/** The service describes other pages; a board of its own has a title. */
+/** The service describes other pages; a project has a title. */
 async function previewOf(url: string): Promise<LinkPreview | undefined> {
-  const board = linkedBoard(url);
-  if (board) {
-    const project = await (await import('#subjects/workspaces/with-item.ts')).findItem(board.id);
+  const linked = linkedProject(url);
+  if (linked) {
+    const project = await (await import('#subjects/workspaces/with-item.ts')).findItem(linked.id);
     return project && { icon: '', ogTitle: project.title, metaDesc: '' };
   }
   const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ url }) };

@@ -7,7 +7,7 @@ export function startEditorPush(editor: EditorController): void {
   if (editor.lifetime.aborted) return;
   qz_main.pushController ??= new PushController({
     lifetime: editor.lifetime,
-    showsBoard: (projectId) => projectId === editor.projectObj?.id && qz_main.rtc?.socket?.connected === true,
+    showsProject: (projectId) => projectId === editor.projectObj?.id && qz_main.rtc?.socket?.connected === true,
     showsLiveMeeting: (projectId) => qz_main.workspaceSidebar?.showsLiveMeeting(projectId) ?? false,
     raisesAlerts: () => Boolean(qz_main.workspaceSidebar?.toastsAlerts() && qz_main.editorNotices?.socket?.connected),
     async clicked(pushType, commentid) {

@@ -109,7 +109,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
 
   onBoardLoaded(): void {
     // The service notes the board as opened first, so that the list of recent boards has it.
-    this.bar.announceBoard();
+    this.bar.announceProject();
     this.connect();
     this.openHome();
     this.whatsNew.schedule();
@@ -164,7 +164,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     const isLost = qz_main.rtc?.refusal && !qz_main.rtc.wasIn;
     if (loadingProblem && (isLost || !this.hasConnected)) {
       this.connect();
-      void this.bar.returnToBoardBefore();
+      void this.bar.returnToPreviousProject();
     }
     this.openHome();
     this.render();

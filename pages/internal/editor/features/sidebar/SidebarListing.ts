@@ -11,7 +11,7 @@ const expandVersion = 1;
 const titles: Record<string, string> = { recents: 'Recents', favorites: 'Favorites', private: 'Private boards', default: 'Default space' };
 
 /** A place where a board can be made, or be moved to. */
-export interface BoardPlace {
+export interface ProjectPlace {
   gid: string;
   title: string;
   /** Empty while the private workspace is still to be made. */
@@ -131,7 +131,7 @@ export class SidebarListing {
   }
 
   /** Private boards first. */
-  createTargets(): BoardPlace[] {
+  createTargets(): ProjectPlace[] {
     const spaces = this.state.spaces.filter(({ canCreate }) => canCreate);
     return [
       { gid: 'private', title: 'Private boards', spaceid: this.state.privateId, company: this.user.company },
@@ -140,7 +140,7 @@ export class SidebarListing {
   }
 
   /** Only the company that owns a project gives it to another. */
-  moveTargets({ gid, project }: RowContext): BoardPlace[] {
+  moveTargets({ gid, project }: RowContext): ProjectPlace[] {
     const isOwn = project.company === this.user.company;
     return this.createTargets().filter((target) => target.gid !== gid && (isOwn || target.company === project.company));
   }

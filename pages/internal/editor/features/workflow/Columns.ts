@@ -14,59 +14,59 @@ import { type QZ_WorkflowBoard, unassigned } from './records.ts';
 
 /** The columns with their cards. Both are dragged, or moved from their menus. A drag moves no element, so co-editors may change anything meanwhile. */
 export class Columns {
-  /** The id of a page or of a board. */
+  /** The id of a page or of a column. */
   private dragged: { readonly kind: 'card' | 'column'; readonly id: string } | undefined;
   /** The column under the pointer, and the card or column that the dragged one would come before; none for the end. */
-  private target: { readonly board: string; readonly before: string | null } | undefined;
+  private target: { readonly column: string; readonly before: string | null } | undefined;
 
   constructor(private readonly workflow: QZ_WorkflowController) {}
 
-  private get boards(): QZ_WorkflowBoardController {
+  private get statuses(): QZ_WorkflowBoardController {
     return this.workflow.boardController;
   }
 
   content(): TemplateResult {
-    const { boards } = this;
+    const { statuses } = this;
     const pages = new Map(QZ_PagePool.getPages().data.map((page) => [page.eid, page]));
-    boards.listUnAssignedItems();
-    const add = html`<button class="qz-btn is-plain qzInlineNewBoardBtn" @click=${() => boards.addNewBoard()}>${icon('plus')}New status</button>`;
+    statuses.listUnAssignedItems();
+    const add = html`<button class="qz-btn is-plain qzInlineNewBoardBtn" @click=${() => statuses.addNewBoard()}>${icon('plus')}New status</button>`;
     return html`<div id="qzBoardListItems" @dragend=${() => this.endDrag()} @drop=${() => this.drop()}>
-      ${rows(boards.boardCollection, (board) => this.column(board, pages))}${this.workflow.mayAdd ? add : nothing}
+      ${rows(statuses.boardCollection, (column) => this.column(column, pages))}${this.workflow.mayAdd ? add : nothing}
     </div>`;
   }
 
-  private column(board: QZ_WorkflowBoard, pages: Map<string, QZ_Page>): TemplateResult {
-    const { dragged, target, boards } = this;
-    const { id, name, color } = board;
+  private column(column: QZ_WorkflowBoard, pages: Map<string, QZ_Page>): TemplateResult {
+    const { dragged, target, statuses } = this;
+    const { id, name, color } = column;
     // A page in the trash keeps its status.
-    const shown = board.workflowItemList.filter((item) => pages.has(item.id));
+    const shown = column.workflowItemList.filter((item) => pages.has(item.id));
     const canChange = !this.workflow.viewonly && id !== unassigned;
-    const isLast = board === boards.boardCollection.at(-1);
+    const isLast = column === statuses.boardCollection.at(-1);
     const marks = {
-      'is-target': dragged?.kind === 'card' && target?.board === id,
+      'is-target': dragged?.kind === 'card' && target?.column === id,
       'is-before': dragged?.kind === 'column' && target?.before === id,
       'is-after': dragged?.kind === 'column' && target?.before === null && isLast,
     };
-    const title = html`<h3 class="qz-clip qzBoardNameViewCls" @dblclick=${() => canChange && this.rename(board)}>${name}</h3>
-      <span class="qz-count qz-grow">${shown.length}</span>${canChange ? menuButton(name, () => this.columnMenu(board)) : nothing}`;
+    const title = html`<h3 class="qz-clip qzBoardNameViewCls" @dblclick=${() => canChange && this.rename(column)}>${name}</h3>
+      <span class="qz-count qz-grow">${shown.length}</span>${canChange ? menuButton(name, () => this.columnMenu(column)) : nothing}`;
     return html`<section
       class="qzBoardItemCls ${classMap(marks)}"
       id="qzBoardItem${id}"
       aria-label=${name}
-      @dragover=${(event: DragEvent) => this.dragOver(event, board)}
+      @dragover=${(event: DragEvent) => this.dragOver(event, column)}
     >
-      <header draggable=${canChange && !boards.editBoard} @dragstart=${(event: DragEvent) => this.startDrag(event, 'column', id)}>
-        <i style="background: ${color}"></i>${board === boards.editBoard ? this.nameField(board) : title}
+      <header draggable=${canChange && !statuses.editBoard} @dragstart=${(event: DragEvent) => this.startDrag(event, 'column', id)}>
+        <i style="background: ${color}"></i>${column === statuses.editBoard ? this.nameField(column) : title}
       </header>
-      <ul class="qz-scroll qzBoardWorkflowItemsCls">${rows(shown, (item) => this.card(pages.get(item.id) as QZ_Page, board))}</ul>
+      <ul class="qz-scroll qzBoardWorkflowItemsCls">${rows(shown, (item) => this.card(pages.get(item.id) as QZ_Page, column))}</ul>
     </section>`;
   }
 
-  private card(page: QZ_Page, board: QZ_WorkflowBoard): TemplateResult {
+  private card(page: QZ_Page, column: QZ_WorkflowBoard): TemplateResult {
     const { eid, pageName, navHide } = page;
     const { viewonly, host } = this.workflow;
-    const comments = this.boards.getItemByBoard(board.id, eid)?.comments;
-    const tools = [commentBadge(comments), viewonly ? nothing : menuButton(pageName, () => this.cardMenu(eid, board))];
+    const comments = this.statuses.getItemByBoard(column.id, eid)?.comments;
+    const tools = [commentBadge(comments), viewonly ? nothing : menuButton(pageName, () => this.cardMenu(eid, column))];
     const marks = { 'is-dragged': this.dragged?.id === eid && Boolean(this.target), 'is-before': this.target?.before === eid };
     return html`<li
       class="qzWorkflowItemItem ${classMap(marks)}"
@@ -80,77 +80,82 @@ export class Columns {
 
   /** Enter and leaving keep what was typed, Escape the name that it has. */
   private nameField({ name }: QZ_WorkflowBoard): TemplateResult {
-    const save = ({ target }: Event) => this.boards.saveBoardTitle((target as HTMLInputElement).value);
+    const save = ({ target }: Event) => this.statuses.saveBoardTitle((target as HTMLInputElement).value);
     const press = (event: KeyboardEvent) => {
       if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
       event.preventDefault();
-      void (event.key === 'Enter' ? save(event) : this.boards.saveBoardTitle(''));
+      void (event.key === 'Enter' ? save(event) : this.statuses.saveBoardTitle(''));
     };
     return html`<span class="qz-field qz-grow">
       <input class="qzBoardNameEditCls" aria-label="Name of the status" maxlength="100" value=${name} ${ref(startTyping)} @keydown=${press} @blur=${save} />
     </span>`;
   }
 
-  private rename(board: QZ_WorkflowBoard): void {
-    this.boards.editBoard = board;
+  private rename(column: QZ_WorkflowBoard): void {
+    this.statuses.editBoard = column;
     this.workflow.redraw();
   }
 
-  private columnMenu(board: QZ_WorkflowBoard): MenuItem[] {
-    const { boards } = this;
-    const all = boards.boardCollection;
-    const index = all.indexOf(board);
+  private columnMenu(column: QZ_WorkflowBoard): MenuItem[] {
+    const { statuses } = this;
+    const all = statuses.boardCollection;
+    const index = all.indexOf(column);
     return [
-      { label: 'Rename', icon: 'pencil', run: () => this.rename(board) },
-      { label: 'Move left', icon: 'chevron-left', disabled: index <= 1, run: () => void boards.moveBoard(board, all[index - 1]) },
-      { label: 'Move right', icon: 'chevron-right', disabled: !all[index + 1], run: () => void boards.moveBoard(board, all[index + 2]) },
+      { label: 'Rename', icon: 'pencil', run: () => this.rename(column) },
+      { label: 'Move left', icon: 'chevron-left', disabled: index <= 1, run: () => void statuses.moveColumn(column, all[index - 1]) },
+      {
+        label: 'Move right',
+        icon: 'chevron-right',
+        disabled: !all[index + 1],
+        run: () => void statuses.moveColumn(column, all[index + 2]),
+      },
       'line',
-      { label: 'Delete', icon: 'trash', danger: true, run: () => void boards.deleteBoard(board) },
+      { label: 'Delete', icon: 'trash', danger: true, run: () => void statuses.deleteBoard(column) },
     ];
   }
 
-  private cardMenu(eid: string, board: QZ_WorkflowBoard): MenuItem[] {
-    const { boards } = this;
-    const order = board.workflowItemList.map(({ id }) => id).filter((id) => QZ_PagePool.getPage(id));
+  private cardMenu(eid: string, column: QZ_WorkflowBoard): MenuItem[] {
+    const { statuses } = this;
+    const order = column.workflowItemList.map(({ id }) => id).filter((id) => QZ_PagePool.getPage(id));
     const index = order.indexOf(eid);
-    const moveTo = (to: QZ_WorkflowBoard, before?: string) => () => void boards.moveItem(eid, to, before ?? null);
+    const moveTo = (to: QZ_WorkflowBoard, before?: string) => () => void statuses.moveItem(eid, to, before ?? null);
     return [
-      ...boards.boardCollection.map((to) => ({ label: to.name, checked: to === board, run: moveTo(to) })),
+      ...statuses.boardCollection.map((to) => ({ label: to.name, checked: to === column, run: moveTo(to) })),
       'line',
-      board.id !== unassigned && { label: 'Move up', disabled: index === 0, run: moveTo(board, order[index - 1]) },
-      board.id !== unassigned && { label: 'Move down', disabled: !order[index + 1], run: moveTo(board, order[index + 2]) },
+      column.id !== unassigned && { label: 'Move up', disabled: index === 0, run: moveTo(column, order[index - 1]) },
+      column.id !== unassigned && { label: 'Move down', disabled: !order[index + 1], run: moveTo(column, order[index + 2]) },
     ];
   }
 
   private startDrag({ dataTransfer }: DragEvent, kind: 'card' | 'column', id: string): void {
-    if (this.workflow.viewonly || this.boards.editBoard) return;
+    if (this.workflow.viewonly || this.statuses.editBoard) return;
     dataTransfer?.setData('application/x-workflow', id);
     this.dragged = { kind, id };
   }
 
-  private dragOver(event: DragEvent, board: QZ_WorkflowBoard): void {
+  private dragOver(event: DragEvent, column: QZ_WorkflowBoard): void {
     if (!this.dragged || !event.dataTransfer?.types.includes('application/x-workflow')) return;
     event.preventDefault();
-    const before = this.dragged.kind === 'card' ? cardAfter(event, board) : this.columnAfter(event, board);
-    if (this.target?.board === board.id && this.target.before === before) return;
-    this.target = { board: board.id, before };
+    const before = this.dragged.kind === 'card' ? cardAfter(event, column) : this.columnAfter(event, column);
+    if (this.target?.column === column.id && this.target.before === before) return;
+    this.target = { column: column.id, before };
     this.workflow.redraw();
   }
 
-  private columnAfter({ currentTarget, clientX }: DragEvent, board: QZ_WorkflowBoard): string | null {
-    const all = this.boards.boardCollection;
+  private columnAfter({ currentTarget, clientX }: DragEvent, column: QZ_WorkflowBoard): string | null {
+    const all = this.statuses.boardCollection;
     const { left, width } = (currentTarget as Element).getBoundingClientRect();
-    const isBehind = clientX > left + width / 2 || board.id === unassigned;
-    return all[all.indexOf(board) + Number(isBehind)]?.id ?? null;
+    const isBehind = clientX > left + width / 2 || column.id === unassigned;
+    return all[all.indexOf(column) + Number(isBehind)]?.id ?? null;
   }
 
   private drop(): void {
-    const { dragged, target, boards } = this;
+    const { dragged, target, statuses } = this;
     this.endDrag();
-    const board = boards.getBoardById(dragged?.kind === 'card' ? target?.board : dragged?.id);
-    if (!dragged || !target || !board) return;
-    if (dragged.kind === 'card') void boards.moveItem(dragged.id, board, target.before);
-    else void boards.moveBoard(board, boards.getBoardById(target.before ?? undefined));
+    const column = statuses.getBoardById(dragged?.kind === 'card' ? target?.column : dragged?.id);
+    if (!dragged || !target || !column) return;
+    if (dragged.kind === 'card') void statuses.moveItem(dragged.id, column, target.before);
+    else void statuses.moveColumn(column, statuses.getBoardById(target.before ?? undefined));
   }
 
   private endDrag(): void {
@@ -160,8 +165,8 @@ export class Columns {
 }
 
 /** The unassigned pages have no order of their own. */
-function cardAfter({ currentTarget, clientY }: DragEvent, board: QZ_WorkflowBoard): string | null {
-  const cards = board.id === unassigned ? [] : [...(currentTarget as Element).querySelectorAll<HTMLElement>('.qzWorkflowItemItem')];
+function cardAfter({ currentTarget, clientY }: DragEvent, column: QZ_WorkflowBoard): string | null {
+  const cards = column.id === unassigned ? [] : [...(currentTarget as Element).querySelectorAll<HTMLElement>('.qzWorkflowItemItem')];
   const next = cards.find((each) => {
     const { top, height } = each.getBoundingClientRect();
     return clientY < top + height / 2;

@@ -9,7 +9,7 @@ import type { QZ_WorkflowController } from './QZ_WorkflowController.ts';
 import { DEFCOLORS, QZ_WorkflowBoard, QZ_WorkflowItem, unassigned } from './records.ts';
 
 /** A message from a co-editor about a change that the service has stored. */
-export interface BoardMessage {
+export interface ColumnMessage {
   cmd: string;
   boardid: string;
   name?: string;
@@ -28,7 +28,7 @@ export class QZ_WorkflowBoardController {
   /** In the order of the columns, the unassigned pages first. */
   boardCollection = [this.unassignedBoard];
   listing: 'loading' | 'failed' | 'ready' = 'loading';
-  /** The board whose name is being typed. */
+  /** The status whose name is being typed. */
   editBoard: QZ_WorkflowBoard | null = null;
   /** Ends when all that was asked of the service is done: no answer overtakes a change. */
   private turn = Promise.resolve();
@@ -36,11 +36,11 @@ export class QZ_WorkflowBoardController {
   constructor(private readonly workflow: QZ_WorkflowController) {}
 
   listBoards(): Promise<void> {
-    return this.inTurn(() => this.fetchBoards());
+    return this.inTurn(() => this.fetchColumns());
   }
 
   getBoardById(id: string | undefined): QZ_WorkflowBoard | undefined {
-    return this.boardCollection.find((board) => board.id === id);
+    return this.boardCollection.find((column) => column.id === id);
   }
 
   getItemByBoard(boardId: string, itemId: string): QZ_WorkflowItem | undefined {
@@ -48,9 +48,9 @@ export class QZ_WorkflowBoardController {
   }
 
   /** By its place, which also becomes its `color`. */
-  getBoardColor(board: QZ_WorkflowBoard): string {
-    board.color = DEFCOLORS[Math.max(0, this.boardCollection.indexOf(board) - 1) % DEFCOLORS.length] as string;
-    return board.color;
+  getBoardColor(column: QZ_WorkflowBoard): string {
+    column.color = DEFCOLORS[Math.max(0, this.boardCollection.indexOf(column) - 1) % DEFCOLORS.length] as string;
+    return column.color;
   }
 
   /** Cards follow their pages, and the pages without one are unassigned, the last of the tree first. */
@@ -69,61 +69,67 @@ export class QZ_WorkflowBoardController {
 
   async addNewBoard(): Promise<void> {
     const name = 'Double-Click here to Edit Status';
-    const board = new QZ_WorkflowBoard().cast({ ...this.place, id: guidGenerator(), name, sortDate: this.boardCollection.length + 1 });
-    this.getBoardColor(board);
-    this.boardCollection.push(board);
+    const column = new QZ_WorkflowBoard().cast({ ...this.place, id: guidGenerator(), name, sortDate: this.boardCollection.length + 1 });
+    this.getBoardColor(column);
+    this.boardCollection.push(column);
     await this.store(async () => {
-      await QZ_WorkflowManager.createBoard(user(), board);
-      qz_main.rtc?.boardSync('addboard', board.id, board);
-      addActivity('workflow', `newboard--__--${board.id}`, name, true);
+      await QZ_WorkflowManager.createBoard(user(), column);
+      qz_main.rtc?.boardSync('addboard', column.id, column);
+      addActivity('workflow', `newboard--__--${column.id}`, name, true);
       await this.storeOrder();
-      this.editBoard = board;
+      this.editBoard = column;
     });
   }
 
   /** An empty name, and the one that it has, change nothing. */
   async saveBoardTitle(text: string): Promise<void> {
-    const { editBoard: board } = this;
+    const { editBoard: column } = this;
     this.editBoard = null;
     this.workflow.redraw();
-    if (!board || !text.trim() || text.trim() === board.name) return;
-    const before = board.name;
-    board.name = text.trim();
+    if (!column || !text.trim() || text.trim() === column.name) return;
+    const before = column.name;
+    column.name = text.trim();
     await this.store(async () => {
-      await QZ_WorkflowManager.editBoard(user(), board);
-      qz_main.rtc?.boardSync('editboard', board.id, board);
-      addActivity('workflow', `editboard--__--${board.id}`, before, true);
+      await QZ_WorkflowManager.editBoard(user(), column);
+      qz_main.rtc?.boardSync('editboard', column.id, column);
+      addActivity('workflow', `editboard--__--${column.id}`, before, true);
     });
   }
 
-  async deleteBoard(board: QZ_WorkflowBoard): Promise<void> {
-    if (this.workflow.viewonly || board === this.unassignedBoard) return;
+  async deleteBoard(column: QZ_WorkflowBoard): Promise<void> {
+    if (this.workflow.viewonly || column === this.unassignedBoard) return;
     const detail = 'Note: This will only delete this status and not any wireframes\n\nContinue?';
-    if (!(await confirm(`Do you want to permanently delete this status '${board.name}' .`, { detail, action: 'Delete', danger: true })))
+    if (!(await confirm(`Do you want to permanently delete this status '${column.name}' .`, { detail, action: 'Delete', danger: true })))
       return;
-    this.remove(board.id);
+    this.remove(column.id);
     await this.store(async () => {
       const { creator = '' } = this.workflow.editor.projectObj ?? {};
-      const answer = await QZ_WorkflowManager.deleteBoard(user(), board, board.clientid, creator, `${user().firstName} ${user().lastName}`);
+      const answer = await QZ_WorkflowManager.deleteBoard(
+        user(),
+        column,
+        column.clientid,
+        creator,
+        `${user().firstName} ${user().lastName}`,
+      );
       if (answer === 'fail') throw new Error('The status could not be deleted.');
-      qz_main.rtc?.boardSync('deleteboard', board.id);
-      addActivity('workflow', `deleteboard--__--${board.id}`, board.name, true);
+      qz_main.rtc?.boardSync('deleteboard', column.id);
+      addActivity('workflow', `deleteboard--__--${column.id}`, column.name, true);
     });
   }
 
   /** Puts a column before another, or last. The unassigned pages stay first. */
-  async moveBoard(board: QZ_WorkflowBoard, before: QZ_WorkflowBoard | undefined): Promise<void> {
-    const others = this.boardCollection.filter((other) => other !== board);
+  async moveColumn(column: QZ_WorkflowBoard, before: QZ_WorkflowBoard | undefined): Promise<void> {
+    const others = this.boardCollection.filter((other) => other !== column);
     const index = before ? others.indexOf(before) : others.length;
-    if (index < 1 || this.boardCollection.indexOf(board) < 1 || this.boardCollection[index] === board) return;
-    this.boardCollection = others.toSpliced(index, 0, board);
+    if (index < 1 || this.boardCollection.indexOf(column) < 1 || this.boardCollection[index] === column) return;
+    this.boardCollection = others.toSpliced(index, 0, column);
     await this.store(async () => {
       await this.storeOrder();
       qz_main.rtc?.boardSync('sortboard', '');
     });
   }
 
-  /** Puts a page on a board, before another card or last. */
+  /** Puts a page into a column, before another card or last. */
   async moveItem(pageId: string, to: QZ_WorkflowBoard, before: string | null): Promise<void> {
     const from = this.boardCollection.find(({ id }) => this.getItemByBoard(id, pageId));
     const item = from && this.getItemByBoard(from.id, pageId);
@@ -140,13 +146,13 @@ export class QZ_WorkflowBoardController {
     });
   }
 
-  /** A co-editor has changed something. Boards that this window does not know change nothing. */
-  follow({ cmd, boardid, name = '', sortDate, srcBoardID, dstBoardID }: BoardMessage): Promise<void> {
+  /** A co-editor has changed something. Statuses that this window does not know change nothing. */
+  follow({ cmd, boardid, name = '', sortDate, srcBoardID, dstBoardID }: ColumnMessage): Promise<void> {
     return this.inTurn(async () => {
-      const board = this.getBoardById(boardid);
-      if (cmd === 'addboard' && !board)
+      const column = this.getBoardById(boardid);
+      if (cmd === 'addboard' && !column)
         this.boardCollection.push(new QZ_WorkflowBoard().cast({ ...this.place, id: boardid, name, sortDate }));
-      if (cmd === 'editboard' && board && boardid !== unassigned) this.getBoardColor(Object.assign(board, { name }));
+      if (cmd === 'editboard' && column && boardid !== unassigned) this.getBoardColor(Object.assign(column, { name }));
       if (cmd === 'deleteboard') this.remove(boardid);
       if (cmd === 'sortboard') await this.fetchOrder();
       if (cmd === 'sortworkflowItem') await this.fetchItems([boardid]);
@@ -159,48 +165,48 @@ export class QZ_WorkflowBoardController {
     return { projectId: id, clientid: company };
   }
 
-  private async fetchBoards(): Promise<void> {
+  private async fetchColumns(): Promise<void> {
     const { projectId, clientid } = this.place;
     const list = () => QZ_WorkflowManager.listBoards(user(), projectId, clientid, qz_main.PUBLIC ?? false);
     let records = await list();
     if (records?.length === 0 && !this.workflow.viewonly) {
-      const boards = defaultNames.map((name, index) =>
+      const columns = defaultNames.map((name, index) =>
         new QZ_WorkflowBoard().cast({ ...this.place, id: guidGenerator(), name, sortDate: index + 1 }),
       );
-      await QZ_WorkflowManager.createDefaultBoards(user(), boards, projectId);
+      await QZ_WorkflowManager.createDefaultBoards(user(), columns, projectId);
       records = await list();
     }
     this.listing = 'ready';
     if (!records) return;
     this.editBoard = null;
     // Another service may have stored the column of the unassigned pages with the order.
-    const boards = records.filter(({ id }) => id !== unassigned).map((record) => new QZ_WorkflowBoard().cast(record));
-    this.boardCollection = [this.unassignedBoard, ...boards];
-    for (const board of boards) this.getBoardColor(board);
+    const columns = records.filter(({ id }) => id !== unassigned).map((record) => new QZ_WorkflowBoard().cast(record));
+    this.boardCollection = [this.unassignedBoard, ...columns];
+    for (const column of columns) this.getBoardColor(column);
   }
 
   private async fetchOrder(): Promise<void> {
     const places = new Map((await QZ_WorkflowManager.listSortDate(this.place.projectId, this.place.clientid)).flatMap(Object.entries));
-    const boards = this.boardCollection.slice(1);
-    for (const board of boards) board.sortDate = Number(places.get(board.id) ?? board.sortDate);
-    this.boardCollection = [this.unassignedBoard, ...boards.sort((one, other) => one.sortDate - other.sortDate)];
+    const columns = this.boardCollection.slice(1);
+    for (const column of columns) column.sortDate = Number(places.get(column.id) ?? column.sortDate);
+    this.boardCollection = [this.unassignedBoard, ...columns.sort((one, other) => one.sortDate - other.sortDate)];
   }
 
   /** They show together, and a page stands only where it was heard of last. */
   private async fetchItems(ids: (string | undefined)[]): Promise<void> {
     const { projectId, clientid } = this.place;
-    const boards = this.boardCollection.slice(1).filter(({ id }) => ids.includes(id));
-    const lists = await Promise.all(boards.map(({ id }) => QZ_WorkflowItemManager.list(id, projectId, clientid)));
-    for (const [index, board] of boards.entries()) {
+    const columns = this.boardCollection.slice(1).filter(({ id }) => ids.includes(id));
+    const lists = await Promise.all(columns.map(({ id }) => QZ_WorkflowItemManager.list(id, projectId, clientid)));
+    for (const [index, column] of columns.entries()) {
       const items = (lists[index] ?? []).map((item) => new QZ_WorkflowItem().cast(item));
       const isElsewhere = ({ id }: QZ_WorkflowItem) => items.some((item) => item.id === id);
       for (const other of this.boardCollection) other.workflowItemList = other.workflowItemList.filter((item) => !isElsewhere(item));
-      board.workflowItemList = items;
+      column.workflowItemList = items;
     }
   }
 
   private storeOrder(): Promise<void> {
-    for (const [index, board] of this.boardCollection.entries()) board.sortDate = index + 1;
+    for (const [index, column] of this.boardCollection.entries()) column.sortDate = index + 1;
     return QZ_WorkflowManager.sortBoards(user(), this.place.projectId, this.place.clientid, this.boardCollection);
   }
 
@@ -213,7 +219,7 @@ export class QZ_WorkflowBoardController {
     return this.inTurn(() =>
       change().catch((error) => {
         tellProblem(error);
-        return this.fetchBoards();
+        return this.fetchColumns();
       }),
     );
   }

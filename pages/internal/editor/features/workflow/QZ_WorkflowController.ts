@@ -6,7 +6,7 @@ import { busyLine } from '#common/widgets/progress.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { Columns } from './Columns.ts';
-import { type BoardMessage, QZ_WorkflowBoardController } from './QZ_WorkflowBoardController.ts';
+import { type ColumnMessage, QZ_WorkflowBoardController } from './QZ_WorkflowBoardController.ts';
 
 /** The view that shows the workflow. */
 export interface WorkflowHost {
@@ -40,7 +40,7 @@ export class QZ_WorkflowController {
     this.host = undefined;
   }
 
-  follow(message: BoardMessage): void {
+  follow(message: ColumnMessage): void {
     if (this.host) void this.boardController.follow(message);
   }
 

@@ -1,8 +1,8 @@
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
-import type { BoardMessage } from './QZ_WorkflowBoardController.ts';
+import type { ColumnMessage } from './QZ_WorkflowBoardController.ts';
 
-const follow = (message: BoardMessage) => qz_main.workflowController?.follow(message);
+const follow = (message: ColumnMessage) => qz_main.workflowController?.follow(message);
 
 /** The pages in columns by their status, a view of the overview. It is listed anew whenever it opens, so a closed one hears nothing. */
 export const workflow: Feature = {

@@ -5,7 +5,7 @@ import type { WorkflowBoardRecord } from '#contract/records/WorkflowRecord.ts';
 /** The id of the column of the pages that have no status. */
 export const unassigned = 'unassigned';
 
-/** A page on a board; its id is the page's. */
+/** A page with a status; its id is the page's. */
 export class QZ_WorkflowItem extends record(
   { id: '', boardid: '', clientid: '', sortDate: 0, projectId: '', pageName: '', comments: 0, navHide: own(false) },
   {

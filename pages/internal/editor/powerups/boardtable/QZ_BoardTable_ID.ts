@@ -25,11 +25,11 @@ import { readRevised } from '#contract/powerups/boardtable/revising.ts';
 import { readSpec, strangersIn, toSpec, withAllNames } from '#contract/powerups/boardtable/spec.ts';
 import { tableAfterVote } from '#contract/powerups/boardtable/votes.ts';
 import {
-  type BoardPerson,
   type BoardTable,
   boardTableChanges,
   type OfCell,
   readBoardTable,
+  type TablePerson,
   tableForm,
 } from '#contract/powerups/boardtable.ts';
 import type { Act } from '#contract/rooms/acts.ts';
@@ -293,13 +293,13 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   }
 
   /** Who works on the board; a file of this machine has only its user. */
-  getMembers(): BoardPerson[] {
+  getMembers(): TablePerson[] {
     const members = qz_main.FILEMODE && QZ_UserSession.isSignedIn() ? [signedInMember()] : projectMembers();
     return members.map(({ name, email }) => ({ id: email, name: name || email }));
   }
 
   /** The members, and whoever else a cell names: in texts they are called as on the board. */
-  get people(): BoardPerson[] {
+  get people(): TablePerson[] {
     const members = this.getMembers();
     const { cols = [], rows = [] } = this.document ?? {};
     const fields = cols.filter(({ type }) => type === 'person');

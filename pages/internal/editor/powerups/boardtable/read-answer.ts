@@ -1,11 +1,11 @@
 import { pictureAddress } from '#common/media/picture-address.ts';
 import type { TableStyle } from '#contract/powerups/boardtable/document.ts';
 import { readSpec, tableFromSpec } from '#contract/powerups/boardtable/spec.ts';
-import { type BoardPerson, type BoardTable, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import { type BoardTable, type TablePerson, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { readTableFile } from './data.ts';
 
 /** A table of the AI: a record of fields and rows, or a text of cells. Nothing where it is neither. */
-export function tableFromReply(raw: unknown, style: TableStyle | undefined, people: readonly BoardPerson[]): BoardTable | undefined {
+export function tableFromReply(raw: unknown, style: TableStyle | undefined, people: readonly TablePerson[]): BoardTable | undefined {
   if (!raw) return undefined;
   const spec = readSpec(raw);
   if (spec) return spec.fields.length > 0 ? tableFromSpec({ ...spec, style: { ...style, ...spec.style } }, people) : undefined;

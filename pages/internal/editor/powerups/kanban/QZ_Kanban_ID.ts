@@ -2,7 +2,6 @@ import './kanban.css';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import {
-  boardWidth,
   cardOrder,
   firstFontColor,
   type KanbanBoard,
@@ -10,6 +9,7 @@ import {
   type KanbanColumn,
   type KanbanTheme,
   kanbanChanges,
+  kanbanWidth,
   readKanban,
 } from '#contract/powerups/kanban.ts';
 import { deletionQuestion } from '#contract/powerups/lists.ts';
@@ -37,7 +37,7 @@ const kanban = {
   kanbanData: encodeDocument(firstBoard),
   kanbanTheme: 'light' as KanbanTheme,
   autoSize: true,
-  esize: { width: boardWidth(firstLists.length), height: 200 },
+  esize: { width: kanbanWidth(firstLists.length), height: 200 },
 };
 
 /** Lists of cards. */
@@ -76,12 +76,12 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanBoard, typeof ka
     const highest = (selector: string) =>
       Math.max(0, ...Array.from(this.ground.querySelectorAll<HTMLElement>(selector), (each) => each.offsetHeight));
     const height = Math.max(200, highest('.kanban > header') + highest('.kanban-list') + 40);
-    return { width: boardWidth(this.document?.columns.length ?? 0), height };
+    return { width: kanbanWidth(this.document?.columns.length ?? 0), height };
   }
 
   /** A board becomes as wide as its lists, whatever size the user has given it. */
   protected override followChange(name: keyof typeof kanbanChanges, { columns }: KanbanBoard): void {
-    if (name === 'addcolumn' || name === 'deletecolumn') this.takeSize({ width: boardWidth(columns.length) });
+    if (name === 'addcolumn' || name === 'deletecolumn') this.takeSize({ width: kanbanWidth(columns.length) });
   }
 
   override pressKey(event: KeyboardEvent): void {

@@ -9,19 +9,19 @@ interface Held {
 const margin = 300;
 const now = () => Math.floor(Date.now() / 1000);
 
-/** The window's one token for the maps of its board. */
+/** The window's one token for the maps of its project. */
 export class MapToken {
   private held: Held | undefined;
   private fetching: Promise<void> | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly fetchToken: (board: string, signal: AbortSignal) => Promise<string>) {}
+  constructor(private readonly fetchToken: (projectId: string, signal: AbortSignal) => Promise<string>) {}
 
-  /** Once a fetch that is on its way has ended; empty without a board, as in a local file. */
+  /** Once a fetch that is on its way has ended; empty without a project, as in a local file. */
   async current(): Promise<string> {
     this.ensureMapToken();
     await this.fetching;
-    return this.held?.projectid === boardId() ? (this.held?.token ?? '') : '';
+    return this.held?.projectid === openProjectId() ? (this.held?.token ?? '') : '';
   }
 
   /** Another one in the place of this, which was refused. */
@@ -30,12 +30,12 @@ export class MapToken {
     return this.current();
   }
 
-  /** Makes sure that a fresh token for the open board is held or on its way. */
+  /** Makes sure that a fresh token for the open project is held or on its way. */
   ensureMapToken(): void {
-    const board = boardId();
-    if (!board || this.fetching) return;
-    if (this.held && this.held.exp > now() + margin && this.held.projectid === board) return;
-    this.fetching = this.fetch(board).finally(() => {
+    const projectId = openProjectId();
+    if (!projectId || this.fetching) return;
+    if (this.held && this.held.exp > now() + margin && this.held.projectid === projectId) return;
+    this.fetching = this.fetch(projectId).finally(() => {
       this.fetching = undefined;
     });
   }
@@ -52,5 +52,5 @@ export class MapToken {
   }
 }
 
-/** The id of the open board; empty in a local file. */
-export const boardId = (): string => (qz_main.FILEMODE ? '' : (qz_main.editorController?.projectObj?.id ?? ''));
+/** The id of the open project; empty in a local file. */
+export const openProjectId = (): string => (qz_main.FILEMODE ? '' : (qz_main.editorController?.projectObj?.id ?? ''));

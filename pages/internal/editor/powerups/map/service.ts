@@ -10,11 +10,11 @@ import {
   regionsPath,
   tilesPath,
 } from '#contract/maps.ts';
-import { boardId, MapToken } from './MapToken.ts';
+import { MapToken, openProjectId } from './MapToken.ts';
 
 /** The token with which maps get the world from the service. */
-export const token = new MapToken(async (board, signal) => {
-  const response = await askServer(`${mapTokenPath}?board=${encodeURIComponent(board)}`, { signal });
+export const token = new MapToken(async (projectId, signal) => {
+  const response = await askServer(`${mapTokenPath}?board=${encodeURIComponent(projectId)}`, { signal });
   return ((await response.json()) as { token: string }).token;
 });
 
@@ -22,8 +22,8 @@ let source: Promise<MapSource> | undefined;
 
 /** Asks the service for the source of its maps. Rejects where there is no service; the next call asks anew. */
 export function mapSource(): Promise<MapSource> {
-  // Without a board there is never a token, and the world is the service's own.
-  source ??= askServer(boardId() ? `${tilesPath}?token=` : tilesPath, { signal: AbortSignal.timeout(6000) }).then((response) =>
+  // Without a project there is never a token, and the world is the service's own.
+  source ??= askServer(openProjectId() ? `${tilesPath}?token=` : tilesPath, { signal: AbortSignal.timeout(6000) }).then((response) =>
     response.json(),
   );
   source.catch(() => {

@@ -21,7 +21,7 @@ import type { ChartTheme } from './charts.ts';
 import type { Range, Turning } from './controls.ts';
 import { drawSimulator } from './draw-simulator.ts';
 import { RunPlayer } from './RunPlayer.ts';
-import { SimulatorBoard } from './SimulatorBoard.ts';
+import { SimulatorCards } from './SimulatorCards.ts';
 import { Trial } from './Trial.ts';
 import type { ShownSimulation } from './values.ts';
 
@@ -46,7 +46,7 @@ export class QZ_DataSimulator_ID
     changeHint: 'Prompt to modify current simulation',
   };
   readonly trial = new Trial();
-  readonly board = new SimulatorBoard(this);
+  readonly cards = new SimulatorCards(this);
   readonly player = new RunPlayer((step) => this.goToStep(step));
   /** What the AI is doing here. */
   busy = '';
@@ -78,16 +78,16 @@ export class QZ_DataSimulator_ID
   protected content(document: Simulation): unknown {
     if (this.trial.follow(document.spec)) {
       this.player.pause();
-      this.board.clear();
+      this.cards.clear();
     }
     // A font that has only just come wants other charts.
     const hasFont = globalThis.document.fonts.check(`10px ${quotedFamily(this.look.family)}`);
-    this.board.dress(JSON.stringify([this.look, hasFont]));
+    this.cards.dress(JSON.stringify([this.look, hasFont]));
     return html`${this.titleBar.draw(viewerTools(this, !document.spec, ({ currentTarget }) => this.showExports(currentTarget as HTMLElement)))}<div class="powerup-drawing">${drawSimulator(this, document)}</div>`;
   }
 
   override laidOut(): void {
-    this.board.fit();
+    this.cards.fit();
   }
 
   /** Pictures wait for it, and for the drawing with what has come. */
@@ -102,12 +102,12 @@ export class QZ_DataSimulator_ID
   }
 
   override stopInteract(): void {
-    this.board.rest();
+    this.cards.rest();
   }
 
   override leaveLayer(): void {
     this.player.pause();
-    this.board.clear();
+    this.cards.clear();
     super.leaveLayer();
   }
 

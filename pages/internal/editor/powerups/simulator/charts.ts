@@ -24,7 +24,7 @@ import {
 import { clamp } from '#contract/clamp.ts';
 import type { SimulationModel, SimulationView } from '#contract/powerups/simulator/model.ts';
 import type { Sweep } from '#contract/powerups/simulator/runs.ts';
-import type { SimulatorCard } from './SimulatorBoard.ts';
+import type { SimulatorCard } from './SimulatorCards.ts';
 import { formatOf, formatValue, type ListedSeries, normalizeSeries, type ShownSimulation, seriesLabel, valueAt } from './values.ts';
 
 // The one file that knows the library. It loads with the first simulator that has a chart.

@@ -71,6 +71,6 @@ function drawCard(
   const draw = Object.hasOwn(cardKinds, view.type) ? cardKinds[view.type] : undefined;
   return html`<article class="sim-card ${draw ? '' : 'is-drawing'}" style="grid-column: span ${viewSpan(view, columns)}">
     ${view.title ? html`<h3 class="qz-clip">${view.title}</h3>` : nothing}
-    ${draw ? draw(view, shown) : simulator.board.draw(view, index, shown)}
+    ${draw ? draw(view, shown) : simulator.cards.draw(view, index, shown)}
   </article>`;
 }

@@ -49,11 +49,11 @@ const widestTable = 7;
 
 /** A report: what was assumed, the charts and maps as they stand, and all results. */
 export function report(simulator: QZ_DataSimulator_ID, { spec, result }: ShownSimulation): string {
-  const { trial, board, ground, sharpness } = simulator;
+  const { trial, cards, ground, sharpness } = simulator;
   const card = ground.querySelector('.sim-card');
   const background = card ? getComputedStyle(card).backgroundColor : '#ffffff';
   const pictures = spec.views.flatMap(({ title }, index) => {
-    const drawn = board.cardAt(index);
+    const drawn = cards.cardAt(index);
     // As fine as paper, whatever the zoom of the board.
     drawn?.sharpen(Math.max(2, sharpness));
     const image = canvasImage(drawn?.toCanvas(), background);

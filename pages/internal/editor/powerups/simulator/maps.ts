@@ -14,7 +14,7 @@ import { boundsOfPoints, frameOfRegions, type MapFrame } from '../map/frames.ts'
 import { LiveMap } from '../map/LiveMap.ts';
 import { loadOutlines, regionOutline } from '../map/regions/outlines.ts';
 import type { QZ_DataSimulator_ID } from './QZ_DataSimulator_ID.ts';
-import type { SimulatorCard } from './SimulatorBoard.ts';
+import type { SimulatorCard } from './SimulatorCards.ts';
 import { boundValue, formatOf, formatValue, type ShownSimulation } from './values.ts';
 
 interface Thing {

@@ -10,7 +10,7 @@ import serviceWorkerFile from './push-worker.ts?worker&url';
 export interface PushHost {
   readonly lifetime: AbortSignal;
   /** It is open here, and its room is heard. */
-  showsBoard?(projectId: string): boolean;
+  showsProject?(projectId: string): boolean;
   showsLiveMeeting?(projectId: string): boolean;
   /** It raises the alerts of a dashboard, and is connected to them. */
   raisesAlerts(): boolean;
@@ -99,7 +99,7 @@ export class PushController {
   }
 
   isCoveringBoard(projectId: string | undefined, boardAlerts: boolean | undefined): boolean {
-    return Boolean(projectId && boardAlerts && this.host.showsBoard?.(projectId));
+    return Boolean(projectId && boardAlerts && this.host.showsProject?.(projectId));
   }
 
   isCoveringPush({ projectid, type, boardAlerts, dashboardAlerts }: PushData): boolean {

@@ -10,9 +10,9 @@ import type { SitemapController } from './SitemapController.ts';
 
 /** The status that a node's page has in the workflow, and the comments on it. Each shows once the service has answered. */
 export class NodeReview {
-  private boards: QZ_WorkflowBoardController | undefined;
+  private workflow: QZ_WorkflowBoardController | undefined;
   private statuses: Record<string, string> = {};
-  /** The id of the board that the user has chosen. */
+  /** The id of the status that the user has chosen. */
   private chosen: string | undefined;
   private threads: QZ_Feedback[] = [];
 
@@ -25,27 +25,27 @@ export class NodeReview {
 
   /** The user has chosen another status. */
   get isChanged(): boolean {
-    const board = this.boards?.getBoardById(this.chosen);
-    return board !== undefined && board !== this.current;
+    const column = this.workflow?.getBoardById(this.chosen);
+    return column !== undefined && column !== this.current;
   }
 
   async saveStatus(): Promise<void> {
-    const { boards, chosen, current, page } = this;
-    const board = boards?.getBoardById(chosen);
-    if (board && board !== current) await boards?.moveItem(page.eid, board, null);
+    const { workflow, chosen, current, page } = this;
+    const column = workflow?.getBoardById(chosen);
+    if (column && column !== current) await workflow?.moveItem(page.eid, column, null);
   }
 
   status(disabled: boolean): unknown {
-    const board = this.boards?.getBoardById(this.chosen) ?? this.current;
-    if (!board) return nothing;
+    const column = this.workflow?.getBoardById(this.chosen) ?? this.current;
+    if (!column) return nothing;
     const choose = (id: string) => {
       this.chosen = id;
       this.sitemap.redraw();
     };
-    const status = board === this.boards?.unassignedBoard ? 'none' : board.id;
+    const status = column === this.workflow?.unassignedBoard ? 'none' : column.id;
     return html`<div class="qz-line">
-      <span class="qz-label qz-grow">Status</span><i id="qzNodeCurrentStatusColor" data-status=${status} style="background: ${board.color}"></i>
-      ${dropDown('Status', { value: board.id, write: choose }, this.statuses, { disabled })}
+      <span class="qz-label qz-grow">Status</span><i id="qzNodeCurrentStatusColor" data-status=${status} style="background: ${column.color}"></i>
+      ${dropDown('Status', { value: column.id, write: choose }, this.statuses, { disabled })}
     </div>`;
   }
 
@@ -62,7 +62,7 @@ export class NodeReview {
   }
 
   private get current() {
-    return this.boards?.boardCollection.find(({ id }) => this.boards?.getItemByBoard(id, this.page.eid));
+    return this.workflow?.boardCollection.find(({ id }) => this.workflow?.getItemByBoard(id, this.page.eid));
   }
 
   private async openThread(id: string): Promise<void> {
@@ -72,12 +72,12 @@ export class NodeReview {
   }
 
   private async fetchStatuses(): Promise<void> {
-    const boards = (await this.sitemap.pages.editor.use('workflowController'))?.boardController;
-    await boards?.listBoards();
-    if (boards?.listing !== 'ready') return;
-    boards.listUnAssignedItems();
-    this.boards = boards;
-    this.statuses = Object.fromEntries(boards.boardCollection.map(({ id, name }) => [id, name]));
+    const workflow = (await this.sitemap.pages.editor.use('workflowController'))?.boardController;
+    await workflow?.listBoards();
+    if (workflow?.listing !== 'ready') return;
+    workflow.listUnAssignedItems();
+    this.workflow = workflow;
+    this.statuses = Object.fromEntries(workflow.boardCollection.map(({ id, name }) => [id, name]));
   }
 
   private async fetchThreads(): Promise<void> {

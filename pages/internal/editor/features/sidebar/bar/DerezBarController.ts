@@ -11,7 +11,7 @@ import type { MemberLink } from '#contract/member-links.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { lastPageOf } from '#editor/canvas/project/last-page.ts';
 import { askForNext, giveNext, isAnswered, isAskedFor, whenAnswered } from '#editor/store/next-project.ts';
-import { leavePicture } from '#editor/window/board-before.ts';
+import { leavePicture } from '#editor/window/opening-picture.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { mintKey } from '#subjects/account/window-key.ts';
@@ -22,7 +22,7 @@ import type { NamedSpace } from '#subjects/notices/LogController.ts';
 import type { Start } from '#subjects/workspaces/create/starts.ts';
 import { type NewProjectChoice, type ProjectEntry, QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { leaveTrashed, tellLeftTrashed } from '#subjects/workspaces/trash-notice.ts';
-import { tellNoBoard, withItem } from '#subjects/workspaces/with-item.ts';
+import { tellNoProject, withItem } from '#subjects/workspaces/with-item.ts';
 import { cameFrom, takeSpareKey, writeHandoff } from '../handoff.ts';
 import type { OutsideEntry } from './open-outside-entry.ts';
 
@@ -68,7 +68,7 @@ export class DerezBarController {
     const { sidebarController: sidebar } = qz_main;
     if (sidebar) return sidebar.openLink(link);
     const page = link.pageId && `#/page/${encodeURIComponent(link.pageId)}`;
-    await withItem(link.id, (project) => this.openProject(project, false, page), tellNoBoard);
+    await withItem(link.id, (project) => this.openProject(project, false, page), tellNoProject);
   }
 
   /** The user is choosing a project, and may still turn back. */
@@ -184,14 +184,14 @@ export class DerezBarController {
   }
 
   /** The workspace window moves off a board that is trashed or no longer the user's. */
-  async leaveLostBoard(): Promise<void> {
+  async leaveLostProject(): Promise<void> {
     if (!qz_main.WORKSPACE_WINDOW || this.isLeaving) return;
     const { id = '', title } = this.editor.projectObj ?? {};
     if ((await this.openHome()) && title && !leaveTrashed(id)) leaveNotice(`“${title}” is no longer in your list.`);
   }
 
   /** When a switch has led to a board that cannot be shown. Once: the board before may fail too. */
-  async returnToBoardBefore(): Promise<void> {
+  async returnToPreviousProject(): Promise<void> {
     const from = cameFrom();
     if (!from) return;
     const before = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, from).catch(() => null);
@@ -199,7 +199,7 @@ export class DerezBarController {
   }
 
   /** The next start lands here. What is to be said after a way that goes on is for the page where it ends. */
-  announceBoard(): void {
+  announceProject(): void {
     if (this.isLeaving) return;
     const { projectObj } = this.editor;
     showLeftNotice();

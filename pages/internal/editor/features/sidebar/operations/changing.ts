@@ -7,7 +7,7 @@ import { moveItem, renameItem, saveOrder, setItemIcon, setProjectLocked, trashIt
 import { eraseItem, eraseSpace, restoreItem, restoreSpace } from '#subjects/workspaces/trash.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { asProject, asSpace, type SlimProject } from '../records.ts';
-import type { BoardPlace } from '../SidebarListing.ts';
+import type { ProjectPlace } from '../SidebarListing.ts';
 import type { TrashItem } from '../SidebarState.ts';
 
 /** Changes projects. The operations of `common/workspaces/` call the service, tell the members and say what fails. */
@@ -76,7 +76,7 @@ export const projectChangingOperations = {
     );
   },
 
-  async moveProject(row: SlimProject, dest: BoardPlace): Promise<void> {
+  async moveProject(row: SlimProject, dest: ProjectPlace): Promise<void> {
     const id = await this.withTargetSpace(dest);
     if (!id) return alert('The project could not be moved.');
     const to = { id, title: dest.title, clientid: dest.company };
@@ -112,7 +112,7 @@ export const projectChangingOperations = {
     // A board that gives way to another stays in the list for as long as it shows.
     if (id === this.openId && this.bar.isLeaving) return;
     this.render();
-    if (id === this.openId) void this.bar.leaveLostBoard();
+    if (id === this.openId) void this.bar.leaveLostProject();
   },
 
   async restoreTrashItem(item: TrashItem): Promise<void> {

@@ -115,7 +115,7 @@ export const sidebarFetchingOperations = {
   },
 
   /** A board may be about to open. Its group then unfolds, with the rows that have come by that time. */
-  async expectBoard(project: SlimProject): Promise<void> {
+  async expectRow(project: SlimProject): Promise<void> {
     this.bar.expectProject(project);
     const home = this.listing.homeGroupOf(project.spaceId);
     if (!home || this.state.items[home]) return;

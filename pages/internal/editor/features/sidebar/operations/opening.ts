@@ -7,11 +7,11 @@ import { notice } from '#common/widgets/notice.ts';
 import { type MemberLink, readMemberLink } from '#contract/member-links.ts';
 import { parseAutomationLink } from '#editor/window/automation-links.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
-import { tellNoBoard, tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
+import { tellNoProject, tellNoSpace, withItem } from '#subjects/workspaces/with-item.ts';
 import { isSecondPress, latestSecond, pressedBefore } from '../handoff.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { isListed, type SlimProject, slimProject } from '../records.ts';
-import type { BoardPlace } from '../SidebarListing.ts';
+import type { ProjectPlace } from '../SidebarListing.ts';
 import type { RowPlace, RowPress } from '../SidebarState.ts';
 
 /** Whoever presses a row twice renames it. So long after the first click, in milliseconds, its board waits at least. */
@@ -126,7 +126,7 @@ export const projectOpeningOperations = {
   createBoard(gid?: string): Promise<void> {
     const targets = this.listing.createTargets();
     const wanted = gid ?? (this.currentGroupId === 'private' ? '' : this.currentGroupId);
-    const target = (targets.find((each) => each.gid === wanted) ?? targets[1] ?? targets[0]) as BoardPlace;
+    const target = (targets.find((each) => each.gid === wanted) ?? targets[1] ?? targets[0]) as ProjectPlace;
     // The new board asks for its name first.
     const staying = new AbortController();
     const pause = qz_main.WORKSPACE_WINDOW ? typeAhead(staying.signal) : undefined;
@@ -145,7 +145,7 @@ export const projectOpeningOperations = {
   },
 
   /** The private workspace is made when it is first needed. Empty when that fails. */
-  async withTargetSpace({ gid, spaceid }: BoardPlace): Promise<string> {
+  async withTargetSpace({ gid, spaceid }: ProjectPlace): Promise<string> {
     if (gid !== 'private') return spaceid;
     this.state.privateId ||= await QZ_DerezManager.ensurePrivateSpace(QZ_UserSession.getUser()).catch(() => '');
     return this.state.privateId;
@@ -164,7 +164,7 @@ export const projectOpeningOperations = {
     if (kind === 'space') return this.openSpaceAlert(id);
     const page = pageId && `#/page/${encodeURIComponent(pageId)}`;
     if (id === this.openId) return page ? shell.sendToWindow(shellWindowId, 'show-page', { pageId }) : undefined;
-    await withItem(id, (project) => this.leaveWith(() => this.bar.openProject(project, false, page)), tellNoBoard);
+    await withItem(id, (project) => this.leaveWith(() => this.bar.openProject(project, false, page)), tellNoProject);
   },
 
   /** Goes to the first board of a space. False when it has none, and is only unfolded. */

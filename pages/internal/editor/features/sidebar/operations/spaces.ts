@@ -47,7 +47,7 @@ export const spaceOperations = {
     this.state.spaces = this.state.spaces.filter((space) => space.id !== id);
     delete this.state.items[`space:${id}`];
     this.render();
-    if (id === this.editor.projectObj?.spaceId) void this.bar.leaveLostBoard();
+    if (id === this.editor.projectObj?.spaceId) void this.bar.leaveLostProject();
   },
 
   async openSpaceShare(space: SlimSpace): Promise<void> {

@@ -68,7 +68,7 @@ function itemRow(sidebar: Sidebar, gid: string, project: SlimProject): TemplateR
     if (event.button !== 0) return;
     sidebar.stopOpening();
     sidebar.pressBegan = pressOf(event).at;
-    if (id !== sidebar.openId) void sidebar.expectBoard(project);
+    if (id !== sidebar.openId) void sidebar.expectRow(project);
   };
   const open = (event: MouseEvent) => {
     sidebar.openItem(event, gid, project);

@@ -37,7 +37,7 @@ export function beginWithPicture(): void {
   for (const type of ['pointerdown', 'keydown', 'wheel']) addEventListener(type, endPicture, { capture: true, signal });
 }
 
-/** Covers the window with the starting mark until `endPicture()`, where no board was before: nobody sees how it is put together. */
+/** Covers the window with the starting mark until `endPicture()`, where no project was open before: nobody sees how it is put together. */
 export function beginWithMark(): void {
   const cover = Object.assign(document.createElement('div'), { className: 'editor-mark' });
   render(startingMark, cover);

@@ -36,7 +36,7 @@ async function load(name: keyof typeof libraries): Promise<void> {
 }
 
 /** The charts and maps of a simulation, and what many runs have given them. */
-export class SimulatorBoard {
+export class SimulatorCards {
   private readonly cards = new Map<number, SimulatorCard>();
   private readonly jobs = new Map<number, Job>();
   private readonly loading: Partial<Record<keyof typeof libraries, Promise<void>>> = {};
