@@ -7,13 +7,13 @@ import type { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarControl
 
 export type LiveNotice = ({ cmd: 'livemeeting' } & LiveMeeting) | { cmd: 'livemeetings'; meetings: LiveMeeting[] };
 
-/** The meetings that run on the user's other boards. */
+/** The meetings that run on the user's other projects. */
 export class LiveMeetings {
   private liveMeetings = new Map(meetingsBefore().map((meeting) => [meeting.meetingId, meeting]));
 
   constructor(private readonly sidebar: QZ_WorkspaceSidebarController) {}
 
-  /** That of the open board shows in the editor's own bar. */
+  /** That of the open project shows in the editor's own bar. */
   get visible(): LiveMeeting[] {
     const dismissed = this.liveMeetings.size > 0 ? QZ_WorkspaceSidebar.liveMeetingsDismissed() : {};
     return this.all.filter(({ meetingId, projectid }) => !dismissed[meetingId] && projectid !== this.sidebar.openId);
@@ -37,7 +37,7 @@ export class LiveMeetings {
     }
   }
 
-  /** The board joins as it loads. Where the user stays after all, the row stays too. */
+  /** The project joins as it loads. Where the user stays after all, the row stays too. */
   async joinLive(meeting: LiveMeeting): Promise<void> {
     const { sidebar } = this;
     const { projectid: id, stamp: drawingType } = meeting;

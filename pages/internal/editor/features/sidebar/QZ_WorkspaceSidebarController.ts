@@ -67,13 +67,13 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     this.filled = Promise.resolve(this.state.items.recents || this.fill());
   }
 
-  /** Asks while the board is on its way, whose row is among the first: nothing moves when they come. */
+  /** Asks while the project is on its way, whose row is among the first: nothing moves when they come. */
   private async fill(): Promise<void> {
     QZ_DerezManager.setLastBoard(QZ_UserSession.getUser(), this.openId).catch(() => {});
     await Promise.race([this.refresh(), new Promise((resolve) => setTimeout(resolve, longestFill))]);
   }
 
-  /** Paints what the cache has, in the place of the copy; the service is left to the board until that is there. */
+  /** Paints what the cache has, in the place of the copy; the service is left to the project until that is there. */
   private boot(): void {
     const { lifetime } = this.editor;
     this.listing.readCache();
@@ -96,7 +96,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     lifetime.addEventListener('abort', () => this.destroy());
   }
 
-  /** The row that has led here is still under the pointer, or has the focus: whoever walks through the boards by keys goes on from it. */
+  /** The row that has led here is still under the pointer, or has the focus: whoever walks through the projects by keys goes on from it. */
   private takeHand(): void {
     const { lifetime: signal } = this.editor;
     const { gid = '', id = '', isByKey = false } = this.pressed ?? {};
@@ -108,7 +108,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   }
 
   onBoardLoaded(): void {
-    // The service notes the board as opened first, so that the list of recent boards has it.
+    // The service notes the project as opened first, so that the list of recent projects has it.
     this.bar.announceProject();
     this.connect();
     this.openHome();
@@ -160,7 +160,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   private followEditor(): void {
     const { projectObj, loadingProblem } = this.editor;
     if (projectObj) for (const row of this.listing.copiesOf(this.openId)) row.title = projectObj.title;
-    // A board can also fail after its record has come, and be lost on its way here.
+    // A project can also fail after its record has come, and be lost on its way here.
     const isLost = qz_main.rtc?.refusal && !qz_main.rtc.wasIn;
     if (loadingProblem && (isLost || !this.hasConnected)) {
       this.connect();

@@ -10,7 +10,7 @@ const mostRecents = 5;
 const expandVersion = 1;
 const titles: Record<string, string> = { recents: 'Recents', favorites: 'Favorites', private: 'Private boards', default: 'Default space' };
 
-/** A place where a board can be made, or be moved to. */
+/** A place where a project can be made, or be moved to. */
 export interface ProjectPlace {
   gid: string;
   title: string;
@@ -36,7 +36,7 @@ export class SidebarListing {
     items: {} as Record<string, SlimProject[] | undefined>,
     expanded: { recents: true, favorites: true } as Record<string, boolean | undefined>,
     expandVersion,
-    /** The ids of the recent boards, the last opened first. Their rows keep their places instead. */
+    /** The ids of the recent projects, the last opened first. Their rows keep their places instead. */
     opened: [] as string[],
     spaces: [] as SlimSpace[],
     privateId: '',
@@ -115,7 +115,7 @@ export class SidebarListing {
     this.state.opened = rows.map(({ id }) => id);
   }
 
-  /** Puts a board that is about to open among the recent ones, and in its group, which unfolds. Returns that group. */
+  /** Puts a project that is about to open among the recent ones, and in its group, which unfolds. Returns that group. */
   noteOpened(project: SlimProject): string {
     const { items, expanded, opened } = this.state;
     const isOther = ({ id }: SlimProject) => id !== project.id;

@@ -21,11 +21,11 @@ export interface RowPress {
   y: number;
 }
 
-/** The row that was pressed to open its board. */
+/** The row that was pressed to open its project. */
 export interface PressedRow extends RowPlace, RowPress {
   isByKey: boolean;
   canRename: boolean;
-  /** The second press, which renames it, came when its board was on the way already. */
+  /** The second press, which renames it, came when its project was on the way already. */
   isTwice?: boolean;
 }
 
@@ -46,7 +46,7 @@ export class SidebarState {
   trashItems: TrashItem[] | null = null;
   credits: AICredits = {};
 
-  /** The group that was last unfolded for the open board; the guessed one was folded before, and may fold again. */
+  /** The group that was last unfolded for the open project; the guessed one was folded before, and may fold again. */
   homeGid = '';
   guessedGid = '';
   activeRevealed = false;
@@ -60,11 +60,11 @@ export class SidebarState {
   pressed: PressedRow | null = null;
   /** When the hand has gone down on a row, until that is a click. */
   pressBegan = 0;
-  /** Pressed while the window was on its way to another board already. */
+  /** Pressed while the window was on its way to another project already. */
   instead: RowPlace | null = null;
-  /** The recent boards in their new order, while somebody has their hand on the list. */
+  /** The recent projects in their new order, while somebody has their hand on the list. */
   laterRecents: SlimProject[] | null = null;
-  /** The automation that shows over the board, an empty text for all of them, or null for none. */
+  /** The automation that shows over the project, an empty text for all of them, or null for none. */
   shownAutomation: string | null = null;
   /** The group into which a file is on its way. */
   importing = '';

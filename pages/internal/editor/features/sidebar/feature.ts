@@ -22,7 +22,7 @@ const controller = new Lazy(
 );
 
 const takeLive = controller.run((sidebar, data: LiveNotice) => sidebar.live.onLiveMeeting(data));
-/** Told as soon as the window joins its room, when the board may still have to be painted. */
+/** Told as soon as the window joins its room, when the project may still have to be painted. */
 const onLiveMeeting = async (data: LiveNotice) => {
   await afterPaint();
   if (QZ_WorkspaceSidebar.isActive()) takeLive(data);
@@ -30,7 +30,7 @@ const onLiveMeeting = async (data: LiveNotice) => {
 
 const openInstead = controller.run((sidebar, row: RowPlace, press?: RowPress) => sidebar.openInstead(row, press));
 
-/** All boards in one window: the docked sidebar of the new layout. */
+/** All projects in one window: the docked sidebar of the new layout. */
 export const sidebar: Feature = {
   controller,
   prepare({ lifetime }) {
@@ -50,12 +50,12 @@ export const sidebar: Feature = {
     // The next key is for the row that was opened by one, or for its name.
     const pressed = pressedBefore();
     if (pressed?.isByKey || pressed?.isTwice) void holdKeysFor(afterPaint().then(() => controller.load()));
-    // The copy takes no clicks, so it does not wait long for a slow board.
+    // The copy takes no clicks, so it does not wait long for a slow project.
     setTimeout(() => lifetime.aborted || controller.load(), 1500);
     return true;
   },
   start() {
-    // The board is painted first.
+    // The project is painted first.
     const follow = controller.run((sidebar) => sidebar.onBoardLoaded());
     if (QZ_WorkspaceSidebar.isActive()) requestAnimationFrame(() => requestIdleCallback(() => follow(), { timeout: 100 }));
   },

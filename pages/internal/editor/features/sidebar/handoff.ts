@@ -49,7 +49,7 @@ export function writeHandoff(
   writeStored(key, handoff, 'sessionStorage');
 }
 
-/** Where a press opens a board or folds a group, and not where it changes the row's icon, or the row's buttons show under the pointer. */
+/** Where a press opens a project or folds a group, and not where it changes the row's icon, or the row's buttons show under the pointer. */
 const rowsInPlace = () =>
   [...document.querySelectorAll('#qzWSSidebar [data-gid] > :is(.qzWSItemTitle, .qzWSGroupTitle)')].map((title) => {
     const row = title.parentElement as HTMLElement;
@@ -60,7 +60,7 @@ const rowsInPlace = () =>
     return { gid, id, left, right, top, bottom };
   });
 
-/** Shows a copy of the sidebar of the page before, so that the board need not wait for the sidebar's code. False without one. */
+/** Shows a copy of the sidebar of the page before, so that the project need not wait for the sidebar's code. False without one. */
 export function paintHandoff(): boolean {
   const handoff = readStored<Handoff>(key, 'sessionStorage');
   writeStored(key, null, 'sessionStorage');
@@ -69,7 +69,7 @@ export function paintHandoff(): boolean {
   document.body.insertAdjacentHTML('afterbegin', handoff.html);
   const copy = document.body.firstElementChild as HTMLElement;
   copy.inert = true;
-  // A board that is just beginning has something else to say.
+  // A project that is just beginning has something else to say.
   if (!qz_main.NEWPROJECT) news = copyOf(handoff.news);
   qz_main.PRIVATEONLY = copy.querySelector('[data-gid="private"][aria-current]') !== null;
   // With the next frame: now the browser would lay out the window that is still to be filled.
@@ -79,7 +79,7 @@ export function paintHandoff(): boolean {
   return true;
 }
 
-/** The board that the window had before this page's, if a switch has led here. */
+/** The project that the window had before this page's, if a switch has led here. */
 export const cameFrom = (): string | null => (taken && taken.from !== taken.id ? taken.from : null);
 
 /** The key of the page before, once: nobody loads that page again. */
@@ -109,7 +109,7 @@ export function followPresses(take: (event: PointerEvent) => void, signal: Abort
     return isDown || !isHeard;
   };
   let early = globalThis.shellEarlyPresses?.filter(isPress).at(-1);
-  // The board is painted first. What is typed meanwhile after a second press is for the name.
+  // The project is painted first. What is typed meanwhile after a second press is for the name.
   const isTaken = new Promise((resolve) => requestAnimationFrame(() => resolve(early && take(early))));
   if (early && rowAgain(early)) void holdKeysFor(isTaken);
   const follow = (event: PointerEvent) => {

@@ -64,7 +64,7 @@ test.each<[PushData, boolean, boolean, boolean]>([
   const close = vi.fn();
   vi.spyOn(document, 'hasFocus').mockReturnValue(hasFocus);
   vi.spyOn(navigator.serviceWorker, 'getRegistration').mockResolvedValue({ getNotifications: async () => [{ close }] } as never);
-  const shows = { showsBoard: (id: string) => id === 'open', showsLiveMeeting: (id: string) => id === 'live', raisesAlerts: () => true };
+  const shows = { showsProject: (id: string) => id === 'open', showsLiveMeeting: (id: string) => id === 'live', raisesAlerts: () => true };
   const push = new PushController({ lifetime: AbortSignal.abort(), ...shows });
   await push.dismissRedundantPush({ ...data, tag: 'tag' });
   expect([push.isCoveringPush(data), close.mock.calls.length > 0]).toEqual([covers, closes]);

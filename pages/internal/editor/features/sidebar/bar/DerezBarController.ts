@@ -63,7 +63,7 @@ export class DerezBarController {
     else await this.openBoard(entry, hash);
   }
 
-  /** The board that a link on this one leads to. */
+  /** The project that a link on this one leads to. */
   async openLink(link: MemberLink): Promise<void> {
     const { sidebarController: sidebar } = qz_main;
     if (sidebar) return sidebar.openLink(link);
@@ -176,21 +176,21 @@ export class DerezBarController {
     return true;
   }
 
-  /** The last board that is still there, or the classic dashboard. */
+  /** The last project that is still there, or the classic dashboard. */
   openHome(): Promise<boolean> {
     return this.leaveFor(
       async () => (await QZ_WorkspaceDesktop.landingAddress(await QZ_WorkspaceDesktop.getLanding())) ?? 'dashboard.html',
     );
   }
 
-  /** The workspace window moves off a board that is trashed or no longer the user's. */
+  /** The workspace window moves off a project that is trashed or no longer the user's. */
   async leaveLostProject(): Promise<void> {
     if (!qz_main.WORKSPACE_WINDOW || this.isLeaving) return;
     const { id = '', title } = this.editor.projectObj ?? {};
     if ((await this.openHome()) && title && !leaveTrashed(id)) leaveNotice(`“${title}” is no longer in your list.`);
   }
 
-  /** When a switch has led to a board that cannot be shown. Once: the board before may fail too. */
+  /** When a switch has led to a project that cannot be shown. Once: the project before may fail too. */
   async returnToPreviousProject(): Promise<void> {
     const from = cameFrom();
     if (!from) return;
@@ -203,7 +203,7 @@ export class DerezBarController {
     if (this.isLeaving) return;
     const { projectObj } = this.editor;
     showLeftNotice();
-    // Where that was the last board, this one was only made in its place.
+    // Where that was the last project, this one was only made in its place.
     tellLeftTrashed((project) => this.openBoard(project, '', async () => qz_main.boardStarter?.giveWay()));
     offerToStay();
     if (!projectObj || qz_main.FILEMODE) return;
@@ -212,7 +212,7 @@ export class DerezBarController {
     if (spareKey) QZ_Authentication.checkSecureKeyHash(user, spareKey).catch(() => {});
   }
 
-  /** The open board has moved. */
+  /** The open project has moved. */
   takeSpace({ id, clientid }: NamedSpace, isPrivate: boolean): void {
     Object.assign(this.editor.projectObj ?? {}, { spaceId: id, company: clientid });
     qz_main.PRIVATEONLY = isPrivate;
@@ -319,7 +319,7 @@ export class DerezBarController {
     loader.append(Object.assign(document.createElement('i'), { className: 'qz-spinner' }));
     document.body.append(loader);
     loader.showModal();
-    // What has begun right before would change a board that is as good as gone.
+    // What has begun right before would change a project that is as good as gone.
     cancelPresses();
     // A notice that says why the page stays lies in it, and moves out as it closes.
     loader.addEventListener('close', () => loader.remove());

@@ -8,7 +8,7 @@ import type { DerezBarController } from './DerezBarController.ts';
 
 const newsKey = 'qzWSUpdates';
 
-/** The workspace window takes the files and links that the system hands over, and asks about an update: once, not on every board. */
+/** The workspace window takes the files and links that the system hands over, and asks about an update: once, not on every project. */
 export function standInForDashboard(bar: DerezBarController): void {
   qz_main.checkAppOpenedFromWire = openLaunchFile;
   void openLaunchFile();

@@ -3,7 +3,7 @@ import type { EditorController } from '#editor/canvas/EditorController.ts';
 
 type Action = NonNullable<WhatsNewEntry['action']>;
 
-/** Shows a new feature on the open board. */
+/** Shows a new feature on the open project. */
 export const QZ_ShowMe = {
   check(editor: EditorController, action: Action): { visible: boolean; allowed: boolean; message: string } {
     if ('press' in action) return { visible: document.getElementById(action.press) !== null, allowed: true, message: '' };

@@ -11,7 +11,7 @@ import { newsBefore } from '../handoff.ts';
 import { isNew } from './is-new.ts';
 import type { QZ_WhatsNewCard } from './QZ_WhatsNewCard.ts';
 
-/** The window asks the service once, for all its boards. */
+/** The window asks the service once, for all its projects. */
 const copyKey = 'qzWSWhatsNew';
 
 /** Decides when the what's-new card shows, and remembers that the user has closed it. */
@@ -22,7 +22,7 @@ export class WhatsNew {
     if (newsBefore()) void this.goOn();
   }
 
-  /** Unasked it comes only on a board that is not just beginning, and only with something new. */
+  /** Unasked it comes only on a project that is not just beginning, and only with something new. */
   schedule(): void {
     if (!qz_main.WORKSPACE_WINDOW || !qz_main.IDEAMODE || qz_main.NEWPROJECT) return;
     const timer = setTimeout(async () => {
@@ -43,7 +43,7 @@ export class WhatsNew {
     return this.card?.draw() ?? newsBefore() ?? nothing;
   }
 
-  /** The card that was open on the board before stays open, at its entry. */
+  /** The card that was open on the project before stays open, at its entry. */
   private async goOn(): Promise<void> {
     const data = await fetchWhatsNew();
     if (data) await this.show(data, Number(newsBefore()?.dataset.index));

@@ -23,7 +23,7 @@ export const sidebarAutomationOperations = {
     this.render();
   },
 
-  /** While it covers the board, the board is not the chosen row. `id` is the automation that shows alone. */
+  /** While it covers the project, the project is not the chosen row. `id` is the automation that shows alone. */
   automationsShown(isShown: boolean, id = ''): void {
     this.shownAutomation = isShown ? id : null;
     this.redraw();
@@ -34,7 +34,7 @@ export const sidebarAutomationOperations = {
     const tell = ({ text, automation, ...ended }: Notice) => {
       const [run, { qz_automationsHost: view }] = [ended.run as AutomationRun, qz_main];
       void view?.refresh();
-      // The board that it has made is listed like any other.
+      // The project that it has made is listed like any other.
       if (run.boardId) this.refreshSoon();
       if (!text || !(view ? view.hears(String(automation), run) : run.triggerKind !== 'manual')) return;
       const open = async () => (await this.editor.use('qz_automationsHost'))?.openBoard(run);
@@ -54,7 +54,7 @@ export const sidebarAutomationOperations = {
     if (first) await this.withTargetSpace(first);
   },
 
-  /** Where a new board can be made. */
+  /** Where a new project can be made. */
   boardTargets(): TargetSpace[] {
     return this.listing.createTargets().map(({ spaceid, title, gid }) => ({ spaceid, title, gid }));
   },

@@ -28,7 +28,7 @@ export const projectChangingOperations = {
     for (const row of this.listing.copiesOf(id)) Object.assign(row, change);
   },
 
-  /** The open board is renamed by its editor, which tells its room too. */
+  /** The open project is renamed by its editor, which tells its room too. */
   renameProject(row: SlimProject, title: string): Promise<void> {
     const project = asProject(row);
     // The press that has led here has asked for it with its old title.
@@ -87,7 +87,7 @@ export const projectChangingOperations = {
     this.refreshSoon();
   },
 
-  /** The room gives the open board its new role: nothing is loaded again. */
+  /** The room gives the open project its new role: nothing is loaded again. */
   async setLocked(gid: string, row: SlimProject, readonly: boolean): Promise<void> {
     await this.saveIfOpen(row);
     if (!(await setProjectLocked(asProject(row), readonly))) return;
@@ -100,7 +100,7 @@ export const projectChangingOperations = {
     await trashItem(asProject(row));
   },
 
-  /** A copy has what was saved, and a locked or trashed board takes no more. */
+  /** A copy has what was saved, and a locked or trashed project takes no more. */
   async saveIfOpen({ id }: SlimProject): Promise<void> {
     if (id === this.openId) await this.editor.saveWork();
   },
@@ -109,7 +109,7 @@ export const projectChangingOperations = {
     const { items } = this.state;
     this.changes++;
     for (const [gid, rows] of Object.entries(items)) items[gid] = rows?.filter((row) => row.id !== id);
-    // A board that gives way to another stays in the list for as long as it shows.
+    // A project that gives way to another stays in the list for as long as it shows.
     if (id === this.openId && this.bar.isLeaving) return;
     this.render();
     if (id === this.openId) void this.bar.leaveLostProject();

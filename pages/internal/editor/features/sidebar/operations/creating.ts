@@ -9,7 +9,7 @@ import { asSpace } from '../records.ts';
 
 /** Creates projects in every way: from kits, templates and files, and from what is made elsewhere. */
 export const projectCreatingOperations = {
-  /** Offers this group first, or else that of the open board. `whenSure` runs before the window goes to the project. */
+  /** Offers this group first, or else that of the open project. `whenSure` runs before the window goes to the project. */
   async openCreateDialog(group?: string, whenSure?: () => Promise<unknown>): Promise<void> {
     const project = await (await this.creator(group, whenSure)).openCreateDialog();
     if (!project || this.bar.isLeaving) return;

@@ -70,7 +70,7 @@ export const sidebarFetchingOperations = {
     this.render();
   },
 
-  /** Another window may have opened boards, too. No row moves away from under a hand that is about to press it. */
+  /** Another window may have opened projects, too. No row moves away from under a hand that is about to press it. */
   takeRows(gid: string, rows: SlimProject[]): void {
     const { items } = this.state;
     if (gid !== 'recents') {
@@ -114,12 +114,12 @@ export const sidebarFetchingOperations = {
     }
   },
 
-  /** A board may be about to open. Its group then unfolds, with the rows that have come by that time. */
+  /** A project may be about to open. Its group then unfolds, with the rows that have come by that time. */
   async expectRow(project: SlimProject): Promise<void> {
     this.bar.expectProject(project);
     const home = this.listing.homeGroupOf(project.spaceId);
     if (!home || this.state.items[home]) return;
-    // The answer with the board does not wait for them.
+    // The answer with the project does not wait for them.
     await giveWay();
     await this.fetchGroup(home);
   },
@@ -157,6 +157,6 @@ async function askRows(gid: string, spaceId: string | undefined): Promise<Projec
     rows.push(...page);
     if (page.length < pageLength) break;
   }
-  // As in a space. By their last change, the board that one leaves would come first beside the next.
+  // As in a space. By their last change, the project that one leaves would come first beside the next.
   return rows.sort((one, other) => Number(other.createDate) - Number(one.createDate));
 }

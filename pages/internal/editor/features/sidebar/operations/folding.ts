@@ -3,7 +3,7 @@ import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarContro
 
 /** Folds and unfolds groups, and scrolls to rows. */
 export const foldingOperations = {
-  /** "recents" while the open board's group cannot be told. */
+  /** "recents" while the open project's group cannot be told. */
   get currentGroupId(): string {
     const spaceId = this.editor.projectObj?.spaceId ?? new URLSearchParams(location.search).get('space');
     return (spaceId !== null && !qz_main.FILEMODE && this.listing.homeGroupOf(spaceId)) || 'recents';
@@ -15,7 +15,7 @@ export const foldingOperations = {
     return { kind: gid === 'private' || gid === 'default' ? gid : 'space', title: this.listing.titleOf(gid) };
   },
 
-  /** Unfolds the open board's group. One that was unfolded on a wrong guess folds again. */
+  /** Unfolds the open project's group. One that was unfolded on a wrong guess folds again. */
   openHome(): void {
     const gid = this.currentGroupId;
     const { expanded } = this.state;
@@ -27,7 +27,7 @@ export const foldingOperations = {
     if (gid === 'recents') return;
     expanded[gid] = true;
     qz_main.PRIVATEONLY = gid === 'private';
-    // Until the sidebar has been filled once it asks for nothing, so that the board loads first.
+    // Until the sidebar has been filled once it asks for nothing, so that the project loads first.
     if (this.fetched.size > 0) this.fetchMissing();
     this.render();
     this.editor.redraw();

@@ -14,10 +14,10 @@ import { isListed, type SlimProject, slimProject } from '../records.ts';
 import type { ProjectPlace } from '../SidebarListing.ts';
 import type { RowPlace, RowPress } from '../SidebarState.ts';
 
-/** Whoever presses a row twice renames it. So long after the first click, in milliseconds, its board waits at least. */
+/** Whoever presses a row twice renames it. So long after the first click, in milliseconds, its project waits at least. */
 const waitForSecond = 300;
 
-/** Opens the board of a row, and new boards. */
+/** Opens the project of a row, and new boards. */
 export const projectOpeningOperations = {
   openItem(event: MouseEvent, gid: string, project: SlimProject): void {
     const { shiftKey, detail } = event;
@@ -68,7 +68,7 @@ export const projectOpeningOperations = {
   },
 
   /**
-   * Somebody has changed their mind while a board is on its way, or has pressed its row for the second time. Where this page is as good as
+   * Somebody changes their mind while a project is on its way, or presses its row for the second time. Where this page is as good as
    * gone, the next one goes on there. The head of a group folds it. `press` tells of a press that came just now.
    */
   openInstead({ gid, id }: RowPlace, press?: RowPress): void {
@@ -82,9 +82,9 @@ export const projectOpeningOperations = {
       return void this.redraw();
     }
     const [project] = this.listing.copiesOf(id);
-    // A recent board may have given way to the one that has opened.
+    // A recent project may have given way to the one that has opened.
     if (!project && !isOnWay) return void this.openLink({ kind: 'board', id, pageId: '' });
-    // Whoever goes home or makes a board is not held up.
+    // Whoever goes home or makes a project is not held up.
     if (!project || (isOnWay && !this.opening) || (!isOnWay && id === this.openId)) return;
     const { canRename } = this.listing.rowContext(gid, project);
     this.pressed = { gid, id, isByKey: false, canRename, at: 0, x: 0, y: 0, ...press };
@@ -94,13 +94,13 @@ export const projectOpeningOperations = {
     this.redraw();
   },
 
-  /** When the page stays, the open board is the chosen row again. */
+  /** When the page stays, the open project is the chosen row again. */
   async leaveWith(go: () => Promise<unknown>): Promise<void> {
     if (!(qz_main.FILEMODE && qz_main.OFFLINE)) await go();
     const { instead } = this;
     if (!this.bar.isLeaving) this.instead = null;
     this.markOpening('');
-    // The first board was refused: what was pressed after it still counts.
+    // The first project was refused: what was pressed after it still counts.
     if (instead && !this.bar.isLeaving && !this.bar.hasTurnedBack) this.openInstead(instead);
   },
 
@@ -122,7 +122,7 @@ export const projectOpeningOperations = {
     this.listing.writeCache();
   },
 
-  /** Without a group: in the open board's space, else in the first that takes one, else among the private boards. */
+  /** Without a group: in the open project's space, else in the first that takes one, else among the private boards. */
   createBoard(gid?: string): Promise<void> {
     const targets = this.listing.createTargets();
     const wanted = gid ?? (this.currentGroupId === 'private' ? '' : this.currentGroupId);
@@ -167,7 +167,7 @@ export const projectOpeningOperations = {
     await withItem(id, (project) => this.leaveWith(() => this.bar.openProject(project, false, page)), tellNoProject);
   },
 
-  /** Goes to the first board of a space. False when it has none, and is only unfolded. */
+  /** Goes to the first project of a space. False when it has none, and is only unfolded. */
   async openSpaceLink(spaceId: string): Promise<boolean> {
     const gid = this.listing.homeGroupOf(spaceId);
     if (!gid) return false;

@@ -15,7 +15,7 @@ import { asProject, asSpace, type SlimProject, type SlimSpace } from '../records
 
 const settings = async () => (await keysWaitFor(import('#subjects/space-settings/QZ_SpaceSettingsHost.ts'))).QZ_SpaceSettingsHost;
 
-/** Manages workspaces, with the dialogs that they share with boards. */
+/** Manages workspaces, with the dialogs that they share with projects. */
 export const spaceOperations = {
   async newSpace(): Promise<void> {
     let gid = '';

@@ -24,7 +24,7 @@ export function sidebarView(sidebar: Sidebar): TemplateResult {
       ({ view, entries }) => group(sidebar, view, entries),
     );
   };
-  // A search finds each board once, at its home. Nobody needs empty favourites.
+  // A search finds each project once, at its home. Nobody needs empty favourites.
   const lists = query ? [] : ['recents', ...(listing.state.items.favorites?.length ? ['favorites'] : [])];
   const [own, spaces, trash] = [views([...lists, 'private']), views([...listing.spaceGroups, 'default']), trashGroup(sidebar)];
   const { automations, expanded } = listing.state;
