@@ -204,7 +204,7 @@ test('in a narrow window an open panel lies over the canvas, which has the room 
   await screen.viewport(720, 560);
   await expect.poll(width).toBeGreaterThan(350);
   await expect.element(button('Hide sidebar')).toBeVisible();
-  editor.leave();
+  editor.stepOut();
   await expect.element(button('Hide sidebar')).not.toBeInTheDocument();
   await screen.viewport(1280, 800);
   await expect.poll(width).toBeGreaterThan(800);

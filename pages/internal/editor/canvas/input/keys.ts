@@ -23,7 +23,7 @@ export const canvasKeys: KeyTables = {
     ...nudgeKeys<EditorController>(({ nudge }, x, y) => nudge.move(x, y)),
   },
   editing: {
-    Escape: (editor) => editor.leave(),
+    Escape: (editor) => editor.stepOut(),
     Enter: (editor) => editor.selectNext(1),
     'Alt+ArrowRight': (editor) => editor.selectNext(1),
     'Alt+ArrowLeft': (editor) => editor.selectNext(-1),

@@ -11,7 +11,7 @@ import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { askForTimer } from './timer-dialog.ts';
 import { playSound } from './tones.ts';
 
-/** The countdown of a board, by this machine's clock, and the card that shows it. */
+/** The countdown of a board, and the card that shows it. The service keeps the time at which it began; the window counts from there. */
 export class TimerController {
   timerObj = idleTimer;
   readonly element = Object.assign(document.createElement('div'), {
