@@ -28,17 +28,9 @@ export const contextMenuOperations = {
       const isFree = !item || (!isGroup(item) && item.SECTION);
       if (!isMenuKey(event)) return this.showComponentMenu(event, isFree ? this.canvas.toPage(event, this.SCALE) : null, own);
       event.preventDefault();
-      this.showComponentMenu(new MouseEvent(event.type, { button: event.button, ...this.middleOfWork }));
+      this.showComponentMenu(new MouseEvent(event.type, { button: event.button, ...middleOfWork(this) }));
     };
     this.canvas.holder.addEventListener('contextmenu', open, { signal: this.lifetime });
-  },
-
-  /** Of the selection, or else of the canvas: what has the keys lies in a corner. */
-  get middleOfWork(): { clientX: number; clientY: number } {
-    const { x, y, width, height } = this.componentSelect.length > 0 ? uprightBox(this.selectionBox) : this.areaAround(0);
-    const { clientX, clientY } = this.canvas.toWindow({ x: x + width / 2, y: y + height / 2 }, this.SCALE);
-    const { left, right, top, bottom } = this.canvas.holder.getBoundingClientRect();
-    return { clientX: clamp(clientX, left, right), clientY: clamp(clientY, top, bottom) };
   },
 
   /** At the pointer, or under a button, which also closes it again. What it pastes comes to `target`, or else where a paste by keys would. */
@@ -58,6 +50,14 @@ export const contextMenuOperations = {
     return [...itemsOf(this, pageCommands), 'line', ...added.sort((one, other) => placeOf(one).localeCompare(placeOf(other)))];
   },
 } satisfies ThisType<EditorController>;
+
+/** Of the selection, or else of the canvas: what has the keys lies in a corner. */
+function middleOfWork(editor: EditorController): { clientX: number; clientY: number } {
+  const { x, y, width, height } = editor.componentSelect.length > 0 ? uprightBox(editor.selectionBox) : editor.areaAround(0);
+  const { clientX, clientY } = editor.canvas.toWindow({ x: x + width / 2, y: y + height / 2 }, editor.SCALE);
+  const { left, right, top, bottom } = editor.canvas.holder.getBoundingClientRect();
+  return { clientX: clamp(clientX, left, right), clientY: clamp(clientY, top, bottom) };
+}
 
 const itemsOf = (editor: EditorController, entries: typeof selectionCommands): MenuItem[] =>
   entries.map((entry) => (entry === 'line' ? entry : commandItem(canvasCommands[entry], editor)));

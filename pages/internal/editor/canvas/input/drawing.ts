@@ -34,7 +34,7 @@ export const drawingOperations = {
    * Who takes it `byKey` goes on to the next one by its key: that letter then does not write in what was drawn.
    */
   async drawThisComp(type: string, sketchType = twins[type], values: object = {}, byKey = false): Promise<void> {
-    const endWaiting = this.catchPress();
+    const endWaiting = catchPress(this);
     const component = await keysWaitFor(this.newComponent(this.inFidelity(type, sketchType)));
     const pressed = endWaiting();
     if (!component || !this.isHandlingPointer) return;
@@ -46,7 +46,7 @@ export const drawingOperations = {
       const [from, to] = await pressed;
       if (!from) return;
       if (!to) return this.placeComponent(component, this.placeInHand(component, from));
-      const drawing = this.startDrawing(from, component);
+      const drawing = startDrawing(this, from, component);
       drawing.move(to);
       return drawing.end();
     }
@@ -66,7 +66,7 @@ export const drawingOperations = {
         this.placeComponent(component, this.placeInHand(component, event));
       };
       // The corner lies where the button was pressed, not where the movement counted as a drag.
-      if (isOnCanvas) runGesture(event, this.lifetime, () => this.startDrawing(event, component), placeHere);
+      if (isOnCanvas) runGesture(event, this.lifetime, () => startDrawing(this, event, component), placeHere);
       else this.closeCompMode();
     };
     // The component follows the pointer, so that one sees where a click would place it. A line has two ends to draw first.
@@ -91,7 +91,7 @@ export const drawingOperations = {
       if (event.key !== 'Enter' || !(event.target as Element).matches('body, #qzclipboard')) return;
       event.preventDefault();
       event.stopPropagation();
-      void this.placeByKey(component);
+      void placeByKey(this, component);
     };
     addEventListener('keydown', useKey, { ...options, capture: true });
   },
@@ -108,29 +108,6 @@ export const drawingOperations = {
     this.clearSelection();
   },
 
-  /** A quick user presses on the page before the code of a tool is there: that click or drag is the tool's. Ends with its two ends. */
-  catchPress(): () => Promise<PointerEvent[]> | undefined {
-    const waiting = new AbortController();
-    let pressed: Promise<PointerEvent[]> | undefined;
-    const press = (event: PointerEvent) => {
-      if (event.button !== 0) return;
-      event.stopPropagation();
-      pressed = new Promise((resolve) => {
-        const ends = [event];
-        const end = () => resolve(ends);
-        const move = (to: PointerEvent) => {
-          ends[1] = to;
-        };
-        runGesture(event, this.lifetime, () => ({ cursor: 'crosshair', move, end, cancel: () => resolve([]) }), end);
-      });
-    };
-    this.canvas.holder.addEventListener('pointerdown', press, { capture: true, signal: AbortSignal.any([waiting.signal, this.lifetime]) });
-    return () => {
-      waiting.abort();
-      return pressed;
-    };
-  },
-
   /** A press on a control that offers a kind: dragged, it brings a new one to where it is dropped. */
   dragThisComp(press: PointerEvent, type: string): void {
     if (press.button !== 0) return;
@@ -142,16 +119,6 @@ export const drawingOperations = {
       this.clearSelection();
       return startPlacing(this, load());
     });
-  },
-
-  /** Enter leaves what is in hand where the pointer holds it, or else where there is room. */
-  async placeByKey(component: QZ_Component): Promise<void> {
-    const { x, y } = component;
-    const isHeld = component.element.isConnected;
-    this.closeCompMode();
-    if (isHeld) return this.placeComponent(component, { x, y });
-    const list = await this.use('componentList');
-    list?.place({ components: [component], add: (x, y) => this.placeComponent(component, { x, y }) });
   },
 
   /** Where the corner of a component lies that the pointer holds. */
@@ -197,38 +164,6 @@ export const drawingOperations = {
     this.canvas.holder.classList.remove('is-drawing');
   },
 
-  /** Shift keeps both sides equal. */
-  startDrawing(from: ScreenPoint, component: QZ_Component): Gesture {
-    const guides = this.startGuides();
-    const pressed = rounded(this.canvas.toPage(from, this.SCALE));
-    component.element.removeAttribute('data-in-hand');
-    this.canvas.pages.append(component.element);
-    const finish = () => {
-      guides.remove();
-      this.closeCompMode();
-    };
-    return {
-      cursor: 'crosshair',
-      move: (event) => {
-        // Its first corner lines up as well.
-        const first = guides.snap({ ...pressed, width: 0, height: 0 }, event, { x: [0], y: [0] });
-        const start = rounded({ x: pressed.x + (first.x ?? 0), y: pressed.y + (first.y ?? 0) });
-        const free = this.canvas.toPage(event, this.SCALE);
-        const moving = { x: [free.x < start.x ? 0 : 1], y: [free.y < start.y ? 0 : 1] } as const;
-        const snap = guides.snap(boxBetween(start, free), event, moving);
-        const end = rounded({ x: free.x + (snap.x ?? 0), y: free.y + (snap.y ?? 0) });
-        const side = Math.max(Math.abs(end.x - start.x), Math.abs(end.y - start.y));
-        const square = { x: start.x + side * (end.x < start.x ? -1 : 1), y: start.y + side * (end.y < start.y ? -1 : 1) };
-        span(component, start, event.shiftKey ? square : end);
-      },
-      end: () => {
-        finish();
-        this.placeComponent(component, component, true);
-      },
-      cancel: finish,
-    };
-  },
-
   /**
    * Adds a component with its corner at this place, and selects it. In a text one can write at once; it is as wide as its words, unless it was
    * given a width or its box `isDrawn`. What it takes `besides` is a part of the same step.
@@ -264,6 +199,74 @@ export const drawingOperations = {
     return this.justPlaced !== null && takenByKey.has(this.justPlaced);
   },
 } satisfies ThisType<EditorController>;
+
+/** A quick user presses on the page before the code of a tool is there: that click or drag is the tool's. Ends with its two ends. */
+function catchPress(editor: EditorController): () => Promise<PointerEvent[]> | undefined {
+  const waiting = new AbortController();
+  let pressed: Promise<PointerEvent[]> | undefined;
+  const press = (event: PointerEvent) => {
+    if (event.button !== 0) return;
+    event.stopPropagation();
+    pressed = new Promise((resolve) => {
+      const ends = [event];
+      const end = () => resolve(ends);
+      const move = (to: PointerEvent) => {
+        ends[1] = to;
+      };
+      runGesture(event, editor.lifetime, () => ({ cursor: 'crosshair', move, end, cancel: () => resolve([]) }), end);
+    });
+  };
+  editor.canvas.holder.addEventListener('pointerdown', press, {
+    capture: true,
+    signal: AbortSignal.any([waiting.signal, editor.lifetime]),
+  });
+  return () => {
+    waiting.abort();
+    return pressed;
+  };
+}
+
+/** Enter leaves what is in hand where the pointer holds it, or else where there is room. */
+async function placeByKey(editor: EditorController, component: QZ_Component): Promise<void> {
+  const { x, y } = component;
+  const isHeld = component.element.isConnected;
+  editor.closeCompMode();
+  if (isHeld) return editor.placeComponent(component, { x, y });
+  const list = await editor.use('componentList');
+  list?.place({ components: [component], add: (x, y) => editor.placeComponent(component, { x, y }) });
+}
+
+/** Shift keeps both sides equal. */
+function startDrawing(editor: EditorController, from: ScreenPoint, component: QZ_Component): Gesture {
+  const guides = editor.startGuides();
+  const pressed = rounded(editor.canvas.toPage(from, editor.SCALE));
+  component.element.removeAttribute('data-in-hand');
+  editor.canvas.pages.append(component.element);
+  const finish = () => {
+    guides.remove();
+    editor.closeCompMode();
+  };
+  return {
+    cursor: 'crosshair',
+    move: (event) => {
+      // Its first corner lines up as well.
+      const first = guides.snap({ ...pressed, width: 0, height: 0 }, event, { x: [0], y: [0] });
+      const start = rounded({ x: pressed.x + (first.x ?? 0), y: pressed.y + (first.y ?? 0) });
+      const free = editor.canvas.toPage(event, editor.SCALE);
+      const moving = { x: [free.x < start.x ? 0 : 1], y: [free.y < start.y ? 0 : 1] } as const;
+      const snap = guides.snap(boxBetween(start, free), event, moving);
+      const end = rounded({ x: free.x + (snap.x ?? 0), y: free.y + (snap.y ?? 0) });
+      const side = Math.max(Math.abs(end.x - start.x), Math.abs(end.y - start.y));
+      const square = { x: start.x + side * (end.x < start.x ? -1 : 1), y: start.y + side * (end.y < start.y ? -1 : 1) };
+      span(component, start, event.shiftKey ? square : end);
+    },
+    end: () => {
+      finish();
+      editor.placeComponent(component, component, true);
+    },
+    cancel: finish,
+  };
+}
 
 const rounded = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y) });
 

@@ -88,7 +88,7 @@ export const keyboardOperations = {
     // The focus may have left a field so lately that the editor has not heard of it.
     if (!isTextField(target)) this.enableShortcuts();
     const name = keyName(event);
-    const inUse = this.keyTablesInUse;
+    const inUse = keyTablesInUse(this);
     const all = [...this.activeFeatures.flatMap(({ commands = [], keys }) => [keysOf(commands), keys]), this.keys];
     const actions = all.flatMap((tables) => inUse.flatMap((table) => tables?.[table]?.[name] ?? []));
     if (this.writeLetter(event, actions.length > 0)) return;
@@ -111,25 +111,9 @@ export const keyboardOperations = {
     return true;
   },
 
-  get keyTablesInUse(): (keyof KeyTables)[] {
-    if (document.querySelector(':modal')) return ['dialog'];
-    // Within a shadow root the focus moves unheard.
-    if (this.isCursorInTextInput()) return ['writing'];
-    if (!this.shortcutsFlag) return [];
-    // The page lies out of sight.
-    if (this.CURRENTMODE === 'build') return ['always'];
-    if (this.isViewing || this.SPECMODE || this.CURRENTMODE === 'comment') return ['viewing', 'always'];
-    // Who turns the pages quickly does not wait for each.
-    if ((this.VIEWER || this.PLAYMODE) && !this.pageloaded) return ['viewing'];
-    // With a tool in hand one still moves and zooms the view.
-    if (!this.isHandlingPointer) return this.compMode ? ['always'] : [];
-    if (this.inside) return ['inside', 'always'];
-    return this.componentSelect.length > 0 ? ['selection', 'editing', 'always'] : ['editing', 'always'];
-  },
-
   /** Whether keys edit the page now. */
   get hasKeys(): boolean {
-    return this.keyTablesInUse.includes('editing');
+    return keyTablesInUse(this).includes('editing');
   },
 
   /** One step out: of a floating side, of the group that is being edited, then of the selection. */
@@ -164,6 +148,22 @@ export const keyboardOperations = {
     if (text) void isPasted.then((isPasted) => (isPasted ? undefined : this.pasteText(text, place)));
   },
 } satisfies ThisType<EditorController>;
+
+function keyTablesInUse(editor: EditorController): (keyof KeyTables)[] {
+  if (document.querySelector(':modal')) return ['dialog'];
+  // Within a shadow root the focus moves unheard.
+  if (editor.isCursorInTextInput()) return ['writing'];
+  if (!editor.shortcutsFlag) return [];
+  // The page lies out of sight.
+  if (editor.CURRENTMODE === 'build') return ['always'];
+  if (editor.isViewing || editor.SPECMODE || editor.CURRENTMODE === 'comment') return ['viewing', 'always'];
+  // Who turns the pages quickly does not wait for each.
+  if ((editor.VIEWER || editor.PLAYMODE) && !editor.pageloaded) return ['viewing'];
+  // With a tool in hand one still moves and zooms the view.
+  if (!editor.isHandlingPointer) return editor.compMode ? ['always'] : [];
+  if (editor.inside) return ['inside', 'always'];
+  return editor.componentSelect.length > 0 ? ['selection', 'editing', 'always'] : ['editing', 'always'];
+}
 
 /** A control that the user has gone to by keyboard keeps its keys, but for those with Ctrl. */
 function isForControl({ ctrlKey, metaKey }: KeyboardEvent, target: Element | null): boolean {

@@ -22,13 +22,9 @@ export const modeOperations = {
   async switchMode(next?: FeatureMode): Promise<void> {
     if (next?.isOn(this)) return;
     this.disableSelectMode();
-    this.leaveModes();
+    leaveModes(this);
     await next?.enter(this);
     this.redraw();
-  },
-
-  leaveModes(): void {
-    for (const { mode } of this.features) if (mode?.isOn(this)) mode.leave(this);
   },
 
   /** The editing view, from the preview. */
@@ -58,7 +54,7 @@ export const modeOperations = {
    */
   showPreview(keepsPanel = false): void {
     if (!this.isEditing) return;
-    this.leaveModes();
+    leaveModes(this);
     this.putToolsDown();
     const { page, SCALE: scale } = this;
     const { scrollLeft: left, scrollTop: top } = this.canvas.holder;
@@ -99,7 +95,7 @@ export const modeOperations = {
 
   /** Comments and documents take the right side, and the left one folds until `clearModes`. */
   openSideMode(mode: 'comment' | 'docs'): void {
-    this.leaveModes();
+    leaveModes(this);
     this.clearModes();
     this.LASTNAVBAR = this.sidebarShow ? 'show' : 'hide';
     this.mode = mode;
@@ -168,3 +164,7 @@ export const modeOperations = {
     this.updateQuickSettings();
   },
 } satisfies ThisType<EditorController>;
+
+function leaveModes(editor: EditorController): void {
+  for (const { mode } of editor.features) if (mode?.isOn(editor)) mode.leave(editor);
+}

@@ -21,7 +21,7 @@ export type PickKind =
 export const pickingOperations = {
   /** What the user clicks next, also on a master page; null when the pick is given up. The selection stays as it is. */
   pickComponent(kind: PickKind, prompt = 'Pick component to navigate'): Promise<Owner | null> {
-    const signal = this.startPick(kind, prompt);
+    const signal = startPick(this, kind, prompt);
     return new Promise((resolve) => {
       signal.addEventListener('abort', () => resolve(null));
       this.followChoosing(signal, kind === 'selectcomporgroup', (item) => {
@@ -46,7 +46,7 @@ export const pickingOperations = {
     };
     const done = () =>
       html`<button class="qz-btn is-main" ?disabled=${chosen.size === 0} @click=${finish}>Done${chosen.size > 0 ? ` (${chosen.size})` : ''}</button>`;
-    const signal = this.startPick(kind, prompt, () => [tools?.(), several ? done() : nothing]);
+    const signal = startPick(this, kind, prompt, () => [tools?.(), several ? done() : nothing]);
     const toggle = (item: QZ_Component) => {
       chosen.get(item)?.remove();
       if (chosen.delete(item)) return;
@@ -69,23 +69,6 @@ export const pickingOperations = {
         else finish();
       });
     });
-  },
-
-  /** Until the signal ends the page is there to point at. `tools` stand beside the prompt. */
-  startPick(kind: PickKind, prompt: string, tools?: () => unknown): AbortSignal {
-    this.disableSelectMode();
-    this.disableCropMode();
-    this.stopEditingText();
-    this.closeCompMode();
-    const end = new AbortController();
-    const signal = AbortSignal.any([end.signal, this.lifetime]);
-    this.pressing = 'pick';
-    this.SELECTMODE_TYPE = kind;
-    this.pick = { prompt, end, tools };
-    this.disableShortcuts();
-    this.tellView();
-    addEventListener('keydown', ({ key }) => key === 'Escape' && this.disableSelectMode(), { signal });
-    return signal;
   },
 
   disableSelectMode(): void {
@@ -142,3 +125,20 @@ export const pickingOperations = {
     });
   },
 } satisfies ThisType<EditorController>;
+
+/** Until the signal ends the page is there to point at. `tools` stand beside the prompt. */
+function startPick(editor: EditorController, kind: PickKind, prompt: string, tools?: () => unknown): AbortSignal {
+  editor.disableSelectMode();
+  editor.disableCropMode();
+  editor.stopEditingText();
+  editor.closeCompMode();
+  const end = new AbortController();
+  const signal = AbortSignal.any([end.signal, editor.lifetime]);
+  editor.pressing = 'pick';
+  editor.SELECTMODE_TYPE = kind;
+  editor.pick = { prompt, end, tools };
+  editor.disableShortcuts();
+  editor.tellView();
+  addEventListener('keydown', ({ key }) => key === 'Escape' && editor.disableSelectMode(), { signal });
+  return signal;
+}

@@ -42,13 +42,7 @@ export const autoSaveOperations = {
 
   /** A project without a file waits until the user saves it: a timer asks for no file name. */
   autoSaveFunc(): void {
-    if (QZ_ChangeManager.getCHANGED() && !qz_main.fileController?.isUnsavedProject) void this.saveByTimer();
-  },
-
-  /** What another program has put into the file stays until the user has chosen; the draft has the rest. */
-  async saveByTimer(): Promise<void> {
-    if ((await qz_main.fileController?.isOurs()) === false) return;
-    await this.saveProject();
+    if (QZ_ChangeManager.getCHANGED() && !qz_main.fileController?.isUnsavedProject) void saveByTimer(this);
   },
 
   /** The service has each edit by now, or this machine keeps it. What reads the saved project, such as an export, is not to wait long either. */
@@ -60,20 +54,7 @@ export const autoSaveOperations = {
     if (!this.saveTimer) this.unsavedSince = now;
     clearTimeout(this.saveTimer);
     const due = Math.max(Math.min(now + (rtc.isShared ? quietTimeInCompany : quietTime), this.unsavedSince + longestDelay), this.nextSave);
-    this.saveTimer = window.setTimeout(() => this.saveByItself(), due - now);
-  },
-
-  async saveByItself(): Promise<void> {
-    const { rtc } = qz_main;
-    this.saveTimer = 0;
-    // After an outage the room asks for it again.
-    if (!QZ_ChangeManager.getCHANGED() || !this.EDITOR || !rtc?.isMerging || !rtc.isInStep) return;
-    if (isGestureUnderWay()) return this.keepSoon();
-    const start = performance.now();
-    this.saving = this.saving.then(() => this.runSavePass(true));
-    await this.saving;
-    const end = performance.now();
-    this.nextSave = end + Math.min(10 * (end - start), longestPause);
+    this.saveTimer = window.setTimeout(() => saveByItself(this), due - now);
   },
 
   /** Puts what is unsaved aside on this machine; it is back when the project opens again. */
@@ -124,6 +105,25 @@ export const autoSaveOperations = {
     this.retryTimer = window.setTimeout(() => this.autoSaveFunc(), wait);
   },
 } satisfies ThisType<EditorController>;
+
+/** What another program has put into the file stays until the user has chosen; the draft has the rest. */
+async function saveByTimer(editor: EditorController): Promise<void> {
+  if ((await qz_main.fileController?.isOurs()) === false) return;
+  await editor.saveProject();
+}
+
+async function saveByItself(editor: EditorController): Promise<void> {
+  const { rtc } = qz_main;
+  editor.saveTimer = 0;
+  // After an outage the room asks for it again.
+  if (!QZ_ChangeManager.getCHANGED() || !editor.EDITOR || !rtc?.isMerging || !rtc.isInStep) return;
+  if (isGestureUnderWay()) return editor.keepSoon();
+  const start = performance.now();
+  editor.saving = editor.saving.then(() => editor.runSavePass(true));
+  await editor.saving;
+  const end = performance.now();
+  editor.nextSave = end + Math.min(10 * (end - start), longestPause);
+}
 
 const textOf = (page: QZ_Page) => QZ_ChangeManager.withoutPreview(() => page.formXML());
 

@@ -26,9 +26,9 @@ export const glimpseOperations = {
     this.view?.renderNow();
     if (!isPlaced) this.placeView();
     if (!isPlaced && isFirst) this.showFirstPage();
-    await this.drawGlimpse(page, outline);
+    await drawGlimpse(this, page, outline);
     const follow = () => {
-      if (page.outline === outline.boxes) void this.drawGlimpse(page, outline);
+      if (page.outline === outline.boxes) void drawGlimpse(this, page, outline);
       else holder.removeEventListener('scrollend', follow);
     };
     holder.addEventListener('scrollend', follow, { signal: this.lifetime });
@@ -36,27 +36,27 @@ export const glimpseOperations = {
     holder.dispatchEvent(new Event('glimpse'));
   },
 
-  async drawGlimpse(page: QZ_Page, { boxes, textWith }: Outline): Promise<void> {
-    const sight = this.areaAround(0);
-    const glimpse = Object.assign(new QZ_Page(), { eid: page.eid, sight });
-    await loadPage(glimpse, textWith(new Set(thinned(boxes.filter((box) => areOverlapping(box, sight))))));
-    // The page itself may have come, or another.
-    if (this.page !== page || page.outline !== boxes) return;
-    // What has a frame would begin twice.
-    for (const component of [...glimpse.childComponents]) if ('embedLoaded' in component) glimpse.removeComponent(component.eid);
-    this.addFonts(glimpse);
-    this.glimpse?.remove();
-    this.canvas.pages.replaceChildren(glimpse.beginLayer());
-    glimpse.element.inert = true;
-    this.glimpse = glimpse;
-    if (document.body.classList.contains('has-dark-board')) lightenAllInk(glimpse.childComponents);
-  },
-
   endGlimpse(): void {
     this.glimpse?.remove();
     this.glimpse = null;
   },
 } satisfies ThisType<EditorController>;
+
+async function drawGlimpse(editor: EditorController, page: QZ_Page, { boxes, textWith }: Outline): Promise<void> {
+  const sight = editor.areaAround(0);
+  const glimpse = Object.assign(new QZ_Page(), { eid: page.eid, sight });
+  await loadPage(glimpse, textWith(new Set(thinned(boxes.filter((box) => areOverlapping(box, sight))))));
+  // The page itself may have come, or another.
+  if (editor.page !== page || page.outline !== boxes) return;
+  // What has a frame would begin twice.
+  for (const component of [...glimpse.childComponents]) if ('embedLoaded' in component) glimpse.removeComponent(component.eid);
+  editor.addFonts(glimpse);
+  editor.glimpse?.remove();
+  editor.canvas.pages.replaceChildren(glimpse.beginLayer());
+  glimpse.element.inert = true;
+  editor.glimpse = glimpse;
+  if (document.body.classList.contains('has-dark-board')) lightenAllInk(glimpse.childComponents);
+}
 
 /** The largest of too many, and some of the others from everywhere. */
 function thinned(boxes: readonly Box[]): readonly Box[] {

@@ -58,38 +58,10 @@ export const leavingOperations = {
   /** Every way out of the project asks this: it stores what can be stored, and then tells what would be lost. False when the user stays. */
   async mayLeave(isClosing = false): Promise<boolean> {
     const field = focusedElement();
-    const leaves = await this.finishAndAsk(isClosing);
+    const leaves = await finishAndAsk(this, isClosing);
     // Whoever stays goes on writing.
     if (!leaves && field instanceof HTMLElement) field.focus({ preventScroll: true });
     return leaves;
-  },
-
-  async finishAndAsk(isClosing: boolean): Promise<boolean> {
-    const warning = this.leaveWarning();
-    if (warning && !(await confirm(warning, { action: 'Leave' }))) return false;
-    await (qz_main.FILEMODE ? this.finishWork() : this.saveWork());
-    await this.askForPictures();
-    if (!this.hasWorkToLose) return true;
-    const { losses, isUnsaved, comesBack } = this;
-    const unsaved = isClosing ? 'Project is not saved. Do you want to close window?' : 'Exit project with unsaved changes?';
-    const question = isUnsaved ? unsaved : `${losses.join(' ')} ${isClosing ? 'Do you want to close window?' : 'Exit project?'}`;
-    const detail = (isUnsaved && [...losses, comesBack ?? ''].join(' ').trim()) || undefined;
-    if (isUnsaved && qz_main.FILEMODE) return this.mayLeaveFile(question, detail);
-    const leaves = await confirm(question, { action: isClosing ? 'Close' : 'Exit', danger: true, detail });
-    if (leaves) await this.keepDrafts();
-    return leaves;
-  },
-
-  /** Nobody but its user puts anything into a file. */
-  async mayLeaveFile(question: string, detail?: string): Promise<boolean> {
-    const isWanted = await askToSave(question, detail);
-    if (isWanted === false) await this.dropDrafts();
-    if (!isWanted) return isWanted === false;
-    await saveUnfinished();
-    if (!(await this.saveProject())) return false;
-    // That is no part of the file.
-    const { losses } = this;
-    return losses.length === 0 || confirm(`${losses.join(' ')} Do you want to go on?`, { action: 'Leave', danger: true });
   },
 
   /** What becomes of work that could not be saved; a file is a matter of its user. */
@@ -106,3 +78,31 @@ export const leavingOperations = {
     return [...jobs.values()].some((sent) => Date.now() - sent < longestGeneration) ? this.leaveWarnings.generation : '';
   },
 } satisfies ThisType<EditorController>;
+
+async function finishAndAsk(editor: EditorController, isClosing: boolean): Promise<boolean> {
+  const warning = editor.leaveWarning();
+  if (warning && !(await confirm(warning, { action: 'Leave' }))) return false;
+  await (qz_main.FILEMODE ? editor.finishWork() : editor.saveWork());
+  await editor.askForPictures();
+  if (!editor.hasWorkToLose) return true;
+  const { losses, isUnsaved, comesBack } = editor;
+  const unsaved = isClosing ? 'Project is not saved. Do you want to close window?' : 'Exit project with unsaved changes?';
+  const question = isUnsaved ? unsaved : `${losses.join(' ')} ${isClosing ? 'Do you want to close window?' : 'Exit project?'}`;
+  const detail = (isUnsaved && [...losses, comesBack ?? ''].join(' ').trim()) || undefined;
+  if (isUnsaved && qz_main.FILEMODE) return mayLeaveFile(editor, question, detail);
+  const leaves = await confirm(question, { action: isClosing ? 'Close' : 'Exit', danger: true, detail });
+  if (leaves) await editor.keepDrafts();
+  return leaves;
+}
+
+/** Nobody but its user puts anything into a file. */
+async function mayLeaveFile(editor: EditorController, question: string, detail?: string): Promise<boolean> {
+  const isWanted = await askToSave(question, detail);
+  if (isWanted === false) await editor.dropDrafts();
+  if (!isWanted) return isWanted === false;
+  await saveUnfinished();
+  if (!(await editor.saveProject())) return false;
+  // That is no part of the file.
+  const { losses } = editor;
+  return losses.length === 0 || confirm(`${losses.join(' ')} Do you want to go on?`, { action: 'Leave', danger: true });
+}

@@ -119,47 +119,13 @@ export const loadingOperations = {
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
-      if (page.childComponents.size() > many && !this.RENDER) await this.drawAhead(pages, isFirst && !this.glimpse);
+      if (page.childComponents.size() > many && !this.RENDER) await drawAhead(this, pages, isFirst && !this.glimpse);
       if (this.loadedPages === pages) this.showLoadedPages();
     } catch (error) {
       if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
     }
     this.redraw();
-    if (!this.hasShownPage) void afterPaint().then(() => this.openPanels());
-  },
-
-  /**
-   * Draws a large page while nobody sees it, in portions between which the user is answered; then it shows as a whole. The page before
-   * stays until then. Where there is none, the view takes its place first, so that only what lies near it is drawn.
-   */
-  async drawAhead(pages: readonly QZ_Page[], isFirst: boolean): Promise<void> {
-    const { canvas } = this;
-    // What is renewed has left its place empty, and comes back at once.
-    if (!isFirst && !canvas.pages.hasChildNodes()) return;
-    await giveWay();
-    this.view?.renderNow();
-    const seen = this.areaAround(0);
-    await giveWay();
-    if (this.loadedPages !== pages) return;
-    if (isFirst) {
-      canvas.pages.style.opacity = '0';
-      this.takePlace();
-      await giveWay();
-      if (this.loadedPages !== pages) return;
-    }
-    const coming = pages.filter(({ layer }) => !layer);
-    for (const page of coming) page.sight = this.glimpse ? seen : (page.sight ?? { ...seen, x: 0, y: 0 });
-    const layers = coming.map((page) => page.beginLayer());
-    if (!isFirst) for (const layer of layers) layer.style.opacity = '0';
-    canvas.pages.append(...layers.reverse());
-    while (this.loadedPages === pages && !coming.every((page) => page.drawFor(portion))) await giveWay();
-  },
-
-  /** The first page shows, or could not come: now the panels beside it may load. */
-  openPanels(): void {
-    this.hasShownPage = true;
-    this.redraw();
-    requestIdleCallback(() => this.preparePanel());
+    if (!this.hasShownPage) void afterPaint().then(() => openPanels(this));
   },
 
   /** What has come is not for this user any more: the reason takes its place. Only what the user has not saved yet is kept. */
@@ -185,7 +151,7 @@ export const loadingOperations = {
     const drawn = this.loadedPages.map(({ layer }) => layer);
     // Once the view has its place, only what lies near it is drawn.
     for (const child of [...pages.children]) if (!drawn.includes(child as HTMLElement)) child.remove();
-    if (!this.pageloaded) this.takePlace();
+    if (!this.pageloaded) takePlace(this);
     let above: Element | null = null;
     for (const { element } of this.loadedPages) {
       // Moving a layer would load the frames in it anew.
@@ -196,12 +162,6 @@ export const loadingOperations = {
     pages.style.opacity = '';
     this.glimpse?.remove();
     this.tellView();
-  },
-
-  /** The canvas takes the size and look of the loaded page, and the view its place on it. */
-  takePlace(): void {
-    this.pageloaded = true;
-    this.placeView();
   },
 
   /** Whoever has had a glimpse of the page stays where they went on it. */
@@ -304,6 +264,46 @@ export const loadingOperations = {
     if (this.EDITOR && this.page && !QZ_PagePool.getPage(this.page.masterPage)) this.page.masterPage = '';
   },
 } satisfies ThisType<EditorController>;
+
+/**
+ * Draws a large page while nobody sees it, in portions between which the user is answered; then it shows as a whole. The page before
+ * stays until then. Where there is none, the view takes its place first, so that only what lies near it is drawn.
+ */
+async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], isFirst: boolean): Promise<void> {
+  const { canvas } = editor;
+  // What is renewed has left its place empty, and comes back at once.
+  if (!isFirst && !canvas.pages.hasChildNodes()) return;
+  await giveWay();
+  editor.view?.renderNow();
+  const seen = editor.areaAround(0);
+  await giveWay();
+  if (editor.loadedPages !== pages) return;
+  if (isFirst) {
+    canvas.pages.style.opacity = '0';
+    takePlace(editor);
+    await giveWay();
+    if (editor.loadedPages !== pages) return;
+  }
+  const coming = pages.filter(({ layer }) => !layer);
+  for (const page of coming) page.sight = editor.glimpse ? seen : (page.sight ?? { ...seen, x: 0, y: 0 });
+  const layers = coming.map((page) => page.beginLayer());
+  if (!isFirst) for (const layer of layers) layer.style.opacity = '0';
+  canvas.pages.append(...layers.reverse());
+  while (editor.loadedPages === pages && !coming.every((page) => page.drawFor(portion))) await giveWay();
+}
+
+/** The first page shows, or could not come: now the panels beside it may load. */
+function openPanels(editor: EditorController): void {
+  editor.hasShownPage = true;
+  editor.redraw();
+  requestIdleCallback(() => editor.preparePanel());
+}
+
+/** The canvas takes the size and look of the loaded page, and the view its place on it. */
+function takePlace(editor: EditorController): void {
+  editor.pageloaded = true;
+  editor.placeView();
+}
 
 /** A failure is told to whoever takes the answer. */
 function askForPage(store: ProjectStore, { eid }: QZ_Page): Promise<StoredPage | null> {

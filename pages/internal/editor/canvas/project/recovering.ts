@@ -25,15 +25,10 @@ export const recoveringOperations = {
     const { username } = QZ_UserSession.getUser();
     const taken = (ahead ?? openDrafts(username, projectId)).then((drafts) => {
       this.drafts = drafts;
-      if (!drafts) void this.awaitDrafts(projectId);
+      if (!drafts) void awaitDrafts(this, projectId);
     });
     if (this.store?.lacksDrafts) taken.catch(reportError);
     else await taken;
-  },
-
-  async awaitDrafts(projectId: string): Promise<void> {
-    this.drafts = await openDrafts(QZ_UserSession.getUser().username, projectId, true);
-    if (this.EDITOR) await this.recoverDrafts();
   },
 
   /** What the service does not have of an earlier window is sent now, and merges with what others have done since. */
@@ -62,12 +57,12 @@ export const recoveringOperations = {
       const page = QZ_PagePool.getPage(draft.eid);
       // What is unsaved must be there to be saved, whichever page the user opens.
       if (page) await this.loadPage(page).catch(() => {});
-      else if (draft.eid) this.offerDraft(draft);
+      else if (draft.eid) offerDraft(this, draft);
     }
     for (const page of QZ_PagePool.getPages()) {
       const draft = outdated.get(page);
       outdated.delete(page);
-      if (draft) await this.chooseVersion(page, draft);
+      if (draft) await askWhichVersion(this, page, draft);
     }
   },
 
@@ -106,25 +101,30 @@ export const recoveringOperations = {
     QZ_ChangeManager.CHANGED(true);
     return draft.data;
   },
-
-  /** Both versions stay, whichever the user chooses for the page. */
-  async chooseVersion(page: QZ_Page, draft: PageDraft): Promise<void> {
-    await this.viewPage(page);
-    const { chooseVersion } = await import('./versions.ts');
-    if (await chooseVersion(this, page, draft)) await this.drafts?.forget(page.eid);
-  },
-
-  /** The page was deleted elsewhere: only the user says whether the work on it comes back. */
-  offerDraft(draft: PageDraft): void {
-    if (!this.rights.mayChangeSiteMap) return;
-    const add = async () => {
-      const { addVersion } = await import('./versions.ts');
-      if (await addVersion(this, draft.data, draft.name)) await this.drafts?.forget(draft.eid);
-    };
-    notice(`“${draft.name}” was deleted, and you had unsaved work on it`, {
-      action: 'Add as a new page',
-      run: () => void add(),
-      time: 20_000,
-    });
-  },
 } satisfies ThisType<EditorController>;
+
+async function awaitDrafts(editor: EditorController, projectId: string): Promise<void> {
+  editor.drafts = await openDrafts(QZ_UserSession.getUser().username, projectId, true);
+  if (editor.EDITOR) await editor.recoverDrafts();
+}
+
+/** Both versions stay, whichever the user chooses for the page. */
+async function askWhichVersion(editor: EditorController, page: QZ_Page, draft: PageDraft): Promise<void> {
+  await editor.viewPage(page);
+  const { chooseVersion } = await import('./versions.ts');
+  if (await chooseVersion(editor, page, draft)) await editor.drafts?.forget(page.eid);
+}
+
+/** The page was deleted elsewhere: only the user says whether the work on it comes back. */
+function offerDraft(editor: EditorController, draft: PageDraft): void {
+  if (!editor.rights.mayChangeSiteMap) return;
+  const add = async () => {
+    const { addVersion } = await import('./versions.ts');
+    if (await addVersion(editor, draft.data, draft.name)) await editor.drafts?.forget(draft.eid);
+  };
+  notice(`“${draft.name}” was deleted, and you had unsaved work on it`, {
+    action: 'Add as a new page',
+    run: () => void add(),
+    time: 20_000,
+  });
+}

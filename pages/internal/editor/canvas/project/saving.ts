@@ -78,7 +78,7 @@ export const pageSavingOperations = {
 
   /** False when the page could not be saved. */
   async savePage(page: QZ_Page): Promise<boolean> {
-    if (!(await this.isSettled(page.eid))) return false;
+    if (!(await isSettled(this, page.eid))) return false;
     const text = QZ_ChangeManager.withoutPreview(() => page.formXML());
     const { appliedSymbols } = page;
     page.changed = false;
@@ -117,7 +117,7 @@ export const pageSavingOperations = {
   async saveTree(): Promise<boolean> {
     const { projectObj, store } = this;
     if (qz_main.SUGGESTMODE || this.EDITCOMPMODE || !this.EDITOR || !projectObj || !store) return true;
-    if (!(await this.isSettled(''))) return this.getProjectXML() === projectObj.data;
+    if (!(await isSettled(this, ''))) return this.getProjectXML() === projectObj.data;
     const data = this.getProjectXML();
     if (data === projectObj.data) return true;
     try {
@@ -129,13 +129,6 @@ export const pageSavingOperations = {
       this.savingProblem = message;
       return message !== incompleteReply && (await qz_main.rtc?.giveUpSiteMap(message)) === true && this.saveTree();
     }
-  },
-
-  /** Whether the room lets a page, or the list of pages, be saved now. */
-  async isSettled(document: string): Promise<boolean> {
-    if ((await qz_main.rtc?.settled(document)) !== false) return true;
-    this.savingProblem = incompleteReply;
-    return false;
   },
 
   getProjectXML(): string {
@@ -167,6 +160,13 @@ export const pageSavingOperations = {
     this.redraw();
   },
 } satisfies ThisType<EditorController>;
+
+/** Whether the room lets a page, or the list of pages, be saved now. */
+async function isSettled(editor: EditorController, document: string): Promise<boolean> {
+  if ((await qz_main.rtc?.settled(document)) !== false) return true;
+  editor.savingProblem = incompleteReply;
+  return false;
+}
 
 export const cannotSave = 'Cannot save due to server issue. Try again';
 

@@ -10,25 +10,25 @@ const guarded = new WeakSet<Document>();
 /** Passes the wheel, two fingers and the keys on to the canvas when they are used over a component that shows a page in a frame. */
 export const webFrameOperations = {
   followFrames(): void {
-    const guard = ({ target }: Event) => target instanceof HTMLIFrameElement && this.guardFrame(target);
+    const guard = ({ target }: Event) => target instanceof HTMLIFrameElement && guardFrame(this, target);
     this.canvas.holder.addEventListener('load', guard, { capture: true, signal: this.lifetime });
     this.listenTouchPinch(window);
   },
-
-  /** A frame of another origin is out of reach. What the page in a frame takes for itself stays its own. */
-  guardFrame(frame: HTMLIFrameElement): void {
-    const { contentDocument: content, contentWindow: win } = frame;
-    if (!content || !win || guarded.has(content)) return;
-    guarded.add(content);
-    this.listenTouchPinch(win, frame);
-    const isFree = (event: KeyboardEvent | WheelEvent) => (event.ctrlKey || event.metaKey) && !event.defaultPrevented;
-    const turn = (event: WheelEvent) => {
-      if (!isFree(event)) return;
-      event.preventDefault();
-      this.wheelZoomBy(event.deltaY, fromFrame(event, frame));
-    };
-    const options = { passive: false, signal: this.lifetime };
-    win.addEventListener('keydown', (event) => isFree(event) && ownKeys.has(event.key.toLowerCase()) && event.preventDefault(), options);
-    win.addEventListener('wheel', turn, options);
-  },
 } satisfies ThisType<EditorController>;
+
+/** A frame of another origin is out of reach. What the page in a frame takes for itself stays its own. */
+function guardFrame(editor: EditorController, frame: HTMLIFrameElement): void {
+  const { contentDocument: content, contentWindow: win } = frame;
+  if (!content || !win || guarded.has(content)) return;
+  guarded.add(content);
+  editor.listenTouchPinch(win, frame);
+  const isFree = (event: KeyboardEvent | WheelEvent) => (event.ctrlKey || event.metaKey) && !event.defaultPrevented;
+  const turn = (event: WheelEvent) => {
+    if (!isFree(event)) return;
+    event.preventDefault();
+    editor.wheelZoomBy(event.deltaY, fromFrame(event, frame));
+  };
+  const options = { passive: false, signal: editor.lifetime };
+  win.addEventListener('keydown', (event) => isFree(event) && ownKeys.has(event.key.toLowerCase()) && event.preventDefault(), options);
+  win.addEventListener('wheel', turn, options);
+}

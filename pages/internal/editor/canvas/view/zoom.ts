@@ -141,7 +141,7 @@ export const zoomOperations = {
   fitForViewing(): void {
     const { page, canvas, clearHeight } = this;
     const { clientWidth } = canvas.holder;
-    const box = this.boxToView;
+    const box = boxToView(this);
     if (!this.isViewing || this.fitted === page || this.fitted === 'all' || this.focusMode || clientWidth === 0) return;
     const isPhone = clientWidth < phoneWidth;
     const edge = this.fillsWindow ? 0 : isPhone ? phoneEdge : this.pageAreaPadding / 2;
@@ -173,14 +173,6 @@ export const zoomOperations = {
 
   get isPageSized(): boolean {
     return sizeSettingsOf(this.page, this.projectObj).sizeType !== 'sizeless';
-  },
-
-  /** Of a page without a size, what is on it with a little room around: the rest only waits for more. */
-  get boxToView(): Box {
-    const { page } = this;
-    if (!page?.boxes.length || this.isPageSized) return this.boxToFit;
-    const { x, y, width, height } = contentBox(page);
-    return { x: x - viewingRoom, y: y - viewingRoom, width: width + 2 * viewingRoom, height: height + 2 * viewingRoom };
   },
 
   /** An empty page opens as a whole, and another with the width of an empty one in view; but at no less than half its size. */
@@ -293,6 +285,14 @@ export const zoomOperations = {
     return { cursor: 'grabbing', move, end: () => {}, cancel: () => {} };
   },
 } satisfies ThisType<EditorController>;
+
+/** Of a page without a size, what is on it with a little room around: the rest only waits for more. */
+function boxToView(editor: EditorController): Box {
+  const { page } = editor;
+  if (!page?.boxes.length || editor.isPageSized) return editor.boxToFit;
+  const { x, y, width, height } = contentBox(page);
+  return { x: x - viewingRoom, y: y - viewingRoom, width: width + 2 * viewingRoom, height: height + 2 * viewingRoom };
+}
 
 /** Tenths do not add up in binary: without this, the smallest scale would take a step more. */
 const exact = (scale: number) => Math.round(scale * 1e6) / 1e6;
