@@ -8,10 +8,12 @@ import { expect, test } from 'vitest';
 import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { openTogether } from './harness/open-together.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
 function component(type: string, id: string, [x, y, w, h]: number[], values: Record<string, string> = {}): string {
@@ -413,4 +415,22 @@ test('on the PDF of a dark board a picture in a power-up has its own colours, an
   const count = (color: string) => colors.filter((each) => each.join() === color).length;
   // The paper ends within the last pixel.
   expect([count('255,0,0') > 10_000, colors.at(-info.width - 2)?.join()]).toEqual([true, '43,48,46']);
+});
+
+test('an exported board shows its people as the window does, and who is there', async () => {
+  const grace = 'grace@example.com';
+  const table = tableFromGrid([['Task'], ['Ship it']]);
+  const fieldId = boardTableChanges.addfield(table, { type: 'person' });
+  boardTableChanges.setcell(table, { rowId: table.rows[0]?.id ?? '', fieldId, value: grace });
+  const { app, ada } = await openTogether('Editor', [
+    component('MemberList_ID', 'all', [20, 20, 320, 300]),
+    component('MemberItem_ID', 'one', [360, 20, 240, 72], { memberUserId: grace }),
+    component('BoardTable_ID', 'table', [20, 340, 320, 160], { tableData: JSON.stringify(table) }),
+  ]);
+  await choose(ada, 'PDF…');
+  const pdf = await download(app, ada, 'Checkout redesign-First.pdf');
+  const said = String(run('pdftotext', pdf, '-'));
+  expect(said).toContain('2 online out of 2 members');
+  expect(said.match(/Editor · Online/g)).toHaveLength(2);
+  expect(said.match(/Ada Byron/g)).toHaveLength(3);
 });

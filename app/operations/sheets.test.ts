@@ -4,7 +4,7 @@ import type { Asker } from './asker.ts';
 import { sheetOperations } from './sheets.ts';
 
 const layout: SheetLayout = { width: 9, height: 9, hotspots: [], isWhole: true };
-const project = { id: 'p', company: '', fonts: '' };
+const project = { id: 'p', company: '', fonts: '', members: [] };
 
 /** A window that waits for a sheet on which something hangs until it is told not to, or closed. */
 class SheetWindow {

@@ -1,3 +1,5 @@
+import type { RoomMember } from '../rooms/room.ts';
+
 /** A rectangle in page units. */
 export interface PageArea {
   readonly x: number;
@@ -38,7 +40,7 @@ export interface SheetNote {
   readonly messages: readonly { readonly author: string; readonly text: string }[];
 }
 
-/** The project from which the pictures and fonts of a sheet come. */
+/** The project from which the pictures and fonts of a sheet come, and the people that it shows. */
 export interface SheetProject {
   readonly id: string;
   readonly company: string;
@@ -46,6 +48,8 @@ export interface SheetProject {
   readonly folder?: string;
   /** Its section with the fonts. */
   readonly fonts: string;
+  /** As the window that asks knows them now. */
+  readonly members: readonly RoomMember[];
 }
 
 /** An area of a sheet that can be clicked, and where the click leads. */

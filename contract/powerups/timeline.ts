@@ -7,7 +7,7 @@ export interface EventFields extends Covered {
   title?: string;
   /** Like 2027, 2027-03 or 2027-03-14; it may be empty. */
   date?: string;
-  /** Plain text. */
+  /** Markdown. */
   description?: string;
   /** It shows in the place of the date while the timeline goes by labels. */
   labelValue?: string;

@@ -30,6 +30,19 @@ export interface RoomPresence {
   sessions: string[];
 }
 
+/** Whom a window knows of those who work on its project. */
+export interface RoomMember {
+  id: string;
+  /** The user name. */
+  userid: string;
+  /** "Me" for the signed-in user. */
+  name: string;
+  uname: string;
+  online: boolean;
+  profileImage: string;
+  memberType: Role;
+}
+
 /** What the user may do in the project. */
 export interface JoinedRight {
   role: Role;

@@ -1,5 +1,6 @@
 import type { ProjectStart } from '#contract/ai/start-prompt.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
+import type { RoomMember } from '#contract/rooms/room.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { RoomController } from '../room/RoomController.ts';
 import type { EditorSetup } from './EditorSetup.ts';
@@ -35,6 +36,8 @@ export class MainState {
 
   /** Missing in a file of this machine. */
   rtc?: RoomController;
+  /** Whom the window knows for which this one draws, and which is in the room. */
+  toldMembers?: readonly RoomMember[];
 
   constructor(readonly setup: EditorSetup) {
     this.editorController = Object.assign(new setup.Controller(), { features: setup.features });

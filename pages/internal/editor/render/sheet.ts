@@ -24,6 +24,7 @@ Object.assign(globalThis, {
 
 async function showSheet(project: SheetProject, sheet: Sheet): Promise<SheetLayout> {
   if (!editor.projectObj) await enter(project);
+  main.toldMembers = project.members;
   editor.takeSection('qzfontcollection', project.fonts);
   if (project.fonts) await editor.use('fontController');
   stage?.remove();

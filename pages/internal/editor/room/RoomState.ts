@@ -2,9 +2,8 @@ import type { Socket } from 'socket.io-client';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import type { AICreditsAnswer } from '#contract/ai/requests.ts';
-import type { Role } from '#contract/records/ProjectRecord.ts';
 import type { Edit, NumberedEdit, SavedPosition } from '#contract/rooms/edits.ts';
-import type { ClientEvents, ServerEvents } from '#contract/rooms/room.ts';
+import type { ClientEvents, RoomMember, ServerEvents } from '#contract/rooms/room.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Join, WaitingRequest } from '../generating/asking.ts';
 import type { Reply } from '../generating/personas.ts';
@@ -13,19 +12,6 @@ import type { QZ_Page } from '../model/QZ_Page.ts';
 import { OwnEdits } from './OwnEdits.ts';
 import type { SharedPage } from './SharedPage.ts';
 import type { SharedTree } from './SharedTree.ts';
-
-/** A member of the project. */
-export interface RoomMember {
-  id: string;
-  /** The user name. */
-  userid: string;
-  /** "Me" for the signed-in user. */
-  name: string;
-  uname: string;
-  online: boolean;
-  profileImage: string;
-  memberType: Role;
-}
 
 /** The state that the topics of the room share, and other features read. */
 export class RoomState {

@@ -6,8 +6,8 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { ctrl } from '#common/utils/platform.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { closePopover, openPopover } from '#common/widgets/popover.ts';
+import type { RoomMember } from '#contract/rooms/room.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import type { RoomMember } from '../room/RoomState.ts';
 
 /** Opens the list of all members with their state, the way to another's viewport, and what the user does with cursors. */
 export async function showCollabPopup(editor: EditorController, anchor: HTMLElement): Promise<void> {

@@ -3,6 +3,7 @@ import { fetchFromService } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { type DrawnSheet, possibleScale, type Sheet, type SheetFormat, type SheetProject } from '#contract/main/sheets.ts';
+import { roomMembers } from '../../components/workshop/base/people.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** A PNG picture, with `scale` pixels for a page unit. A visitor's browser has no hidden window, and draws it itself. */
@@ -73,6 +74,7 @@ function projectOf({ projectObj, projectSections }: EditorController): SheetProj
     company: projectObj?.company ?? '',
     fonts: projectSections.get('qzfontcollection') ?? '',
     folder: qz_main.fileProjDir,
+    members: roomMembers(),
   };
 }
 

@@ -2,6 +2,7 @@ import { inNextFrame } from '#common/utils/next-frame.ts';
 import './event-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { icon } from '#common/icons.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { dayValue } from '#common/widgets/fields/calendar.ts';
@@ -10,6 +11,7 @@ import { edits, settled } from '#common/widgets/fields/edit.ts';
 import type { CoverType } from '#contract/powerups/planning.ts';
 import type { EventFields } from '#contract/powerups/timeline.ts';
 import { projectFolders } from '../base/project.ts';
+import { parseMarkdown } from '../markdown.ts';
 import { getCoverMediaUrl, hasCover } from '../planning/covers.ts';
 import { LiveDialog } from '../planning/LiveDialog.ts';
 import { daysIn, type EventDate, formatLabel, monthNames, readEventDate, writeEventDate } from './event-dates.ts';
@@ -123,7 +125,7 @@ export class TimelineEventDialog extends LiveDialog {
     const label = formatLabel(event, this.timeline.settings);
     return html`${this.renderCover(event)}
       <header><h3 class="qz-title">${event.title || 'Untitled'}</h3>${label ? html`<p class="qz-quiet">${label}</p>` : nothing}</header>
-      ${event.description ? html`<p>${event.description}</p>` : nothing}`;
+      ${event.description ? html`<div class="item-description">${unsafeHTML(parseMarkdown(event.description))}</div>` : nothing}`;
   }
 
   private renderEditMode(event: EventFields): TemplateResult {

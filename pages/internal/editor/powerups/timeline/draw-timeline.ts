@@ -1,9 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { type IconName, icon } from '#common/icons.ts';
 import { colorOr } from '#common/utils/colours.ts';
 import { defaultAccentColor, type Timeline, type TimelineEvent } from '#contract/powerups/timeline.ts';
 import { projectFolders } from '../base/project.ts';
+import { parseMarkdown } from '../markdown.ts';
 import { formatLabel, sortByDate } from './event-dates.ts';
 import type { QZ_Timeline_ID } from './QZ_Timeline_ID.ts';
 import { wholeCover } from './whole-cover.ts';
@@ -41,6 +43,7 @@ function drawEvent(timeline: QZ_Timeline_ID, event: TimelineEvent): TemplateResu
   const label = formatLabel(event, timeline.settings);
   const openCover = (url: string) => (coverType === 'video' ? timeline.playVideo(url, title) : timeline.viewCovers(id, url));
   const open = (press: Event) => {
+    if ((press.target as Element).closest('a')) return;
     if (press instanceof KeyboardEvent && (press.key !== 'Enter' || press.target !== press.currentTarget)) return;
     press.preventDefault();
     void timeline.viewEvent(id);
@@ -53,7 +56,7 @@ function drawEvent(timeline: QZ_Timeline_ID, event: TimelineEvent): TemplateResu
     <article class="timeline-card" tabindex="0" aria-label=${title} @click=${open} @keydown=${open}>
       ${wholeCover(projectFolders(), event, openCover)}${label ? html`<small>${label}</small>` : nothing}
       <h3>${title}</h3>
-      ${description ? html`<p>${description}</p>` : nothing}${timeline.isReadonly ? nothing : tools}
+      ${description ? html`<div class="item-text">${unsafeHTML(parseMarkdown(description))}</div>` : nothing}${timeline.isReadonly ? nothing : tools}
     </article>
     <i></i>
   </li>`;

@@ -56,6 +56,20 @@ test('all saves of a new event make one event, and none without a title; its ear
   await expect.element(dialog).not.toBeInTheDocument();
 });
 
+test('a description shows as written words, on its card and in the dialog, and its links open no event', async () => {
+  const { inside } = await open({ events: [{ id: 'a', title: 'Idea', description: 'By **Ada**, see https://example.org' }], settings: {} });
+  const card = inside.getByRole('article', { name: 'Idea' });
+  await expect.element(card).toHaveTextContent('By Ada, see https://example.org');
+  card
+    .getByRole('link')
+    .element()
+    .addEventListener('click', (press) => press.preventDefault());
+  await card.getByRole('link').click();
+  await expect.element(dialog).not.toBeInTheDocument();
+  await card.getByRole('heading').click();
+  await expect.element(dialog.getByText('By Ada, see')).toBeVisible();
+});
+
 test('an event is viewed, edited beside a co-editor, stepped from and deleted', async () => {
   const { timeline, inside, events } = await open();
   await inside.getByRole('article', { name: 'Idea' }).click();

@@ -1,6 +1,6 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { getMD5 } from '#common/utils/addresses.ts';
-import type { RoomMember } from '#editor/room/RoomState.ts';
+import type { RoomMember } from '#contract/rooms/room.ts';
 
 /** The user name of whoever is signed in, if anybody is. */
 export const getCurrentUserId = (): string | undefined => QZ_UserSession.getUser().username || undefined;
@@ -10,8 +10,9 @@ export function getCurrentUserName(): string {
   return [firstName, lastName].filter(Boolean).join(' ') || (username ?? '');
 }
 
-/** The members of the room; none in a window without one. */
-export const roomMembers = (): readonly RoomMember[] => globalThis.qz_main?.rtc?.memberCollection?.data ?? [];
+/** The members of the room, or those that a window without one was told; a visitor learns of none. */
+export const roomMembers = (): readonly RoomMember[] =>
+  globalThis.qz_main?.rtc?.memberCollection?.data ?? globalThis.qz_main?.toldMembers ?? [];
 
 const memberOf = (userId?: string) => roomMembers().find(({ userid }) => userid === userId);
 

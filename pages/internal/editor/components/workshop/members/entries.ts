@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import type { RoomMember } from '#editor/room/RoomState.ts';
+import type { RoomMember } from '#contract/rooms/room.ts';
 import { face } from '../base/parts.ts';
 import { getCurrentUserId, roomMembers } from '../base/people.ts';
 

@@ -1,11 +1,14 @@
 import { html, nothing } from 'lit';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { icon } from '#common/icons.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { plainName } from '#contract/maps.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type Marker, type MarkerMap, markerFace, markerMapChanges, markerName, readMarkerMap } from '#contract/powerups/marker-map.ts';
 import { withProperties } from '#editor/components/base/kind.ts';
 import { powerUpFont } from '../../base/PowerUp.ts';
+import { parseMarkdown } from '../../markdown.ts';
 import { PlanningSearch } from '../../planning/PlanningSearch.ts';
 import { anchored, type Camera } from '../anchored.ts';
 import { frameOfMarkers, qzZoomForType } from '../frames.ts';
@@ -60,7 +63,7 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof mark
       <div class="map-card is-control" role="dialog" aria-label=${markerName(marker)}>
         <h3><i>${markerFace(marker)}</i> ${markerName(marker)}</h3>
         ${toolButton('Close', 'x', () => this.closeCard())}
-        ${marker.description ? html`<p class="qz-scroll">${marker.description}</p>` : nothing}
+        ${marker.description ? html`<div class="map-words qz-scroll">${unsafeHTML(parseMarkdown(marker.description))}</div>` : nothing}
         ${
           this.isReadonly
             ? nothing
@@ -76,7 +79,7 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof mark
     const entry = (marker: Marker) =>
       html`<li>
         <button class="map-entry" ?data-selected=${marker.id === this.openedId} @click=${() => this.navigateToMarker(marker.id)}>
-          <i>${markerFace(marker)}</i><b>${markerName(marker)}</b>${marker.description ? html`<small>${marker.description}</small>` : nothing}
+          <i>${markerFace(marker)}</i><b>${markerName(marker)}</b>${marker.description ? html`<small>${plainWords(parseMarkdown(marker.description))}</small>` : nothing}
         </button>
       </li>`;
     const head = this.writing.title('title', written, title || 'Markers', 2);
