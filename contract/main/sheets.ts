@@ -30,6 +30,8 @@ export interface Sheet {
   readonly hidesCallouts?: boolean;
   /** No component is turned. */
   readonly isUpright?: boolean;
+  /** The picture of a template, which others see than the members of the project: it does not say who they are. */
+  readonly isTemplate?: boolean;
   /** They are marked by their numbers, and listed beside the area. */
   readonly notes?: readonly SheetNote[];
 }

@@ -62,19 +62,19 @@ async function drawHidden(editor: EditorController, sheet: Sheet, format: SheetF
   const stop = () => void shell.stopSheet(drawing).catch(console.warn);
   signal?.addEventListener('abort', stop, { once: true });
   try {
-    return await shell.drawSheet(projectOf(editor), sheet, format, drawing);
+    return await shell.drawSheet(projectOf(editor, sheet), sheet, format, drawing);
   } finally {
     signal?.removeEventListener('abort', stop);
   }
 }
 
-function projectOf({ projectObj, projectSections }: EditorController): SheetProject {
+function projectOf({ projectObj, projectSections }: EditorController, { isTemplate = false }: Partial<Sheet> = {}): SheetProject {
   return {
     id: projectObj?.id ?? '',
     company: projectObj?.company ?? '',
     fonts: projectSections.get('qzfontcollection') ?? '',
     folder: qz_main.fileProjDir,
-    members: roomMembers(),
+    members: isTemplate ? [] : roomMembers(),
   };
 }
 

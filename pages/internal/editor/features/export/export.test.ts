@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { shell } from '#common/shell.ts';
+import { drawSheetPicture } from '../../canvas/sheets/draw-sheet.ts';
 import { SheetStage } from '../../canvas/sheets/SheetStage.ts';
 import { pageSheet } from '../../canvas/sheets/sheets.ts';
 import { QZ_BulletList_html } from '../../components/labels/QZ_BulletList_html.ts';
@@ -225,6 +226,16 @@ test('nobody reads what is missing from a picture that they did not ask for, or 
   expect(document.querySelector('dialog')).toBeNull();
   void exports.drawItems([box], 1, new AbortController().signal);
   await screen.getByRole('alertdialog', { name: 'Something is missing' }).getByRole('button').click();
+});
+
+test('a picture is drawn with the members whom the window knows, that of a template with none', async () => {
+  const { editor } = await open([entry('a')]);
+  const drawSheet = vi.fn().mockResolvedValue({});
+  Object.assign(shell, { drawSheet });
+  const members = [{ userid: 'grace@example.com', uname: 'Grace' }];
+  Object.assign(qz_main, { rtc: { ...qz_main.rtc, memberCollection: { data: members } } });
+  for (const isTemplate of [false, true]) await drawSheetPicture(editor, { layers: [], isTemplate });
+  expect(drawSheet.mock.calls.map(([project]) => project.members)).toEqual([members, []]);
 });
 
 test('a store build refuses a name without its ending, and asks again', async () => {

@@ -85,7 +85,7 @@ export class QZ_StoreController {
         id ??= await QZ_WireframeStoreManager.addTemplate(QZ_UserSession.getUser(), entry, data);
         const { drawSheetPicture: drawPicture, pictureFile } = await import('../../canvas/sheets/draw-sheet.ts');
         const drawn = async () =>
-          new File([pictureFile(await drawPicture(this.editor, { layers: [data], background: '#ffffff' }))], 'page.png', {
+          new File([pictureFile(await drawPicture(this.editor, { layers: [data], background: '#ffffff', isTemplate: true }))], 'page.png', {
             type: 'image/png',
           });
         await uploadStorePicture(id, 'preview', picture?.file ?? (await drawn()));

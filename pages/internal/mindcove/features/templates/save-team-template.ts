@@ -48,7 +48,7 @@ export async function saveTeamTemplate(editor: BoardController): Promise<boolean
       // The service finds uploaded fonts in what is saved of the project.
       await editor.saveFirst();
       const scale = Math.min(1, widest / Math.max(area.width, area.height));
-      const { bytes } = await drawSheetPicture(editor, { layers: [data], area, background: '#F9FAFA' }, scale);
+      const { bytes } = await drawSheetPicture(editor, { layers: [data], area, background: '#F9FAFA', isTemplate: true }, scale);
       await teamCall('save', { ...values, project: projectObj.id, data, picture: bytes.toBase64() });
     },
   });

@@ -31,7 +31,7 @@ export async function shotOf(editor: EditorController, comp: TemplatedFrame): Pr
   try {
     const draw = async () => {
       const { x, y, width, height } = comp;
-      const sheet = { ...itemsSheet(items, page), area: { x, y, width, height } };
+      const sheet = { ...itemsSheet(items, page), area: { x, y, width, height }, isTemplate: true };
       const picture = pictureFile(await drawSheetPicture(editor, sheet));
       return store?.keepExport?.(new File([picture], 'frame.png', { type: 'image/png' }), `app/lattico/fileexport/${id}.png`);
     };
