@@ -123,6 +123,13 @@ test('a copy from another board covers nothing while there is room in sight', as
   expect(pasted && areOverlapping(pasted, other.areaAround(0))).toBe(true);
 });
 
+test('copies of a design stand in a row', async () => {
+  const { editor, page } = await openTestBoard('<component type="QZ_Design_ID" eid="d" cid="d" x="0" y="0" w="500" h="500"></component>');
+  editor.selectAll();
+  for (let count = 0; count < 2; count++) await editor.editManager.duplicateComponent();
+  expect(page.childComponents.data.map(({ x, y }) => [x, y])).toEqual([0, 540, 1080].map((x) => [x, 0]));
+});
+
 test('the copy of a section is selected as one, with all that lies in it', async () => {
   const section = '<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="640" h="420"></component>';
   const { editor, page } = await openTestBoard(section + storedNote('a', 20, 80) + storedNote('b', 300, 80) + storedNote('c', 900, 80));

@@ -4,6 +4,7 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import { detachSymbol } from '../../model/symbols.ts';
+import { canFocus } from '../modes/focusing.ts';
 import type { EditManager } from './EditManager.ts';
 import { besideOf, pasteOffset } from './paste-place.ts';
 
@@ -63,7 +64,7 @@ export const copyingOperations = {
     const { editor, selected } = this;
     await this.repeat(selected, [besideOf(editor, editor.getSelectedComponents())]);
     const [copy] = editor.getSelectedComponents();
-    if (copy?.SECTION) editor.scrollToComponent(copy);
+    if (copy && canFocus(copy)) editor.scrollToComponent(copy);
   },
 
   /**

@@ -4,6 +4,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Copy, Offset } from '../../model/saved/copy-document.ts';
 import { copyOffset } from '../../model/saved/copy-offset.ts';
 import type { EditorController } from '../EditorController.ts';
+import { canFocus } from '../modes/focusing.ts';
 
 /**
  * A paste lies beside the place of its original, also when that is gone or on another page, and the next one beside that. What would be out
@@ -65,11 +66,11 @@ export async function roomForPaste(editor: EditorController): Promise<(box: Read
 /** From one frame to the next. */
 const gap = 40;
 
-/** A copy does not cover what it was made of. On a board that of a frame stands on its right, where no other frame is. */
+/** A copy does not cover what it was made of. On a board that of a frame, or of what is worked on inside, stands on its right, where no other is. */
 export function besideOf({ page, copyRoot }: EditorController, originals: readonly QZ_Component[]): Required<Offset> {
-  if (!page || copyRoot !== 'mindcovecopy' || !originals.some(({ SECTION }) => SECTION)) return beside;
+  if (!page || copyRoot !== 'mindcovecopy' || !originals.some(canFocus)) return beside;
   const box = boxAround(originals);
-  const others = page.childComponents.data.filter((each) => each.SECTION && !areOverlapping(outerBox(each), box));
+  const others = page.childComponents.data.filter((each) => canFocus(each) && !areOverlapping(outerBox(each), box));
   let dx = box.width + gap;
   while (others.some((each) => areOverlapping(outerBox(each), { ...box, x: box.x + dx }))) dx += box.width + gap;
   return { dx, dy: 0 };
