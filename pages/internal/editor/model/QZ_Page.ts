@@ -56,7 +56,9 @@ export class QZ_Page {
   /** Nobody else hears what is done on it: it is no page of the project. */
   isDraft = false;
   loaded = false;
-  changed = false;
+  /** Grows with each change: what was written of the page before is outdated. */
+  changes = 0;
+  private isChanged = false;
   revisionChanged = false;
   /** The user who holds the page, where only one may edit it at a time. */
   rtcEditor: string | null = null;
@@ -85,6 +87,16 @@ export class QZ_Page {
   private undrawn: QZ_Component[] = [];
   /** Only components that reach into it are drawn; without it, as in a picture, all are. */
   sight: Readonly<Box> | null = null;
+
+  /** Whether something is to be saved. */
+  get changed(): boolean {
+    return this.isChanged;
+  }
+
+  set changed(isChanged: boolean) {
+    this.isChanged = isChanged;
+    if (isChanged) this.changes++;
+  }
 
   /** Its size under the names that the project has for the size of all pages. */
   get origWidth(): number {
@@ -219,6 +231,7 @@ export class QZ_Page {
   remove(): void {
     this.loaded = false;
     this.changed = false;
+    this.changes++;
     this.revisionChanged = false;
     for (const component of this.childComponents) component.onPage = null;
     for (const list of [this.children.data, this.childComponents.data, this.undo, this.redo]) list.length = 0;

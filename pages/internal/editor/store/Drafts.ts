@@ -18,7 +18,7 @@ export type SetAsidePage = Pick<PageDraft, 'eid' | 'name' | 'data' | 'edits'> & 
 /** Keeps unsaved pages on this machine, so that neither an outage nor the sudden end of the window loses them. */
 export class Drafts {
   /** What was kept last, by page: the same again needs no writing. */
-  readonly #kept = new Map<string, string>();
+  readonly #kept = new Map<string, { readonly edits: string; readonly data: string }>();
   #last = Promise.resolve();
 
   private constructor(
@@ -28,7 +28,7 @@ export class Drafts {
     /** Leaves the drafts to another window: this one will put nothing aside. */
     readonly release: () => void,
   ) {
-    for (const eid of left.keys()) this.#kept.set(eid, '');
+    for (const eid of left.keys()) this.#kept.set(eid, { edits: '', data: '' });
   }
 
   static async in(folder: FileSystemDirectoryHandle, release: () => void): Promise<Drafts> {
@@ -48,8 +48,9 @@ export class Drafts {
   }
 
   keep({ eid, name, data, edits, saved }: SetAsidePage): Promise<void> {
-    const state = `${edits?.at(-1)?.number} ${edits?.length} ${data}`;
-    if (this.#kept.get(eid) === state) return this.#last;
+    const state = { edits: `${edits?.at(-1)?.number} ${edits?.length}`, data };
+    const kept = this.#kept.get(eid);
+    if (kept?.edits === state.edits && kept.data === data) return this.#last;
     this.#kept.set(eid, state);
     return this.#afterOthers(async () => {
       const draft: PageDraft = { eid, name, data, base: await digest(saved), edits };

@@ -2,6 +2,7 @@ import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { formOf, writeAhead } from '../../model/saved/written-page.ts';
 import type { EditorController } from '../EditorController.ts';
 
 const retryTime = 5000;
@@ -61,18 +62,20 @@ export const autoSaveOperations = {
   async keepDrafts(): Promise<void> {
     // That waits for the saves, one of which may be asking.
     if (qz_main.FILEMODE) return void this.keepFileDraft();
-    const { drafts, changedPages, projectObj } = this;
     const { rtc } = qz_main;
+    const isUnkept = ({ eid }: QZ_Page) => !rtc?.isKept(eid);
+    if (this.drafts) await Promise.all(this.changedPages.filter(isUnkept).map(writeAhead));
+    const { drafts, changedPages, projectObj } = this;
     if (!drafts) return;
     const editsOf = (eid: string) => (rtc?.isMerging && !rtc.replacing.has(eid) ? rtc.own.of(eid) : undefined);
     const keep = (page: QZ_Page) =>
-      drafts.keep({ eid: page.eid, name: page.pageName, data: textOf(page), edits: editsOf(page.eid), saved: page.pagedata.data });
+      drafts.keep({ eid: page.eid, name: page.pageName, data: formOf(page), edits: editsOf(page.eid), saved: page.pagedata.data });
     // The service keeps the edits of these pages by now, so a draft on this machine would only be older.
     const isOld = (eid: string) => rtc?.isKept(eid) && !drafts.left.has(eid);
     const tree = { eid: '', name: '', data: '', edits: editsOf(''), saved: projectObj?.data ?? '' };
     await Promise.all([
       ...drafts.kept.filter(isOld).map((eid) => drafts.forget(eid)),
-      ...changedPages.filter(({ eid }) => !rtc?.isKept(eid)).map(keep),
+      ...changedPages.filter(isUnkept).map(keep),
       tree.edits?.length && drafts.keep(tree),
     ]);
   },
@@ -124,8 +127,6 @@ async function saveByItself(editor: EditorController): Promise<void> {
   const end = performance.now();
   editor.nextSave = end + Math.min(10 * (end - start), longestPause);
 }
-
-const textOf = (page: QZ_Page) => QZ_ChangeManager.withoutPreview(() => page.formXML());
 
 /** Writing out a large page would halt a drag, and save places that the user may yet cancel: the work waits until that is over. */
 function repeatAtRest(interval: number, work: () => void, lifetime: AbortSignal): void {

@@ -1,6 +1,7 @@
 import { shell } from '#common/shell.ts';
 import type { FileController } from '#subjects/files/FileController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { formOf, writeAhead } from '../../model/saved/written-page.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** Keeps a draft of a project file, with everything in the project that the file lacks. */
@@ -10,7 +11,8 @@ export const fileDraftOperations = {
     const keep = async () => {
       const files = qz_main.fileController;
       if (!files || !this.store || !this.projectObj || !QZ_ChangeManager.getCHANGED()) return;
-      for (const page of this.changedPages) await this.store.savePage(page, page.formXML());
+      await Promise.all(this.changedPages.map(writeAhead));
+      for (const page of this.changedPages) await this.store.savePage(page, formOf(page));
       await this.store.saveProject({ ...this.projectObj, data: this.getProjectXML() });
       await putAside(files);
     };

@@ -5,6 +5,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { writeProjectXML } from '../../model/saved/project-xml.ts';
+import { formOf, withoutChange, writeAhead } from '../../model/saved/written-page.ts';
 import type { EditorController } from '../EditorController.ts';
 import { putAside } from './file-drafts.ts';
 
@@ -47,6 +48,7 @@ export const pageSavingOperations = {
 
   /** With `isQuiet` nobody has asked for it: what does not succeed at once, as when a co-editor's change crosses it, is tried again first. */
   async runSavePass(isQuiet = false): Promise<boolean> {
+    await Promise.all(this.changedPages.map(writeAhead));
     const changed = this.changedPages;
     const { arePicturesOutdated } = this;
     this.arePicturesOutdated = false;
@@ -61,10 +63,12 @@ export const pageSavingOperations = {
     this.failedSaves = isProblem ? this.failedSaves + 1 : 0;
     if (!isTreeSaved) this.arePicturesOutdated ||= arePicturesOutdated;
     this.snapScreenshot(saved, arePicturesOutdated && isTreeSaved, !isQuiet);
-    for (const page of changed) if (!saved.includes(page)) page.changed = true;
-    // The user may have gone on editing while the pages travelled, on any page.
-    const isUnsaved = hasServiceFailed || !isFileSaved || this.changedPages.length > 0;
-    if (isUnsaved) QZ_ChangeManager.CHANGED(true);
+    withoutChange(QZ_PagePool.getPages().data, () => {
+      for (const page of changed) if (!saved.includes(page)) page.changed = true;
+      // The user may have gone on editing while the pages travelled, on any page.
+      const isUnsaved = hasServiceFailed || !isFileSaved || this.changedPages.length > 0;
+      if (isUnsaved) QZ_ChangeManager.CHANGED(true);
+    });
     if (isProblem) this.retrySaving();
     for (const page of saved) if (!page.changed) void this.drafts?.forget(page.eid);
     await this.keepDrafts();
@@ -79,7 +83,7 @@ export const pageSavingOperations = {
   /** False when the page could not be saved. */
   async savePage(page: QZ_Page): Promise<boolean> {
     if (!(await isSettled(this, page.eid))) return false;
-    const text = QZ_ChangeManager.withoutPreview(() => page.formXML());
+    const text = formOf(page);
     const { appliedSymbols } = page;
     page.changed = false;
     try {

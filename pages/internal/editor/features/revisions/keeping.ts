@@ -7,6 +7,7 @@ import { alert, confirm } from '#common/widgets/questions.ts';
 import { operationSeparator } from '#subjects/notices/activity.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { formOf, writeAhead } from '../../model/saved/written-page.ts';
 import { addActivity } from '../record-activity.ts';
 import type { RevisionController } from './RevisionController.ts';
 
@@ -34,12 +35,15 @@ export const keepingOperations = {
   /** A tick of the timer. A lasting one keeps each page that has changed since its last revision; what fails is tried with the next. */
   async saveRevision(isLasting: boolean): Promise<void> {
     if (!isLasting) return;
-    const changed = QZ_PagePool.getPages().data.filter((page) => page.revisionChanged && page.loaded);
+    const listChanged = () => QZ_PagePool.getPages().data.filter((page) => page.revisionChanged && page.loaded);
+    await Promise.all(listChanged().map(writeAhead));
+    const changed = listChanged();
     await Promise.allSettled(changed.map((page) => this.keep(page, '', true)));
   },
 
   /** Keeps the open page as it is now. Nothing when that fails, which the user is told. */
   async addRevision(note = ''): Promise<QZ_Revision | undefined> {
+    if (this.editor.page) await writeAhead(this.editor.page);
     const { page, pageloaded, EDITOR } = this.editor;
     if (!page || !pageloaded || !EDITOR || this.isDenied('canManageRevisions', 'add')) return undefined;
     try {
@@ -61,7 +65,7 @@ export const keepingOperations = {
     });
     page.revisionChanged = this.revisionChanged = false;
     try {
-      await store?.revisions?.add(revision, page.formXML());
+      await store?.revisions?.add(revision, formOf(page));
     } catch (error) {
       page.revisionChanged = true;
       throw error;

@@ -19,7 +19,8 @@ export function readPage(page: QZ_Page, parent: Element, create: (element: Eleme
 
 const containers = new Set(['children', 'library', 'qzgrouplist']);
 
-export function writePage(page: QZ_Page): string {
+/** With the texts of its components where they are written already. */
+export function writePage(page: QZ_Page, components = page.childComponents.data.map(({ e2xml }) => e2xml.formXML())): string {
   const attributes = {
     type: page.NAME,
     eid: page.eid,
@@ -36,7 +37,7 @@ export function writePage(page: QZ_Page): string {
   const { unread } = page;
   return [
     `<component${writeAttributes(attributes)}${unread.attributes}><settings>${unread.settings}</settings><children>`,
-    ...page.childComponents.data.map((component) => component.e2xml.formXML()),
+    ...components,
     `</children>${writeGroups(page.groupManager)}${unread.elements}</component>`,
   ].join('');
 }

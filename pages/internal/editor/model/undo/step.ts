@@ -51,6 +51,8 @@ export function endPreview(): void {
   previewed = [];
 }
 
+export const isPreviewing = (): boolean => previewed.length > 0;
+
 /** Runs `work` with the values that are recorded; what a preview shows is there again afterwards. */
 export function withoutPreview<Result>(work: () => Result): Result {
   const shown = previewed.map(({ obj, name }) => obj.e2xml.settings.properties[name]);

@@ -1,0 +1,54 @@
+import { takeTurns } from '#common/utils/next-frame.ts';
+import type { QZ_Page } from '../QZ_Page.ts';
+import { isPreviewing, withoutPreview } from '../undo/step.ts';
+import { writePage } from './page-element.ts';
+
+/** So many components are written at once: that takes less than a frame. */
+const atOnce = 500;
+/** Whoever goes on changing a page has it written in one go in the end. */
+const mostAttempts = 3;
+
+/** The texts of large pages, each as of so many changes. */
+const written = new WeakMap<QZ_Page, { readonly changes: number; readonly text: string }>();
+
+/** A save, a draft and a revision may ask for the same text at once. */
+const underWay = new WeakMap<QZ_Page, Promise<void>>();
+
+/** The saved form of a page. A large one is not written again while nobody changes it. */
+export function formOf(page: QZ_Page): string {
+  const known = written.get(page);
+  return known?.changes === page.changes ? known.text : withoutPreview(() => page.formXML());
+}
+
+/**
+ * Writes a large page in portions, between which the user is answered: `formOf` has it then. Not while a preview shows, which would have to
+ * go and come back for each portion.
+ */
+export function writeAhead(page: QZ_Page): Promise<void> {
+  const writing = underWay.get(page) ?? writeInPortions(page).finally(() => underWay.delete(page));
+  underWay.set(page, writing);
+  return writing;
+}
+
+async function writeInPortions(page: QZ_Page): Promise<void> {
+  const { data } = page.childComponents;
+  for (let attempt = 0; attempt < mostAttempts; attempt++) {
+    const { changes } = page;
+    if (data.length <= atOnce || written.get(page)?.changes === changes) return;
+    const texts: string[] = [];
+    for (let at = 0; at < data.length && page.changes === changes; at += atOnce) {
+      if (isPreviewing()) return;
+      const portion = data.slice(at, at + atOnce);
+      texts.push(portion.map(({ e2xml }) => e2xml.formXML()).join(''));
+      await takeTurns();
+    }
+    if (page.changes === changes && !isPreviewing()) written.set(page, { changes, text: writePage(page, texts) });
+  }
+}
+
+/** Does what marks pages as changed though nobody has changed them, such as a save that has failed. */
+export function withoutChange(pages: readonly QZ_Page[], mark: () => void): void {
+  const before = pages.map(({ changes }) => changes);
+  mark();
+  for (const [index, page] of pages.entries()) page.changes = before[index] as number;
+}
