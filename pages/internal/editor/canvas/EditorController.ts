@@ -2,11 +2,11 @@ import { withOperations } from '#common/with-operations.ts';
 import { Nudge } from '#stage/Nudge.ts';
 import { EditorState } from './EditorState.ts';
 import { EditManager } from './edit/EditManager.ts';
-import { featureOperations } from './features.ts';
-import { contextMenuOperations } from './input/context-menu.ts';
+import { featureOperations, startFeatures } from './features.ts';
+import { contextMenuOperations, followContextMenu } from './input/context-menu.ts';
 import { drawingOperations } from './input/drawing.ts';
 import { keyboardOperations } from './input/keyboard.ts';
-import { pointerOperations } from './input/pointer.ts';
+import { followPointer, pointerOperations } from './input/pointer.ts';
 import { shortcutOperations } from './input/shortcuts.ts';
 import { focusingOperations } from './modes/focusing.ts';
 import { modeOperations } from './modes/modes.ts';
@@ -17,7 +17,6 @@ import { autoSaveOperations } from './project/autosave.ts';
 import { fileDraftOperations } from './project/file-drafts.ts';
 import { findingOperations } from './project/finding.ts';
 import { fontOperations } from './project/fonts.ts';
-import { glimpseOperations } from './project/glimpse.ts';
 import { leavingOperations } from './project/leaving.ts';
 import { loadingOperations } from './project/loading.ts';
 import { pagePictureOperations } from './project/page-pictures.ts';
@@ -38,18 +37,17 @@ import { QZ_SelectorResize } from './selection/QZ_SelectorResize.ts';
 import { resizingOperations } from './selection/resizing.ts';
 import { rubberBandOperations } from './selection/rubber-band.ts';
 import { selectionOperations } from './selection/selection.ts';
-import { beginningOperations } from './text-editing/beginning.ts';
 import { textEditingOperations } from './text-editing/text-editing.ts';
 import { canvasOperations } from './view/canvas.ts';
-import { webFrameOperations } from './view/frames.ts';
+import { followFrames } from './view/frames.ts';
 import { glowOperations } from './view/glows.ts';
 import { propertiesPanelOperations } from './view/panels.ts';
-import { scrollingOperations } from './view/scrolling.ts';
+import { followSides, scrollingOperations } from './view/scrolling.ts';
 import { sidePanelOperations } from './view/side-panels.ts';
 import { sightOperations } from './view/sight.ts';
 import { touchPinchOperations } from './view/touch-pinch.ts';
 import { ViewportState } from './view/ViewportState.ts';
-import { zoomOperations } from './view/zoom.ts';
+import { followWheel, zoomOperations } from './view/zoom.ts';
 
 /** Runs the canvas of an editor window. Each topic is one file of the folders beside this. */
 export class EditorController extends withOperations(
@@ -59,7 +57,6 @@ export class EditorController extends withOperations(
   recoveringOperations,
   prototypeOperations,
   pageSavingOperations,
-  glimpseOperations,
   pagePictureOperations,
   sectionOperations,
   titleOperations,
@@ -84,10 +81,8 @@ export class EditorController extends withOperations(
   rubberBandOperations,
   groupEditingOperations,
   textEditingOperations,
-  beginningOperations,
   zoomOperations,
   touchPinchOperations,
-  webFrameOperations,
   glowOperations,
   scrollingOperations,
   sightOperations,
@@ -110,17 +105,17 @@ export class EditorController extends withOperations(
   start(): void {
     this.startAutoSave();
     this.followFocus();
-    this.followPointer();
+    followPointer(this);
     this.followGroups();
-    this.followContextMenu();
-    this.followWheel();
-    this.followFrames();
+    followContextMenu(this);
+    followWheel(this);
+    followFrames(this);
     this.showFirstPage();
     this.viewportStateController.follow();
-    this.followSides();
+    followSides(this);
     this.followSight();
     this.followKeys();
-    this.startFeatures();
+    startFeatures(this);
   }
 }
 

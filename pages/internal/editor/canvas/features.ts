@@ -47,15 +47,15 @@ export const featureOperations = {
     if (agent && !before) this.foldFloatingSide();
     this.redraw();
   },
-
-  /** Starts all features. One that fails leaves the editor and the others standing. */
-  startFeatures(): void {
-    for (const { start } of this.features) {
-      try {
-        start?.(this);
-      } catch (error) {
-        reportError(error);
-      }
-    }
-  },
 } satisfies ThisType<EditorController>;
+
+/** Starts all features. One that fails leaves the editor and the others standing. */
+export function startFeatures(editor: EditorController): void {
+  for (const { start } of editor.features) {
+    try {
+      start?.(editor);
+    } catch (error) {
+      reportError(error);
+    }
+  }
+}

@@ -5,6 +5,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import { detachSymbol } from '../../model/symbols.ts';
 import { canFocus } from '../modes/focusing.ts';
+import { findLackingSymbols } from '../project/symbols.ts';
 import type { EditManager } from './EditManager.ts';
 import { besideOf, pasteOffset } from './paste-place.ts';
 
@@ -47,7 +48,7 @@ export const copyingOperations = {
     let lacking: ReadonlySet<string> | undefined;
     if (copy && text && text !== this.copied) {
       copy = await readCopy(await this.takeOver(text));
-      lacking = await this.editor.findLackingSymbols(text);
+      lacking = await findLackingSymbols(this.editor, text);
     }
     if (copy) this.addCopies(copy, [inPlace ? {} : await pasteOffset(this.editor, copy, middle)], undefined, lacking);
     return copy !== null;

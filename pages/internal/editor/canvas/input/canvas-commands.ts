@@ -5,6 +5,7 @@ import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { EditManager } from '../edit/EditManager.ts';
+import { canZoom } from '../view/zoom.ts';
 import type { EditorCommand } from './command.ts';
 
 const isSeveral = ({ selectedItems }: EditorController) => selectedItems.length > 1;
@@ -117,14 +118,14 @@ export const zoomCommands = {
     label: 'Zoom in',
     keys: ['Ctrl++', 'Ctrl+='],
     works: 'always',
-    isIdle: (editor) => !editor.canZoom(1),
+    isIdle: (editor) => !canZoom(editor, 1),
     run: (editor) => editor.zoomPlus(editor.currentMousePosition),
   },
   out: {
     label: 'Zoom out',
     keys: ['Ctrl+-'],
     works: 'always',
-    isIdle: (editor) => !editor.canZoom(-1),
+    isIdle: (editor) => !canZoom(editor, -1),
     run: (editor) => editor.zoomMinus(editor.currentMousePosition),
   },
   whole: {

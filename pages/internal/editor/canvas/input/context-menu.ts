@@ -14,25 +14,6 @@ const numberedKey = /^\S+\+(\d)$/;
 
 /** The menu of the canvas: what can be done with the selection, or with the page when nothing is selected. */
 export const contextMenuOperations = {
-  /** A right click is about what lies under the pointer, and the menu key about what is selected. */
-  followContextMenu(): void {
-    const open = (event: MouseEvent) => {
-      // A text has a menu of its own, and so may what somebody works inside of.
-      if (!this.isHandlingPointer || this.inside || isTextField(targetOf(event))) return;
-      const item = isMenuKey(event) ? this.selectedItems[0] : this.itemAt(event);
-      if (!item) this.clearSelection();
-      else if (!this.selectedItems.includes(item)) this.selectItems([item]);
-      const locked = !item && qz_main.IDEAMODE && this.itemAt(event, true);
-      const { label, icon } = canvasCommands.unlock;
-      const own: MenuItem[] = locked ? [{ label, icon, run: () => this.editManager.setLock([locked], false) }] : [];
-      const isFree = !item || (!isGroup(item) && item.SECTION);
-      if (!isMenuKey(event)) return this.showComponentMenu(event, isFree ? this.canvas.toPage(event, this.SCALE) : null, own);
-      event.preventDefault();
-      this.showComponentMenu(new MouseEvent(event.type, { button: event.button, ...middleOfWork(this) }));
-    };
-    this.canvas.holder.addEventListener('contextmenu', open, { signal: this.lifetime });
-  },
-
   /** At the pointer, or under a button, which also closes it again. What it pastes comes to `target`, or else where a paste by keys would. */
   showComponentMenu(place: MouseEvent | HTMLElement, target: Point | null = null, own: MenuItem[] = []): void {
     this.menuPlace = target;
@@ -50,6 +31,25 @@ export const contextMenuOperations = {
     return [...itemsOf(this, pageCommands), 'line', ...added.sort((one, other) => placeOf(one).localeCompare(placeOf(other)))];
   },
 } satisfies ThisType<EditorController>;
+
+/** A right click is about what lies under the pointer, and the menu key about what is selected. */
+export function followContextMenu(editor: EditorController): void {
+  const open = (event: MouseEvent) => {
+    // A text has a menu of its own, and so may what somebody works inside of.
+    if (!editor.isHandlingPointer || editor.inside || isTextField(targetOf(event))) return;
+    const item = isMenuKey(event) ? editor.selectedItems[0] : editor.itemAt(event);
+    if (!item) editor.clearSelection();
+    else if (!editor.selectedItems.includes(item)) editor.selectItems([item]);
+    const locked = !item && qz_main.IDEAMODE && editor.itemAt(event, true);
+    const { label, icon } = canvasCommands.unlock;
+    const own: MenuItem[] = locked ? [{ label, icon, run: () => editor.editManager.setLock([locked], false) }] : [];
+    const isFree = !item || (!isGroup(item) && item.SECTION);
+    if (!isMenuKey(event)) return editor.showComponentMenu(event, isFree ? editor.canvas.toPage(event, editor.SCALE) : null, own);
+    event.preventDefault();
+    editor.showComponentMenu(new MouseEvent(event.type, { button: event.button, ...middleOfWork(editor) }));
+  };
+  editor.canvas.holder.addEventListener('contextmenu', open, { signal: editor.lifetime });
+}
 
 /** Of the selection, or else of the canvas: what has the keys lies in a corner. */
 function middleOfWork(editor: EditorController): { clientX: number; clientY: number } {

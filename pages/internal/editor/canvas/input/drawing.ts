@@ -186,19 +186,19 @@ export const drawingOperations = {
     lastPlacing = this.page?.undo.at(-1);
     if (component.growsWithText) this.editText();
   },
-
-  /** Whether letters write in what is selected: it was placed by hand, and nothing else was done since. */
-  get awaitsWords(): boolean {
-    const { justPlaced, page } = this;
-    if (!justPlaced || page?.undo.at(-1) !== lastPlacing) return false;
-    return isWritable(justPlaced) || justPlaced.beginWriting !== undefined;
-  },
-
-  /** Whether the user has taken the last tool by its key. */
-  get drawsByKeys(): boolean {
-    return this.justPlaced !== null && takenByKey.has(this.justPlaced);
-  },
 } satisfies ThisType<EditorController>;
+
+/** Whether letters write in what is selected: it was placed by hand, and nothing else was done since. */
+export function awaitsWords(editor: EditorController): boolean {
+  const { justPlaced, page } = editor;
+  if (!justPlaced || page?.undo.at(-1) !== lastPlacing) return false;
+  return isWritable(justPlaced) || justPlaced.beginWriting !== undefined;
+}
+
+/** Whether the user has taken the last tool by its key. */
+export function drawsByKeys(editor: EditorController): boolean {
+  return editor.justPlaced !== null && takenByKey.has(editor.justPlaced);
+}
 
 /** A quick user presses on the page before the code of a tool is there: that click or drag is the tool's. Ends with its two ends. */
 function catchPress(editor: EditorController): () => Promise<PointerEvent[]> | undefined {

@@ -3,7 +3,9 @@ import { isLetter, keyName } from '#common/utils/key-name.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import { openPanelByKey } from '../view/side-panels.ts';
 import { keysOf } from './command.ts';
+import { awaitsWords, drawsByKeys } from './drawing.ts';
 import { canvasKeys } from './keys.ts';
 
 /**
@@ -70,7 +72,7 @@ export const keyboardOperations = {
   /** Another editor overrides this, and spreads `super.keys`. */
   get keys(): KeyTables {
     const drawing = Object.entries(this.drawingKeys).map(([key, type]) => [key, () => this.drawThisComp(type, undefined, {}, true)]);
-    const panels = this.sidePanels.flatMap(({ id, key }) => (key ? [[`Ctrl+${key}`, () => this.openPanelByKey(id)]] : []));
+    const panels = this.sidePanels.flatMap(({ id, key }) => (key ? [[`Ctrl+${key}`, () => openPanelByKey(this, id)]] : []));
     return {
       ...canvasKeys,
       editing: { ...canvasKeys.editing, ...Object.fromEntries(drawing) },
@@ -100,7 +102,7 @@ export const keyboardOperations = {
    * by its key may go on with the key of another tool.
    */
   writeLetter(event: KeyboardEvent, hasUse: boolean): boolean {
-    if (!isLetter(event) || !this.hasKeys || !this.awaitsWords || (hasUse && this.drawsByKeys)) return false;
+    if (!isLetter(event) || !this.hasKeys || !awaitsWords(this) || (hasUse && drawsByKeys(this))) return false;
     return this.writeIn(this.justPlaced as QZ_Component, event);
   },
 

@@ -1,5 +1,6 @@
 import { nudgeKeys } from '#stage/Nudge.ts';
 import type { EditorController } from '../EditorController.ts';
+import { takeHand } from '../view/zoom.ts';
 import { canvasCommands, zoomCommands } from './canvas-commands.ts';
 import { keysOf } from './command.ts';
 import type { Keys, KeyTables } from './keyboard.ts';
@@ -39,7 +40,7 @@ export const canvasKeys: KeyTables = {
     ArrowLeft: (editor) => editor.turnPage(-1),
   },
   always: {
-    ' ': (editor) => editor.takeHand(),
+    ' ': (editor) => takeHand(editor),
     ...keysOf(Object.values(zoomCommands)).always,
   },
 };

@@ -8,40 +8,13 @@ import { outerBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Mark } from '../selection/Mark.ts';
+import { writeAt } from '../text-editing/beginning.ts';
+import { openPanelAhead } from '../view/panels.ts';
+import { holdSideBack } from '../view/scrolling.ts';
+import { startPanning } from '../view/zoom.ts';
 
 /** Handles the pointer on the canvas. There is one listener for each event, however many components there are. */
 export const pointerOperations = {
-  followPointer(): void {
-    const { holder } = this.canvas;
-    const options = { signal: this.lifetime };
-    let hovered: Owner | null = null;
-    const mark = new Mark(this, 'is-hovered', () => (this.isHandlingPointer && hovered !== this.inside ? hovered : null));
-    const hover = (item: Owner | null) => {
-      if (item === hovered) return;
-      hovered = item;
-      mark.renderNow();
-    };
-    const press = (event: PointerEvent) => {
-      const target = targetOf(event);
-      if (target instanceof HTMLElement && target.isContentEditable) return;
-      hover(null);
-      this.frameBeforeTool = null;
-      this.foldFloatingSide();
-      this.stopEditingText();
-      if (this.isHandlingPointer) this.press(event);
-      else if (this.isPanning(event)) runGesture(event, this.lifetime, (from) => this.startPanning(from));
-    };
-    holder.addEventListener('pointerdown', press, options);
-    const follow = (event: PointerEvent) => event.buttons === 0 && this.isHandlingPointer && hover(this.itemAt(event));
-    // The view may move beneath a pointer that rests.
-    for (const type of ['pointermove', 'pointerover'] as const) holder.addEventListener(type, follow, options);
-    holder.addEventListener('click', (event) => this.isViewing && viewerClick(this, event), options);
-    // A link in a text would lead the window itself away.
-    holder.addEventListener('click', (event) => targetOf(event)?.closest('a[href]') && event.preventDefault(), options);
-    holder.addEventListener('pointerleave', () => hover(null), options);
-    holder.addEventListener('dblclick', (event) => this.isHandlingPointer && doubleClick(this, event), options);
-  },
-
   /** Whether a press drags the view while nothing is edited. */
   isPanning({ button }: PointerEvent): boolean {
     return button === 1;
@@ -62,7 +35,7 @@ export const pointerOperations = {
   press(event: PointerEvent): void {
     focusCanvas(this.canvas.holder);
     const run = (start: (from: ScreenPoint) => Gesture, click?: () => void) => runGesture(event, this.lifetime, start, click);
-    if (event.button === 1) run((from) => this.startPanning(from));
+    if (event.button === 1) run((from) => startPanning(this, from));
     if (event.button !== 0) return;
     const handle = (event.target as Element).closest<HTMLElement>('.editor-handles > *');
     if (handle) {
@@ -85,7 +58,7 @@ export const pointerOperations = {
       () => this.click(event, item),
     );
     if (!isTaken) return;
-    void this.openPanelAhead(released);
+    void openPanelAhead(this, released);
     // Escape takes back no more than a drag. What the press has selected stays so, and the panels follow.
     const follow = () => released.reason === 'cancel' && !isGestureUnderWay() && this.openSetting(this.selectedItems);
     released.addEventListener('abort', follow, { once: true });
@@ -93,7 +66,7 @@ export const pointerOperations = {
 
   click(event: PointerEvent, item: Owner | null): void {
     const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
-    if (item) this.holdSideBack(item);
+    if (item) holdSideBack(this, item);
     if (item && isAdding) this.toggleSelected(item);
     else if (!isAdding) this.selectItems(item ? [item] : []);
     // What is locked is not selected, but its panel has the lock.
@@ -131,6 +104,37 @@ export const pointerOperations = {
   },
 } satisfies ThisType<EditorController>;
 
+export function followPointer(editor: EditorController): void {
+  const { holder } = editor.canvas;
+  const options = { signal: editor.lifetime };
+  let hovered: Owner | null = null;
+  const mark = new Mark(editor, 'is-hovered', () => (editor.isHandlingPointer && hovered !== editor.inside ? hovered : null));
+  const hover = (item: Owner | null) => {
+    if (item === hovered) return;
+    hovered = item;
+    mark.renderNow();
+  };
+  const press = (event: PointerEvent) => {
+    const target = targetOf(event);
+    if (target instanceof HTMLElement && target.isContentEditable) return;
+    hover(null);
+    editor.frameBeforeTool = null;
+    editor.foldFloatingSide();
+    editor.stopEditingText();
+    if (editor.isHandlingPointer) editor.press(event);
+    else if (editor.isPanning(event)) runGesture(event, editor.lifetime, (from) => startPanning(editor, from));
+  };
+  holder.addEventListener('pointerdown', press, options);
+  const follow = (event: PointerEvent) => event.buttons === 0 && editor.isHandlingPointer && hover(editor.itemAt(event));
+  // The view may move beneath a pointer that rests.
+  for (const type of ['pointermove', 'pointerover'] as const) holder.addEventListener(type, follow, options);
+  holder.addEventListener('click', (event) => editor.isViewing && viewerClick(editor, event), options);
+  // A link in a text would lead the window itself away.
+  holder.addEventListener('click', (event) => targetOf(event)?.closest('a[href]') && event.preventDefault(), options);
+  holder.addEventListener('pointerleave', () => hover(null), options);
+  holder.addEventListener('dblclick', (event) => editor.isHandlingPointer && doubleClick(editor, event), options);
+}
+
 function viewerClick(editor: EditorController, event: MouseEvent): void {
   const component = editor.loadedComponentAt(event);
   for (const { viewerClick } of editor.features) viewerClick?.(component, event);
@@ -157,7 +161,7 @@ function doubleClick(editor: EditorController, event: MouseEvent): void {
   else if (item) editor.openItem(item, event);
   else if (target === editor.canvas.label) void renameShownPage(editor);
   else if (target && editor.isOnPaper(target) && !target.closest('.editor-handles, button'))
-    void editor.writeAt(editor.canvas.toPage(event, editor.SCALE));
+    void writeAt(editor, editor.canvas.toPage(event, editor.SCALE));
 }
 
 /** By its name, which stands above it. */

@@ -63,14 +63,6 @@ export const suggestModeOperations = {
     return mayGiveUp(Boolean(this.aside && this.page?.undo.length), 'drawn');
   },
 
-  /** A page of the project would end the drawing: the user does that first. A suggestion that is not begun simply gives way. */
-  keepsAside(page: QZ_Page): boolean {
-    const isBegun = this.EDITCOMPMODE || Boolean(this.page?.undo.length);
-    if (!this.aside || !isBegun || QZ_PagePool.getPage(page.eid) !== page) return false;
-    display_ActionIndicator(this.aside.way);
-    return true;
-  },
-
   /**
    * Shows an empty `editCompPage` for `EDITCOMPMODEOBJ`. It is no page of the project, so no tree lists it and no save of that stores it:
    * `save` does.
@@ -115,3 +107,11 @@ export const suggestModeOperations = {
     this.canvas.holder.scrollBy({ left: x - corner.x * this.SCALE, top: y - corner.y * this.SCALE, behavior: 'instant' });
   },
 } satisfies ThisType<EditorController>;
+
+/** A page of the project would end the drawing: the user does that first. A suggestion that is not begun simply gives way. */
+export function keepsAside(editor: EditorController, page: QZ_Page): boolean {
+  const isBegun = editor.EDITCOMPMODE || Boolean(editor.page?.undo.length);
+  if (!editor.aside || !isBegun || QZ_PagePool.getPage(page.eid) !== page) return false;
+  display_ActionIndicator(editor.aside.way);
+  return true;
+}

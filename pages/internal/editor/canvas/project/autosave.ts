@@ -100,14 +100,14 @@ export const autoSaveOperations = {
     if (qz_main.FILEMODE) return this.dropFileDraft();
     await Promise.all(this.drafts?.kept.map((eid) => this.drafts?.forget(eid)) ?? []);
   },
-
-  /** Saves again soon, and later each time that it fails. */
-  retrySaving(): void {
-    clearTimeout(this.retryTimer);
-    const wait = Math.min(Math.max(this.failedSaves, 1), 12) * retryTime;
-    this.retryTimer = window.setTimeout(() => this.autoSaveFunc(), wait);
-  },
 } satisfies ThisType<EditorController>;
+
+/** Saves again soon, and later each time that it fails. */
+export function retrySaving(editor: EditorController): void {
+  clearTimeout(editor.retryTimer);
+  const wait = Math.min(Math.max(editor.failedSaves, 1), 12) * retryTime;
+  editor.retryTimer = window.setTimeout(() => editor.autoSaveFunc(), wait);
+}
 
 /** What another program has put into the file stays until the user has chosen; the draft has the rest. */
 async function saveByTimer(editor: EditorController): Promise<void> {

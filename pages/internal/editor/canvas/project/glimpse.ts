@@ -11,36 +11,36 @@ const many = 15_000;
 /** More than that are in view only from so far off that the smaller ones are dots. */
 const most = 2000;
 
-/** What lies in view of a large page shows long before all of it is read. It is a picture: nobody can touch it, and no one else knows of it. */
-export const glimpseOperations = {
-  /** The view takes its place on the page, unless it `isPlaced` there already. Who goes on from there sees what lies where they stop. */
-  async showGlimpse(page: QZ_Page, text: string, isPlaced: boolean): Promise<void> {
-    const outline = page === this.page && !this.RENDER && !this.isOnPhone && outlineOf(text, many);
-    if (!outline) return;
-    const empty = new QZ_Page();
-    await loadPage(empty, outline.textWith(new Set()));
-    if (this.page !== page) return;
-    Object.assign(page, pageLookOf(empty), { outline: outline.boxes });
-    const { holder, pages } = this.canvas;
-    const isFirst = !pages.hasChildNodes();
-    this.view?.renderNow();
-    if (!isPlaced) this.placeView();
-    if (!isPlaced && isFirst) this.showFirstPage();
-    await drawGlimpse(this, page, outline);
-    const follow = () => {
-      if (page.outline === outline.boxes) void drawGlimpse(this, page, outline);
-      else holder.removeEventListener('scrollend', follow);
-    };
-    holder.addEventListener('scrollend', follow, { signal: this.lifetime });
-    this.redraw();
-    holder.dispatchEvent(new Event('glimpse'));
-  },
+/**
+ * What lies in view of a large page shows long before all of it is read. It is a picture: nobody can touch it, and no one else knows of it.
+ * The view takes its place on the page, unless it `isPlaced` there already. Who goes on from there sees what lies where they stop.
+ */
+export async function showGlimpse(editor: EditorController, page: QZ_Page, text: string, isPlaced: boolean): Promise<void> {
+  const outline = page === editor.page && !editor.RENDER && !editor.isOnPhone && outlineOf(text, many);
+  if (!outline) return;
+  const empty = new QZ_Page();
+  await loadPage(empty, outline.textWith(new Set()));
+  if (editor.page !== page) return;
+  Object.assign(page, pageLookOf(empty), { outline: outline.boxes });
+  const { holder, pages } = editor.canvas;
+  const isFirst = !pages.hasChildNodes();
+  editor.view?.renderNow();
+  if (!isPlaced) editor.placeView();
+  if (!isPlaced && isFirst) editor.showFirstPage();
+  await drawGlimpse(editor, page, outline);
+  const follow = () => {
+    if (page.outline === outline.boxes) void drawGlimpse(editor, page, outline);
+    else holder.removeEventListener('scrollend', follow);
+  };
+  holder.addEventListener('scrollend', follow, { signal: editor.lifetime });
+  editor.redraw();
+  holder.dispatchEvent(new Event('glimpse'));
+}
 
-  endGlimpse(): void {
-    this.glimpse?.remove();
-    this.glimpse = null;
-  },
-} satisfies ThisType<EditorController>;
+export function endGlimpse(editor: EditorController): void {
+  editor.glimpse?.remove();
+  editor.glimpse = null;
+}
 
 async function drawGlimpse(editor: EditorController, page: QZ_Page, { boxes, textWith }: Outline): Promise<void> {
   const sight = editor.areaAround(0);

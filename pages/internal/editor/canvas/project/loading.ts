@@ -12,8 +12,13 @@ import { loadPage } from '../../model/saved/load-page.ts';
 import { readProjectXML } from '../../model/saved/project-xml.ts';
 import type { ProjectStore, StoredPage } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
+import { keepsAside } from '../modes/suggesting.ts';
+import { goOnWriting, leaveDeleted } from '../text-editing/text-editing.ts';
 import { addressPart } from '../view/address.ts';
+import { endGlimpse, showGlimpse } from './glimpse.ts';
 import { keepLastPage, lastPageOf } from './last-page.ts';
+import { pageDraftOf, resumeEdits, takeDrafts } from './recovering.ts';
+import { tellSection } from './sections.ts';
 
 /** Requests under way, one for each page. */
 const requests = new WeakMap<QZ_Page, Promise<void>>();
@@ -37,7 +42,7 @@ export const loadingOperations = {
     this.takeRole(readonly || isdeleted ? 'Reviewer' : permissionType);
     // No place is kept for a panel that floats, and the page finds its own beside it.
     this.hasShownPage ||= this.isSideFloating;
-    const draftsTaken = this.takeDrafts(this.projectObj.id);
+    const draftsTaken = takeDrafts(this, this.projectObj.id);
     this.loadProjectXML(this.projectObj.data ?? '');
     const first = this.findFirstPage();
     // It is on its way while the drafts are read.
@@ -47,7 +52,7 @@ export const loadingOperations = {
     // The list of pages comes first: it says which pages there are.
     if (unsaved) qz_main.rtc?.takeOverEdits(this.drafts?.takeEdits('') ?? []);
     qz_main.rtc?.followTree(unsaved);
-    this.resumeEdits();
+    resumeEdits(this);
     const isEmpty = QZ_PagePool.getPages().size() === 0;
     if (isEmpty) await this.recoverPages();
     const page = this.get1stPage();
@@ -72,7 +77,7 @@ export const loadingOperations = {
     const before = [...this.projectSections.keys()];
     this.projectSections.clear();
     readProjectXML(text, this);
-    for (const name of new Set([...before, ...this.projectSections.keys()])) this.tellSection(name);
+    for (const name of new Set([...before, ...this.projectSections.keys()])) tellSection(this, name);
   },
 
   /** Who works on the project goes on where they left it, if its address names no page. Who only looks begins with the first that is made for them. */
@@ -98,9 +103,9 @@ export const loadingOperations = {
    * When the user goes on to another page meanwhile, that one shows.
    */
   async viewPage(page: QZ_Page, force = false, reload = false): Promise<void> {
-    if ((page === this.page && !force && !reload) || this.keepsAside(page)) return;
+    if ((page === this.page && !force && !reload) || keepsAside(this, page)) return;
     cancelPresses();
-    if (page !== this.page) this.endGlimpse();
+    if (page !== this.page) endGlimpse(this);
     this.viewportStateController.save();
     this.disableSelectMode();
     this.closeGroupEditing();
@@ -193,12 +198,12 @@ export const loadingOperations = {
     if (answer) page.pagedata = Object.assign(new QZ_PageData(), answer);
     else page.createPageData();
     for (const { id, data } of page.pagedata.symbols) this.UPDATESYMBOLS_DATA.set(id, data);
-    const draft = await this.draftOf(page, (answer?.unsaved?.edits.length ?? 0) > 0);
+    const draft = await pageDraftOf(this, page, (answer?.unsaved?.edits.length ?? 0) > 0);
     // One that is at hand takes the place of what shows, which has gone already.
     const isRenewed = answer === asked.answer;
     if (!isRenewed && page.pagedata.data.length > long) await giveWay();
     const text = draft ?? page.pagedata.data;
-    await this.showGlimpse(page, text, isRenewed);
+    await showGlimpse(this, page, text, isRenewed);
     await loadPage(page, text);
     // A draft was written after the symbols of its page had been updated.
     if (!draft) await this.applySymbolUpdates(page);
@@ -238,8 +243,8 @@ export const loadingOperations = {
     if (inside) await again?.continueWriting?.(inside);
     else if (isInside) again?.openEditor?.(this);
     const text = textEditor?.component;
-    if (text && !this.getComponentByCId(text.cid)) this.leaveDeleted({ component: text, written: text.text });
-    else if (writing) this.goOnWriting(writing);
+    if (text && !this.getComponentByCId(text.cid)) leaveDeleted(this, { component: text, written: text.text });
+    else if (writing) goOnWriting(this, writing);
     if (endKeeping) await endKeeping(this.textEditor !== null || again !== null);
   },
 

@@ -12,38 +12,6 @@ const outdated = new WeakMap<QZ_Page, PageDraft>();
 
 /** Recovers what an outage, a crash or a lost project XML has left behind. */
 export const recoveringOperations = {
-  /** Another window of the user with the same project keeps the drafts until it closes. */
-  async takeDrafts(projectId: string): Promise<void> {
-    const ahead = this.store?.drafts;
-    if (!this.EDITOR || qz_main.FILEMODE) {
-      ahead?.then(
-        (drafts) => drafts?.release(),
-        () => {},
-      );
-      return;
-    }
-    const { username } = QZ_UserSession.getUser();
-    const taken = (ahead ?? openDrafts(username, projectId)).then((drafts) => {
-      this.drafts = drafts;
-      if (!drafts) void awaitDrafts(this, projectId);
-    });
-    if (this.store?.lacksDrafts) taken.catch(reportError);
-    else await taken;
-  },
-
-  /** What the service does not have of an earlier window is sent now, and merges with what others have done since. */
-  resumeEdits(): void {
-    const { drafts } = this;
-    if (!drafts || !qz_main.rtc?.isMerging) return;
-    for (const eid of [...drafts.left.keys()]) {
-      const page = QZ_PagePool.getPage(eid);
-      if (!page && eid !== '') continue;
-      const edits = drafts.takeEdits(eid);
-      qz_main.rtc.takeOverEdits(edits);
-      if (edits.length > 0 && page?.loaded) void qz_main.rtc.fetchPage(page);
-    }
-  },
-
   /** Pages that were saved, but that the project does not list, and what was put aside unsaved. */
   async recoverPages(): Promise<void> {
     if (!this.EDITOR) return;
@@ -52,7 +20,7 @@ export const recoveringOperations = {
   },
 
   async recoverDrafts(): Promise<void> {
-    this.resumeEdits();
+    resumeEdits(this);
     for (const draft of [...(this.drafts?.left.values() ?? [])]) {
       const page = QZ_PagePool.getPage(draft.eid);
       // What is unsaved must be there to be saved, whichever page the user opens.
@@ -87,21 +55,53 @@ export const recoveringOperations = {
     this.redraw();
     void this.storeTree();
   },
-
-  /** The unsaved form of a page that has just been fetched, when an earlier window left one and nobody has changed the page since. */
-  async draftOf(page: QZ_Page, isBeingChanged = false): Promise<string | undefined> {
-    const draft = this.drafts?.left.get(page.eid);
-    this.drafts?.left.delete(page.eid);
-    if (!draft || draft.data === page.pagedata.data) return undefined;
-    if (isBeingChanged || draft.base !== (await digest(page.pagedata.data))) {
-      outdated.set(page, draft);
-      return undefined;
-    }
-    display_ActionIndicator('Your unsaved changes are back');
-    QZ_ChangeManager.CHANGED(true);
-    return draft.data;
-  },
 } satisfies ThisType<EditorController>;
+
+/** Another window of the user with the same project keeps the drafts until it closes. */
+export async function takeDrafts(editor: EditorController, projectId: string): Promise<void> {
+  const ahead = editor.store?.drafts;
+  if (!editor.EDITOR || qz_main.FILEMODE) {
+    ahead?.then(
+      (drafts) => drafts?.release(),
+      () => {},
+    );
+    return;
+  }
+  const { username } = QZ_UserSession.getUser();
+  const taken = (ahead ?? openDrafts(username, projectId)).then((drafts) => {
+    editor.drafts = drafts;
+    if (!drafts) void awaitDrafts(editor, projectId);
+  });
+  if (editor.store?.lacksDrafts) taken.catch(reportError);
+  else await taken;
+}
+
+/** What the service does not have of an earlier window is sent now, and merges with what others have done since. */
+export function resumeEdits(editor: EditorController): void {
+  const { drafts } = editor;
+  if (!drafts || !qz_main.rtc?.isMerging) return;
+  for (const eid of [...drafts.left.keys()]) {
+    const page = QZ_PagePool.getPage(eid);
+    if (!page && eid !== '') continue;
+    const edits = drafts.takeEdits(eid);
+    qz_main.rtc.takeOverEdits(edits);
+    if (edits.length > 0 && page?.loaded) void qz_main.rtc.fetchPage(page);
+  }
+}
+
+/** The unsaved form of a page that has just been fetched, when an earlier window left one and nobody has changed the page since. */
+export async function pageDraftOf(editor: EditorController, page: QZ_Page, isBeingChanged = false): Promise<string | undefined> {
+  const draft = editor.drafts?.left.get(page.eid);
+  editor.drafts?.left.delete(page.eid);
+  if (!draft || draft.data === page.pagedata.data) return undefined;
+  if (isBeingChanged || draft.base !== (await digest(page.pagedata.data))) {
+    outdated.set(page, draft);
+    return undefined;
+  }
+  display_ActionIndicator('Your unsaved changes are back');
+  QZ_ChangeManager.CHANGED(true);
+  return draft.data;
+}
 
 async function awaitDrafts(editor: EditorController, projectId: string): Promise<void> {
   editor.drafts = await openDrafts(QZ_UserSession.getUser().username, projectId, true);

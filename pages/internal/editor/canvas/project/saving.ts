@@ -7,6 +7,7 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { writeProjectXML } from '../../model/saved/project-xml.ts';
 import { formOf, withoutChange, writeAhead } from '../../model/saved/written-page.ts';
 import type { EditorController } from '../EditorController.ts';
+import { retrySaving } from './autosave.ts';
 import { putAside } from './file-drafts.ts';
 
 /** The pages and the project XML go to where the project is kept. */
@@ -69,7 +70,7 @@ export const pageSavingOperations = {
       const isUnsaved = hasServiceFailed || !isFileSaved || this.changedPages.length > 0;
       if (isUnsaved) QZ_ChangeManager.CHANGED(true);
     });
-    if (isProblem) this.retrySaving();
+    if (isProblem) retrySaving(this);
     for (const page of saved) if (!page.changed) void this.drafts?.forget(page.eid);
     await this.keepDrafts();
     return isFileSaved && !hasServiceFailed;
@@ -114,7 +115,7 @@ export const pageSavingOperations = {
   async storeTree(): Promise<void> {
     if (await this.saveTree()) return;
     QZ_ChangeManager.CHANGED(true);
-    this.retrySaving();
+    retrySaving(this);
   },
 
   /** Writes the project XML; false when that failed. */

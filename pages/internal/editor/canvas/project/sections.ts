@@ -15,7 +15,7 @@ export const sectionOperations = {
   takeSection(name: string, xml: string): void {
     // The kit travels as a section, but is stored among the settings.
     if (name === 'fidelity') this.takeFidelityType(parseMarkup(xml).textContent ?? '');
-    else if (this.keepSection(name, xml)) this.tellSection(name);
+    else if (this.keepSection(name, xml)) tellSection(this, name);
   },
 
   /** False when nothing changes. A text that is not this one element is refused: it would become part of the project. */
@@ -26,8 +26,8 @@ export const sectionOperations = {
     const before = this.projectSections.get(name);
     return this.projectSections.set(name, outerText(element)).get(name) !== before;
   },
-
-  tellSection(name: string): void {
-    for (const { sections } of this.features) sections?.[name]?.(this.projectSections.get(name) ?? '');
-  },
 } satisfies ThisType<EditorController>;
+
+export function tellSection(editor: EditorController, name: string): void {
+  for (const { sections } of editor.features) sections?.[name]?.(editor.projectSections.get(name) ?? '');
+}

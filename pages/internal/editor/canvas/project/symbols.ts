@@ -32,14 +32,6 @@ export const symbolInstanceOperations = {
     return true;
   },
 
-  /** The symbols of a copied text that this project does not have. None while nobody can tell. */
-  async findLackingSymbols(text: string): Promise<ReadonlySet<string>> {
-    const used = new Set(Array.from(text.matchAll(/ symbolid="([^"]+)"/g), ([, id = '']) => id));
-    const unknown = [...used].filter((id) => !this.UPDATESYMBOLS_DATA.has(id));
-    const found = unknown.length > 0 && !qz_main.OFFLINE ? await this.store?.loadSymbols?.(unknown).catch(() => undefined) : undefined;
-    return new Set(found && unknown.filter((id) => !found.some((each) => each.id === id)));
-  },
-
   /** The masters of symbols by their ids; without the service, those that are known. */
   async readMasters(ids: readonly string[]): Promise<Map<string, Copy>> {
     const known = this.UPDATESYMBOLS_DATA;
@@ -54,3 +46,11 @@ export const symbolInstanceOperations = {
     return masters;
   },
 } satisfies ThisType<EditorController>;
+
+/** The symbols of a copied text that this project does not have. None while nobody can tell. */
+export async function findLackingSymbols(editor: EditorController, text: string): Promise<ReadonlySet<string>> {
+  const used = new Set(Array.from(text.matchAll(/ symbolid="([^"]+)"/g), ([, id = '']) => id));
+  const unknown = [...used].filter((id) => !editor.UPDATESYMBOLS_DATA.has(id));
+  const found = unknown.length > 0 && !qz_main.OFFLINE ? await editor.store?.loadSymbols?.(unknown).catch(() => undefined) : undefined;
+  return new Set(found && unknown.filter((id) => !found.some((each) => each.id === id)));
+}

@@ -12,29 +12,26 @@ export interface BegunText {
   readonly step: QZ_UndoDAO | undefined;
 }
 
-/** A double click where nothing lies begins a text. */
-export const beginningOperations = {
-  /** Begins a text whose first line stands at this place. Without a word in it, the text is gone when it is left. */
-  async writeAt({ x, y }: Point): Promise<void> {
-    const text = await keysWaitFor(this.newComponent('QZ_Text'));
-    if (!text || !this.isHandlingPointer) return;
-    Object.assign(text, { text: '' });
-    this.placeComponent(text, { x: Math.round(x), y: Math.round(y - text.height / 2) });
-    this.begun = { text, step: this.page?.undo.at(-1) };
-  },
+/** A double click where nothing lies begins a text, whose first line stands there. Without a word in it, the text is gone when it is left. */
+export async function writeAt(editor: EditorController, { x, y }: Point): Promise<void> {
+  const text = await keysWaitFor(editor.newComponent('QZ_Text'));
+  if (!text || !editor.isHandlingPointer) return;
+  Object.assign(text, { text: '' });
+  editor.placeComponent(text, { x: Math.round(x), y: Math.round(y - text.height / 2) });
+  editor.begun = { text, step: editor.page?.undo.at(-1) };
+}
 
-  /** The text and its words came as one step; one that was left empty leaves none. */
-  endBegunText(): void {
-    const { begun, page } = this;
-    this.begun = null;
-    if (!begun || !page || begun.text.onPage !== page) return;
-    const { undo } = page;
-    if (Reflect.get(begun.text, 'text')) {
-      if (begun.step && undo.at(-2) === begun.step) undo.push(new QZ_MetaUndo(undo.splice(-2)));
-      return;
-    }
-    QZ_ChangeManager.edit([begun.text], () => this.removeComponent(begun.text));
-    QZ_ChangeManager.delLastUndo();
-    if (begun.step && undo.at(-1) === begun.step) undo.pop();
-  },
-} satisfies ThisType<EditorController>;
+/** The text and its words came as one step; one that was left empty leaves none. */
+export function endBegunText(editor: EditorController): void {
+  const { begun, page } = editor;
+  editor.begun = null;
+  if (!begun || !page || begun.text.onPage !== page) return;
+  const { undo } = page;
+  if (Reflect.get(begun.text, 'text')) {
+    if (begun.step && undo.at(-2) === begun.step) undo.push(new QZ_MetaUndo(undo.splice(-2)));
+    return;
+  }
+  QZ_ChangeManager.edit([begun.text], () => editor.removeComponent(begun.text));
+  QZ_ChangeManager.delLastUndo();
+  if (begun.step && undo.at(-1) === begun.step) undo.pop();
+}

@@ -5,6 +5,7 @@ import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import { endBegunText } from './beginning.ts';
 import { type StoredWriting, type TextComponent, TextEditor } from './TextEditor.ts';
 
 /** The texts of components are written where they stand. */
@@ -25,33 +26,9 @@ export const textEditingOperations = {
     const { textEditor } = this;
     const present = textEditor && this.getComponentByCId(textEditor.component.cid);
     if (!textEditor) return;
-    if (!present) this.leaveDeleted(textEditor);
+    if (!present) leaveDeleted(this, textEditor);
     else if (present === textEditor.component) textEditor.follow();
-    else this.goOnWriting(textEditor.handOver());
-  },
-
-  /** A co-editor has deleted what the user is writing in: only the writer says whether it comes back, with all words. */
-  leaveDeleted({ component, written }: Pick<TextEditor, 'component' | 'written'>): void {
-    const { page } = this;
-    restUntilPause();
-    this.stopEditingText();
-    const bringBack = async () => {
-      if (!page) return;
-      await this.viewPage(page);
-      if (page.getComponentByCID(component.cid)) return;
-      component.text = written;
-      QZ_ChangeManager.edit([page], () => page.addComponent(component));
-    };
-    notice('Somebody else has deleted what you were writing in', { action: 'Bring it back', run: () => void bringBack(), time: 20_000 });
-  },
-
-  goOnWriting({ cid, ...writing }: StoredWriting): void {
-    const component = this.getComponentByCId(cid);
-    this.stopEditingText();
-    if (!component) return;
-    this.selectComponent(component);
-    this.editText();
-    this.textEditor?.take(writing);
+    else goOnWriting(this, textEditor.handOver());
   },
 
   /** Whether the user is writing in any field, so that something may not be stored yet. */
@@ -79,8 +56,32 @@ export const textEditingOperations = {
     this.selectorResize.setVisible(true);
     this.enableShortcuts();
     this.updateQuickSettings();
-    this.endBegunText();
+    endBegunText(this);
   },
 } satisfies ThisType<EditorController>;
+
+/** A co-editor has deleted what the user is writing in: only the writer says whether it comes back, with all words. */
+export function leaveDeleted(editor: EditorController, { component, written }: Pick<TextEditor, 'component' | 'written'>): void {
+  const { page } = editor;
+  restUntilPause();
+  editor.stopEditingText();
+  const bringBack = async () => {
+    if (!page) return;
+    await editor.viewPage(page);
+    if (page.getComponentByCID(component.cid)) return;
+    component.text = written;
+    QZ_ChangeManager.edit([page], () => page.addComponent(component));
+  };
+  notice('Somebody else has deleted what you were writing in', { action: 'Bring it back', run: () => void bringBack(), time: 20_000 });
+}
+
+export function goOnWriting(editor: EditorController, { cid, ...writing }: StoredWriting): void {
+  const component = editor.getComponentByCId(cid);
+  editor.stopEditingText();
+  if (!component) return;
+  editor.selectComponent(component);
+  editor.editText();
+  editor.textEditor?.take(writing);
+}
 
 const hasText = (component: QZ_Component): component is TextComponent => 'text' in component;

@@ -8,13 +8,11 @@ const ownKeys = new Set(['s', 'p', 'o', '+', '=', '-', '0']);
 const guarded = new WeakSet<Document>();
 
 /** Passes the wheel, two fingers and the keys on to the canvas when they are used over a component that shows a page in a frame. */
-export const webFrameOperations = {
-  followFrames(): void {
-    const guard = ({ target }: Event) => target instanceof HTMLIFrameElement && guardFrame(this, target);
-    this.canvas.holder.addEventListener('load', guard, { capture: true, signal: this.lifetime });
-    this.listenTouchPinch(window);
-  },
-} satisfies ThisType<EditorController>;
+export function followFrames(editor: EditorController): void {
+  const guard = ({ target }: Event) => target instanceof HTMLIFrameElement && guardFrame(editor, target);
+  editor.canvas.holder.addEventListener('load', guard, { capture: true, signal: editor.lifetime });
+  editor.listenTouchPinch(window);
+}
 
 /** A frame of another origin is out of reach. What the page in a frame takes for itself stays its own. */
 function guardFrame(editor: EditorController, frame: HTMLIFrameElement): void {

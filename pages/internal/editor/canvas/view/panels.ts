@@ -50,15 +50,6 @@ export const propertiesPanelOperations = {
     if (panel?.element !== this.lastSetting?.element) this.redraw();
   },
 
-  /** While the button is still down on what it has selected, so that the panel is there with the release. The outline and a drag go first. */
-  async openPanelAhead(released: AbortSignal): Promise<void> {
-    await afterPaint();
-    if (released.aborted || isGestureUnderWay() || !this.keepsPanelOpen) return;
-    // A toolbar that shows waits for the release, as it would flash up before a drag.
-    if (this.showQuickSettings) this.openPanel(this.selectedItems);
-    else this.openSetting(this.selectedItems);
-  },
-
   /** Builds the panel while nobody waits for it: the first selection would take several times as long as any other. */
   preparePanel(): void {
     const [component] = this.page?.childComponents.data ?? [];
@@ -127,6 +118,15 @@ export const propertiesPanelOperations = {
     this.updateFullSettings();
   },
 } satisfies ThisType<EditorController>;
+
+/** While the button is still down on what it has selected, so that the panel is there with the release. The outline and a drag go first. */
+export async function openPanelAhead(editor: EditorController, released: AbortSignal): Promise<void> {
+  await afterPaint();
+  if (released.aborted || isGestureUnderWay() || !editor.keepsPanelOpen) return;
+  // A toolbar that shows waits for the release, as it would flash up before a drag.
+  if (editor.showQuickSettings) editor.openPanel(editor.selectedItems);
+  else editor.openSetting(editor.selectedItems);
+}
 
 /** The panels of the kind that all items have in common. */
 function kindOf(items: readonly Owner[]): Partial<Kind> {

@@ -4,6 +4,7 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { contentBox } from './canvas.ts';
+import { fitAnew } from './zoom.ts';
 
 /** Room for the handles around what is brought into view, in screen pixels. */
 const margin = 40;
@@ -38,39 +39,6 @@ export const scrollingOperations = {
     holder.scrollTo({ left: area.offsetLeft + lowestX * this.SCALE, top: area.offsetTop + lowestY * this.SCALE, behavior: 'instant' });
   },
 
-  /**
-   * The page stays where it is on the screen when a panel opens; in a window of another size, what was in the middle of the canvas is
-   * there again, and who only looks has the whole page in it. But neither takes the selection out of view, and a smaller window does not lose the drawing.
-   */
-  followSides(): void {
-    const { holder, area } = this.canvas;
-    const measure = () => ({
-      window: `${innerWidth} ${innerHeight}`,
-      rect: holder.getBoundingClientRect(),
-      fromMiddle: { x: area.offsetLeft - holder.clientWidth / 2, y: area.offsetTop - holder.clientHeight / 2 },
-    });
-    let last = measure();
-    const sides = new ResizeObserver(() => {
-      const now = measure();
-      const { x, y } = last.fromMiddle;
-      // The bars of a phone's browser come and go while one scrolls: they leave the page as it is.
-      const isOther = now.rect.width !== last.rect.width || (now.rect.height !== last.rect.height && !this.isOnPhone);
-      if (isOther && this.fitAnew((holder.scrollTop - y - last.rect.height / 2) / this.SCALE)) {
-        last = measure();
-        return;
-      }
-      const isSameWindow = now.window === last.window;
-      const moved = isSameWindow ? { left: now.rect.left - last.rect.left } : { left: now.fromMiddle.x - x, top: now.fromMiddle.y - y };
-      holder.scrollBy({ ...moved, behavior: 'instant' });
-      const drawing = !isSameWindow && this.page?.childComponents.size() ? contentBox(this.page) : null;
-      const kept = this.componentSelect.length > 0 ? uprightBox(this.selectionBox) : drawing;
-      if (kept) this.keepInView(kept, { x: last.rect.width - now.rect.width, y: last.rect.height - now.rect.height });
-      last = now;
-    });
-    sides.observe(holder);
-    this.lifetime.addEventListener('abort', () => sides.disconnect());
-  },
-
   /** The canvas has lost so many screen pixels: it scrolls no further than it takes to show what it showed of the box, and not at all while that shows. */
   keepInView(box: Readonly<Box>, lost: Point): void {
     if (!areOverlapping(box, this.areaAround(Math.max(lost.x, lost.y, 0)))) return;
@@ -83,22 +51,55 @@ export const scrollingOperations = {
       behavior: 'instant',
     });
   },
-
-  /** Where the right side would push a clicked item away, it waits until a double click can no longer come. */
-  holdSideBack(item: Owner): void {
-    if (this.keepsPanelOpen || !this.opensFullPanel || this.lastSetting || this.isSideHeldBack) return;
-    const [box, seen] = [outerBox(item), this.areaAround(-margin)];
-    const side = (this.splitterPosition[this.CURRENTMODE] ?? 0) / this.SCALE;
-    if (box.x + box.width <= seen.x + seen.width - side) return;
-    this.isSideHeldBack = true;
-    const release = () => {
-      this.isSideHeldBack = document.querySelector('.editor-holder:active, .editor-shield') !== null;
-      if (this.isSideHeldBack) setTimeout(release, doubleClickTime / 4);
-      else this.redraw();
-    };
-    setTimeout(release, doubleClickTime);
-  },
 } satisfies ThisType<EditorController>;
+
+/**
+ * The page stays where it is on the screen when a panel opens; in a window of another size, what was in the middle of the canvas is
+ * there again, and who only looks has the whole page in it. But neither takes the selection out of view, and a smaller window does not lose the drawing.
+ */
+export function followSides(editor: EditorController): void {
+  const { holder, area } = editor.canvas;
+  const measure = () => ({
+    window: `${innerWidth} ${innerHeight}`,
+    rect: holder.getBoundingClientRect(),
+    fromMiddle: { x: area.offsetLeft - holder.clientWidth / 2, y: area.offsetTop - holder.clientHeight / 2 },
+  });
+  let last = measure();
+  const sides = new ResizeObserver(() => {
+    const now = measure();
+    const { x, y } = last.fromMiddle;
+    // The bars of a phone's browser come and go while one scrolls: they leave the page as it is.
+    const isOther = now.rect.width !== last.rect.width || (now.rect.height !== last.rect.height && !editor.isOnPhone);
+    if (isOther && fitAnew(editor, (holder.scrollTop - y - last.rect.height / 2) / editor.SCALE)) {
+      last = measure();
+      return;
+    }
+    const isSameWindow = now.window === last.window;
+    const moved = isSameWindow ? { left: now.rect.left - last.rect.left } : { left: now.fromMiddle.x - x, top: now.fromMiddle.y - y };
+    holder.scrollBy({ ...moved, behavior: 'instant' });
+    const drawing = !isSameWindow && editor.page?.childComponents.size() ? contentBox(editor.page) : null;
+    const kept = editor.componentSelect.length > 0 ? uprightBox(editor.selectionBox) : drawing;
+    if (kept) editor.keepInView(kept, { x: last.rect.width - now.rect.width, y: last.rect.height - now.rect.height });
+    last = now;
+  });
+  sides.observe(holder);
+  editor.lifetime.addEventListener('abort', () => sides.disconnect());
+}
+
+/** Where the right side would push a clicked item away, it waits until a double click can no longer come. */
+export function holdSideBack(editor: EditorController, item: Owner): void {
+  if (editor.keepsPanelOpen || !editor.opensFullPanel || editor.lastSetting || editor.isSideHeldBack) return;
+  const [box, seen] = [outerBox(item), editor.areaAround(-margin)];
+  const side = (editor.splitterPosition[editor.CURRENTMODE] ?? 0) / editor.SCALE;
+  if (box.x + box.width <= seen.x + seen.width - side) return;
+  editor.isSideHeldBack = true;
+  const release = () => {
+    editor.isSideHeldBack = document.querySelector('.editor-holder:active, .editor-shield') !== null;
+    if (editor.isSideHeldBack) setTimeout(release, doubleClickTime / 4);
+    else editor.redraw();
+  };
+  setTimeout(release, doubleClickTime);
+}
 
 /** How far the view must move to hold the box; of a larger one it then shows a part and nothing else. */
 function wayTo(box: Readonly<Box>, view: Readonly<Box>): { left: number; top: number } {

@@ -28,15 +28,6 @@ export const sidePanelOperations = {
     else display_ActionIndicator('Project is loading, Please wait');
   },
 
-  /** The Tab key goes on in the panel; all other keys stay with the canvas. */
-  openPanelByKey(id: string): void {
-    this.openNavBar(id);
-    this.view?.renderNow();
-    const before = document.querySelector<HTMLElement>('#qzNavBarContent > .qz-side-head > button:last-child');
-    before?.focus({ preventScroll: true });
-    before?.blur();
-  },
-
   /** Opens a panel by the id of its button. */
   openNavBarContent(id: string): void {
     if (id) qz_main.framePaletteController?.giveWay();
@@ -89,3 +80,12 @@ export const sidePanelOperations = {
     writeAddress({ page: this.page.eid, sidebar: isShown ? null : 'off' });
   },
 } satisfies ThisType<EditorController>;
+
+/** The Tab key goes on in the panel; all other keys stay with the canvas. */
+export function openPanelByKey(editor: EditorController, id: string): void {
+  editor.openNavBar(id);
+  editor.view?.renderNow();
+  const before = document.querySelector<HTMLElement>('#qzNavBarContent > .qz-side-head > button:last-child');
+  before?.focus({ preventScroll: true });
+  before?.blur();
+}

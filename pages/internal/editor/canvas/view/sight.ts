@@ -41,7 +41,7 @@ export const sightOperations = {
     const [least, most] = [this.areaAround(margin / 2), this.areaAround(margin * 2)];
     const isFitting = this.loadedPages.every(({ sight }) => sight && holds(sight, least) && holds(most, sight));
     const shown = this.areaAround(0);
-    if (painted) this.paintShown(holds(painted, shown) ? painted : this.areaAround(margin));
+    if (painted) paintShown(this, holds(painted, shown) ? painted : this.areaAround(margin));
     if (isFitting && !widening) before = shown;
     else if (!this.loadedPages.every(({ sight }) => sight)) this.widenSight();
     // Once for each frame, however often the view moves before that.
@@ -68,24 +68,6 @@ export const sightOperations = {
     renderSoon(this.selectorResize);
   },
 
-  /**
-   * For a step of a zoom, which paints the page anew: the browser would take in all that one could scroll to next. Whoever scrolls on at once
-   * gets some of that.
-   */
-  paintShown(wanted?: Box): void {
-    const { holder, pages } = this.canvas;
-    const area = wanted ?? this.areaAround(stride);
-    // A page that is cut to its size stays so.
-    if (this.RENDER || (this.isViewing && this.isPageSized)) return;
-    if (area !== painted) {
-      pages.style.clipPath = clipAround(area);
-      holder.classList.add('is-zooming');
-      painted = area;
-    }
-    clearTimeout(resting);
-    resting = window.setTimeout(() => this.paintAll(), restTime);
-  },
-
   /** While a zoom is under way, the part of the page that is painted. */
   get paintedArea(): Box | undefined {
     return painted;
@@ -106,6 +88,24 @@ export const sightOperations = {
     return { x, y, width: (width + 2 * pixels) / this.SCALE, height: (height + 2 * pixels) / this.SCALE };
   },
 } satisfies ThisType<EditorController>;
+
+/**
+ * For a step of a zoom, which paints the page anew: the browser would take in all that one could scroll to next. Whoever scrolls on at once
+ * gets some of that.
+ */
+export function paintShown(editor: EditorController, wanted?: Box): void {
+  const { holder, pages } = editor.canvas;
+  const area = wanted ?? editor.areaAround(stride);
+  // A page that is cut to its size stays so.
+  if (editor.RENDER || (editor.isViewing && editor.isPageSized)) return;
+  if (area !== painted) {
+    pages.style.clipPath = clipAround(area);
+    holder.classList.add('is-zooming');
+    painted = area;
+  }
+  clearTimeout(resting);
+  resting = window.setTimeout(() => editor.paintAll(), restTime);
+}
 
 export const clipAround = ({ x, y, width, height }: Box): string => `xywh(${x}px ${y}px ${width}px ${height}px)`;
 

@@ -8,6 +8,7 @@ import type { EditorController } from '../EditorController.ts';
 import { still } from '../modes/focusing.ts';
 import { contentBox } from './canvas.ts';
 import { phoneWidth } from './side-panels.ts';
+import { paintShown } from './sight.ts';
 
 const smallest = 0.1;
 const largest = 3;
@@ -25,23 +26,6 @@ export const allowedScale = (scale: number): number => clamp(scale, smallest, la
 
 /** Zooming and scrolling the canvas. */
 export const zoomOperations = {
-  followWheel(): void {
-    const turn = (event: WheelEvent) => {
-      // What lies over the canvas, such as the site map, has used the wheel for itself.
-      if (event.defaultPrevented) return;
-      const isDragging = (event.target as Element).matches('.editor-shield');
-      if (isDragging && !event.ctrlKey && !event.metaKey)
-        this.canvas.holder.scrollBy({ left: event.deltaX, top: event.deltaY, behavior: 'instant' });
-      else this.pinchToZoom(event);
-    };
-    addEventListener('wheel', turn, { signal: this.lifetime, passive: false });
-    const track = (place?: ScreenPoint) => {
-      this.currentMousePosition = place;
-    };
-    this.canvas.holder.addEventListener('pointermove', track, { signal: this.lifetime });
-    this.canvas.holder.addEventListener('pointerleave', () => track(), { signal: this.lifetime });
-  },
-
   /** What lies `at` a place stays there; when it is left out, what is in the middle of the canvas. */
   zoomTo(scale: number, at?: ScreenPoint): void {
     const next = allowedScale(scale);
@@ -54,7 +38,7 @@ export const zoomOperations = {
     this.zoomPage();
     const now = this.canvas.toPage(held, next);
     holder.scrollBy({ left: (x - now.x) * next, top: (y - now.y) * next, behavior: 'instant' });
-    this.paintShown();
+    paintShown(this);
   },
 
   /** Shows the page at the scale that `SCALE` has been set to. */
@@ -67,11 +51,6 @@ export const zoomOperations = {
     });
     for (const follower of followers) renderSoon(follower);
     this.redraw();
-  },
-
-  /** Whether a step in, with -1 out, changes anything. */
-  canZoom(direction: 1 | -1): boolean {
-    return direction > 0 ? this.SCALE < largest : this.SCALE > smallest;
   },
 
   zoomPlus(at?: ScreenPoint): void {
@@ -156,21 +135,6 @@ export const zoomOperations = {
     this.showBox(box);
   },
 
-  /** In a canvas of another size. `top` is what was at its upper edge, in page units. False for who works on the page, or has zoomed. */
-  fitAnew(top: number): boolean {
-    if (this.page && this.page === this.viewportStateController.untouched) {
-      // The panels beside it take their room while the window opens.
-      this.zoomFit();
-      return true;
-    }
-    if (!this.isViewing || !this.page || this.fitted !== this.page || this.SCALE !== this.fittedScale) return false;
-    this.fitted = null;
-    this.fitForViewing();
-    const { holder, area } = this.canvas;
-    if (top > 0) holder.scrollTo({ top: area.offsetTop + top * this.SCALE, behavior: 'instant' });
-    return true;
-  },
-
   get isPageSized(): boolean {
     return sizeSettingsOf(this.page, this.projectObj).sizeType !== 'sizeless';
   },
@@ -247,44 +211,81 @@ export const zoomOperations = {
     const top = area.offsetTop + y * this.SCALE - room(this.clearHeight, height);
     holder.scrollTo({ left, top, behavior: 'instant' });
   },
-
-  /** Until the key is released, dragging scrolls the page. */
-  takeHand(): void {
-    const hand = Object.assign(document.createElement('div'), { className: 'editor-hand' });
-    const release = new AbortController();
-    const signal = AbortSignal.any([release.signal, this.lifetime]);
-    const drop = () => {
-      hand.remove();
-      release.abort();
-    };
-    const press = (event: PointerEvent) => {
-      // A tool that waits to draw goes on waiting.
-      event.stopPropagation();
-      runGesture(event, this.lifetime, (from) => this.startPanning(from));
-    };
-    const repeat = (event: KeyboardEvent) => {
-      if (event.key !== ' ') return;
-      // The browser would scroll by a page each time that a held space key repeats.
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    };
-    hand.addEventListener('pointerdown', press, { signal });
-    addEventListener('keydown', repeat, { signal, capture: true });
-    addEventListener('keyup', drop, { signal, capture: true });
-    addEventListener('blur', drop, { signal });
-    this.canvas.floats.append(hand);
-  },
-
-  /** Drags the page along with the pointer. */
-  startPanning(from: ScreenPoint): Gesture {
-    if (this.focusMode) return still;
-    const { holder } = this.canvas;
-    const start = { left: holder.scrollLeft + from.clientX, top: holder.scrollTop + from.clientY };
-    const move = ({ clientX, clientY }: ScreenPoint) =>
-      holder.scrollTo({ left: start.left - clientX, top: start.top - clientY, behavior: 'instant' });
-    return { cursor: 'grabbing', move, end: () => {}, cancel: () => {} };
-  },
 } satisfies ThisType<EditorController>;
+
+export function followWheel(editor: EditorController): void {
+  const turn = (event: WheelEvent) => {
+    // What lies over the canvas, such as the site map, has used the wheel for itself.
+    if (event.defaultPrevented) return;
+    const isDragging = (event.target as Element).matches('.editor-shield');
+    if (isDragging && !event.ctrlKey && !event.metaKey)
+      editor.canvas.holder.scrollBy({ left: event.deltaX, top: event.deltaY, behavior: 'instant' });
+    else editor.pinchToZoom(event);
+  };
+  addEventListener('wheel', turn, { signal: editor.lifetime, passive: false });
+  const track = (place?: ScreenPoint) => {
+    editor.currentMousePosition = place;
+  };
+  editor.canvas.holder.addEventListener('pointermove', track, { signal: editor.lifetime });
+  editor.canvas.holder.addEventListener('pointerleave', () => track(), { signal: editor.lifetime });
+}
+
+/** Whether a step in, with -1 out, changes anything. */
+export function canZoom(editor: EditorController, direction: 1 | -1): boolean {
+  return direction > 0 ? editor.SCALE < largest : editor.SCALE > smallest;
+}
+
+/** In a canvas of another size. `top` is what was at its upper edge, in page units. False for who works on the page, or has zoomed. */
+export function fitAnew(editor: EditorController, top: number): boolean {
+  if (editor.page && editor.page === editor.viewportStateController.untouched) {
+    // The panels beside it take their room while the window opens.
+    editor.zoomFit();
+    return true;
+  }
+  if (!editor.isViewing || !editor.page || editor.fitted !== editor.page || editor.SCALE !== editor.fittedScale) return false;
+  editor.fitted = null;
+  editor.fitForViewing();
+  const { holder, area } = editor.canvas;
+  if (top > 0) holder.scrollTo({ top: area.offsetTop + top * editor.SCALE, behavior: 'instant' });
+  return true;
+}
+
+/** Until the key is released, dragging scrolls the page. */
+export function takeHand(editor: EditorController): void {
+  const hand = Object.assign(document.createElement('div'), { className: 'editor-hand' });
+  const release = new AbortController();
+  const signal = AbortSignal.any([release.signal, editor.lifetime]);
+  const drop = () => {
+    hand.remove();
+    release.abort();
+  };
+  const press = (event: PointerEvent) => {
+    // A tool that waits to draw goes on waiting.
+    event.stopPropagation();
+    runGesture(event, editor.lifetime, (from) => startPanning(editor, from));
+  };
+  const repeat = (event: KeyboardEvent) => {
+    if (event.key !== ' ') return;
+    // The browser would scroll by a page each time that a held space key repeats.
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  hand.addEventListener('pointerdown', press, { signal });
+  addEventListener('keydown', repeat, { signal, capture: true });
+  addEventListener('keyup', drop, { signal, capture: true });
+  addEventListener('blur', drop, { signal });
+  editor.canvas.floats.append(hand);
+}
+
+/** Drags the page along with the pointer. */
+export function startPanning(editor: EditorController, from: ScreenPoint): Gesture {
+  if (editor.focusMode) return still;
+  const { holder } = editor.canvas;
+  const start = { left: holder.scrollLeft + from.clientX, top: holder.scrollTop + from.clientY };
+  const move = ({ clientX, clientY }: ScreenPoint) =>
+    holder.scrollTo({ left: start.left - clientX, top: start.top - clientY, behavior: 'instant' });
+  return { cursor: 'grabbing', move, end: () => {}, cancel: () => {} };
+}
 
 /** Of a page without a size, what is on it with a little room around: the rest only waits for more. */
 function boxToView(editor: EditorController): Box {
