@@ -29,13 +29,11 @@ import { siteMapOperations } from './project/site-map.ts';
 import { symbolInstanceOperations } from './project/symbols.ts';
 import { titleOperations } from './project/title.ts';
 import { Rights } from './Rights.ts';
-import { groupEditingOperations } from './selection/group-editing.ts';
-import { guideOperations } from './selection/guiding.ts';
+import { followGroups, groupEditingOperations } from './selection/group-editing.ts';
 import { holdingOperations } from './selection/holding.ts';
-import { movingOperations } from './selection/moving.ts';
+import { holdSelectionForKeys, movingOperations } from './selection/moving.ts';
 import { QZ_SelectorResize } from './selection/QZ_SelectorResize.ts';
 import { resizingOperations } from './selection/resizing.ts';
-import { rubberBandOperations } from './selection/rubber-band.ts';
 import { selectionOperations } from './selection/selection.ts';
 import { textEditingOperations } from './text-editing/text-editing.ts';
 import { canvasOperations } from './view/canvas.ts';
@@ -76,9 +74,7 @@ export class EditorController extends withOperations(
   movingOperations,
   holdingOperations,
   drawingOperations,
-  guideOperations,
   resizingOperations,
-  rubberBandOperations,
   groupEditingOperations,
   textEditingOperations,
   zoomOperations,
@@ -97,7 +93,7 @@ export class EditorController extends withOperations(
 ) {
   readonly rights = new Rights(this);
   readonly editManager = new EditManager(this);
-  readonly nudge = new Nudge(() => this.holdForKeys());
+  readonly nudge = new Nudge(() => holdSelectionForKeys(this));
   readonly selectorResize = new QZ_SelectorResize(this);
   readonly viewportStateController = new ViewportState(this);
 
@@ -106,7 +102,7 @@ export class EditorController extends withOperations(
     this.startAutoSave();
     this.followFocus();
     followPointer(this);
-    this.followGroups();
+    followGroups(this);
     followContextMenu(this);
     followWheel(this);
     followFrames(this);

@@ -10,6 +10,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
+import { startGuides } from '../selection/guiding.ts';
 import { isWritable } from '../text-editing/letters.ts';
 import { type Placeable, startPlacing } from './start-placing.ts';
 
@@ -238,7 +239,7 @@ async function placeByKey(editor: EditorController, component: QZ_Component): Pr
 
 /** Shift keeps both sides equal. */
 function startDrawing(editor: EditorController, from: ScreenPoint, component: QZ_Component): Gesture {
-  const guides = editor.startGuides();
+  const guides = startGuides(editor);
   const pressed = rounded(editor.canvas.toPage(from, editor.SCALE));
   component.element.removeAttribute('data-in-hand');
   editor.canvas.pages.append(component.element);

@@ -1,5 +1,6 @@
 import { nudgeKeys } from '#stage/Nudge.ts';
 import type { EditorController } from '../EditorController.ts';
+import { selectNext } from '../selection/selection.ts';
 import { takeHand } from '../view/zoom.ts';
 import { canvasCommands, zoomCommands } from './canvas-commands.ts';
 import { keysOf } from './command.ts';
@@ -25,9 +26,9 @@ export const canvasKeys: KeyTables = {
   },
   editing: {
     Escape: (editor) => editor.stepOut(),
-    Enter: (editor) => editor.selectNext(1),
-    'Alt+ArrowRight': (editor) => editor.selectNext(1),
-    'Alt+ArrowLeft': (editor) => editor.selectNext(-1),
+    Enter: (editor) => selectNext(editor, 1),
+    'Alt+ArrowRight': (editor) => selectNext(editor, 1),
+    'Alt+ArrowLeft': (editor) => selectNext(editor, -1),
     ...saving,
     ...commands.editing,
   },

@@ -7,7 +7,11 @@ import type { Side } from '#stage/sides.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
+import { isFrameGround } from '../selection/holding.ts';
 import { Mark } from '../selection/Mark.ts';
+import { ownHandle, pressOwn, startPulling, startPullingOwn, startResizingSelection, startRotating } from '../selection/resizing.ts';
+import { startBand } from '../selection/rubber-band.ts';
+import { toggleSelected } from '../selection/selection.ts';
 import { writeAt } from '../text-editing/beginning.ts';
 import { openPanelAhead } from '../view/panels.ts';
 import { holdSideBack } from '../view/scrolling.ts';
@@ -39,10 +43,10 @@ export const pointerOperations = {
     if (event.button !== 0) return;
     const handle = (event.target as Element).closest<HTMLElement>('.editor-handles > *');
     if (handle) {
-      const own = this.ownHandle(handle);
+      const own = ownHandle(this, handle);
       run(
-        (from) => (own ? this.startPullingOwn(own) : startHandle(this, from, handle.dataset)),
-        () => (own ? this.pressOwn(own.click) : this.clickBeneath(event)),
+        (from) => (own ? startPullingOwn(this, own) : startHandle(this, from, handle.dataset)),
+        () => (own ? pressOwn(own.click) : this.clickBeneath(event)),
       );
       return;
     }
@@ -51,10 +55,10 @@ export const pointerOperations = {
     const item = this.itemAt(event);
     const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
     const isHeld = !isAdding && isSelectionHeld(this, place, item);
-    const isTaken = item && !isAdding && !isHeld && !this.isFrameGround(item, event);
+    const isTaken = item && !isAdding && !isHeld && !isFrameGround(this, item, event);
     if (isTaken) this.outlineItems([item]);
     const released = run(
-      (from) => (isHeld || isTaken ? this.startMoving(from) : this.startBand(from, isAdding)),
+      (from) => (isHeld || isTaken ? this.startMoving(from) : startBand(this, from, isAdding)),
       () => this.click(event, item),
     );
     if (!isTaken) return;
@@ -67,7 +71,7 @@ export const pointerOperations = {
   click(event: PointerEvent, item: Owner | null): void {
     const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
     if (item) holdSideBack(this, item);
-    if (item && isAdding) this.toggleSelected(item);
+    if (item && isAdding) toggleSelected(this, item);
     else if (!isAdding) this.selectItems(item ? [item] : []);
     // What is locked is not selected, but its panel has the lock.
     const locked = item || isAdding ? null : this.itemAt(event, true);
@@ -149,15 +153,15 @@ function isSelectionHeld(editor: EditorController, place: Point, item: Owner | n
 }
 
 function startHandle(editor: EditorController, from: ScreenPoint, { side, end }: DOMStringMap): Gesture {
-  if (side) return editor.startResizing(from, side as Side);
-  return end ? editor.startPulling(from, end as 'start' | 'end') : editor.startRotating(from);
+  if (side) return startResizingSelection(editor, from, side as Side);
+  return end ? startPulling(editor, from, end as 'start' | 'end') : startRotating(editor, from);
 }
 
 function doubleClick(editor: EditorController, event: MouseEvent): void {
-  const own = editor.ownHandle(event.target as HTMLElement);
+  const own = ownHandle(editor, event.target as HTMLElement);
   const item = own || isOnHandle(event) ? editor.selectedItems[0] : editor.itemAt(event);
   const target = targetOf(event);
-  if (own?.doubleClick) editor.pressOwn(own.doubleClick);
+  if (own?.doubleClick) pressOwn(own.doubleClick);
   else if (item) editor.openItem(item, event);
   else if (target === editor.canvas.label) void renameShownPage(editor);
   else if (target && editor.isOnPaper(target) && !target.closest('.editor-handles, button'))

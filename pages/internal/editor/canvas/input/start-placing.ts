@@ -7,6 +7,7 @@ import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import { startGuides } from '../selection/guiding.ts';
 
 /** New components that are on no page yet. */
 export interface Placeable {
@@ -25,7 +26,7 @@ export interface PlacingGesture extends Gesture {
 export function startPlacing(editor: EditorController, loading: Promise<Placeable | null>): PlacingGesture {
   const { canvas } = editor;
   editor.stopEditingText();
-  const guides = editor.startGuides();
+  const guides = startGuides(editor);
   const preview = Object.assign(document.createElement('div'), { className: 'editor-placing' });
   preview.dataset.theme = 'light';
   document.body.append(preview);

@@ -8,25 +8,6 @@ import { Mark } from './Mark.ts';
 
 /** Editing the members of a group one by one, while all outside it rests. */
 export const groupEditingOperations = {
-  /** While the user edits, the open group and the primary one have an outline. */
-  followGroups(): void {
-    const findOpen = () => {
-      // Its last member was deleted, or it was dissolved.
-      if (!this.editedGroup) this.closeGroupEditing(this.selectedItems);
-      return this.editedGroup;
-    };
-    const findPrimary = () => {
-      const groups = this.isEditing && this.pageloaded ? this.page?.groupManager : null;
-      return groups?.groups.find(({ primary, GROUPID }) => primary && !groups.isHidden(GROUPID));
-    };
-    new Mark(this, 'is-open-group', findOpen).renderNow();
-    new Mark(this, 'qzCompSelectorPrimaryCls', findPrimary).renderNow();
-  },
-
-  get editedGroup(): QZ_Group | null {
-    return (this.currentGroupEdit && this.page?.groupManager.getGroupByID(this.currentGroupEdit)) || null;
-  },
-
   /** False when the group cannot be edited now. The selection stays with `fromLayers`. */
   performGroupEditing(gid: string, fromLayers = false): boolean {
     if (!this.page?.groupManager.getGroupByID(gid) || !this.isHandlingPointer) return false;
@@ -36,7 +17,7 @@ export const groupEditingOperations = {
     this.selectItems(selected);
     const notifier = groupNotifier(() => this.closeGroupEditing());
     this.canvas.floats.append(notifier);
-    const group = this.editedGroup?.box;
+    const group = editedGroup(this)?.box;
     const { left: clientX, top: clientY, width, height } = notifier.getBoundingClientRect();
     const covered = { ...this.canvas.toPage({ clientX, clientY }, this.SCALE), width: width / this.SCALE, height: height / this.SCALE };
     notifier.classList.toggle('is-low', group !== undefined && areOverlapping(group, covered));
@@ -46,20 +27,39 @@ export const groupEditingOperations = {
 
   /** The group is selected as a whole again, unless something else shall be. */
   closeGroupEditing(next?: readonly Owner[]): void {
-    const { currentGroupEdit, editedGroup } = this;
-    if (!currentGroupEdit) return;
+    const group = editedGroup(this);
+    if (!this.currentGroupEdit) return;
     this.currentGroupEdit = null;
     this.canvas.floats.querySelector('.editor-group-notifier')?.remove();
-    this.selectItems(next ?? (editedGroup ? [editedGroup] : []));
+    this.selectItems(next ?? (group ? [group] : []));
     this.redraw();
   },
 
   /** A press outside the group leaves it. Its connectors do not widen it. */
   checkCloseGroup(x: number, y: number): void {
     if (!this.currentGroupEdit) return;
-    const shapes = this.editedGroup?.components.filter(({ CONNECTOR }) => !CONNECTOR) ?? [];
+    const shapes = editedGroup(this)?.components.filter(({ CONNECTOR }) => !CONNECTOR) ?? [];
     const { x: left, y: top, width, height } = boxAround(shapes.map(outerBox));
     const isWithin = x >= left && y >= top && x <= left + width && y <= top + height;
     if (!isWithin) this.closeGroupEditing();
   },
 } satisfies ThisType<EditorController>;
+
+/** While the user edits, the open group and the primary one have an outline. */
+export function followGroups(editor: EditorController): void {
+  const findOpen = () => {
+    // Its last member was deleted, or it was dissolved.
+    if (!editedGroup(editor)) editor.closeGroupEditing(editor.selectedItems);
+    return editedGroup(editor);
+  };
+  const findPrimary = () => {
+    const groups = editor.isEditing && editor.pageloaded ? editor.page?.groupManager : null;
+    return groups?.groups.find(({ primary, GROUPID }) => primary && !groups.isHidden(GROUPID));
+  };
+  new Mark(editor, 'is-open-group', findOpen).renderNow();
+  new Mark(editor, 'qzCompSelectorPrimaryCls', findPrimary).renderNow();
+}
+
+function editedGroup(editor: EditorController): QZ_Group | null {
+  return (editor.currentGroupEdit && editor.page?.groupManager.getGroupByID(editor.currentGroupEdit)) || null;
+}

@@ -1,6 +1,7 @@
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import { movableComponents } from './moving.ts';
 
 /** Frames, such as sections, hold what lies on them. The work is done by `page.frames`, which comes with the first of them. */
 export const holdingOperations = {
@@ -14,7 +15,7 @@ export const holdingOperations = {
     const { page } = this;
     const own = this.selectedItems.filter((item) => !isLocked(item));
     const all = this.withContents(own);
-    if (!page || all.length === own.length) return this.movableComponents;
+    if (!page || all.length === own.length) return movableComponents(this);
     const components = page.groupManager.componentsOf(all);
     return page.connections.movableOf([...new Set([...components, ...page.connections.between(components)])]);
   },
@@ -25,9 +26,9 @@ export const holdingOperations = {
     if (strip <= 0 || !component.element.contains(event.target as Node)) return false;
     return (event.target as Element).closest('.frame-chip') !== null || this.canvas.toPage(event, this.SCALE).y - component.y < strip;
   },
-
-  /** Between the things in a frame, a drag selects them as it does on the page. */
-  isFrameGround(item: Owner, event: MouseEvent): boolean {
-    return !isGroup(item) && item.SECTION === true && !this.onFrameTitleStrip(item, event) && this.withContents([item]).length > 1;
-  },
 } satisfies ThisType<EditorController>;
+
+/** Between the things in a frame, a drag selects them as it does on the page. */
+export function isFrameGround(editor: EditorController, item: Owner, event: MouseEvent): boolean {
+  return !isGroup(item) && item.SECTION === true && !editor.onFrameTitleStrip(item, event) && editor.withContents([item]).length > 1;
+}

@@ -3,6 +3,7 @@ import { layerName } from '../../components/base/layers.ts';
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import { openSettingSoon } from '../view/panels.ts';
 
 /** Of so many the panels come with the next frame. */
 const many = 50;
@@ -13,7 +14,7 @@ export const selectionOperations = {
   selectItems(items: readonly Owner[]): void {
     this.outlineItems(items);
     if (this.inside && !this.selectedItems.includes(this.inside)) this.inside.closeEditor?.();
-    if (this.selectedItems.length > many) this.openSettingSoon();
+    if (this.selectedItems.length > many) openSettingSoon(this);
     else this.openSetting(this.selectedItems);
     for (const { selectionChanged } of this.features) selectionChanged?.(this);
   },
@@ -53,12 +54,6 @@ export const selectionOperations = {
     if (this.componentSelect.length > 0 || this.lastSetting || this.lastQuickSetting) this.selectItems([]);
   },
 
-  /** Adds an item to the selection, or takes it out again. */
-  toggleSelected(item: Owner): void {
-    const others = this.selectedItems.filter((selected) => selected !== item);
-    this.selectItems(others.length < this.componentSelect.length ? others : [...others, item]);
-  },
-
   /** The components and groups on the page, bottom first; while a group is edited, those in it. */
   get shownItems(): Owner[] {
     const items = new Set<Owner>();
@@ -76,17 +71,6 @@ export const selectionOperations = {
 
   selectAll(): void {
     this.selectItems(this.selectableItems);
-  },
-
-  /** Goes to the item that lies above the selected one, with -1 to the one below. By keyboard one comes to what is locked, too. */
-  selectNext(step: 1 | -1): void {
-    const items = this.shownItems;
-    const index = this.selectedItems.length === 1 ? items.indexOf(this.selectedItems[0] as Owner) : -1;
-    const next = items.at(index === -1 && step === -1 ? -1 : (index + step) % items.length);
-    if (!next) return;
-    this.selectItems([next]);
-    this.scrollToComponent(next);
-    announce(`${layerName(next)}${isLocked(next) ? ', locked' : ''}`);
   },
 
   /** The component itself or the group that stands for it; null when another group is being edited. */
@@ -120,3 +104,20 @@ export const selectionOperations = {
     return null;
   },
 } satisfies ThisType<EditorController>;
+
+/** Adds an item to the selection, or takes it out again. */
+export function toggleSelected(editor: EditorController, item: Owner): void {
+  const others = editor.selectedItems.filter((selected) => selected !== item);
+  editor.selectItems(others.length < editor.componentSelect.length ? others : [...others, item]);
+}
+
+/** Goes to the item that lies above the selected one, with -1 to the one below. By keyboard one comes to what is locked, too. */
+export function selectNext(editor: EditorController, step: 1 | -1): void {
+  const items = editor.shownItems;
+  const index = editor.selectedItems.length === 1 ? items.indexOf(editor.selectedItems[0] as Owner) : -1;
+  const next = items.at(index === -1 && step === -1 ? -1 : (index + step) % items.length);
+  if (!next) return;
+  editor.selectItems([next]);
+  editor.scrollToComponent(next);
+  announce(`${layerName(next)}${isLocked(next) ? ', locked' : ''}`);
+}

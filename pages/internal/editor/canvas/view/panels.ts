@@ -31,16 +31,6 @@ export const propertiesPanelOperations = {
     this.openPanel(items);
   },
 
-  /**
-   * For what has changed much of the page: the toolbar measures the canvas, which has all of that laid out, as the next frame does anyway.
-   * Of thousands the outlines show before, since the panels ask each of them for its values.
-   */
-  openSettingSoon(): void {
-    const open = () => this.draggedComponents.length === 0 && this.openSetting(this.selectedItems);
-    if (this.componentSelect.length < thousands) inNextFrame(open);
-    else void afterPaint().then(open);
-  },
-
   /** The full panel alone. */
   openPanel(items: readonly Owner[]): void {
     const panel = this.lastSetting;
@@ -118,6 +108,16 @@ export const propertiesPanelOperations = {
     this.updateFullSettings();
   },
 } satisfies ThisType<EditorController>;
+
+/**
+ * For what has changed much of the page: the toolbar measures the canvas, which has all of that laid out, as the next frame does anyway.
+ * Of thousands the outlines show before, since the panels ask each of them for its values.
+ */
+export function openSettingSoon(editor: EditorController): void {
+  const open = () => editor.draggedComponents.length === 0 && editor.openSetting(editor.selectedItems);
+  if (editor.componentSelect.length < thousands) inNextFrame(open);
+  else void afterPaint().then(open);
+}
 
 /** While the button is still down on what it has selected, so that the panel is there with the release. The outline and a drag go first. */
 export async function openPanelAhead(editor: EditorController, released: AbortSignal): Promise<void> {
