@@ -8,7 +8,7 @@ import { MissingSizes } from './MissingSizes.ts';
 import { outsidePictures } from './outside.ts';
 import { pictureSearch } from './search.ts';
 
-/** The image libraries of projects. Pictures arrive by the upload of `files.ts`. */
+/** The image libraries of projects. Pictures arrive by the upload in `../projects/files.ts`. */
 export default {
   tables: {
     images: `
