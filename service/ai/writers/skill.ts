@@ -15,7 +15,7 @@ const skill = z.object({
   tags: z.array(name),
 });
 
-/** To choose from. */
+/** Three skills, for the user to choose one from. */
 export const skills = z.object({ skills: z.array(skill).length(3) });
 
 /** The draft of a skill as its form takes it. The icon is a picture of the libraries. */

@@ -4,7 +4,7 @@ import type { DataSourceObjectResponse, PageObjectResponse, RichTextItemResponse
 import { startTestServer } from '../../startTestServer.ts';
 import type { ZeplinRecord } from './zeplin.ts';
 
-/** For tests: the three tools on this machine. They take `state.token`, and end every name with `state.suffix`. */
+/** Starts stand-ins for the three tools on this machine, for tests. They take `state.token`, and end every name with `state.suffix`. */
 export async function startTestTools() {
   const state = { token: 'secret-token', suffix: '' };
   const { url, close } = await startTestServer(async (request, response) => {

@@ -2,8 +2,8 @@
 export const farthestSecond = 4;
 
 /**
- * For what a double click does not do: acts as soon as none can come any more, when the pointer has moved on or time is up. Aborting the
- * answer keeps it from acting, as the second click does. After 220 milliseconds hardly anybody has yet to begin that.
+ * Runs `act` after a click that no second one can follow any more, as the pointer has moved on or time is up. A double click never runs it,
+ * nor does who aborts the answer. After 220 milliseconds hardly anybody has yet to begin the second click.
  */
 export function onSingleClick({ screenX, screenY }: MouseEvent, act: () => unknown, longest = 220): AbortController {
   const over = new AbortController();

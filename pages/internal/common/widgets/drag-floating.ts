@@ -2,7 +2,7 @@ import { clamp } from '#contract/clamp.ts';
 import type { Point } from '../utils/geometry.ts';
 
 /**
- * For a press on a floating element, or on its grip: until the release, `place` hears where its corner would lie in its offset parent,
+ * Follows a press on a floating element, or on its grip, until the release. `place` hears where its corner would lie in its offset parent,
  * which it never leaves.
  */
 export function dragFloating(press: PointerEvent, element: HTMLElement, place: (corner: Point) => void): void {

@@ -43,8 +43,8 @@ const beside = { dx: copyOffset, dy: copyOffset } satisfies Offset;
 let lastPointer: EditorController['currentMousePosition'];
 
 /**
- * For what comes from elsewhere. Whoever points at a place means that; without the pointer on the canvas, or when it has not moved since the
- * last paste, this finds the nearest place where nothing in sight is covered.
+ * Answers what finds the place of a paste from elsewhere. Whoever points at a place means that. Without the pointer on the canvas, or when
+ * it has not moved since the last paste, it is the nearest one where nothing in sight is covered.
  */
 export async function roomForPaste(editor: EditorController): Promise<(box: Readonly<Box>, own?: readonly QZ_Component[]) => Point> {
   const { currentMousePosition: pointer } = editor;

@@ -110,7 +110,7 @@ export const propertiesPanelOperations = {
 } satisfies ThisType<EditorController>;
 
 /**
- * For what has changed much of the page: the toolbar measures the canvas, which has all of that laid out, as the next frame does anyway.
+ * Opens the panels in the next frame, after much of the page has changed: the toolbar measures the canvas, which has all of that laid out.
  * Of thousands the outlines show before, since the panels ask each of them for its values.
  */
 export function openSettingSoon(editor: EditorController): void {
@@ -119,7 +119,7 @@ export function openSettingSoon(editor: EditorController): void {
   else void afterPaint().then(open);
 }
 
-/** While the button is still down on what it has selected, so that the panel is there with the release. The outline and a drag go first. */
+/** Opens the panel while the button is still down, so that it is there with the release. The outline and a drag go first. */
 export async function openPanelAhead(editor: EditorController, released: AbortSignal): Promise<void> {
   await afterPaint();
   if (released.aborted || isGestureUnderWay() || !editor.keepsPanelOpen) return;

@@ -90,8 +90,8 @@ export const sightOperations = {
 } satisfies ThisType<EditorController>;
 
 /**
- * For a step of a zoom, which paints the page anew: the browser would take in all that one could scroll to next. Whoever scrolls on at once
- * gets some of that.
+ * Has a step of a zoom paint only what shows and a little around it: the browser would take in all that one could scroll to next. A moment
+ * later the rest follows.
  */
 export function paintShown(editor: EditorController, wanted?: Box): void {
   const { holder, pages } = editor.canvas;

@@ -235,7 +235,7 @@ export function canZoom(editor: EditorController, direction: 1 | -1): boolean {
   return direction > 0 ? editor.SCALE < largest : editor.SCALE > smallest;
 }
 
-/** In a canvas of another size. `top` is what was at its upper edge, in page units. False for who works on the page, or has zoomed. */
+/** Fits the page again once the canvas has another size. `top` was at its upper edge, in page units. False for who works or has zoomed. */
 export function fitAnew(editor: EditorController, top: number): boolean {
   if (editor.page && editor.page === editor.viewportStateController.untouched) {
     // The panels beside it take their room while the window opens.

@@ -19,7 +19,7 @@ export function readPage(page: QZ_Page, parent: Element, create: (element: Eleme
 
 const containers = new Set(['children', 'library', 'qzgrouplist']);
 
-/** With the texts of its components where they are written already. */
+/** The XML of a page. `components` are the texts of its components, where they are written already. */
 export function writePage(page: QZ_Page, components = page.childComponents.data.map(({ e2xml }) => e2xml.formXML())): string {
   const attributes = {
     type: page.NAME,

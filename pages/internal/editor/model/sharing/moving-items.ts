@@ -1,8 +1,8 @@
 import { isRecord } from '#contract/plain-data.ts';
 
 /**
- * For `mergedSets`: the items of all lists under this key may move from one of them to another, as cards do, and as the branches of a
- * tree, whose items hold such lists themselves. What is changed in one meanwhile goes along, and two who move the same one do not double it.
+ * An entry of `mergedSets`: the items of all lists under this key may move from one of them to another, as cards do, and as the branches
+ * of a tree, whose items hold such lists themselves. What is changed in one meanwhile goes along, and two who move one do not double it.
  */
 export const movable = (key: string): string => `*${key}`;
 

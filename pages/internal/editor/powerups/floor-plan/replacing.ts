@@ -25,7 +25,7 @@ export function putPlan(component: QZ_FloorPlan_ID, { plan, title, planType, the
   });
 }
 
-/** As large as the window has room. */
+/** Puts a plan in place of the present one, and shows it as large as the window has room. */
 export function putAndShow(component: QZ_FloorPlan_ID, given: GivenPlan): void {
   putPlan(component, given);
   component.editor.showBox(component);
