@@ -1,4 +1,8 @@
+import { PRESETS, type SizePreset, VIDEO_PRESETS } from '#contract/powerups/design/presets.ts';
 import { type Family, kind } from '../components/base/family.ts';
+
+/** Whoever looks for a size finds what has it. */
+const namesOf = (sizes: readonly SizePreset[]) => sizes.map(({ label }) => label.toLowerCase().replaceAll(',', '')).join(' ');
 
 export default {
   order: 90,
@@ -51,14 +55,14 @@ export default {
       kind(
         'QZ_Design_ID',
         'Design',
-        'poster flyer slide social media post presentation logo business card brochure banner certificate invitation power-up story graphic canvas picture powerpoint deck newsletter qr code',
+        `poster flyer slide social media post presentation logo business card brochure banner certificate invitation power-up story graphic canvas picture powerpoint deck newsletter qr code ${namesOf(PRESETS)}`,
         'M26.5 8.5h44v39h-44zM32 40l10-12 7 8 5-5 11 9',
         'M33 14h18v4h-18zM57 19a4 4 0 1 0 8 0 4 4 0 1 0-8 0',
       ),
       kind(
         'QZ_VideoMaker_ID',
         'Video maker',
-        'power-up film movie animation scenes motion clip reel ad story timeline',
+        `power-up film movie animation scenes motion clip reel ad story timeline ${namesOf(VIDEO_PRESETS)}`,
         'M20.5 8.5h56v39h-56zM20.5 16.5h56M20.5 39.5h56M29.5 8.5v8M40.5 8.5v8M51.5 8.5v8M62.5 8.5v8M29.5 39.5v8M40.5 39.5v8M51.5 39.5v8M62.5 39.5v8',
         'M44 21l12 7-12 7z',
       ),
