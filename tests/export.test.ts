@@ -254,7 +254,7 @@ test('a PDF has its text as text, comments and callouts on request, and links th
   await inDialog(editor, 'Export');
   // Also that of the master, but none to a script.
   await editor.getByText(/· 2 links$/).waitFor();
-  const linked = await download(app, editor, 'Shop (2).pdf', '');
+  const linked = await download(app, editor, 'Shop-interactive.pdf', '');
   expect(textsOf(linked)[0]).toContain('Größe wählen');
   const { pages: sheets, qpdf } = JSON.parse(String(run('qpdf', '--json', linked)));
   const read = (reference: string) => qpdf[1][`obj:${reference}`].value;

@@ -63,7 +63,7 @@ export const jobOperations = {
   async exportPages(type: ExportType, pages: readonly QZ_Page[], options: JobOptions): Promise<void> {
     const format = formats[type];
     const extension = format.extension(pages.length);
-    const name = nameOfAll(pages);
+    const name = [nameOfAll(pages), format.mark].filter(Boolean).join('-');
     const path = this.asksForPath ? await this.askPath(extension, `${this.fileName(name)}.${extension}`) : '';
     if (path === undefined) return this.screen.name === 'add' && extension !== 'zip' ? undefined : this.dialog?.close();
     await this.run(async (signal) => {

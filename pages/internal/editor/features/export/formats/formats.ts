@@ -13,6 +13,8 @@ export interface Format {
   /** What the user is told when it fails. */
   readonly failure?: string;
   extension(pageCount: number): string;
+  /** Ends the name of a file that would have that of another format. */
+  readonly mark?: string;
   /** Each writer loads its library when it is first used. */
   write(job: Job): Promise<Blob>;
 }
@@ -46,6 +48,7 @@ export const formats: Readonly<Record<ExportType, Format>> = {
     note: 'A PDF to click through: links jump to the exported pages, and web links open.',
     failure: 'Failed to create interactive PDF',
     extension: () => 'pdf',
+    mark: 'interactive',
     write: async (job) => (await import('./pdf.ts')).exportInteractivePDF(job),
   },
   html: {
