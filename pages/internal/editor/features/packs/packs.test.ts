@@ -43,7 +43,10 @@ test.each([
   const { list, page } = await packsAtHand();
   (await list.load({ n: 'card', l: 'Card', packid: 'project', data }))?.add(10, 20);
   const instances = page.groupManager.groups.filter(({ symbolid }) => symbolid);
-  expect([instances.map(({ symbolid }) => symbolid), page.groupManager.groups.length]).toEqual([['card'], groups]);
+  expect([instances.map(({ symbolid, groupname }) => [symbolid, groupname]), page.groupManager.groups.length]).toEqual([
+    [['card', 'Card']],
+    groups,
+  ]);
   expect(instances[0]?.components.map(({ symbol, symbolcid, x }) => `${symbol} ${symbolcid} ${x}`).sort()).toEqual([
     'card a 10',
     'card b 10',

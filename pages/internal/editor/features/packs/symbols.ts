@@ -50,7 +50,7 @@ export const packSymbolOperations = {
         // The service finds uploaded fonts in what is saved of the project.
         await this.editor.saveFirst();
         await QZ_PackManager.saveComponent(this.user, packid, { ...values, data: writeLibrary(items, page) });
-        if (!pack && page === this.editor.page) this.makeInstance(items, values.id, page);
+        if (!pack && page === this.editor.page) this.makeInstance(items, values, page);
         if (!pack) addActivity('symbol', `new--__--${values.id}`, values.name.trim(), true);
         qz_main.rtc?.compSync('uipackUpdate', packid);
         await this.list.viewCategory(packid);
@@ -59,14 +59,15 @@ export const packSymbolOperations = {
   },
 
   /** One undo step makes the items the first instance of the symbol that they were saved as. */
-  makeInstance(items: readonly Owner[], symbolid: string, page: QZ_Page): void {
+  makeInstance(items: readonly Owner[], { id, name }: { id: string; name: string }, page: QZ_Page): void {
     const [first] = items;
     const isOneGroup = items.length === 1 && first && isGroup(first);
     const group = isOneGroup ? first : page.groupManager.ensureGroup(guidGenerator());
     QZ_ChangeManager.edit([group], () => {
       if (!isOneGroup) group.parent = this.editor.currentGroupEdit ?? '';
       if (!isOneGroup) for (const item of items) page.groupManager.addGroup(group.GROUPID, item);
-      formSymbol(group, symbolid, page);
+      formSymbol(group, id, page);
+      group.groupname ||= name.trim();
     });
     this.editor.selectItems([group]);
   },

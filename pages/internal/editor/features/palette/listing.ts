@@ -51,7 +51,7 @@ export const paletteListingOperations = {
   },
 
   /** What is ready-made comes in the kit that is chosen, a symbol as an instance; what a pack holds as a copy, for which the project gets the pictures and fonts. */
-  async load({ n, data, packid }: QZ_ComponentItem): Promise<Placeable | null> {
+  async load({ n, l, data, packid }: QZ_ComponentItem): Promise<Placeable | null> {
     const { editor } = this;
     if (data === undefined) return newKind(editor, editor.inFidelity(n));
     if (!packid)
@@ -59,7 +59,7 @@ export const paletteListingOperations = {
         editor,
         data.replaceAll(/(?<= type=")QZ_\w+/g, (type) => editor.inFidelity(type)),
       );
-    if (packid === editor.projectObj?.id) return newCopy(editor, editor.EDITCOMPMODE ? data : asInstance(data, n));
+    if (packid === editor.projectObj?.id) return newCopy(editor, editor.EDITCOMPMODE ? data : asInstance(data, n, l));
     const copy = await newCopy(editor, data);
     return copy && packid && needsAssets(data) ? { ...copy, add: (x, y) => void editor.loadPackComponent(n, x, y, packid) } : copy;
   },

@@ -34,8 +34,8 @@ export async function newCopy(editor: EditorController, data: string): Promise<P
   return { components, add: (x, y) => void editor.editManager.addCopies(copy, [{ dx: x - start.x, dy: y - start.y }]) };
 }
 
-/** The master of a symbol as a new instance of it: one group, whose members name what they follow. */
-export function asInstance(master: string, symbolid: string): string {
+/** The master of a symbol as a new instance of it: one group with the symbol's name, whose members name what they follow. */
+export function asInstance(master: string, symbolid: string, name: string): string {
   const library = parseMarkup(master).firstElementChild;
   if (!library) return master;
   const components = [...library.querySelectorAll('component')];
@@ -51,6 +51,7 @@ export function asInstance(master: string, symbolid: string): string {
   }
   for (const group of groups) group.removeAttribute('symbolid');
   whole.setAttribute('symbolid', symbolid);
+  whole.setAttribute('name', name);
   for (const component of components) {
     component.setAttribute('symbol', symbolid);
     component.setAttribute('symbolcid', component.getAttribute('cid') ?? '');
