@@ -1,5 +1,6 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
+import type { QZ_Text } from '../../components/shapes/QZ_Text.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_MetaUndo } from '../../model/undo/QZ_MetaUndo.ts';
@@ -16,8 +17,9 @@ export interface BegunText {
 export async function writeAt(editor: EditorController, { x, y }: Point): Promise<void> {
   const text = await keysWaitFor(editor.newComponent('QZ_Text'));
   if (!text || !editor.isHandlingPointer) return;
-  Object.assign(text, { text: '' });
-  editor.placeComponent(text, { x: Math.round(x), y: Math.round(y - text.height / 2) });
+  editor.startWith(text, { text: '' });
+  const { fontSize, lineHeight, height } = text as QZ_Text;
+  editor.placeComponent(text, { x: Math.round(x), y: Math.round(y - Math.max(height, fontSize * lineHeight) / 2) });
   editor.begun = { text, step: editor.page?.undo.at(-1) };
 }
 

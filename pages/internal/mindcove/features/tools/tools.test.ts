@@ -61,6 +61,18 @@ test.each([
   expect(page.childComponents.data[0]).toMatchObject(values);
 });
 
+test('a text that a double click begins is as large, and its first line stands there', async () => {
+  const { editor, page } = await openTestBoard();
+  editor.zoomTo(0.25);
+  await screen.elementLocator(editor.canvas.holder).dblClick({ position: { x: 500, y: 300 } });
+  await expect.poll(() => editor.editingComponent).toBe(true);
+  await userEvent.keyboard('Later{Escape}');
+  const [text] = page.childComponents.data;
+  const { y, height } = text?.element.getBoundingClientRect() ?? new DOMRect();
+  expect(text).toMatchObject({ text: 'Later', fontSize: 49 });
+  expect(Math.abs(y + height / 2 - editor.canvas.holder.getBoundingClientRect().y - 300)).toBeLessThan(2);
+});
+
 test('who looks for a heading gets one, as one step', async () => {
   const { page } = await openTestBoard();
   await userEvent.keyboard('{Control>}2{/Control}');
