@@ -1,10 +1,12 @@
 import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { type DesignElement, designForm } from '#contract/powerups/design.ts';
 import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { whenFonts } from './drawing/text/fonts.ts';
+import { boxOfElement } from './free-point.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 async function openDesign(...els: object[]) {
@@ -52,6 +54,15 @@ test('copied cells go into the chart that is selected, and beside it they become
   await expect
     .poll(() => elements()[1])
     .toMatchObject({ type: 'table', rows: [{ 2: 'Revenue' }, { 2: '€14,210.50' }, { 2: '€15,882.00' }] });
+});
+
+test('copied cells leave the words in the middle of a page free', async () => {
+  const heading = { id: 'heading', type: 'text', text: 'What we have sold', size: 40, x: 200, y: 160, w: 400, h: 80 };
+  const { powerUp, elements } = await openDesign(heading);
+  pasteText(powerUp, 'Lisbon\t1,204\nPorto\t980');
+  await expect.poll(() => elements()[1]?.type).toBe('table');
+  const [words, table] = elements().map(boxOfElement) as [Box, Box];
+  expect([table.y >= 0 && table.y + table.height <= 400, areOverlapping(words, table)]).toEqual([true, false]);
 });
 
 const pasteText = (powerUp: QZ_Design_ID, text: string) => {

@@ -21,6 +21,7 @@ import type { Filling, OwnPanel } from '../stage/StageWindow.ts';
 import { newLine, newShape, newText, nextRole, pastedTable, pastedText, type TextRole } from './adding.ts';
 import type { Design } from './Design.ts';
 import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
+import { boxOfElement, freePoint } from './free-point.ts';
 import { designLookCommands } from './look-commands.ts';
 import { DesignProperties, foldsOf } from './properties/DesignProperties.ts';
 import { readDataRows, withFigures } from './properties/data.ts';
@@ -167,10 +168,13 @@ export class DesignTools implements Filling {
     else void this.addCells(readDataRows(text), page);
   }
 
-  /** The columns are as wide as their words, whose letters may still be on their way. */
+  /** At a free place. The columns are as wide as their words, whose letters may still be on their way. */
   private async addCells(rows: ReturnType<typeof readDataRows>, page: DesignPage): Promise<void> {
     await whenFonts(fontSpecs({ els: [pastedTable(page, rows)] }), fontPatience);
-    this.add(pastedTable(this.design.page ?? page, rows));
+    const present = this.design.page ?? page;
+    const table = pastedTable(present, rows);
+    const { x, y } = freePoint(present, boxOfElement(table), this.design.partInSight);
+    this.add({ ...table, x: Math.round(x - table.w / 2), y: Math.round(y - table.h / 2) });
   }
 
   /** On top of all, or of the open group, and selected. */
