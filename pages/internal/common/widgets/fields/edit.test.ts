@@ -90,6 +90,18 @@ test.each([
   expect(log).toEqual(expected);
 });
 
+test.each([
+  { typed: '157+20', isTaken: false },
+  { typed: '30/2', isTaken: false },
+  { typed: '25', isTaken: true },
+  { typed: '{Delete}', isTaken: true },
+])('whoever types "$typed" sees whether it was taken: $isTaken', async ({ typed, isTaken }) => {
+  fill(numberBox, 14);
+  await type(`${typed}{Enter}`)();
+  expect(box.element().ariaInvalid).toBe(isTaken ? null : 'true');
+  await expect.element(box).not.toHaveAttribute('aria-invalid');
+});
+
 test('a field of components that differ shows no rest of what is no number', async () => {
   fill(numberBox, undefined as unknown as number);
   await userEvent.click(box);

@@ -216,7 +216,9 @@ class Edit<Value> {
     const { toText, toValue } = this.notation;
     if (this.notation.isWords) this.takeOthers();
     // A text that is no number, or half a date, looks empty from here.
-    const entered = this.field.validity.badInput ? undefined : toValue(this.field.value);
+    const { badInput } = this.field.validity;
+    const entered = badInput ? undefined : toValue(this.field.value);
+    if (entered === undefined && (badInput || this.field.value)) markRefused(this.field);
     const text = entered === undefined ? this.settledText : toText(entered);
     const value = entered ?? toValue(text);
     const isChange = this.isPreviewed || text !== this.settledText;
@@ -240,6 +242,15 @@ class Edit<Value> {
     current = undefined;
   }
 }
+
+/** The last value comes back, and for a moment the field says that it has not taken what was typed. */
+function markRefused(field: Field): void {
+  field.ariaInvalid = 'true';
+  setTimeout(() => field.removeAttribute('aria-invalid'), refusalTime);
+}
+
+/** In milliseconds. */
+const refusalTime = 3000;
 
 /**
  * The `beforeinput` listener of a field for a number. Point and comma both part the decimals; the browser would drop the one that its
