@@ -109,12 +109,15 @@ export class AIToolsController {
     else display_ActionIndicator(stored ? 'This version cannot show what was made for this board.' : missing, 6000);
   }
 
-  /** Brings the last of several components that come one after another into view. */
+  /** Brings the last of several components that come one after another into view. Whoever presses something meanwhile keeps the view. */
   noteImportedComp(component: QZ_Component | null): void {
     if (!component) return;
     this.lastImported = component;
+    addEventListener('pointerdown', this.keepView, { capture: true, once: true, signal: this.editor.lifetime });
     this.showLastSoon();
   }
+
+  private readonly keepView = () => clearTimeout(this.timer);
 
   /** While the view still glides to the free place, the browser would add this way to that one. */
   private showLastSoon(): void {
@@ -126,6 +129,7 @@ export class AIToolsController {
       if (seen() !== before) return this.showLastSoon();
       const { lastImported } = this;
       this.lastImported = null;
+      removeEventListener('pointerdown', this.keepView, { capture: true });
       if (lastImported?.onPage === this.editor.page && lastImported) this.editor.scrollToComponent(lastImported);
     }, settlingTime);
   }
