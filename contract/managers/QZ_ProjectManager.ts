@@ -60,7 +60,12 @@ export const QZ_ProjectManager = {
     ProjectRecord[]
   >(),
   /** The project with its XML. Given a `pageId`, that page comes along, and with an empty one the first. */
-  getProjectInfoData: call({ company }, { projectId }, { pageId: text.optional() }).answers<OpenProjectRecord>(),
+  getProjectInfoData: call(
+    { company },
+    { projectId },
+    { pageId: text.optional() },
+    { takesCompressed: flag.optional() },
+  ).answers<OpenProjectRecord>(),
   rename: call({ user }, { company }, { project: z.object({ id: projectId, title: text }) }).answers<'updated'>(),
   /** `packOrder` lists the palettes in their order: "featured--||--1". */
   updateCategory: call({ user }, { projectId }, { company }, { category: text }, { packOrder: text }).answers(),
@@ -97,6 +102,7 @@ export const QZ_ProjectManager = {
     { eid: id },
     { isPublic: flag },
     { revisionId: id.nullable() },
+    { takesCompressed: flag.optional() },
   ).answers<OpenPageRecord | null>(),
   /** Answers when the service stored it; null when the text lacks what co-editors have done, and has to be taken anew. */
   savePage: call({ user }, { page: newPage }).answers<Date | null>(),

@@ -22,6 +22,8 @@ export interface PageRecord {
 
 /** A page with the changes that co-editors have made since it was saved. A page that was never saved has no text. */
 export interface OpenPageRecord extends PageRecord {
+  /** Holds a long text in place of `data`, for who `takesCompressed`: UTF-8, compressed by gzip, in Base64. */
+  compressedData?: string;
   unsaved?: Unsaved;
 }
 

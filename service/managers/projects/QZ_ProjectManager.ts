@@ -6,6 +6,7 @@ import type { Service } from '../../Service.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { checkSiteMap, readStoredSiteMap } from '../sharing/site-map.ts';
 import { readPageToOpen } from './pages.ts';
+import { packed } from './with-text.ts';
 
 export default {
   calls: {
@@ -19,7 +20,7 @@ export default {
         service.projects.listDefault(user, start, length, search, label && isBuiltInLabel(label) ? label : 'all'),
       ),
       getProjectInfoData: inProjectOrPublic(
-        (caller, project, { pageId }) => {
+        async (caller, project, { pageId, takesCompressed }) => {
           const { service, user } = caller;
           const opened = service.projects.open(project);
           const eid = pageId || (pageId === '' && readStoredSiteMap(opened.data).keys().next().value);
@@ -30,7 +31,7 @@ export default {
             unsaved: service.edits.unsaved(project.id, ''),
             takesPictures: true,
             takesCompressed: true,
-            ...(eid && { page: readPageToOpen(caller, project, eid) }),
+            ...(eid && { page: await packed(readPageToOpen(caller, project, eid), takesCompressed) }),
           };
         },
         (service, project, _given, cookies) => ({

@@ -1,4 +1,4 @@
-import { gzipSync } from 'node:zlib';
+import { gunzipSync, gzipSync } from 'node:zlib';
 import { afterAll, expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
@@ -55,7 +55,7 @@ test('a revision has its own text, and automatic ones give way to newer ones unl
   expect([await textOf('noted'), await textOf(null), await textOf('none')]).toEqual(['text of noted', 'now', undefined]);
 });
 
-test('a page and a revision may come compressed, but what comes out of it has a limit', async () => {
+test('a page and a revision may come and go compressed, but what comes out of it has a limit', async () => {
   const projectid = await newProject();
   const save = (compressedData: string) => projects.savePage(ada, { eid: 'a', name: 'A', projectid, data: '', compressedData });
   const pack = (text: string | Buffer) => gzipSync(text, { level: 1 }).toString('base64');
@@ -67,6 +67,13 @@ test('a page and a revision may come compressed, but what comes out of it has a 
   await expect(save(pack(Buffer.alloc(largestPage + 1)))).rejects.toThrow('This page is too large for the service.');
   await expect(save('none')).rejects.toThrow('This page is damaged.');
   expect([(await textOf(null)) === long, await textOf('first')]).toEqual([true, 'then']);
+  const taken = await projects.getPageData(ada, projectid, '', 'a', false, null, true);
+  const project = await projects.getProjectInfoData('', projectid, 'a', true);
+  for (const page of [taken, project.page]) {
+    const text = String(gunzipSync(Buffer.from(page?.compressedData ?? '', 'base64')));
+    expect([page?.data, text === long]).toEqual(['', true]);
+  }
+  expect((await projects.getPageData(ada, projectid, '', 'a', false, 'first', true))?.data).toBe('then');
 });
 
 test('what is deleted for good takes its picture, revisions and status along; a page outside the trash stays', async () => {

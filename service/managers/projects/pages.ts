@@ -10,7 +10,7 @@ import { Revisions } from '../../store/Revisions.ts';
 import { pageForVisitors } from '../pins/for-visitors.ts';
 import { checkPage } from '../sharing/site-map.ts';
 import { VoteGuard } from '../votes/VoteGuard.ts';
-import { withText } from './with-text.ts';
+import { packed, withText } from './with-text.ts';
 
 const ofSiteMap = { needs: 'canChangeSiteMap' } as const;
 const ofHistory = { needs: 'canDeleteRevision' } as const;
@@ -20,7 +20,8 @@ export default {
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
       getPageData: inProjectOrPublic(
-        (caller, project, { eid, revisionId }) => readPageToOpen(caller, project, eid, revisionId),
+        (caller, project, { eid, revisionId, takesCompressed }) =>
+          packed(readPageToOpen(caller, project, eid, revisionId), takesCompressed),
         ({ pages }, project, { eid }) => {
           const page = pages.find(project, eid);
           return page && { ...page, data: pageForVisitors(project, page.data) };

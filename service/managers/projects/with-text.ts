@@ -1,12 +1,16 @@
 import { promisify } from 'node:util';
-import { gunzip } from 'node:zlib';
-import { largestPage } from '#contract/records/PageRecord.ts';
+import { gunzip, gzip } from 'node:zlib';
+import { largestPage, type OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { oneAtATime } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 
 const unpack = promisify(gunzip);
+const pack = promisify(gzip);
 const inTurn = oneAtATime();
+
+/** In characters. A shorter text is sent sooner than compressed. */
+const long = 2 ** 20;
 
 interface Sent {
   readonly data: string;
@@ -30,4 +34,10 @@ async function expand(compressedData: string): Promise<string> {
     const isTooLarge = (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE';
     throw new Refusal(isTooLarge ? 'This page is too large for the service.' : 'This page is damaged.');
   }
+}
+
+/** A large page for a window that `takesCompressed`: as JSON it would take both of them seconds, in which they answer nobody. */
+export async function packed(page: OpenPageRecord | null, takesCompressed = false): Promise<OpenPageRecord | null> {
+  if (!page || !takesCompressed || page.data.length < long) return page;
+  return { ...page, data: '', compressedData: (await pack(page.data, { level: 1 })).toString('base64') };
 }

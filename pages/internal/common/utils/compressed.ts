@@ -31,5 +31,10 @@ export async function decompressedText({
 /** UTF-8, deflate, Base64. */
 export const decompressData = (data: string): Promise<string> => unpack(data, 'deflate');
 
-const unpack = (data: string, format: CompressionFormat) =>
-  new Response(new Blob([Uint8Array.fromBase64(data)]).stream().pipeThrough(new DecompressionStream(format))).text();
+async function unpack(data: string, format: CompressionFormat): Promise<string> {
+  const packed = new Blob([Uint8Array.fromBase64(data)]).stream();
+  // A `Response` takes longer to put a long text together.
+  const pieces: string[] = [];
+  for await (const piece of packed.pipeThrough(new DecompressionStream(format)).pipeThrough(new TextDecoderStream())) pieces.push(piece);
+  return pieces.join('');
+}

@@ -36,7 +36,7 @@ async function ask(): Promise<Asked | undefined> {
   const next = takeNext(id);
   if (next && !addressPart('page')) return takeOver(next);
   const start = checkWindowKey();
-  const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, addressPart('page') ?? lastPageOf(id));
+  const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, addressPart('page') ?? lastPageOf(id), true);
   const project = start.then(() => answer);
   const drafts = openDrafts(QZ_UserSession.getUser().username, id);
   for (const asked of [answer, project, drafts]) asked.catch(() => {});

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decompressedText } from '#common/utils/compressed.ts';
+import { compress, decompressedText } from '#common/utils/compressed.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { fakeService } from '../testing/fake-service.ts';
 import { ServiceStore } from './ServiceStore.ts';
@@ -22,4 +22,19 @@ test.each([
   await store.revisions.add({ id: 'r' } as never, text);
   for (const each of sent) expect([each.data === '', (await decompressedText(each)) === text]).toEqual([isCompressed, true]);
   expect(sent).toHaveLength(2);
+});
+
+test('a page and a revision that come compressed are read as any other', async () => {
+  Object.assign(globalThis, { qz_main: {} });
+  const compressedData = await compress(long);
+  const page = { eid: 'a', name: 'A', data: '', compressedData };
+  fakeService({ getProjectInfoData: () => ({ id: 'p', page }), getPageData: () => page });
+  const store = new ServiceStore('p', 'company');
+  await store.open();
+  const texts = [
+    (await store.loadPage('a'))?.data,
+    (await store.loadPage('a'))?.data,
+    await store.revisions.read({ pageid: 'a', id: 'r' } as never),
+  ];
+  expect(texts.map((text) => text === long)).toEqual([true, true, true]);
 });

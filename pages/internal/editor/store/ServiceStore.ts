@@ -5,7 +5,8 @@ import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { uploadFile } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
-import { compress } from '#common/utils/compressed.ts';
+import { compress, decompressedText } from '#common/utils/compressed.ts';
+import type { OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { SavedPosition } from '#contract/rooms/edits.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -20,8 +21,7 @@ export class ServiceStore implements ProjectStore {
       const records = await QZ_RevisionManager.list(user(), this.company, this.id, pageid, false);
       return (records ?? []).map((record) => new QZ_Revision().cast(record));
     },
-    read: async ({ pageid, id }) =>
-      (await QZ_ProjectManager.getPageData(user(), this.id, this.company, pageid, qz_main.PUBLIC ?? false, id))?.data,
+    read: async ({ pageid, id }) => (await this.askForPage(pageid, id))?.data,
     add: async (revision, text) => {
       const { data, ...compressed } = await this.pack(text);
       await QZ_RevisionManager.addRevision(user(), { ...revision, ...compressed }, data);
@@ -47,7 +47,7 @@ export class ServiceStore implements ProjectStore {
   /** The long text that was sent last: it may go out again, or into a revision. */
   private packed = { text: '', compressedData: '' };
   /** The page that came with the project. */
-  private ahead: StoredPage | null | undefined;
+  private ahead: OpenPageRecord | null | undefined;
 
   constructor(
     readonly id: string,
@@ -86,8 +86,12 @@ export class ServiceStore implements ProjectStore {
     qz_main.rtc?.expectPage(eid);
     const { ahead } = this;
     this.ahead = undefined;
-    if (ahead?.eid === eid) return ahead;
-    return QZ_ProjectManager.getPageData(user(), this.id, this.company, eid, qz_main.PUBLIC ?? false, null);
+    return ahead?.eid === eid ? unpacked(ahead) : this.askForPage(eid, null);
+  }
+
+  private async askForPage(eid: string, revision: string | null): Promise<StoredPage | null> {
+    const page = await QZ_ProjectManager.getPageData(user(), this.id, this.company, eid, qz_main.PUBLIC ?? false, revision, true);
+    return page && unpacked(page);
   }
 
   async savePage({ eid, pageName }: QZ_Page, text: string): Promise<Date> {
@@ -159,6 +163,10 @@ export class ServiceStore implements ProjectStore {
 const long = 2 ** 20;
 
 const user = QZ_UserSession.getUser;
+
+async function unpacked({ compressedData, ...page }: OpenPageRecord): Promise<StoredPage> {
+  return compressedData ? { ...page, data: await decompressedText({ compressedData }) } : page;
+}
 
 /** Only a service that numbers edits can tell what a text lacks. */
 const told = (position?: SavedPosition) => (qz_main.rtc?.isNumbered ? { position } : {});

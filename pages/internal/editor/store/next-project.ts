@@ -97,7 +97,7 @@ const isFresh = ({ asked }: Pick<NextProject, 'asked'>) => Date.now() - asked < 
 async function ask(company: string, id: string, pageId: string, asked: number): Promise<string> {
   const { username } = QZ_UserSession.getUser();
   const [project, isLeft] = await Promise.all([
-    QZ_ProjectManager.getProjectInfoData(company, id, pageId),
+    QZ_ProjectManager.getProjectInfoData(company, id, pageId, true),
     hasProjectDrafts(username, id).catch(() => true),
   ]);
   // Without numbered edits nobody could tell the next page what it has missed.
