@@ -4,7 +4,8 @@ import { openEditor, painted } from './support/editor.ts';
 import { storedPage } from './support/stored-page.ts';
 
 const editor = await openEditor();
-const [large, small] = [storedPage(amount(100_000, 16_000)), storedPage(1500)];
+const large = await editor.savedPage(amount(100_000, 16_000));
+const small = await editor.savedPage(1500);
 
 /**
  * From going to a page of 100,000 components until what lies in view is painted, against going to one of 1,500, which fills the window too. It

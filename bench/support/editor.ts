@@ -1,6 +1,7 @@
 import { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { openTestEditor } from '#editor/testing/openTestEditor.ts';
 import '#editor/window/editor.css';
+import { storedPage } from './stored-page.ts';
 
 /** An editor without its bars, which shows any saved form as a page. */
 export async function openEditor() {
@@ -11,6 +12,11 @@ export async function openEditor() {
       pages[eid] = text;
       await editor.viewPage(Object.assign(new QZ_Page(), { eid }));
       if (!editor.pageloaded) throw new Error('The page did not open');
+    },
+    /** A page with so many rectangles as the editor itself saves it, with all their properties: that is eight times as long as `storedPage`. */
+    async savedPage(count: number): Promise<string> {
+      await this.show(storedPage(count));
+      return editor.page?.formXML() ?? '';
     },
     clear: () => editor.canvas.pages.replaceChildren(),
   });
