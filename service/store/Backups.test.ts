@@ -5,6 +5,7 @@ import { text } from 'node:stream/consumers';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
 import { publicAddress } from '../base/origins.ts';
 import { startService } from '../server.ts';
 import { startTestService } from '../startTestService.ts';
@@ -31,6 +32,9 @@ test('a service starts with a backup, at any address: with the boards and their 
   await projects.savePage(ada, { projectid: 'one', eid: 'page', name: 'Page', data: `<img src="${home}${path}">` });
   const packed = gzipSync(`<img src="${home}${path}">`).toString('base64');
   await projects.saveDocs(ada, 'one', { compressedData: packed });
+  const revisions = service.manager<QZ_RevisionManager>('QZ_RevisionManager', ada);
+  const revision = { id: 'first', pageid: 'page', projectid: 'one', note: '', auto: false };
+  await revisions.addRevision(ada, revision, `<img src="${home}${path}">`);
   service.inside.database.run('UPDATE servedAt SET url = ?', home);
 
   // What the database alone does not tell: a key of the service's own, and an invitation that no mail server has taken.
@@ -61,7 +65,7 @@ test('a service starts with a backup, at any address: with the boards and their 
   const { database, files, accounts } = again.service;
   // Whoever was alone with the data needs nobody's word at its new address.
   if (publicAddress) expect(accounts.find('ada@example.com')).toMatchObject({ firstName: 'Ada', isVerified: 1 });
-  expect(database.get<{ data: string }>("SELECT data FROM pages WHERE eid = 'page'")?.data).toContain(address);
+  for (const table of ['pages', 'revisions']) expect(database.get<{ data: string }>(`SELECT data FROM ${table}`)?.data).toContain(address);
   const { compressedData = '' } = database.get<{ compressedData: string }>('SELECT compressedData FROM documents') ?? {};
   expect(String(gunzipSync(Buffer.from(compressedData, 'base64')))).toContain(address);
   const picture = files.find(path.replace('files/', ''));

@@ -5,6 +5,12 @@ import type { Database, Tables } from './Database.ts';
 
 type Named = Pick<RevisionRecord, 'id' | 'pageid'>;
 
+/** Of a long text `data` is empty, and `compressedData` holds it. */
+interface Text {
+  readonly data: string;
+  readonly compressedData: string;
+}
+
 /** So many automatic revisions of a page stay; of older ones, the last of each hour. */
 const newestKept = 20;
 
@@ -27,18 +33,19 @@ export class Revisions {
     return rows.map((row) => ({ ...row, projectid, company, auto: row.auto === 1, createDate: new Date(row.createDate) }));
   }
 
-  find(project: ProjectRecord, { id, pageid }: Named): { data: string; createDate: number } | undefined {
+  find(project: ProjectRecord, { id, pageid }: Named): (Text & { createDate: number }) | undefined {
     return this.database.get(
-      'SELECT data, createDate FROM revisions WHERE projectid = ? AND pageid = ? AND id = ?',
+      'SELECT data, compressedData, createDate FROM revisions WHERE projectid = ? AND pageid = ? AND id = ?',
       project.id,
       pageid,
       id,
     );
   }
 
-  add(project: ProjectRecord, { id, pageid, note, auto }: Named & { note: string; auto: boolean }, creator: string, data: string): void {
+  add(project: ProjectRecord, revision: Named & { note: string; auto: boolean }, creator: string, text: Text): void {
+    const { id, pageid, note, auto } = revision;
     this.database.run(
-      `INSERT INTO revisions (projectid, pageid, id, note, creator, auto, createDate, data) VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+      `INSERT INTO revisions (projectid, pageid, id, note, creator, auto, createDate, data, compressedData) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT DO NOTHING`,
       project.id,
       pageid,
@@ -47,7 +54,8 @@ export class Revisions {
       creator,
       Number(auto),
       Date.now(),
-      data,
+      text.data,
+      text.compressedData,
     );
     const automatic = 'revisions WHERE projectid = $project AND pageid = $pageid AND auto';
     this.database.run(
@@ -85,4 +93,5 @@ export const revisionTables: Tables = {
     CREATE TRIGGER revisionsOfDeletedPage AFTER DELETE ON pages BEGIN
       DELETE FROM revisions WHERE projectid = old.projectid AND pageid = old.eid;
     END;`,
+  'long revisions are compressed': `ALTER TABLE revisions ADD compressedData TEXT NOT NULL DEFAULT '';`,
 };

@@ -54,7 +54,7 @@ function replaceAll(database: Service['database'], from: string, to: string): nu
 function replacePacked(database: Service['database'], table: string, from: string, to: string): number {
   let changes = 0;
   for (const { rowid, compressedData } of database.all<{ rowid: number; compressedData: string }>(
-    `SELECT rowid, compressedData FROM "${table}"`,
+    `SELECT rowid, compressedData FROM "${table}" WHERE compressedData <> ''`,
   )) {
     const text = String(gunzipSync(Buffer.from(compressedData, 'base64')));
     if (!text.includes(from)) continue;

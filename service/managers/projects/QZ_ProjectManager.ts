@@ -6,7 +6,7 @@ import type { Service } from '../../Service.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { checkSiteMap, readStoredSiteMap } from '../sharing/site-map.ts';
 import { readPageToOpen } from './pages.ts';
-import { packed } from './with-text.ts';
+import { toSend } from './with-text.ts';
 
 export default {
   calls: {
@@ -31,7 +31,7 @@ export default {
             unsaved: service.edits.unsaved(project.id, ''),
             takesPictures: true,
             takesCompressed: true,
-            ...(eid && { page: await packed(readPageToOpen(caller, project, eid), takesCompressed) }),
+            ...(eid && { page: await toSend(caller, readPageToOpen(caller, project, eid), takesCompressed) }),
           };
         },
         (service, project, _given, cookies) => ({

@@ -73,7 +73,13 @@ test('a page and a revision may come and go compressed, but what comes out of it
     const text = String(gunzipSync(Buffer.from(page?.compressedData ?? '', 'base64')));
     expect([page?.data, text === long]).toEqual(['', true]);
   }
-  expect((await projects.getPageData(ada, projectid, '', 'a', false, 'first', true))?.data).toBe('then');
+  // Twenty and more of them stay.
+  await revisions.addRevision(ada, { ...revision, id: 'second' }, long);
+  const size = service.inside.database.get<{ sum: number }>('SELECT sum(length(data) + length(compressedData)) AS sum FROM revisions');
+  expect(size?.sum).toBeLessThan(long.length / 50);
+  const asked = [false, true].map((takesCompressed) => projects.getPageData(ada, projectid, '', 'a', false, 'second', takesCompressed));
+  const [plain, compressed] = await Promise.all(asked);
+  expect([plain?.data === long, compressed?.compressedData]).toEqual([true, taken?.compressedData]);
 });
 
 test('what is deleted for good takes its picture, revisions and status along; a page outside the trash stays', async () => {

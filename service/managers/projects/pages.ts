@@ -10,7 +10,7 @@ import { Revisions } from '../../store/Revisions.ts';
 import { pageForVisitors } from '../pins/for-visitors.ts';
 import { checkPage } from '../sharing/site-map.ts';
 import { VoteGuard } from '../votes/VoteGuard.ts';
-import { packed, withText } from './with-text.ts';
+import { toSend, withText } from './with-text.ts';
 
 const ofSiteMap = { needs: 'canChangeSiteMap' } as const;
 const ofHistory = { needs: 'canDeleteRevision' } as const;
@@ -21,7 +21,7 @@ export default {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
       getPageData: inProjectOrPublic(
         (caller, project, { eid, revisionId, takesCompressed }) =>
-          packed(readPageToOpen(caller, project, eid, revisionId), takesCompressed),
+          toSend(caller, readPageToOpen(caller, project, eid, revisionId), takesCompressed),
         ({ pages }, project, { eid }) => {
           const page = pages.find(project, eid);
           return page && { ...page, data: pageForVisitors(project, page.data) };
@@ -95,9 +95,9 @@ export function readPageToOpen(
     updatedBy: writer,
     unsaved,
   };
-  return revision
-    ? { ...record, data: revision.data, updateDate: new Date(revision.createDate), unsaved: { ...unsaved, edits: [] } }
-    : record;
+  if (!revision) return record;
+  const { createDate, ...text } = revision;
+  return { ...record, ...text, updateDate: new Date(createDate), unsaved: { ...unsaved, edits: [] } };
 }
 
 /** Its pictures and attachments go with a page; triggers take what other tables hold of it. */

@@ -9,7 +9,7 @@ const unpack = promisify(gunzip);
 const pack = promisify(gzip);
 const inTurn = oneAtATime();
 
-/** In characters. A shorter text is sent sooner than compressed. */
+/** In characters. To compress a shorter text takes longer than to send it. */
 const long = 2 ** 20;
 
 interface Sent {
@@ -36,8 +36,16 @@ async function expand(compressedData: string): Promise<string> {
   }
 }
 
-/** A large page for a window that `takesCompressed`: as JSON it would take both of them seconds, in which they answer nobody. */
-export async function packed(page: OpenPageRecord | null, takesCompressed = false): Promise<OpenPageRecord | null> {
-  if (!page || !takesCompressed || page.data.length < long) return page;
-  return { ...page, data: '', compressedData: (await pack(page.data, { level: 1 })).toString('base64') };
+/** A long text as `compressedData`, which is a small part of it, and any other as `data`. */
+export async function packed(text: string): Promise<Required<Sent>> {
+  if (text.length < long) return { data: text, compressedData: '' };
+  return { data: '', compressedData: (await pack(text, { level: 1 })).toString('base64') };
+}
+
+/** A page as a window takes it. As JSON, a large one would take both of them seconds in which they answer nobody. */
+export async function toSend(caller: Caller, page: OpenPageRecord | null, takesCompressed = false): Promise<OpenPageRecord | null> {
+  if (!page) return null;
+  const { compressedData, ...plain } = page;
+  if (!takesCompressed) return withText(caller, page, (data) => ({ ...plain, data }));
+  return compressedData ? page : { ...page, ...(await packed(page.data)) };
 }
