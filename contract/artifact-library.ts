@@ -24,7 +24,7 @@ export interface ArtifactEntry {
   readonly scope: ArtifactScope;
   /** The user who asks may change and delete it. */
   readonly canEdit: boolean;
-  /** Of the published copy, which all boards load. */
+  /** The id of the published copy, which all boards load. */
   readonly version: string;
   readonly token: string;
   readonly entry: string;

@@ -18,7 +18,7 @@ export interface ArtworkPack {
   readonly l: string;
   /** The file that stands for the pack. */
   readonly cover: string;
-  /** Its shapes carry a caption below them. */
+  /** The shapes of the pack carry a caption below them. */
   readonly c?: boolean;
   /** Drawn in black alone. */
   readonly isPlain?: boolean;

@@ -25,7 +25,7 @@ const fields = {
   notes: z.string().trim().max(4000),
 };
 
-/** Its `id` is empty for a new one. */
+/** A kit to be saved. The `id` of a new one is empty. */
 const kit = z.object({ id: z.union([z.literal(''), id]), ...fields, logos: z.array(logo).max(3).readonly() });
 
 /** What the user began with: whatever they have not changed since stays as others have it now. */
@@ -39,7 +39,7 @@ const before = z.object({
 
 /** Each is posted as JSON, with the user's `username`, `password` and `company` beside its fields. */
 export const brandActions = {
-  /** Those of the project's team, if the user is in that, and otherwise of the user's own. */
+  /** Lists the kits of the project's team, if the user is in that, and otherwise the user's own. */
   list: { projectid: projectId },
   /** Brings a logo into the image library of a project. */
   place: { kitId: id, logoId: id, projectid: projectId },

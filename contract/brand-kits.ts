@@ -1,7 +1,7 @@
 import { luminanceOf } from './powerups/design/colors.ts';
 
 export interface BrandColor {
-  /** It may be empty. */
+  /** May be empty. */
   readonly name: string;
   /** Begins with "#". */
   readonly hex: string;
@@ -10,10 +10,10 @@ export interface BrandColor {
 /** The main logo, unless it is one of the others. A kit has at most one of each. */
 export interface BrandLogo {
   readonly id: string;
-  /** Of its file. */
+  /** The name of the file. */
   readonly name: string;
   readonly url: string;
-  /** For dark backgrounds. */
+  /** The logo is for dark backgrounds. */
   readonly dark: boolean;
   /** The small square mark. */
   readonly icon?: true;

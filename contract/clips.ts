@@ -15,7 +15,7 @@ export interface Clip {
   /** The ids by which the contents are read. */
   readonly parts: { readonly [Part in ClipPart]?: string };
   readonly label: string;
-  /** Of its page, as is `url`. */
+  /** The host of the web page that the clip is from. */
   readonly host: string;
   readonly url: string;
   /** A small picture as a data address; empty for none. */

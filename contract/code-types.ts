@@ -5,7 +5,7 @@ export interface CodeType {
   readonly name: string;
   /** The ending of its files. */
   readonly format: string;
-  /** It is a web page that can be shown. */
+  /** The code is a web page that can be shown. */
   readonly preview?: boolean;
   /** The newest is "Latest". */
   readonly versions?: readonly string[];

@@ -6,11 +6,11 @@ export interface Diagram {
   readonly title: string;
   /** "flowchart", "database", "sequence", or the provider of a cloud. */
   readonly diagramType: string;
-  /** Of a sequence who takes part, of a database its tables. */
+  /** The steps; in a sequence those who take part, in a database the tables. */
   readonly nodeDataArray: readonly DiagramNode[];
-  /** Of a sequence its messages, from the first to the last. */
+  /** The lines between them; in a sequence the messages, from the first to the last. */
   readonly linkDataArray: readonly DiagramLink[];
-  /** Whoever made it has placed all of it: each node says where it stands. */
+  /** The maker of the diagram has placed all of it: each node has a `place`. */
   readonly serverLayout?: true;
 }
 
@@ -33,16 +33,16 @@ export const figureOf = (shape: unknown): DiagramFigure | undefined => figures.f
 export interface DiagramNode {
   readonly key: string;
   readonly text: string;
-  /** Of a step; without one it follows from what leads where. */
+  /** The figure of a step; where it is missing, it follows from the links. */
   readonly figure?: DiagramFigure;
   /** What a step is filled with, "#rrggbb". Without one that follows from its figure. */
   readonly color?: string;
   readonly isGroup?: boolean;
   /** The key of the group that it lies in. */
   readonly group?: string;
-  /** Where diagrams come placed: its middle, of a group its corner, and its size if it has one. */
+  /** The middle of the node in a diagram that comes placed, or the corner of a group, and the size if there is one. */
   readonly place?: { readonly x: number; readonly y: number; readonly width?: number; readonly height?: number };
-  /** Of a table. */
+  /** The columns of a table. */
   readonly columns?: readonly { readonly name: string; readonly type: string }[];
 }
 
@@ -50,7 +50,7 @@ export interface DiagramLink {
   readonly from: string;
   readonly to: string;
   readonly text: string;
-  /** Of a sequence: it answers an earlier message. */
+  /** The message of a sequence answers an earlier one. */
   readonly isAnswer?: boolean;
 }
 

@@ -8,7 +8,7 @@ export type TemplateFrame = (typeof templateFrames)[number];
 /** GET lists templates; with "/categories" their categories, and POST "/staff" is for those who look after them. */
 export const frameTemplatesPath = '/call/api/templates';
 
-/** Where the files of a frame's templates lie in the asset store. A version has a folder there: "CATEGORY/SLUG/v1/". */
+/** The folder of a frame's templates in the asset store. Each version has a folder there: "CATEGORY/SLUG/v1/". */
 export const frameTemplateFolder = (frame: string): string => `app/lattico/${frame}/templates/`;
 
 /** A category or template, as part of an address. */
@@ -49,7 +49,7 @@ export const staffActions = {
   categories: z.object({ frame }),
   get: z.object({ frame, slug }),
   edit: z.object({ ...entry, slug }),
-  /** Its picture is a PNG in base64, or one that was exported under the id `shot`, with the title bar of the frame at its top. */
+  /** Offers a template. The picture is a PNG in base64, or was exported under the id `shot`, with the title bar of the frame at its top. */
   submit: z.object({
     ...entry,
     page: z.record(z.string(), z.unknown()),
@@ -109,7 +109,7 @@ export interface TemplateCard {
   group: string;
   /** In units of the frame. */
   size: [w: number, h: number];
-  /** Its picture, from the folder of the frame's templates. */
+  /** The path of the picture in the folder of the frame's templates. */
   thumb: string;
   /** Only staff see it. */
   isDraft?: true;

@@ -27,7 +27,7 @@ export interface FoundPlace {
   readonly coordinates: LngLat;
   readonly name: string;
   readonly type: PlaceType;
-  /** Of two letters. */
+  /** The code of the country, of two letters. */
   readonly countrycode: string;
   /** What tells it from others of its name, such as the state. */
   readonly around: string;

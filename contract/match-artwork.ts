@@ -6,7 +6,7 @@ interface Named {
   readonly tags?: string | null;
 }
 
-/** Of no use to tell one from another. */
+/** Words that many names have, and that tell none from another. */
 const everywhere = new Set('amazon aws azure google cloud gcp microsoft oracle cisco the a an of for and service services icon'.split(' '));
 
 /**

@@ -4,7 +4,7 @@ import { decoded } from './decoded.ts';
 export interface MemberLink {
   kind: 'board' | 'space';
   id: string;
-  /** Of a board; empty for the one that it opens with. */
+  /** The page of a board; empty for the one that it opens with. */
   pageId: string;
   /** The origin of the team's service that has it, when the link brings that along. */
   service?: string;
@@ -22,7 +22,7 @@ export function readMemberLink(text: string): MemberLink | undefined {
   if (`${protocol}//` === applicationScheme) {
     const id = decoded(pathname.slice(1));
     const service = searchParams.get('service') ?? '';
-    // Who follows it types a password there.
+    // Whoever follows the link types a password into a page of that service, so it has to be encrypted.
     const isSafe = URL.canParse(service) && new URL(service).protocol === 'https:';
     return (host === 'board' || host === 'space') && id
       ? { kind: host, id, pageId, ...(isSafe && { service: new URL(service).origin }) }

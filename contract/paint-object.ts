@@ -25,7 +25,7 @@ interface ChartData {
 }
 
 export interface PaintedElement {
-  /** Its tag name, or what kind of control it is: "checkbox", "radio", "text", "select". */
+  /** The tag name, or the kind of a control: "checkbox", "radio", "text", "select". */
   readonly type: string;
   readonly bounds: PaintedBox;
   readonly styles: PaintedStyles;
@@ -33,7 +33,7 @@ export interface PaintedElement {
     readonly text: string;
     readonly textBounds: readonly { readonly text: string; readonly bounds: PaintedBox }[];
   }[];
-  /** Of a control. */
+  /** The value of a control. */
   readonly value?: string;
   readonly isChecked?: boolean;
   readonly options?: readonly string[];
@@ -91,7 +91,7 @@ export type PaintedStyles = {
   readonly backgroundClip?: number;
   readonly backgroundImage?: readonly {
     readonly url?: string;
-    /** Of a gradient: 1 for a linear one, 2 for a radial one. */
+    /** The type of a gradient: 1 for a linear one, 2 for a radial one. */
     readonly type?: number;
     /** In degrees, 180 from the top to the foot. */
     readonly angle?: number;

@@ -15,7 +15,7 @@ export interface LinkedScreen {
   readonly parts: readonly ScreenPart[];
 }
 
-/** Who presses the part comes to another screen. All are named by their places. */
+/** A link from a part of one screen to another screen, all named by their positions. */
 export interface ScreenLink {
   readonly screen: number;
   readonly part: number;

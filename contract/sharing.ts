@@ -11,7 +11,7 @@ export const slug = text
 
 /** The members of workspaces and of projects are managed alike. Only an owner makes administrators. */
 export const memberCalls = <Subject extends Argument>(subject: Subject) => ({
-  /** Who has no account is mailed a link to join by. "spam": the address is a temporary one. */
+  /** People without an account are mailed a link to join by. "spam": the address is a temporary one. */
   addCollaborator: call({ user }, subject, { userid: email }, { role }, { sharePerm }).answers<'success' | 'spam'>(),
   updateCollaborator: call({ user }, subject, { userid: email }, { role }, { sharePerm }).answers<'success'>(),
   removeCollaborator: call({ user }, subject, { userid: email }).answers<'success'>(),

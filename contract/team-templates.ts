@@ -5,7 +5,7 @@ import { count, id, longText, projectId, text } from './shapes.ts';
 /** Each is posted as JSON, with the user's `username`, `password` and `company` beside its fields. */
 export const teamActions = {
   list: { q: text.default(''), offset: count.default(0), limit: count.max(200) },
-  /** For the team of the project. `picture` is a PNG in base64. */
+  /** Saves a template for the team of the project. `picture` is a PNG in base64. */
   save: { project: projectId, name: z.string().trim().min(1).max(200), category: text, data: longText, picture: longText },
   delete: { id },
 };

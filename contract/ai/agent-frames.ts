@@ -15,7 +15,7 @@ const flag = z.boolean();
 const text = z.string();
 
 const agent = z.object({
-  /** It answers what artifacts ask. */
+  /** Artifacts can ask this agent. */
   artifactAi: flag,
   /** An agent, or a model, is there now. */
   hasLocalAgent: flag,
@@ -124,15 +124,15 @@ const codeEvent = z.discriminatedUnion('e', [
   z.object({ e: z.literal('result'), ok: flag, interrupted: flag, durationMs: z.number(), error: text.optional() }),
   /** Another window has it now. */
   z.object({ e: z.literal('moved') }),
-  /** It has ended, with a reason where it was not asked to. */
+  /** The session has ended, with a reason where nobody asked for that. */
   z.object({ e: z.literal('end'), error: text.optional() }),
 ]);
 export type CodeEvent = z.output<typeof codeEvent>;
 
 export const agentFrame = z.discriminatedUnion('t', [
-  /** It waits for the code that it has printed. */
+  /** The program waits until the user has entered the code that it has printed. */
   z.object({ t: z.literal('code') }),
-  /** It knows the board, or the code of one that is new, and wants the same proof of it. */
+  /** The program proves that it knows the board, or the code of a new one, and wants the same proof of the board. */
   z.object({ t: z.literal('proof'), proof: text, word: text }),
   z.object({ t: z.literal('paired'), agent }),
   /** Too many wrong codes have come. */
@@ -155,7 +155,7 @@ export const agentFrame = z.discriminatedUnion('t', [
     isUnknown: flag.optional(),
   }),
   z.object({ t: z.literal('artifact-answer'), id: turn, answer: text.optional(), error: text.optional() }),
-  /** For the session of a component. */
+  /** An event of the coding session of a component. */
   z.object({ t: z.literal('coding'), sid: text, event: codeEvent }),
 ]);
 export type AgentFrame = z.output<typeof agentFrame>;

@@ -26,7 +26,7 @@ export type AnswerField =
   | 'generated3dmodelid'
   | 'generatedtitle'
   | 'imageID'
-  /** For a part of a table, which names itself. */
+  /** The new content for a part of a table, which says itself which part. */
   | 'tableOp';
 
 /** What came for a component. It may be from a model, so whoever reads a field checks it. */

@@ -99,7 +99,7 @@ export interface AssistantStep {
   detail?: string;
   icon?: string;
   iconUrl?: string;
-  /** Of a step that has ended. */
+  /** Whether the step has succeeded; missing while it runs. */
   ok?: boolean;
   elapsedMs?: number;
   summary?: string;
@@ -134,7 +134,7 @@ export interface AssistantNews {
   step?: AssistantStep & { phase: 'start' | 'end' };
   /** Answers `classifyintent`. */
   intent?: Intent;
-  /** It ends the turn, as an error does. */
+  /** The whole reply. It ends the turn, as an error does. */
   data?: AssistantReply;
   error?: string;
 }

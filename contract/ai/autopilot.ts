@@ -4,7 +4,7 @@ import { name, sentences } from './limits.ts';
 
 // The autopilot works the controls of a board's window for the user. The service decides one step at a time.
 
-/** Where something lies on the board. */
+/** A position on the board. */
 const point = z.object({ x: z.int().min(-100_000).max(100_000), y: z.int().min(-100_000).max(100_000) });
 
 /** What a step can be, as a model that sees these controls and files calls it. */
@@ -53,7 +53,7 @@ const next = z.object({
   op: z.literal('next'),
   runId: text,
   goal: longText,
-  /** Where the user has pointed, or what was selected. */
+  /** What the goal is about: the place where the user has pointed, or what was selected. */
   focus: longText,
   /** What was done so far, with what came of it. */
   done: z.array(longText).max(20),

@@ -52,9 +52,9 @@ export const boardFrame = z.discriminatedUnion('t', [
     t: z.literal('chat'),
     id: turn,
     text: longText,
-    /** Where it was asked, such as "skilldraft". */
+    /** The part of the window that asks, such as "skilldraft". */
     surface: text.optional(),
-    /** It is no message of the conversation. */
+    /** Says that this is no message of the conversation. */
     utility: flag.optional(),
     /** All that goes with a message. */
     query: question.optional(),

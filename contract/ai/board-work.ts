@@ -90,7 +90,7 @@ export type WorkStep =
       readonly title: string;
       readonly kind: MadeName;
       readonly answer: { readonly aitype: string; readonly [field: string]: unknown };
-      /** It has no pictures yet, and nobody has said whether they are wanted. */
+      /** The answer has no pictures yet, and nobody has said whether they are wanted. */
       readonly mayHavePictures?: true;
     }
   /** New content for what is there. `removed` are lines that it no longer has. */

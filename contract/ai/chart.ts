@@ -8,7 +8,7 @@ export const chart = z
     title: z.string(),
     labels: z.array(name).min(1),
     series: z.array(z.object({ name, values: z.array(z.number().nullable()) })).min(1),
-    /** Of each series, or of each part of a pie, where the user wants certain ones. */
+    /** A colour for each series, or for each part of a pie, where the user wants certain ones. */
     colours: z.array(hex).optional(),
   })
   .refine(

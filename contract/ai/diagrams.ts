@@ -21,7 +21,7 @@ const sound =
 const step = z.object({
   id,
   text: name,
-  /** Where its ways do not tell it: without them a step with several is a question, and the first and the last are ends. */
+  /** The figure, where the links do not tell it. By them a step with several ways on is a question, and the first and the last are ends. */
   kind: z.enum(figures).optional(),
   colour: hex.optional(),
   next: z.array(z.object({ to: id, when: z.string().nullish() })),

@@ -62,7 +62,7 @@ export interface AskedLook {
   readonly reference?: ReferenceData | undefined;
   readonly style?: StyleData | undefined;
   readonly withPictures?: boolean | undefined;
-  /** Of the shapes of a diagram. */
+  /** The pack that the shapes of a diagram come from. */
   readonly pack?: string | undefined;
 }
 
@@ -72,7 +72,9 @@ export interface WindowCalls {
   ask: { readonly questions: readonly IntakeQuestion[]; readonly words: string };
   /** Things that the user may choose from before they are made. */
   plan: Material & { readonly title: string; readonly items: readonly ProposedItem[]; readonly canDraw: boolean };
-  /** With `canDraw` there is a model for pictures, and somebody to ask whether they are wanted. What was proposed has a title. */
+  /**
+   * New things on the board. `canDraw` says that a model draws pictures and the user can be asked for them. Proposed things have a title.
+   */
   create: Material & { readonly title?: string; readonly items: readonly ProposedItem[]; readonly canDraw?: boolean };
   /** What is selected changes as the words say, or these components. */
   change: Pick<Material, 'instructions' | 'brand'> & { readonly words: string; readonly cids?: readonly string[] };
@@ -94,7 +96,7 @@ export interface WindowCalls {
 
 /** What it has the dashboard do. */
 export interface DashboardCalls {
-  /** Without data the answer asks for something that is missing, as the name of the project. */
+  /** Makes a project. Without data the answer asks for something that is missing, such as the name of the project. */
   create_project: {
     readonly data?: {
       readonly projectType: 'wireframe' | 'mindcove';

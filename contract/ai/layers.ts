@@ -2,7 +2,7 @@
 export interface PictureLayer {
   readonly imageID: string;
   readonly name: string;
-  /** Its place in the whole picture. */
+  /** The position in the whole picture. */
   readonly x: number;
   readonly y: number;
   readonly width: number;

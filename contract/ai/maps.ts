@@ -14,7 +14,7 @@ export const markerMap = z.object({
         name,
         /** By which it is found, where the name does not say it. */
         place: z.string().optional(),
-        /** With these nothing is searched for. */
+        /** The coordinates, where they are known: then nobody searches for the name. */
         latitude: z.number().min(-90).max(90).optional(),
         longitude: z.number().min(-180).max(180).optional(),
         description: z.string().optional(),
@@ -28,7 +28,7 @@ export const markerMap = z.object({
 export const regionMap = z.object({
   title: z.string(),
   level: z.enum(['country', 'state']),
-  /** Of the values; null where categories are coloured. */
+  /** The ramp of colours for the values; null where categories are coloured. */
   shades: z.enum(Object.keys(RAMPS) as [string, ...string[]]).nullable(),
   regions: z
     .array(
@@ -53,11 +53,11 @@ export const strategyMap = z.object({
           kind: z.enum(['marker', 'circle', 'zone', 'arrow', 'text']),
           label: z.string(),
           places: z.array(name).min(1),
-          /** Of a circle, in km. */
+          /** The radius of a circle, in km. */
           radius: z.number().positive().nullish(),
           colour: hex.optional(),
           line: z.enum(lineStyles).optional(),
-          /** Of a marker. */
+          /** The face of a marker. */
           emoji: z.string().optional(),
         })
         .refine(({ kind, places }) => ['zone', 'arrow'].includes(kind) || places.length === 1, 'A marker, circle or text has one place.'),

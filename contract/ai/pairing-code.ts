@@ -20,7 +20,7 @@ export function halfOf(code: string): PairingHalf {
     word: start.multiply(own).toHex(),
     tokenWith(theirs) {
       const token = ristretto255.Point.fromHex(theirs).multiply(own);
-      // It would be the same with any code.
+      // A zero would give the same result with any code.
       if (token.is0()) throw new Error('This is no word of a pairing');
       return token.toHex();
     },

@@ -1,4 +1,4 @@
-/** Who proves it. A proof of one end is none of the other. */
+/** The end that proves the pairing. A proof of one end is none of the other. */
 type End = 'program' | 'board';
 
 /** What both ends keep of a token, in hexadecimal digits. Whoever knows it can prove that, and it never travels. */

@@ -22,7 +22,7 @@ const turn = question.partial({ reqid: true, sessionid: true }).extend({
   /** Whether earlier turns count, and whether they are everybody's or those of the user alone. */
   memoryConfig: z.object({ memoryEnabled: flag.optional(), sharedMemory: flag.optional() }),
   recentPlacements: z.record(text, placement).optional(),
-  /** Of the last proposal, those that are still ticked. With `confirms` they are to be made. */
+  /** What is still ticked of the last proposal. `confirms` has it made. */
   chosen: z.array(chosen).max(200).optional(),
   confirms: flag.optional(),
   ids: ids.optional(),

@@ -68,7 +68,7 @@ export function readSpan(text: string): EventSpan | undefined {
 export const spanInWords =
   '"2027-03-14 09:30 to 11:00", "2027-03-14 20:00 to 2027-03-15 02:00", or of whole days "2027-03-14 to 2027-03-16"';
 
-/** So often an event comes again, at most. */
+/** The most times that an event may be repeated. */
 const mostTimes = 1000;
 
 const event = z
@@ -83,7 +83,7 @@ const event = z
     place: z.string(),
     people,
     colour,
-    /** It comes again every so many days. */
+    /** Repeats the event every so many days, until a last day. */
     repeat: z
       .object({ days: z.int().min(1).describe('7 for every week'), until: day })
       .refine(

@@ -63,7 +63,7 @@ export interface AIAnswer {
   cmd: string;
   reqid: string;
   error?: string;
-  /** Who brings the answer onto the page. Without it, it is for whoever asked. */
+  /** The controller that brings the answer onto the page. Without it, whoever asked does. */
   aitype?: string;
   /** The component that it is for, where the request had no name. */
   compid?: string;

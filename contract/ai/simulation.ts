@@ -13,7 +13,7 @@ const formula = name;
 /** How a number is shown; empty for as it is. */
 const shown = z.string();
 
-/** Of a control that offers values to choose from. */
+/** A value that a control offers, with its label. */
 const choice = z.object({ label: name, value: z.number() });
 
 const sides = ['right', 'left', 'bottom'] as const;
@@ -40,7 +40,7 @@ const shape = z.object({
     .array(z.object({ type: z.enum(simulationViewTypes), title: name, shows: z.array(id).min(1), places: z.array(name) }))
     .min(1)
     .max(most.views),
-  /** Where the controls stand, and how many cards lie side by side. */
+  /** The side on which the controls stand, and how many cards lie side by side. */
   layout: z.object({ controls: z.enum(sides), columns: z.int().min(2).max(6) }).default({ controls: 'right', columns: 4 }),
 });
 
@@ -126,7 +126,7 @@ function layoutOf({ layout }: Stored) {
   return { controls: sides.find((name) => name === side) ?? sides[0], columns: clamp(Number.parseInt(columns, 10) || 4, 2, 6) };
 }
 
-/** Of something new all that the answer says, and else only what it says otherwise than it was told. */
+/** The fields to store: of something new all, and otherwise only those that differ from what the model was told. */
 const said = <Fields extends object>(told: Fields | undefined, now: Fields): Partial<Fields> =>
   told ? (changedFields(told, now) ?? {}) : now;
 
@@ -176,7 +176,7 @@ const text = (value: unknown, otherwise: unknown = '') => String(value ?? otherw
 
 const labelled = ({ id, label }: Stored) => ({ id: text(id), label: text(label, id) });
 
-/** With the range that its control has. */
+/** A parameter as the model is told of it, with the range of its control. */
 function knobOf(parameter: Stored) {
   const value = numberOf(parameter.value);
   const [min, max] = [Number(parameter.min ?? Math.min(0, value)), Number(parameter.max ?? (2 * value || 1))];

@@ -2,7 +2,7 @@ import type { AIStart } from './start.ts';
 
 /** What a new window is opened for: the first turn of its assistant, unless it begins with a template, a persona or a dialog. */
 export interface ProjectStart extends Omit<AIStart, 'dialog'> {
-  /** Of the store; empty where the service knows of none after all. */
+  /** The id of a template of the store; empty where the service knows of none after all. */
   readonly template?: string;
   readonly dialog?: string;
 }

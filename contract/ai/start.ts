@@ -7,10 +7,10 @@ export const startDialogs = ['conceptbuildergen', 'connectors', 'localagent'] as
 /** What a new window begins with, as the dashboard says before there is a project: it goes with the key of that window. */
 export const aiStart = z.object({
   words: longText,
-  /** Of a picture that was sent for this once. */
+  /** The id of a picture that was sent for this one use. */
   picture: id.optional(),
   document: z.object({ name: text, text: longText }).optional(),
-  /** Of a persona of the library, who works on the new board. */
+  /** The id of a persona in the library, who works on the new board. */
   persona: id.optional(),
   /** The window opens this, with the words, and asks nobody. */
   dialog: z.enum(startDialogs).optional(),

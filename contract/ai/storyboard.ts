@@ -4,7 +4,7 @@ import { name } from './limits.ts';
 /** Somebody or some place that several frames show: the same words let them look alike in every picture. */
 const known = z.array(z.object({ name, looks: z.string() }));
 
-/** Who and what a storyboard knows already, for a new story that may take them up again. */
+/** The people and things that a storyboard already knows, for a new story that may take them up again. */
 export const knownCast = z.array(z.object({ name: z.string(), looks: z.string() })).default([]);
 
 /** A storyboard as a model writes it. */

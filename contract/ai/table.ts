@@ -14,7 +14,7 @@ const column = z
   .object({
     name,
     type: z.enum(tableFieldTypes as [TableFieldType, ...TableFieldType[]]),
-    /** Of a select or multi field. */
+    /** The choices of a select or multi field. */
     options: z.array(name),
     summary: z.enum(['sum', 'average', 'min', 'max', 'none']).describe('of numbers "sum" where it is left out'),
     currency: z

@@ -31,7 +31,7 @@ interface Thing {
   readonly brandUse?: OutputType['brandUse'];
   /** The AI can draw pictures into it. */
   readonly hasPictures?: true;
-  /** It takes a server of its own, so it is made on request only and never planned. */
+  /** Making it takes a server of its own, so it is made on request only and never planned. */
   readonly needsServer?: true;
   /** Veka is not asked for it: she says a text herself, makes a video of scenes, and offers to build an application. */
   readonly isAside?: true;

@@ -53,12 +53,12 @@ export type WireframeAnswer = z.output<typeof wireframe>;
 
 /** What a widget says, whoever has written it. */
 export interface WidgetWords {
-  /** Its key. */
+  /** The key of the widget. */
   readonly widget: string;
   readonly text: string;
   readonly items: readonly string[];
   readonly icon?: string;
-  /** Of the project's library. */
+  /** The id of a picture in the project's library. */
   readonly picture?: string;
 }
 
@@ -77,7 +77,7 @@ export type ScreenStep =
   | ({ readonly do: 'add'; readonly id: string; readonly after?: string | undefined } & WidgetWords)
   | { readonly do: 'move'; readonly id: string; readonly after?: string | undefined }
   | { readonly do: 'remove'; readonly id: string }
-  /** Without an id it is the colour of the whole screen. */
+  /** Colours a widget, or without an id the whole screen. */
   | { readonly do: 'style'; readonly id?: string; readonly color: string }
   /** Shows a picture of the project's library. */
   | { readonly do: 'picture'; readonly id: string; readonly image: string };

@@ -1,7 +1,7 @@
 /** Something that a user's own agent is to write for an automation. */
 export interface AgentWork {
   readonly id: string;
-  /** Whose agent it is for. It never leaves the service. */
+  /** The user whose agent does the work. This never leaves the service. */
   readonly username: string;
   /** The form of the answer, as a JSON schema. */
   readonly schema: string;

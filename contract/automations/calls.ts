@@ -62,7 +62,7 @@ export const automationCalls = {
 
   /** Lets the user's own agent ask for work. */
   agenttoken: {},
-  // For the builder
+  // Calls of the builder
   /** Makes an automation of a sentence. What it leaves open, or names beyond what there is, is for the user to pick. */
   draft: { text: z.string().min(1).max(longest.sentence), spaces: z.array(z.object({ id: text, title: text })).max(200) },
   /** The settings of an app's event. */
@@ -86,7 +86,7 @@ export const automationCalls = {
   /** Makes a search for exact items of the user's words. */
   listfromwords: { app: id, text: z.string().min(1).max(longest.source) },
 
-  // For the hidden window that draws
+  // Calls of the hidden window that draws
   /** Takes the next drawing that waits. It belongs to the window for two minutes, and as long as that says so. */
   claimdrawing: {},
   keepdrawing: { ...claimed, stage: z.enum(['making', 'drawing', 'picture']) },
@@ -114,7 +114,7 @@ export interface KeptAutomation extends Automation {
   readonly timezone: string;
   /** The latest first. */
   readonly runs: readonly AutomationRun[];
-  /** Of one on a schedule that is on. */
+  /** The next time that a schedule which is on starts it. */
   readonly nextRun?: string;
 }
 
@@ -187,7 +187,7 @@ export interface AutomationAnswers {
   savetemplate: { id: string };
   boards: { boards: readonly { readonly id: string; readonly title: string; readonly space: string; readonly icon: string }[] };
   frames: { frames: readonly UpdatableFrame[] };
-  /** With the number of automations that go on, or that have to wait. */
+  /** `resumed` counts the automations that go on, or that have to wait. */
   connect: { connected: true; resumed: number } | { url: string };
   check: { connected: boolean; resumed?: number; error?: string };
   disconnect: { paused: number };

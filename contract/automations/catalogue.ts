@@ -22,11 +22,11 @@ export interface App {
   readonly category?: string;
   /** The user is signed in to it. */
   readonly connected?: boolean;
-  /** That sign-in has run out. */
+  /** The sign-in has run out. */
   readonly expired?: boolean;
   /** When the user has signed in, in milliseconds. */
   readonly since?: number;
-  /** It has a page of its own for that, or one that is not set up on this service. */
+  /** How one signs in: on a page of the app's own, or not at all, as this service is not set up for it. Otherwise by the form. */
   readonly signIn?: 'page' | 'none';
   /** What the user fills in to sign in. */
   readonly form?: readonly KeyField[];
@@ -34,7 +34,7 @@ export interface App {
   readonly queries: readonly AppQuery[];
   readonly actions: readonly AppAction[];
   readonly pickers: readonly Picker[];
-  /** For a prompt that the app is applied to. */
+  /** Help with the prompt that the app is applied to. */
   readonly guidance?: Guidance;
 }
 
@@ -63,23 +63,23 @@ export interface AppEvent {
   readonly available?: boolean;
   /** The interface of the app that tells of it. */
   readonly api?: string;
-  /** It happens many times a day. */
+  /** The event happens many times a day. */
   readonly often?: boolean;
   /** What it passes on. Its ideas are those of the query, unless it has its own. */
   readonly reads?: { readonly say: string; readonly query?: string; readonly ideas?: readonly Idea[] };
   readonly watch?: EventWatch;
-  /** It can wait for a column of the watched thing to change to a value. */
+  /** The event can wait for a column of the watched thing to change to a value. */
   readonly only?: boolean;
 }
 
 /** How an event watches one thing. */
 export interface EventWatch {
   readonly picker: string;
-  /** It can also watch nothing in particular. */
+  /** The user may also leave it open which thing is watched. */
   readonly any?: boolean;
   /** The setting that receives the id of the item, or its name. */
   readonly key?: string;
-  /** With an object, settings and the item's fields that go into them. */
+  /** What the setting receives. An object names several settings, each with the field of the item that goes into it. */
   readonly set?: 'id' | 'name' | Readonly<Record<string, string>>;
   /** Follows the label of the event. */
   readonly say?: string;
@@ -93,14 +93,14 @@ export interface AppQuery {
   /** What it finds, in one sentence. */
   readonly line?: string;
   readonly api?: string;
-  /** It finds exact items, without AI. */
+  /** The query finds exact items, without AI. */
   readonly isListed?: boolean;
   readonly say: string;
-  /** For the item with the id "current". */
+  /** The sentence for the item with the id "current". */
   readonly sayCurrent?: string;
   /** The id of the picker whose item it reads. */
   readonly pick?: string;
-  /** It reads what is typed. */
+  /** The field in which the user types what is searched for. */
   readonly ask?: { readonly label: string; readonly placeholder: string; readonly chips: readonly string[]; readonly isCode?: boolean };
   readonly ideas?: readonly Idea[];
 }

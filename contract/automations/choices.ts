@@ -87,7 +87,7 @@ function follow(before: Automation, chosen: Automation, catalogue: Catalogue): A
   return fixIn(reading, catalogue);
 }
 
-/** Where the way is closed, the nearest that is open and keeps what is read. What can only be placed waits for an app. */
+/** Takes the nearest mode that is open and keeps what is read, if the chosen one is closed. What can only be placed waits for an app. */
 function fitMode(automation: Automation, catalogue: Catalogue): Automation {
   if (modeCan(automation, modeOf(automation), catalogue).can) return automation;
   const ways = automation.make.build ? (['pick', 'ai'] as const) : (['ai', 'copy', 'pick'] as const);

@@ -24,7 +24,7 @@ export interface RunDrawing {
     readonly id: string;
     readonly company: string;
     readonly title: string;
-    /** It is yet to be made, in this space. */
+    /** The board does not exist yet: the window makes it in this space. */
     readonly isNew: boolean;
     readonly space: { readonly id: string; readonly clientid: string };
   };
@@ -35,7 +35,7 @@ export interface RunDrawing {
         readonly type: string;
         readonly items: readonly PlacedItem[];
         readonly itemId?: string;
-        /** Of a new component. */
+        /** The title of a new component. */
         readonly title?: string;
       }
     | { readonly kind: 'update'; readonly itemId: string; readonly how: 'add' | 'rewrite'; readonly wish: DrawingWish };

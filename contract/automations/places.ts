@@ -37,7 +37,7 @@ export function placeFits(automation: Automation, { mode }: ResultPlace, catalog
 export const fixIn = (automation: Automation, catalogue: Catalogue): Automation =>
   automation.in && !placeFits(automation, automation.in, catalogue) ? { ...automation, in: null } : automation;
 
-/** Where a new automation puts its result, with or without a template. */
+/** The place in which a new automation puts its result, with or without a template. */
 export function defaultIn(
   targets: readonly TargetSpace[],
   template?: { readonly in?: ResultPlace | null; readonly space?: string },

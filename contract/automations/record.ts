@@ -12,14 +12,14 @@ export interface Make extends Omit<z.output<typeof makingShape>, 'type'> {
   type: string | null;
 }
 
-/** Where the result goes. */
+/** The place that the result goes to. */
 export interface ResultPlace {
   mode: z.output<typeof placeMode>;
-  /** Of a new board. Empty for the default space. */
+  /** The space of a new board; empty for the default one. */
   spaceid?: string;
   boardId?: string;
   itemId?: string;
-  /** With "add" a component gets what is new; otherwise it is written anew. */
+  /** "add" gives a component only what is new; otherwise it is written anew. */
   how?: string;
   /** The names of the space or board and of the component are only shown. */
   title?: string;

@@ -8,7 +8,7 @@ import { withCapitalFirst } from './words.ts';
 
 // What stands around the sentence: what the choices imply, and what helps.
 
-/** Who makes it, and the rest of that sentence. Nothing where no AI takes part. */
+/** The AI that makes the result, and the rest of the sentence about it. Nothing where no AI takes part. */
 export function aiSay(automation: Automation, catalogue: Catalogue): { readonly who: string; readonly rest: string } | undefined {
   const { make, in: place } = automation;
   if (!make.type || modeOf(automation) === 'copy') return undefined;

@@ -17,9 +17,9 @@ export interface AutomationRun {
   readonly stage?: RunStage;
   readonly thenStatus?: ThenStatus;
   readonly thenReason?: string;
-  /** It was cut off while it was being sent, so it may have arrived. */
+  /** The run was cut off while it was sending, so the result may have arrived. */
   readonly mayHaveArrived?: boolean;
-  /** Where to see what was sent. */
+  /** The address at which one sees what was sent. */
   readonly thenRef?: string;
   /** Why it was skipped, or did not finish. */
   readonly reason?: string;

@@ -43,7 +43,7 @@ export const renamedKey = (key: string, name: string): string => JSON.stringify(
 /** What keeps a copy from being saved, and where the user mends it. */
 export interface Problem {
   readonly at: 'then' | 'place' | 'prompt';
-  /** Of the field, where the part has several. */
+  /** The key of the field, where the part has several. */
   readonly key?: string;
   readonly text: string;
 }

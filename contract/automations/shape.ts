@@ -19,11 +19,11 @@ export const trigger = z.discriminatedUnion('kind', [
       .string()
       .regex(/^([01]\d|2[0-3]):[0-5]\d$/)
       .optional(),
-    /** For "week"; without it the first day. */
+    /** The weekday of "week"; the first day where it is missing. */
     weekday: weekday.optional(),
-    /** For "month"; without it the first. */
+    /** The day of "month"; the first where it is missing. */
     monthday: z.union([z.int().min(1).max(28), z.literal('last')]).optional(),
-    /** For "days". */
+    /** The weekdays of "days". */
     days: z.array(weekday).max(7).optional(),
   }),
   z.object({
@@ -34,7 +34,7 @@ export const trigger = z.discriminatedUnion('kind', [
     config: settings.optional(),
     /** A channel, a database, a folder. */
     watch: named.nullish(),
-    /** It runs only when this column of the watched thing changes to the value. */
+    /** Runs the automation only when this column of the watched thing changes to the value. */
     only: z.object({ propertyId: text, propertyName: text, value: text }).optional(),
   }),
   z.object({ kind: z.literal('quazel'), event: id }),

@@ -9,7 +9,7 @@ export interface Template {
   readonly category: string;
   /** The user has saved it for the team, and can delete it. */
   readonly mine?: boolean;
-  /** Who has saved a team's template, and when. */
+  /** The user who has saved a team's template. */
   readonly by?: string;
   readonly savedAt?: string;
   readonly when: Trigger;

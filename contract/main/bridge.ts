@@ -4,7 +4,7 @@ import type { SharedValues } from './shared-values.ts';
 /** What the page server puts into each of our pages, as JSON in `<script id="main-process" type="application/json">`. */
 export interface BridgeSnapshot {
   values: SharedValues;
-  /** Who is signed in, for the page of a window that asks the service at once. All others ask the main process. */
+  /** The signed-in user, for pages that ask the service at once. All others ask the main process. */
   user?: SignedInUser | undefined;
 }
 

@@ -39,7 +39,7 @@ export interface DraftRecord {
 
 /** A project file that is read without being opened. */
 export interface UnpackedProject {
-  /** Its files load from `${address}${name}`. */
+  /** The address of the folder: a file loads from `${address}${name}`. */
   address: string;
   names: string[];
 }

@@ -1,12 +1,12 @@
 /** A prototype that is clicked through while it is recorded. */
 export interface FilmOrder {
-  /** Its address below the service. */
+  /** The address of the prototype, below the service. */
   readonly url: string;
   readonly width: number;
   readonly height: number;
   /** The screen that it begins with; empty for the first. */
   readonly start: string;
-  /** Where it is pressed, each after so many milliseconds. */
+  /** The clicks: each at a place, so many milliseconds after the one before. */
   readonly taps: readonly { readonly x: number; readonly y: number; readonly after: number }[];
   /** Pixels of the pictures for one of the page. */
   readonly scale: number;

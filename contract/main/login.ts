@@ -14,7 +14,7 @@ export interface LoginOperations {
   findStartPage(): Promise<string>;
   /** Signs a user in to all windows. False when this machine has no keyring: the login then lasts until the application ends. */
   keepLogin(user: SignedInUser, isFromProvider: boolean): Promise<boolean>;
-  /** Where there is no keyring: has the login last, in a file that only the user can read. False when the disk does not take it. */
+  /** Keeps the login in a file that only the user can read, on a machine without a keyring. False when the disk does not take it. */
   keepLoginInFile(): Promise<boolean>;
   signedInUser(): Promise<SignedInUser | undefined>;
   /** Whether an identity provider vouched for the signed-in user. */

@@ -18,9 +18,12 @@ export interface SharedValues {
   /** The summary of the code packs. */
   qzota: Partial<PackSummary>;
   release: Release;
-  /** Where agents of this machine reach an open board, with a slash at the end; or why they do not. Both are empty where they may not. */
+  /**
+   * The address at which agents of this machine reach an open board, with a slash at its end, or why they do not. Both are empty where they
+   * may not.
+   */
   agents: { url: string; problem: string };
-  /** Where the program listens on this machine that brings the user's own agent to boards. */
+  /** The port of the program on this machine that brings the user's own agent to boards. */
   bridgePort: number;
   /** The window that a power-up window belongs to. */
   remoteWindowId: { id: string | null };

@@ -14,15 +14,15 @@ export interface Sheet {
   readonly layers: readonly string[];
   /** The text of an SVG that lies beneath them, with its corner in that of the area. */
   readonly drawing?: string;
-  /** Where the window stands in components, by their `cid`: the month of a calendar, which no saved form has. */
+  /** What each component shows in the window, by its `cid`, such as the month of a calendar: no saved form has that. */
   readonly places?: Readonly<Record<string, unknown>>;
-  /** Without it, all that the layers show with a little room around. */
+  /** The part that shows. Where it is missing, all that the layers show, with a little room around. */
   readonly area?: PageArea;
   /** As CSS has it; without it the picture is transparent. */
   readonly background?: string;
   /** Frames show their names, and where they end. */
   readonly isBoard?: boolean;
-  /** Of a board whose colour is dark: dark ink that lies on nothing else shows light, as it does there. */
+  /** The board has a dark colour: dark ink that lies on nothing else shows light, as it does there. */
   readonly isDarkBoard?: boolean;
   /** Shows only these components, by their `cid`, and those also where they are hidden. */
   readonly only?: readonly string[];
@@ -32,7 +32,7 @@ export interface Sheet {
   readonly isUpright?: boolean;
   /** The picture of a template, which others see than the members of the project: it does not say who they are. */
   readonly isTemplate?: boolean;
-  /** They are marked by their numbers, and listed beside the area. */
+  /** The comments: marked by their numbers, and listed beside the area. */
   readonly notes?: readonly SheetNote[];
 }
 
@@ -48,7 +48,7 @@ export interface SheetProject {
   readonly company: string;
   /** The address of a local project's folder. */
   readonly folder?: string;
-  /** Its section with the fonts. */
+  /** The section of the project's file that has the fonts. */
   readonly fonts: string;
   /** As the window that asks knows them now. */
   readonly members: readonly RoomMember[];

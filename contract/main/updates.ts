@@ -29,7 +29,7 @@ export interface PackSummary {
 export interface PackState extends Omit<PackSummary, 'root'> {
   checking: boolean;
   pending: { code: string | null; images: string | null };
-  /** Of the running download, in whole percent. */
+  /** How much of the running download is done, in whole percent. */
   progress: number;
   error: string | null;
 }
@@ -47,7 +47,7 @@ export interface Release {
   arch: string;
   /** Tried in order. */
   feeds: string[];
-  /** Where people download an installer; no slash at its end. */
+  /** The address where people download an installer; no slash at its end. */
   downloadHost: string;
 }
 
@@ -56,7 +56,7 @@ export interface FeedEntry {
   /** macOS: the address for the system's update framework. Windows: the installer, when it ends with ".exe". */
   update?: string;
   installer?: string;
-  /** Of the Windows installer, in base64 or hexadecimal. */
+  /** The checksum of the Windows installer, in base64 or hexadecimal. */
   sha512?: string;
   /** Over all other fields, made like a manifest's. No installer is run without it. */
   signature?: string;

@@ -13,7 +13,7 @@ export const QZ_AccountManager = {
   /** Whether a sign-in asks the members of the user's team for a mailed code. */
   get2FA: call({ user }).answers<boolean>(),
   contactCustomerSupport: call({ user }, { subject: text }, { message: longText }, { clientVersion: text }).answers(),
-  /** For the owner of the team only. */
+  /** Only the owner of the team may. */
   update2FA: call({ user }, { isOn: flag }).answers<boolean>(),
 
   changeProfileName: call({ firstName }, { lastName }, { username: unread<string>() }, { credential: unread<string>() }).answers(),

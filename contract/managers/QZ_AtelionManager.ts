@@ -69,7 +69,7 @@ export const QZ_AtelionManager = {
   getAtelionTrashList: call({ user }).answers<AtelionRecord[]>(),
   getDesignProjectTrashList: call({ user }, { isIntegration: flag.optional() }, { family: text.optional() }).answers<ProjectRecord[]>(),
   restoreSpaceFromTrash: call({ user }, { spaceId }, { company }).answers<boolean>(),
-  /** For good, with its items and their files. */
+  /** Deletes the workspace for good, with its items and their files. */
   deleteSpacefromTrash: call({ user }, { spaceId }, { company }).answers<unknown>(),
 };
 export type QZ_AtelionManager = Calls<typeof QZ_AtelionManager>;

@@ -37,9 +37,9 @@ export const QZ_Authentication = {
   ).answers(),
   /** Spends the key that a window was opened with; refuses one that is spent or another user's. Answers the prompt that the window starts from, if any. */
   checkSecureKeyHash: call({ user }, { publicId: text }).answers<string>(),
-  /** Those with which anybody can sign in on this service. */
+  /** The providers with which anybody can sign in on this service. */
   listProviders: call().answers<ProviderName[]>(),
-  /** For single sign-on the address tells whose team's provider is meant. */
+  /** Begins a sign-in at a provider. For single sign-on the address tells whose team's provider is meant. */
   beginProviderSignIn: call({ provider: z.enum(['google', 'microsoft', 'apple', 'sso']) }, { username: email }).answers<ProviderAttempt>(),
   /** Ends that sign-in, once, with the provider's ID token. With the access token the provider tells what that leaves out. */
   checkProviderToken: call({ ticket: text }, { token: longText }, { access: longText.optional() }).answers<UserRecord | null>(),

@@ -28,7 +28,7 @@ const file = z.object({
 export const QZ_BuildFileModeManager = {
   /** The newest first. `writing` has the ids of those whose code is being written. */
   listFiles: call({ user }, { projectId }, { company }).answers<{ files: CodeFileRecord[]; data: CodeFilesRecord; writing: string[] }>(),
-  /** Its code is written by the room's "convertdesign2code". */
+  /** Makes an empty file. The room's "convertdesign2code" writes the code. */
   createFile: call({ user }, { file }).answers(),
   /** Keeps the order, unless somebody has changed it meanwhile: then that answers. */
   saveData: call({ user }, { data }).answers<{ newer?: CodeFilesRecord }>(),

@@ -4,7 +4,7 @@ import { type Calls, call, count, id, text, user } from '../shapes.ts';
 
 /** The box of clips of each user, which a browser extension fills. */
 export const QZ_ClipManager = {
-  /** Without a browser that has a key, the extension is not installed; `v` is the version that was last heard of. */
+  /** The extension counts as installed once a browser has a key. `v` is the version that was last heard of. */
   detect: call({ user }).answers<{ installed: boolean; v: string; count: number }>(),
   /** The newest first. */
   listClips: call({ user }).answers<Clip[]>(),

@@ -5,7 +5,7 @@ import { type Calls, call, count, id, text, user } from '../shapes.ts';
 export interface DashTemplateRecord extends Pick<StoreItemRecord, 'id' | 'name' | 'description' | 'thumbnailURL' | 'imageURL'> {
   /** "ideamode" for a board's template. */
   appType: string;
-  /** Its categories with commas between them. */
+  /** The categories, with commas between them. */
   catType: string;
 }
 

@@ -19,7 +19,7 @@ const message = z.object({ id, message: z.string().trim().min(1, 'Message cannot
 
 /** Files and versions arrive by "/designfileupload" and "/designversionupload". */
 export const QZ_DesignFileManager = {
-  /** With its versions and, for members, their comments. */
+  /** Answers the file with its versions and, for members, their comments. */
   getDesignFile: call({ user }, { projectId }).answers<DesignFileRecord>(),
   updateStatus: call({ user }, { place }, { file: file.extend({ status }) }).answers<'success'>(),
   updateOptions: call({ user }, { place }, { file: file.extend({ options: jsonOf(z.object({})).max(2000) }) }).answers<'success'>(),
@@ -38,9 +38,9 @@ export const QZ_DesignFileManager = {
   saveReplyComments: call({ user }, { marker: thread }, { message }).answers(),
   /** Only its author may. */
   updateComment: call({ user }, { marker: thread }, { message }).answers(),
-  /** Its author and editors may. */
+  /** The author and editors may. */
   updateCommentMarker: call({ user }, { marker: thread.extend({ marker: position }) }).answers(),
-  /** Its author and administrators may; the first message takes its thread along. */
+  /** The author and administrators may; the first message takes its thread along. */
   deleteComments: call({ user }, { marker: thread }, { message: z.object({ id }) }).answers(),
 };
 export type QZ_DesignFileManager = Calls<typeof QZ_DesignFileManager>;

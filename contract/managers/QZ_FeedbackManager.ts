@@ -18,7 +18,7 @@ const written = stored.extend({
     .nullish(),
   arrow: place,
 });
-/** Who wrote it and when is the service's to say; only a visitor gives a name. */
+/** A comment as it is sent. The service adds the author and the time; only a visitor gives a name. */
 const newFeedback = written.extend({ pageid: id, pos: place, reply: id.nullish(), creatorName: z.string().max(250).nullish() });
 export type NewFeedback = z.output<typeof newFeedback>;
 
@@ -56,7 +56,7 @@ export const QZ_FeedbackManager = {
   updateFeedback: call({ user }, { feedback: written }).answers(),
   /** The whole thread of the comment. */
   resolveFeedback: call({ user }, { feedback: stored.extend({ resolved: flag }) }).answers(),
-  /** Its author and administrators may; the first comment takes its thread along. */
+  /** The author and administrators may; the first comment takes its thread along. */
   deleteFeedback: call({ user }, { feedback: stored }).answers(),
   getSuggestedDesign: call({ user }, { feedback: stored }).answers<string | null>(),
 
@@ -64,7 +64,7 @@ export const QZ_FeedbackManager = {
   addPinEntry: call({ user }, { projectId }, { content: pinContent }, { place: pinPlace.optional() }).answers<PinEntry>(),
   /** Puts a pin with its first comment onto the board, for who may not edit that. */
   addPin: call({ user }, { projectId }, { content: pinContent }, { pin: newPin }).answers<PinEntry>(),
-  /** For who may not edit, and only what is their own. */
+  /** Removes an entry of the user's own from a pin, for those who may not edit the board. */
   removePinEntry: call({ user }, { projectId }, { id }, { place: pinPlace }).answers(),
   /** Notes that the user has resolved or reopened a pin, and answers when, in milliseconds. */
   resolvePin: call({ user }, { projectId }, { cid: id }, { resolved: flag }).answers<number>(),

@@ -14,10 +14,10 @@ const label = z.object({
 /** The labels under which one user gathers projects. Nobody else sees them. */
 export const QZ_LabelManager = {
   list: call({ user }).answers<LabelListing>(),
-  /** Of a built-in or an own label, from all places; the last changed first. */
+  /** The projects under a built-in or an own label, from all places; the last changed first. */
   listProjects: call({ user }, { labelId: id }).answers<ProjectRecord[]>(),
   add: call({ label }).answers(),
-  /** Its name and its projects. */
+  /** Changes the name and the projects. */
   update: call({ label }).answers(),
   deleteLabel: call({ label: z.object({ id }) }).answers(),
   /** Their order, which is that of their dates. */

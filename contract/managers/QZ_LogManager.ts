@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { type Calls, call, company, email, longText, projectId, spaceId, text, user } from '../shapes.ts';
 
-/** Of a log the service reads what was done to what; who did it and its text are the service's to say. */
+/** An action as windows report it. The service adds who did it, and the text. */
 const log = z.object({ logtype: text, logdata: longText.nullish(), projectid: projectId.optional(), spaceid: spaceId.optional() });
 
 /** Actions that alert other people. */

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { DBComponentRecord, PackRecord, SavedComponentRecord } from '../records/SavedComponentRecord.ts';
 import { type Calls, call, company, count, flag, id, jsonOf, longText, projectId, text, unread, user } from '../shapes.ts';
 
-/** Of a pack, or of a project for its symbols. */
+/** The id of a pack; for symbols, that of their project. */
 const packId = id;
 const name = z.string().trim().min(1).max(200);
 const item = z.object({ n: id });
@@ -34,7 +34,7 @@ export const QZ_PackManager = {
   ).answers<string>(),
   /** The project's symbols, its team's packs and those from the store. Without a project, those of the user's own team. */
   listPacks: call({ user }, { project: openProject }).answers<PackRecord[]>(),
-  /** With `merged` it is a merged pack. */
+  /** `merged` makes it a merged pack. */
   createPack: call({ user }, { pack: newPack }, { merged: mergedPacks.optional() }).answers(),
   updatePack: call({ user }, { pack: z.object({ id, name, includeCommon: flag, linkedSkillId: text }) }).answers(),
   /** One from the store only leaves the team's list. */
@@ -58,7 +58,7 @@ export const QZ_PackManager = {
   listComponents: call({ user }, { packId }).answers<SavedComponentRecord[]>(),
   /** Adds one, or replaces the one with its id. A pack keeps its own copies of the pictures and fonts. */
   saveComponent: call({ user }, { packId }, { component: z.object({ id, name, data: longText }) }).answers(),
-  /** Without a thumbnail it keeps its own; with an empty one it is drawn again. */
+  /** Without a thumbnail the component keeps the one it has; an empty one has it drawn again. */
   updateComponentDetails: call(
     { user },
     { item: item.extend({ l: name, filter: text }) },
@@ -85,7 +85,7 @@ export const QZ_PackManager = {
 
   /** Adds a filter, or renames the one with its id. */
   saveFilter: call({ user }, { filter }, { packId }).answers(),
-  /** Its components stay, without a filter. */
+  /** The components of the filter stay, without one. */
   deleteFilter: call({ user }, { filterId: id }, { packId }).answers(),
   updateFilterSortorder: call({ user }, { filters: z.array(filter) }, { packId }).answers(),
   updateMultipleComponentFilter: call({ user }, { items: z.array(item.extend({ filter: text })) }, { packId }).answers(),

@@ -10,7 +10,7 @@ const slug = z
   .meta({ examples: ['translations'] });
 
 const powerup = z.object({
-  /** Without it the power-up is new. */
+  /** Missing for a new power-up. */
   id: id.optional(),
   name: z.string().trim().min(1, 'Name cannot be empty').max(200),
   source: z.literal('url', { error: 'Only power-ups that are a page run here.' }),
@@ -72,7 +72,7 @@ export const QZ_PowerupManager = {
   ).answers<string>(),
   deleteScreenshot: call({ user }, { powerupId: id }, { screenshotId: id }).answers<string>(),
 
-  /** Those of a project in their order; visitors of its public link get the public ones. */
+  /** The power-ups of a project in their order; visitors of its public link get the public ones. */
   listInstalledPowerups: call({ user }, { projectId }).answers<InstalledPowerupRecord[]>(),
   installPowerup: call({ user }, { id }, { projectId }).answers<InstalledPowerupRecord>(),
   /** What it keeps in the project goes with it. */
@@ -90,7 +90,7 @@ export const QZ_PowerupManager = {
   ).answers<string | null>(),
   putStoreData: call({ user }, { installationid: id }, { name }, { value }, { scope }, { projectId }).answers<string>(),
   deleteStoreData: call({ user }, { installationid: id }, { name }, { projectId }).answers<string>(),
-  /** For the visitors of the project's link. */
+  /** Stores data that the visitors of the project's link may read. */
   putStorePublicData: call(
     { name },
     { data: value },

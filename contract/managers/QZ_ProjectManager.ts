@@ -21,11 +21,11 @@ const newProject = z.object({
 });
 export type NewProject = z.output<typeof newProject>;
 
-/** Without it the text replaces whatever co-editors have done. */
+/** The last edit that the text has. Where it is missing, the text replaces whatever co-editors have done. */
 const position = savedPosition.optional();
 
 const page = z.object({ eid: id, projectid: projectId });
-/** With `data` empty, `compressedData` holds it: UTF-8, compressed by gzip, in Base64. */
+/** A page to be saved. Where `data` is empty, `compressedData` holds it: UTF-8, compressed by gzip, in Base64. */
 const newPage = page.extend({ name: longText, data: longText, compressedData: longText.optional(), position });
 export type NewPage = z.output<typeof newPage>;
 
@@ -69,7 +69,7 @@ export const QZ_ProjectManager = {
   rename: call({ user }, { company }, { project: z.object({ id: projectId, title: text }) }).answers<'updated'>(),
   /** `packOrder` lists the palettes in their order: "featured--||--1". */
   updateCategory: call({ user }, { projectId }, { company }, { category: text }, { packOrder: text }).answers(),
-  /** It is kept as `icon` in the project's options; empty for none. */
+  /** Stores the icon as `icon` in the project's options; empty for none. */
   setProjectIcon: call({ user }, { company }, { projectId }, { icon: z.string().regex(/^[\w-]{0,64}$/) }).answers<string>(),
   ...projectSharing,
   /** The user leaves a project of somebody else. */

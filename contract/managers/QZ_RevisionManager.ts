@@ -8,14 +8,14 @@ const revision = z.object({ id, pageid: id, projectid: projectId, note: text });
 export const QZ_RevisionManager = {
   /** The newest first. */
   list: call({ user }, { company }, { projectId }, { pageid: id }, { onlyByHand: flag }).answers<RevisionRecord[] | null>(),
-  /** With `data` empty, the revision's `compressedData` holds it, as for `QZ_ProjectManager.savePage`. */
+  /** Where `data` is empty, the revision's `compressedData` holds it, as for `QZ_ProjectManager.savePage`. */
   addRevision: call(
     { user },
     { revision: revision.extend({ auto: flag, compressedData: longText.optional() }) },
     { data: longText },
   ).answers(),
   deleteRevision: call({ user }, { company }, { projectId }, { pageid: id }, { id }).answers(),
-  /** With a note, an automatic revision counts as made by hand. */
+  /** A note makes an automatic revision one that was made by hand. */
   changeRevisionNote: call({ user }, { revision }).answers(),
 };
 export type QZ_RevisionManager = Calls<typeof QZ_RevisionManager>;

@@ -15,7 +15,7 @@ export const QZ_UserManager = {
   getInviteLink: call({ user }, { projectId }, { userid: email }).answers<string>(),
   /** How much is shared with the user's address and waits until that is confirmed. */
   countInvitations: call({ user }).answers<number>(),
-  /** With the key of the mailed link the user joins what the address was invited to; with that of a link handed over, its one item. */
+  /** The key of a mailed link brings the user into all that the address was invited to; that of a link handed over, into its one item. */
   acceptInvitation: call({ user }, { key: text }).answers(),
 };
 export type QZ_UserManager = Calls<typeof QZ_UserManager>;

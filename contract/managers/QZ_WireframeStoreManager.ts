@@ -21,12 +21,12 @@ const skillSettings = z.looseObject({
 });
 
 const skill = z.object({
-  /** Without it the skill is new. */
+  /** Missing for a new skill. */
   id: id.optional(),
   name: z.string().trim().min(1).max(200),
   description: text.default(''),
   tags: text.default(''),
-  /** Without one it follows from what the skill makes. */
+  /** Where it is empty, it follows from what the skill makes. */
   category: text.default(''),
   configJson: jsonOf(skillSettings).meta({ examples: ['{}'] }),
   titleIcon: text.default(''),
@@ -37,7 +37,7 @@ const skill = z.object({
 export type SkillFields = z.input<typeof skill>;
 export type GivenSkill = z.output<typeof skill>;
 
-/** With output types only skills that make one of them; a search looks in all categories. */
+/** What a list of skills shows. `outputTypes` leaves only skills that make one of them; a search looks in all categories. */
 const skillListing = z.object({
   tab: z.enum(skillTabs),
   category: text.default(''),
@@ -89,9 +89,9 @@ export const QZ_WireframeStoreManager = {
   shareUIPack: call({ user }, { packId: id }, { entry }).answers<string>(),
   /** Offers components as a template for review. Answers its id. */
   addTemplate: call({ user }, { entry }, { data: longText }).answers<string>(),
-  /** For staff. */
+  /** Only staff may. */
   updateTemplate: call({ user }, { item: z.object({ id, name: entry.shape.name, type: text, approved: flag, featured: flag }) }).answers(),
-  /** For staff, and for who has offered it. */
+  /** Staff may, and the one who has offered the template. */
   deleteTemplate: call({ user }, { item: z.object({ id }) }).answers(),
   /** Withdraws a pack; false unless the user has made it or owns its team. */
   deleteTemplateStore: call({ user }, { packId: id }).answers<boolean>(),
@@ -106,7 +106,7 @@ export const QZ_WireframeStoreManager = {
   getAIPromptBoxTemplateByID: call({ id }, { user }).answers<SkillRecord | null>(),
   /** The public library begins with what people apply most. That of its author does not count. */
   countSkillUse: call({ id }, { user }).answers(),
-  /** It belongs to the team of the project that is open, if the user edits that. */
+  /** Saves a skill for the team of the project that is open, if the user edits that. */
   saveAIPromptBoxTemplate: call({ skill }, { user }, { project: openProject }).answers<SkillRecord>(),
   deleteAIPromptBoxTemplate: call({ id }, { user }).answers<boolean>(),
 };

@@ -13,10 +13,10 @@ export const QZ_WorkflowManager = {
   createDefaultBoards: call({ user }, { boards: z.array(newBoard).max(100) }, { projectId }).answers(),
   createBoard: call({ user }, { board }).answers(),
   editBoard: call({ user }, { board }).answers(),
-  /** Its pages have no status afterwards. Answers "fail" when it stays. */
+  /** Deletes a status; its pages have none afterwards. Answers "fail" when it stays. */
   deleteBoard: call({ user }, { board }, { company }, { creator: unread<string>() }, { userName: unread<string>() }).answers<string>(),
   sortBoards: call({ user }, { projectId }, { company }, { boards: z.array(z.object({ id, sortDate: count })) }).answers(),
-  /** For each status, its place by its id. */
+  /** The position of each status, by its id. */
   listSortDate: call({ projectId }, { company }).answers<Record<string, number>[]>(),
 };
 export type QZ_WorkflowManager = Calls<typeof QZ_WorkflowManager>;

@@ -15,7 +15,7 @@ export interface Notice {
   profileImage?: string;
   /** The user names of who receives it. */
   collaborators?: string[];
-  /** Who of them is alerted; none means all. */
+  /** The collaborators who are alerted; none means all. */
   notifyCollaborators?: string[];
   message?: string | null;
   logcmd?: string;
@@ -27,7 +27,7 @@ export interface Notice {
   userObj?: Pick<MemberRecord, 'userid'>;
   projectType?: string;
   projectid?: string;
-  /** Where a moved item was. */
+  /** The workspace from which an item was moved. */
   fromSpaceId?: string;
   /** What editor windows name instead of whole records. */
   spaceId?: string;

@@ -38,9 +38,9 @@ type OfField = { fieldId: string };
 type OfRow = { rowId: string };
 export type OfCell = OfField & OfRow;
 type OfNote = OfCell & { noteId: string };
-/** Who works on the board; without them a person is only found by the user name. */
+/** The people who work on the board. Where they are missing, a person is only found by the user name. */
 type Known = { people?: readonly TablePerson[] | undefined };
-/** Where a row or a field goes: before another one, or behind it. */
+/** The neighbour of a row or a field that moves: it comes before that one, or behind it. */
 type Beside = { targetId: string; after?: boolean };
 
 const typeNames: Readonly<Record<TableFieldType, string>> = {
@@ -97,7 +97,7 @@ export const boardTableChanges = {
       return row.id;
     });
   },
-  /** Without its votes: those were given to the other one. Answers the id of the copy. */
+  /** Copies a row without its votes, which were given to the other one. Answers the id of the copy. */
   duplicaterow({ cols, rows }: BoardTable, { rowId }: OfRow): string | undefined {
     const index = rows.findIndex(({ id }) => id === rowId);
     const row = rows[index];
@@ -131,7 +131,7 @@ export const boardTableChanges = {
     cols.splice(at, 0, field);
     return field.id;
   },
-  /** With only what is to change; what is undefined goes. Its type is converted instead. */
+  /** Changes the given properties of a field; an undefined one goes. The type is converted by a change of its own. */
   updatefield(table: BoardTable, { fieldId, field }: OfField & { field: Partial<Omit<TableField, 'id' | 'type' | 'options'>> }): void {
     const found = findField(table, fieldId);
     if (!found) return;
@@ -177,7 +177,7 @@ export const boardTableChanges = {
     const before = field.type === 'multi' ? ((fieldValueIn(row, field) ?? []) as string[]) : [];
     setValue(row, fieldId, field.type === 'multi' ? [...before.filter((each) => each !== id), id] : id);
   },
-  /** With every use of it. */
+  /** Deletes an option, also from all cells. */
   deleteoption(table: BoardTable, { fieldId, optionId: gone }: OfField & { optionId: string }): void {
     const field = findField(table, fieldId);
     if (!field?.options) return;

@@ -21,7 +21,7 @@ export interface CalendarEvent {
   createdAt?: string;
   /** What its feed calls it. */
   uid?: string;
-  /** Where the days of an all-day event were chosen: they are the same days everywhere. */
+  /** The time zone in which an all-day event was made. It has the same dates everywhere. */
   timeZone?: string;
 }
 
@@ -66,7 +66,7 @@ export const calendarChanges = {
   setsettings({ settings }: Calendar, fields: Pick<CalendarSettings, 'weekStartsOn' | 'timeFormat' | 'startFrom'>): void {
     Object.assign(settings, fields);
   },
-  /** With only the fields that are to change. */
+  /** Changes only the given fields. */
   updateevent({ events }: Calendar, { eventId, event }: OfEvent & { event: Partial<CalendarEvent> }): void {
     const { id: _id, createdAt: _createdAt, uid: _uid, ...fields } = event;
     Object.assign(events.find(({ id }) => id === eventId) ?? {}, fields);

@@ -71,7 +71,7 @@ export const ganttChanges = {
   setlistwidth: (chart: GanttChart, { width }: { width: number }): void =>
     set(chart, { leftPanelWidth: listWidthOf({ leftPanelWidth: Math.round(width) }) }),
 
-  /** It takes a colour that no other has, while there is one. Answers its id. */
+  /** Adds a group in a colour that no other has, while there is one. Answers its id. */
   addgroup({ columns }: GanttChart, { title = 'New Group' }: { title?: string } = {}): string {
     const id = crypto.randomUUID();
     const isFree = (color: string) => columns.every((group) => group.color !== color);
@@ -81,7 +81,7 @@ export const ganttChanges = {
   setgrouptitle: (chart: GanttChart, { groupId, title }: OfGroup & { title: string }): void => setGroup(chart, groupId, { title }),
   setgroupcolor: (chart: GanttChart, { groupId, color }: OfGroup & { color: string }): void => setGroup(chart, groupId, { color }),
   movegroup: ({ columns }: GanttChart, drop: Omit<ListDrop, 'listId'>): void => moveWithin(columns, drop),
-  /** With all its tasks. */
+  /** Deletes a group with all its tasks. */
   deletegroup({ columns }: GanttChart, { groupId }: OfGroup): void {
     takeOut(columns, groupId);
   },
@@ -106,7 +106,7 @@ export const ganttChanges = {
     columns.find(({ id }) => id === groupId)?.cards.push(task);
     return task.id;
   },
-  /** With only the fields that are to change. */
+  /** Changes only the given fields. */
   updatetask(chart: GanttChart, { taskId, task: fields }: OfTask & { task: Partial<Task> }): void {
     const task = findCard(chart, taskId)?.card;
     if (!task) return;

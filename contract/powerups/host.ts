@@ -55,7 +55,7 @@ export const hostOperations = {
 
   /** "all" and "powerup-i18n" give those of the open page, "powerup-selectedcomponent" the one that the user then points at, others the selected. */
   getSelectedComponentsCallbackHandler: operation('visitor', 'text?'),
-  /** Those that the user can open, as { id, name, isOpen }. */
+  /** The pages that the user can open, as { id, name, isOpen }. */
   listPages: operation('visitor'),
   loadPageComponents: operation('visitor', 'text?'),
   isTraceImageSet: operation('visitor', 'record?'),

@@ -5,7 +5,7 @@ import { type Journey, type JourneyIcon, type JourneySection, journeyChanges } f
 export interface JourneyStep {
   readonly stage: string;
   readonly does: string;
-  /** With the file of an icon in the default pack, where it is known. */
+  /** What the customer meets, each with the file of an icon in the default pack, where that is known. */
   readonly meets: readonly { readonly label: string; readonly icon?: string }[];
   /** From 0, delighted, to 3, frustrated. */
   readonly feels: number;

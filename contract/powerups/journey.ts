@@ -26,17 +26,17 @@ export type LabelPlacement = 'none' | 'top' | 'bottom';
 export interface JourneyCell {
   id: string;
   section: string;
-  /** Of a text: its markup, as a URI component. */
+  /** The markup of a text, as a URI component. */
   content?: string;
-  /** Of a picture. */
+  /** The address of a picture. */
   imgurl?: string;
   label?: string;
   labelPlacement?: LabelPlacement;
-  /** Of icons. */
+  /** The icons of an icon cell. */
   icons?: JourneyIcon[];
   color?: string;
   size?: IconSize;
-  /** Of a graph: the index of the level on which its point lies. */
+  /** The index of the level on which the point of a graph lies. */
   num?: number;
 }
 
@@ -48,7 +48,7 @@ export interface JourneySection {
   name?: string;
   type: SectionKind;
   color?: string;
-  /** Of icons and pictures: where the labels of new cells stand. */
+  /** Where the labels of new icons and pictures stand. */
   subtype?: LabelPlacement;
   graphsize?: IconSize;
   graphs?: JourneyIcon[];
@@ -85,7 +85,7 @@ export function newJourney(): Journey {
 
 const newId = () => crypto.randomUUID();
 
-/** For kinds of cells that differ from a text by what an empty one says. */
+/** The fields of an empty cell, for each kind of section. */
 const emptyCells: Record<SectionKind, Partial<JourneyCell>> = {
   text: { content: '' },
   image: { imgurl: '', label: '', labelPlacement: 'none' },
@@ -113,11 +113,11 @@ export const journeyChanges = {
     Object.assign(stages.find(({ id }) => id === stageId) ?? {}, stage);
   },
   movestage: ({ stages }: Journey, { stageId, by }: OfStage & Direction): void => move(stages, stageId, by),
-  /** Its cells stay. Somebody may just begin to write in one, which has to be there for the words to find it. */
+  /** Deletes a stage, but not its cells. Somebody may just begin to write in one, which has to be there for the words to find it. */
   deletestage(journey: Journey, { stageId }: OfStage): void {
     if (takeOut(journey.stages, stageId)) for (const { id } of journey.sections) cellFor(journey, id, stageId);
   },
-  /** Of the first column, which names the sections. */
+  /** Sets the title and the colour of the first column, which names the sections. */
   settitle(journey: Journey, title: Partial<Pick<Journey, 'stageName' | 'stageColor'>>): void {
     Object.assign(journey, title);
   },
@@ -130,7 +130,7 @@ export const journeyChanges = {
     sections.push({ ...section, id, items: {} });
     return id;
   },
-  /** Where the labels stand is a matter of the whole section. */
+  /** Changes a section. The position of the labels goes for all its cells. */
   updatesection(
     { sections }: Journey,
     { sectionId, section }: OfSection & { section: Partial<Omit<JourneySection, 'id' | 'items'>> },

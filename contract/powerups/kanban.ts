@@ -75,7 +75,7 @@ export const kanbanChanges = {
   setcolumncolor: (board: KanbanBoard, { columnId, color }: OfColumn & Color): void => setColumn(board, columnId, { color }),
   setcolumnfontcolor: (board: KanbanBoard, { columnId, color }: OfColumn & Color): void => setColumn(board, columnId, { fontColor: color }),
   movecolumn: ({ columns }: KanbanBoard, drop: Omit<ListDrop, 'listId'>): void => moveWithin(columns, drop),
-  /** With all its cards. */
+  /** Deletes a column with all its cards. */
   deletecolumn({ columns }: KanbanBoard, { columnId }: OfColumn): void {
     takeOut(columns, columnId);
   },
@@ -87,7 +87,7 @@ export const kanbanChanges = {
     columns.find(({ id }) => id === columnId)?.cards.push(card);
     return card.id;
   },
-  /** With only the fields that are to change. */
+  /** Changes only the given fields. */
   updatecard: (board: KanbanBoard, { cardId, card }: OfCard & { card: Partial<KanbanCard> }): void => setCard(board, cardId, card),
   setcardcover: (board: KanbanBoard, { cardId, coverType, coverFileID }: OfCard & Covered): void =>
     setCard(board, cardId, { coverType, coverFileID }),

@@ -90,7 +90,7 @@ export const knowledgeGraphChanges = {
     edges.push({ id, from, to, label: '' });
     return id;
   },
-  /** With its relationships. The last topic stays. */
+  /** Deletes a topic with its relationships. The last topic stays. */
   deleteNode(graph: KnowledgeGraph, { id }: OfThing): void {
     if (graph.nodes.length < 2 || !graph.nodes.some((node) => node.id === id)) return;
     graph.edges = graph.edges.filter(({ from, to }) => from !== id && to !== id);

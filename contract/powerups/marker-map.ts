@@ -9,7 +9,7 @@ export interface Marker {
   coordinates: LngLat;
   title?: string;
   description?: string;
-  /** Its face; without one it is a pin. */
+  /** The emoji in the place of a pin. */
   emoji?: string;
   color?: string;
   /** How near one looks at it. */
@@ -17,7 +17,7 @@ export interface Marker {
 }
 
 export interface MarkerMap {
-  /** Of the list. */
+  /** The title of the list. */
   title?: string;
   markers: Marker[];
 }
@@ -47,7 +47,7 @@ export const markerMapChanges = {
     if (applyToAll && marker.emoji) faceAll(markers, marker.emoji);
     return id;
   },
-  /** With only the fields that are to change. With `applyToAll` and an emoji, all take that, and nothing else changes. */
+  /** Changes only the given fields. With `applyToAll` all markers take the emoji, and nothing else changes. */
   editmarker({ markers }: MarkerMap, { id, marker, applyToAll }: { id: string; marker: Partial<Marker>; applyToAll?: boolean }): void {
     const found = markers.find((each) => each.id === id);
     if (found && applyToAll && marker.emoji) faceAll(markers, marker.emoji);

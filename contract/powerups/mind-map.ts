@@ -17,10 +17,10 @@ export interface Topic extends Branch<Topic> {
   hyperLink?: string;
   icons?: unknown;
   tags?: unknown;
-  /** Its look, by the names of properties. */
+  /** The style, by the names of properties. */
   style?: unknown;
   branchColor?: string;
-  /** Of a main branch. */
+  /** The side of a main branch. */
   direction?: BranchSide;
 }
 
@@ -67,7 +67,7 @@ export interface MindMap {
   lostSummaries?: MergedSummary[];
 }
 
-/** For merging, a summary names the topics that it covers: their positions change with every branch that somebody adds. */
+/** A summary as it is merged: by the topics that it covers, as their positions change with every branch that somebody adds. */
 type MergedSummary = Omit<TopicSummary, 'start' | 'end'> & { cover: Cover };
 
 export const mindMapForm: DocumentForm = {
@@ -186,7 +186,7 @@ export const mindMapChanges = {
     keepSides(map, fields.direction);
     return settled(map, () => insertBeside(map.nodeData, id, topic)) ? topic.id : undefined;
   },
-  /** With all that hangs from them. Answers the parent of the first. The root stays. */
+  /** Deletes topics with all that hangs from them. Answers the parent of the first. The root stays. */
   deletetopics(map: MindMap, { ids }: { ids: readonly string[] }): string | undefined {
     const gone = new Set(ids);
     const parents = nodesOf(map.nodeData).filter(({ children }) => children.some(({ id }) => gone.has(id)));
@@ -266,7 +266,7 @@ type Cover = Readonly<Record<string, boolean>>;
 const coverOf = ({ nodeData }: Pick<MindMap, 'nodeData'>, { parent, start, end }: TopicSummary): Cover =>
   Object.fromEntries((findNodeById(nodeData, parent)?.children ?? []).map(({ id }, index) => [id, index >= start && index <= end]));
 
-/** Where what is covered stands now; what has moved away from the rest is left out. Nothing when none is left. */
+/** The present range of covered topics, without those that were moved away from the rest. Nothing when none is left. */
 function rangeOf(
   { nodeData }: Pick<MindMap, 'nodeData'>,
   parent: string,

@@ -47,7 +47,7 @@ export function readPrototype(value: unknown): PrototypeRecord {
 }
 
 export const prototypeChanges = {
-  /** Of what it is given. */
+  /** Sets the given fields. */
   setrecord(record: PrototypeRecord, fields: { readonly [Name in keyof PrototypeRecord]: PrototypeRecord[Name] | undefined }): void {
     Object.assign(record, fields);
   },
@@ -101,6 +101,6 @@ export interface PickedElement {
   readonly label: string;
   readonly selector: string;
   readonly html: string;
-  /** Its number in the page. */
+  /** The number of the element in the page. */
   readonly qzid: string;
 }

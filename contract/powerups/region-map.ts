@@ -6,12 +6,12 @@ import { giveIds, recordsOf, tidyTexts } from './planning.ts';
 import { shadeRows, shadesOf } from './region-colors.ts';
 
 export interface Region {
-  /** Its name as all compare it: two who add the same region have added one. */
+  /** The name in the form that is compared: two who add the same region have added one. */
   id: string;
   name: string;
   /** In the place of a name. */
   iso?: string;
-  /** Where it is looked up, if not at the map's own level. */
+  /** The level on which the region is looked up, if that is not the map's own. */
   level?: string;
   value?: number;
   /** Like #3b82f6. */
@@ -29,7 +29,7 @@ export interface LegendEntry {
 
 export interface RegionMap {
   title: string;
-  /** Where names are looked up first. */
+  /** The level on which names are looked up first. */
   level: string;
   colorMode: 'categorical' | 'gradient';
   /** Empty, or what the active palette is made from: a colour or the name of a ramp. */
@@ -105,7 +105,7 @@ export const regionMapChanges = {
       if (!known) map.regions.push({ ...row, ...(color && { color }), id: regionKey(row) });
     }
   },
-  /** With only the fields that are to change. Another name makes another region of it. */
+  /** Changes only the given fields. Another name makes another region of it. */
   editregion(map: RegionMap, { name, region }: OfRegion & { region: Partial<NewRegion> }): void {
     for (const found of map.regions.filter((each) => regionKey(each) === plainName(name))) {
       if (region.name && regionKey(region as NewRegion) !== regionKey(found)) found.iso = '';
@@ -154,7 +154,7 @@ export const regionMapChanges = {
   },
 } satisfies DocumentChanges<RegionMap>;
 
-/** That of the region with the nearest value. */
+/** The colour of the region with the nearest value. */
 function nearestShade({ value = 0 }: Region, { regions, paletteColor }: RegionMap): string {
   const awayFrom = (other: Region) => Math.abs(Number(other.value ?? 0) - Number(value));
   const coloured = regions.filter(({ color }) => color);

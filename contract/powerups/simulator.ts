@@ -42,7 +42,7 @@ export const simulationChanges = {
   setcontrol(simulation: Simulation, { id, ...fields }: { id: string } & Partial<Pick<Parameter, 'control' | 'group' | 'options'>>): void {
     for (const parameter of parametersOf(simulation)) if (parameter.id === id) Object.assign(parameter, fields);
   },
-  /** Where the controls stand, and how many cards lie side by side. */
+  /** Sets the side on which the controls stand, and how many cards lie side by side. */
   setlayout({ spec }: Simulation, fields: { controls?: string; columns?: number }): void {
     if (spec) spec.layout = { ...Object(spec.layout), ...fields };
   },

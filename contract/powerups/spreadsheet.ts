@@ -43,7 +43,7 @@ type OfCells<Value> = Record<string, Value>;
 export interface Worksheet {
   /** What each cell holds that was ever written in; of a formula its text. */
   data: OfCells<CellValue>;
-  /** Of the cells in `data` those that begin with "=". It follows from them. */
+  /** The formulas among `data`, which are the texts that begin with "=". */
   formulas: OfCells<string>;
   rows: number;
   cols: number;
@@ -216,7 +216,7 @@ export const spreadsheetChanges = {
     rearrange(sheet, (named) => insertLines(named, axis, at, Math.min(count, mostLines[axis] - sheet[axis]))),
   /** A row below this one, where it is the last. Several people who go on there at once share it. */
   growbelow: (sheet: Worksheet, { row }: Pick<CellPlace, 'row'>): void => growTo(sheet, { row: row + 1, col: 0 }),
-  /** With all that stands in them. One row and one column always stay. */
+  /** Deletes rows or columns with all that stands in them. One of each always stays. */
   deletelines: (sheet: Worksheet, { axis, at, count = 1 }: OnLines): void =>
     rearrange(sheet, (named) => removeLines(named, axis, at, Math.min(count, sheet[axis] - 1))),
   /** To where `to` lies now. */

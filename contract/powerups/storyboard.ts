@@ -6,7 +6,7 @@ import { choicesOf, type FrameField, type FrameFieldType, frameFieldTypes, prese
 import { type FrameNumber, formatFrameNumber } from './storyboard/numbers.ts';
 
 export interface StoryboardFrame extends PlannedItem {
-  /** Its place in its scene, from 1. */
+  /** The position in the scene, from 1. */
   sequence: number;
   /** What the user's own fields hold, by their ids. A checkbox holds "true" or "false". */
   metadata: Record<string, string>;
@@ -213,7 +213,7 @@ export const storyboardChanges = {
     scene.frames = scene.frames.concat(framesWithNewIds(frames));
     renumberFrames(board);
   },
-  /** With only the fields that are to change. */
+  /** Changes only the given fields. */
   updateframe(board: Storyboard, { frameId, frame }: OfFrame & { frame: Partial<StoryboardFrame> }): void {
     const { id, sequence, metadata, ...fields } = frame;
     if (fields.title !== undefined) fields.title = fields.title.trim() || 'Untitled Frame';
@@ -248,7 +248,7 @@ export const storyboardChanges = {
     entries.push({ ...first, ...entry, id });
     return id;
   },
-  /** With only the fields that are to change. */
+  /** Changes only the given fields. */
   updateentry(board: Storyboard, { list, id, entry }: OfEntry & { entry: Partial<StoryboardEntry> }): void {
     Object.assign(findEntry(board, list, id) ?? {}, entry, { id });
   },

@@ -18,7 +18,7 @@ export interface MapShape {
   radiusKm?: number | null;
   color?: string | null;
   dash?: ShapeLineStyle | null;
-  /** Of its line, in pixels. */
+  /** The width of the line, in pixels. */
   width?: number | null;
   /** A text says what it is. */
   label?: string | null;

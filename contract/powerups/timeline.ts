@@ -9,7 +9,7 @@ export interface EventFields extends Covered {
   date?: string;
   /** Markdown. */
   description?: string;
-  /** It shows in the place of the date while the timeline goes by labels. */
+  /** The label that shows in the place of the date while the timeline goes by labels. */
   labelValue?: string;
 }
 
@@ -59,7 +59,7 @@ export const timelineChanges = {
     events.push({ ...event, id });
     return id;
   },
-  /** With only the fields that are to change. */
+  /** Changes only the given fields. */
   updateevent({ events }: Timeline, { eventId, event: fields }: OfEvent & { event: EventFields }): void {
     const event = events.find(({ id }) => id === eventId);
     if (event && (fields.title ?? event.title)) Object.assign(event, fields, { id: eventId });

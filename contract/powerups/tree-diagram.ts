@@ -16,7 +16,7 @@ export interface TreeNode extends Branch<TreeNode> {
   root?: true;
   /** Absolute, a bare domain, or a path that begins with "/". */
   url: string;
-  /** Of those that the flavour has, or "none". */
+  /** A status of the flavour, or "none". */
   status: string;
   role: string;
   department: string;
@@ -141,13 +141,13 @@ export const treeDiagramChanges = {
     const node = newNode(seed);
     return insertBeside(nodeData, id, node) ? node.id : undefined;
   },
-  /** With all that hangs from it. Answers the id of its parent. The root stays. */
+  /** Deletes a node with all that hangs from it. Answers the id of its parent. The root stays. */
   deleteNode: ({ nodeData }: TreeDocument, { id }: OfNode): string | undefined => deleteBranch(nodeData, id)?.id,
   moveNode: ({ nodeData }: TreeDocument, { dragId, dropId }: Drop): void => dropBranch(nodeData, dragId, dropId, 'child'),
   moveNodeBeside: ({ nodeData }: TreeDocument, { dragId, dropId, after }: Drop & { after: boolean }): void =>
     dropBranch(nodeData, dragId, dropId, after ? 'after' : 'before'),
 
-  /** With only the fields that are to change. */
+  /** Changes only the given fields. */
   updateNode: (tree: TreeDocument, { id, node }: OfNode & { node: Partial<Omit<TreeNode, 'id' | 'children' | 'root'>> }): void =>
     set(tree, id, node),
   /** An empty colour is that of the theme. */

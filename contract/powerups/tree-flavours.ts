@@ -17,12 +17,12 @@ export interface Flavour {
   /** Three in every flavour: where two people choose one at the same moment, the later takes the place of the earlier, unless that is in use. */
   readonly starterChildren: readonly [string, string, string];
   readonly defaultNodeName: string;
-  /** So many leaves under one node stand under one another, in the whole tree. */
+  /** How many leaves a node needs for them to stand under one another, in the whole tree. */
   readonly stackLeaves: number;
   readonly fields: Readonly<Partial<Record<TextField, string>>>;
   readonly statuses: Readonly<Record<string, Status>>;
   readonly hasSections?: boolean;
-  /** Its nodes show their outline numbers, such as 1.2. */
+  /** The nodes show their outline numbers, such as 1.2. */
   readonly isNumbered?: boolean;
   readonly accent: string;
   /** What its nodes are called in a sum. */
@@ -31,7 +31,7 @@ export interface Flavour {
   readonly fileBase: string;
   readonly fileHint: string;
   readonly pasteHint: string;
-  /** Its icons are offered first. */
+  /** The pack whose icons are offered first. */
   readonly iconPack: string;
   /** A large one begins with its lower branches folded. */
   readonly folds: boolean;

@@ -17,7 +17,7 @@ export interface Wireframe {
 /** A widget. Its place is in pixels of the screen, inside the device's bars, also when a container holds it. */
 export interface WireframeNode extends WireframeSize {
   id: string;
-  /** Its key in the registry of widgets. */
+  /** The key of the widget in the registry. */
   type: string;
   x: number;
   y: number;
@@ -34,9 +34,9 @@ export interface WireframeNode extends WireframeSize {
   name?: string;
   hidden?: true;
   locked?: true;
-  /** Its own look over the theme. */
+  /** The styles that differ from the theme. */
   style?: Record<string, unknown>;
-  /** Those that differ from the widget's defaults. */
+  /** The values that differ from the widget's defaults. */
   props?: Record<string, unknown>;
 }
 

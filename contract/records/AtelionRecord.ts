@@ -21,7 +21,7 @@ export interface AtelionRecord {
   /** The deleted workspaces, counted on "trash". */
   spaceDeletedCount: number;
   builtIn: boolean;
-  /** For the boards that the user shares with nobody. */
+  /** The workspace holds the boards that the user shares with nobody. */
   privateSpace: boolean;
   isdeleted: boolean;
   deletedon: Date | null;

@@ -18,7 +18,7 @@ export interface DesignFileRecord {
 export interface VersionRecord {
   id: string;
   designfileid: string;
-  /** Its title. */
+  /** The title. */
   version: string;
   notes: string;
   /** From 1. */

@@ -1,6 +1,6 @@
 /** A picture or other file of a project's image library. */
 export interface ImageRecord {
-  /** Its name in the project's image folder. */
+  /** The file name in the project's image folder. */
   id: string;
   name: string;
   creator: string;

@@ -6,7 +6,7 @@ export interface LandingRecord {
   locked: boolean;
   /** `stamp` is its drawing type. */
   project?: { id: string; stamp?: string; readonly?: boolean; spaceId?: string | null; company?: string };
-  /** Without a project: where the first board is made. Missing when none is to be made. */
+  /** The workspace for the first board, when there is no project. Missing when none is to be made. */
   spaceId?: string | null;
 }
 

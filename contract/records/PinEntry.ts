@@ -10,11 +10,11 @@ export interface PinEntry {
   username: string;
   /** A reaction has none. */
   message?: string;
-  /** Of a recording, in seconds. */
+  /** The length of a recording, in seconds. */
   duration?: number;
 }
 
-/** Who has resolved a pin is vouched for like an entry with this id, which no real one can have. */
+/** The id under which the service vouches for who has resolved a pin, as it does for entries. No real entry can have it. */
 export const resolutionId = (cid: string): string => `resolved:${cid}`;
 
 /** The property of a pin that holds each list. */

@@ -11,12 +11,12 @@ export interface PowerupRecord {
   slug: string;
   description: string;
   detailsMarkdown: string;
-  /** Its categories, as the store names them. */
+  /** The categories, as the store names them. */
   category: string;
   mode: PowerupMode;
-  /** It may show its data to the visitors of a public link. */
+  /** Visitors of a public link may see its data. */
   isPublic: boolean;
-  /** Of its pictures; empty for none. */
+  /** The address of the icon; empty for none, as is that of the thumbnail. */
   iconURL: string;
   thumbnailURL: string;
 }
@@ -24,9 +24,9 @@ export interface PowerupRecord {
 /** A power-up that is installed in a project. */
 export interface InstalledPowerupRecord extends PowerupRecord {
   installationid: string;
-  /** Its place in the project's list, from 1. */
+  /** The position in the project's list, from 1. */
   sortorder: number;
-  /** Where its page runs: under a host that no other installation has. */
+  /** The address of the page, under a host that no other installation has. */
   pageURL: string;
 }
 

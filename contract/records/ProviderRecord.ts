@@ -1,4 +1,4 @@
-/** Who can vouch for a user; "sso" is the provider of the user's own team. */
+/** The providers that can vouch for a user; "sso" is that of the user's own team. */
 export const providerNames = { google: 'Google', microsoft: 'Microsoft', apple: 'Apple', sso: 'SSO' };
 export type ProviderName = keyof typeof providerNames;
 

@@ -2,7 +2,7 @@ import type { ImageRecord } from './ImageRecord.ts';
 
 /** An item of a pack, or a symbol of a project. */
 export interface SavedComponentRecord {
-  /** Its id and its name. */
+  /** The id; `l` is the name. */
   n: string;
   l: string;
   pack: true;
@@ -15,7 +15,7 @@ export interface SavedComponentRecord {
   sort: number;
   /** A picture that was chosen for it; without one it is drawn. */
   thumbnail: string;
-  /** Its XML as a library, to draw it: the pictures in it are those of its pack. */
+  /** The component as a library document, to draw it: the pictures in it are those of its pack. */
   data: string;
 }
 
@@ -37,14 +37,14 @@ export interface PackRecord {
   custompack: boolean;
   importcategory: string;
   isMaster: boolean;
-  /** It is offered in the store. */
+  /** The store offers the pack. */
   isShared: boolean;
-  /** That of its entry in the store. */
+  /** The `modeType` of the entry in the store. */
   modeType?: string;
-  /** It was added from the store, where it is `packId`. */
+  /** The pack was added from the store, where it is `packId`. */
   tradeloft: boolean;
   packId: string;
-  /** It also lists what comes with the editor. */
+  /** The list of the pack also has what comes with the editor. */
   includeCommon: boolean;
   linkedSkillId: string;
   filterList: PackFilter[];
@@ -81,7 +81,7 @@ export interface DBComponentRecord {
   id: string;
   name: string;
   data: string;
-  /** Those of a template that has several: each is a page of its own. */
+  /** The screens of a template that has several: each is a page of its own. */
   screens?: readonly ScreenRecord[];
   theme?: boolean;
   /** The asking user may add no pictures to the project: it has got only those that it had. */
@@ -95,7 +95,7 @@ export interface StoreItemRecord {
   id: string;
   name: string;
   description: string;
-  /** Its categories with commas between them, the main one first. */
+  /** The categories with commas between them, the main one first. */
   type: string;
   itemType: 'template' | 'uipack';
   /** "ideamode" for a board's template; for a pack the modes that offer it, with commas between them. */

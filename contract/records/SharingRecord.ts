@@ -23,7 +23,7 @@ export const siteMapEdits = ['addPage', 'delPage', 'renamePage', 'updatePagePare
 /** The permissions of a share. A missing one is granted to an Editor, and not to a Reviewer. */
 export type SharePermRecord = Partial<Record<Permission, boolean>>;
 
-/** Who shares a workspace or a project. Its administrators also learn who was invited and has no account yet. */
+/** The people who share a workspace or a project. Its administrators also learn who was invited and has no account yet. */
 export interface MembersRecord {
   collaborators: MemberRecord[];
   invited?: MemberRecord[];

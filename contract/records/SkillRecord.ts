@@ -16,7 +16,7 @@ export interface SkillRecord {
   clientId: string;
   /** Everybody finds it. */
   approved: boolean;
-  /** Its author wants that. */
+  /** The author wants everybody to find it. */
   isOffered: boolean;
   createDate: Date;
   downloads: number;

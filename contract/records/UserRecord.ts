@@ -20,7 +20,7 @@ export interface UserRecord {
   auth2fa: boolean;
 }
 
-/** Whose comments can be mailed: the wireframing editor's and the whiteboard's. */
+/** The editors whose comments can be mailed: for wireframes and for whiteboards. */
 export const alertApplications = ['lattico', 'mindcove'] as const;
 
 /** What the service reads of a user argument. */

@@ -4,7 +4,7 @@ export interface WorkflowBoardRecord {
   name: string;
   clientid: string;
   projectId: string;
-  /** Its place among the columns, from 1. */
+  /** The position among the columns, from 1. */
   sortDate: number;
   workflowItemList: WorkflowItemRecord[];
 }
@@ -15,7 +15,7 @@ export interface WorkflowItemRecord {
   boardid: string;
   clientid: string;
   projectId: string;
-  /** Its place in the column, from 1. */
+  /** The position in the column, from 1. */
   sortDate: number;
   pageName: string;
   comments?: number;

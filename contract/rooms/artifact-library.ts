@@ -46,7 +46,7 @@ export const artifactLibraryCall = z.discriminatedUnion('calltype', [
   call('get', { artifactId }),
   call('incrementInstall', { artifactId }),
   call('delete', { artifactId }),
-  /** With an id another version of that entry, or only other details where there is no source. */
+  /** Publishes an application. An id makes it a new version of that entry, or only changes the details where there is no source. */
   call('publish', { artifactId: artifactId.optional(), details, ...source, shot: longText.optional() }),
   call('save', { artifactId, details }),
   call('gensplash', { artifactId, look: text, sourceImage: longText }),
@@ -65,7 +65,7 @@ export interface ArtifactLibraryAnswer {
   readonly reqid?: string | undefined;
   readonly reqSeq?: number | undefined;
   readonly artifacts?: readonly ArtifactEntry[];
-  /** Of a list: the categories in which there is something. */
+  /** The categories in which a list has something. */
   readonly categories?: readonly string[];
   readonly artifact?: ArtifactEntry;
   /** What the AI has written for the card. */

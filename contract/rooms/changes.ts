@@ -71,7 +71,7 @@ export const changeShapes = {
   restackComponents: z.object({ places }),
   removeConnectorPath: z.object({ cid: text }),
   redrawConnector: z.object({ cid: text, repeats }),
-  /** It always follows a write of the whole `labelCollection`, so it changes nothing by itself. */
+  /** Changes nothing by itself, as a write of the whole `labelCollection` always comes before it. */
   updateConnectorLabel: z.object({ cid: text, lcid: text, labelObj: jsonOf(anyObject) }),
   resizeComponent: z.object({ cid: text, transform, resized: z.literal(true), repeats }),
   updateDraw: z.union([drawStroke, z.object({ event: z.literal('mouseup'), drawOpacity: number })]),

@@ -34,12 +34,12 @@ export const libraryCall = z.discriminatedUnion('calltype', [
   /** All of one that is about to be used. */
   z.looseObject({ calltype: z.literal('get'), data: z.object({ reqid, conceptBuilderId }) }),
   z.looseObject({ calltype: z.literal('delete'), data: z.object({ reqid, conceptBuilderId }) }),
-  /** Without an id a new one for the team of the board. */
+  /** Saves a persona; without an id as a new one for the team of the board. */
   z.looseObject({
     calltype: z.literal('save'),
     data: z.object({ reqid, conceptBuilderId: conceptBuilderId.optional(), conceptBuilder: draft }),
   }),
-  /** Without an id, or with "new", a new one is being written. */
+  /** Has an icon drawn. The id is missing or "new" while a new persona is being written. */
   z.looseObject({
     calltype: z.literal('generateIcon'),
     data: z.object({ reqid, conceptBuilderId: conceptBuilderId.optional(), styleGuide: text.min(1) }),

@@ -29,7 +29,7 @@ export interface PersonaAnswer {
   readonly suggestions?: readonly string[];
   readonly proposal?: Proposal;
   readonly placed?: readonly PlacedComponent[];
-  /** It says why there is no answer. */
+  /** The text says why there is no answer. */
   readonly isProblem?: boolean;
 }
 
@@ -37,7 +37,7 @@ export interface PersonaMessage extends PersonaAnswer {
   readonly role: 'user' | 'assistant';
   /** Counts the questions; an answer has that of its question. */
   readonly turn: number;
-  /** Who has asked. */
+  /** The user who has asked. */
   readonly userid?: string;
   readonly user_name?: string;
 }
@@ -72,7 +72,7 @@ export interface PersonaNews {
 export interface PersonaDone {
   readonly sharedMemory: boolean;
   readonly messages: readonly PersonaMessage[];
-  /** For the window that has asked: what the answer says by itself, and what is to be done there now. */
+  /** What the answer says by itself. Like `functions`, which are to be carried out, it is for the window that has asked. */
   readonly answer?: string | undefined;
   readonly functions?: readonly { readonly name: string; readonly result?: unknown }[];
   readonly error?: string;

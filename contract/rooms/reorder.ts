@@ -3,7 +3,7 @@ import type { Edit } from './edits.ts';
 /** How an edit changes the order of a page's components, or of the project's pages; all by their ids. */
 export interface Reordering {
   readonly removed?: readonly string[];
-  /** They come to the end, unless they are there. */
+  /** Ids that come to the end, unless they are there. */
   readonly added?: readonly string[];
   /** New places among all, the lowest first. */
   readonly places?: readonly (readonly [id: string, index: number])[];

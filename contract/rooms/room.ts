@@ -23,14 +23,14 @@ export function userOf(handshakeName: string): string {
   return rest.slice(0, rest.lastIndexOf('/'));
 }
 
-/** Who is there, told to all whenever it changes. */
+/** The people in the room, told to all whenever that changes. */
 export interface RoomPresence {
   members: MemberRecord[];
   /** The name of each connection. */
   sessions: string[];
 }
 
-/** Whom a window knows of those who work on its project. */
+/** Somebody who works on the project, as a window knows them. */
 export interface RoomMember {
   id: string;
   /** The user name. */
@@ -67,7 +67,7 @@ export interface AIFeedback {
   readonly cid: string;
   /** The class of the component. */
   readonly comptype: string;
-  /** Where it was asked for: "veka", or "conceptbuilder" for a persona. */
+  /** The part of the window that asked: "veka", or "conceptbuilder" for a persona. */
   readonly surface: string;
   readonly rating: 1 | -1;
 }

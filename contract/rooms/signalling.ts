@@ -75,7 +75,7 @@ interface Replies {
 }
 
 export interface MeetingJoinReply {
-  /** That of this window. */
+  /** The id of this window. */
   clientid: string;
   roster: Roster;
   rtpCapabilities: { codecs: Codec[] };
@@ -97,7 +97,7 @@ export interface ConsumerParameters {
   kind: TrackKind;
   rtpParameters: RtpParameters;
   share: boolean;
-  /** Whose media it is. */
+  /** The participant whose media it is. */
   clientid: string;
 }
 

@@ -1,7 +1,7 @@
 import { tableAfterVote } from '../powerups/boardtable/votes.ts';
 import type { Act, Voter, Votes } from './acts.ts';
 
-/** Who has voted for what, in the order in which the votes came. */
+/** The voters for each thing, in the order in which the votes came. */
 export type Tally = ReadonlyMap<string, readonly Voter[]>;
 
 /** How a kind keeps its votes. */
@@ -12,11 +12,11 @@ export interface TallyRules {
   readonly isMultiple?: boolean;
   /** The only keys that there are; they stand in the text also without votes. */
   readonly keys?: readonly string[];
-  /** Its keys are positions among the options in this property. */
+  /** The property with the options: the keys are positions among them. */
   readonly list?: string;
   /** Nobody votes before `startPoll` is set. */
   readonly isStartedByOwner?: boolean;
-  /** Its votes lie in the cells of a table, which says how many each user may give. */
+  /** The votes lie in the cells of a table, which says how many each user may give. */
   readonly isTable?: boolean;
 }
 

@@ -121,7 +121,7 @@ export interface BoardAnswers {
 
 export type BoardOperation = keyof BoardArguments;
 
-/** Who may make a call. */
+/** What a call needs before it is carried out. */
 export interface BoardRight {
   /** Only who may change the board here; anybody else is answered "readonly". */
   readonly writes?: true;
@@ -137,7 +137,7 @@ export const boardRights: { readonly [Op in BoardOperation]: BoardRight } = {
   can: {},
   pick: { writes: true, needsGesture: true },
   selection: { writes: true, needsGesture: true, grant: 'selection' },
-  /** Its grant is for switching it on. */
+  /** The grant is needed to begin; ending it takes none. */
   watchSelection: { grant: 'selection' },
   play: {},
   create: { writes: true, grant: 'create', budget: 'writes' },
@@ -147,7 +147,7 @@ export const boardRights: { readonly [Op in BoardOperation]: BoardRight } = {
   comment: { writes: true, grant: 'comments', budget: 'writes' },
   comments: {},
   chat: { writes: true, needsGesture: true, grant: 'chat', budget: 'chats' },
-  /** It writes, too, but an item that is not linked is told first. */
+  /** Writes, too, but checks that itself, as it first answers when an item is not linked. */
   render: {},
   upload: { writes: true, grant: 'upload', budget: 'writes' },
   video: { writes: true, needsGesture: true, grant: 'video' },

@@ -111,7 +111,7 @@ export interface ToApplication {
     readonly clock: number;
     readonly ice: readonly object[];
   };
-  /** That of the tile, before "start" and when it changes. */
+  /** The font of the tile, sent before "start" and when it changes. */
   font: { readonly font: string; readonly isUploaded: boolean };
   /** One that the service does not have for all. */
   fontfile: { readonly family: string; readonly file: ArrayBuffer };

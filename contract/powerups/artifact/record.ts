@@ -1,7 +1,7 @@
 import { isPlainData, isRecord } from '../../plain-data.ts';
 import { isAlike, mergeSnapshots, type SharedState, type StateSnapshot, type StateVersions, takeBack } from './state.ts';
 
-/** Where the page and the data of an application are stored. */
+/** The place where the page and the data of an application are stored. */
 export interface ArtifactPointer {
   /** "library" for one that was installed from the library. */
   readonly source?: string;
@@ -17,7 +17,7 @@ export interface ArtifactPointer {
   readonly rev: number;
   /** 0 without data. */
   readonly dataRev: number;
-  /** Of an installed one whose data the project has changed. */
+  /** The token of the project's own data, where it has changed those of an installed application. */
   readonly dataToken?: string;
   readonly hasData?: boolean;
   readonly forkedFrom?: string;
@@ -82,7 +82,7 @@ export function writeArtifactRecord({ pointer, state, stateVers, settings, ...re
 const sorted = <Value>(fields: Readonly<Record<string, Value>>): Record<string, Value> =>
   Object.fromEntries(Object.entries(fields).sort(([one], [other]) => (one < other ? -1 : 1)));
 
-/** Who undoes in this window. */
+/** Names this window in the versions that an undo writes. */
 const undoer = crypto.randomUUID().slice(0, 8);
 
 /**
@@ -100,7 +100,7 @@ export function mergeArtifacts(before: string, after: string, present: string, i
 function mergeStates(old: StateSnapshot, changed: StateSnapshot, current: StateSnapshot, isUndo: boolean): StateSnapshot {
   if (isUndo) return takeBack(current, changed.state, old.state, undoer);
   if (changed.stateVers) return mergeSnapshots(current, changed);
-  // Who keeps no versions replaces all of the state.
+  // A window that keeps no versions replaces all of the state.
   return isAlike(old.state, changed.state) ? current : { state: changed.state, stateVers: {} };
 }
 

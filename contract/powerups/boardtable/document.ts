@@ -28,7 +28,7 @@ export interface FieldOption {
   id: string;
   /** What it is called. */
   l: string;
-  /** Its place among the tones. */
+  /** The index of the tone. */
   t: number;
 }
 
@@ -49,7 +49,7 @@ export interface TableField {
   id: string;
   name: string;
   type: TableFieldType;
-  /** Its width. */
+  /** The width in pixels. */
   w: number;
   options?: FieldOption[];
   summary?: FieldSummary;
@@ -64,22 +64,22 @@ export interface TableField {
 
 export interface Sticky {
   id: string;
-  /** Its text. */
+  /** The text. */
   t: string;
-  /** Its place among the colours of notes. */
+  /** The index of the colour among those of notes. */
   c: number;
   /** A colour of its own. */
   col?: string;
 }
 
 export interface MediaItem {
-  /** Its kind. */
+  /** The kind. */
   k: 'image' | 'video' | 'file' | 'youtube';
-  /** Its address. */
+  /** The address. */
   u: string;
   /** The id of the video on YouTube. */
   yt?: string;
-  /** Its name. */
+  /** The name. */
   n?: string;
   /** The address of a small picture of it. */
   th?: string;

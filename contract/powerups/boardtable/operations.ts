@@ -58,7 +58,7 @@ interface Line {
 export interface OpRequest {
   readonly prompt: string;
   readonly op: TableOp;
-  /** For the service's own model, which gets one line for each value that it writes. */
+  /** What the service's own model writes: it gets one line for each value. */
   readonly wanted: {
     readonly field?: string;
     readonly type?: TableFieldType;
@@ -67,7 +67,7 @@ export interface OpRequest {
     readonly names: readonly string[];
     readonly lines: readonly Line[];
   };
-  /** So many rows wait for the next time. */
+  /** How many rows wait for the next time. */
   readonly left?: number;
 }
 

@@ -63,7 +63,7 @@ export function reviseTable(table: BoardTable, { fields, rows, fills, from }: Re
   Object.assign(table, { cols, rows: revised });
 }
 
-/** Those that are named, in that order, and what cells still have. */
+/** Keeps the named options, in that order, and behind them those that cells still use. */
 function takeOptions(field: TableField, labels: readonly string[], rows: readonly TableRow[]): void {
   const named = labels.flatMap((label) => optionId(field, label) ?? []);
   const used = new Set([...named, ...rows.flatMap(({ cells }) => [cells[field.id]].flat() as unknown[])]);

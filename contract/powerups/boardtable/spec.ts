@@ -70,7 +70,7 @@ const hex = /^#(?:[\da-f]{3}|[\da-f]{6})$/i;
 
 export function specValue(value: TableValue | undefined, field: TableField, people: readonly TablePerson[] = []): unknown {
   const isList = /^(?:votes|stickies|media|multi)$/.test(field.type);
-  // Who has voted is no matter of the AI.
+  // The AI is not told who has voted.
   if (value === undefined || isEmpty(value) || field.type === 'icon' || field.type === 'votes') return isList ? [] : '';
   if (field.type === 'number' || field.type === 'checkbox') return value;
   if (field.type === 'multi') return (value as string[]).flatMap((id) => findOption(field, id)?.l ?? []);
@@ -230,7 +230,7 @@ export function tableFromSpec({ style, fields, rows }: TableSpec, people: readon
 export const isKeptIn = (field: FieldSpec, text: string): boolean =>
   !text.trim() || /^(?:person|checkbox)$/.test(field.type ?? '') || valueFromSpec(text, fieldFromSpec(field)) !== undefined;
 
-/** Whom an answer names though nobody there is called so: no cell can hold them. `present` are the fields that the table has. */
+/** The people whom an answer names though nobody here is called so: no cell can hold them. `present` are the fields that the table has. */
 export function strangersIn({ fields, rows }: TableSpec, present: readonly TableField[], people: readonly TablePerson[]): string[] {
   const isOfPeople = ({ name, type }: FieldSpec) =>
     type === 'person' || present.some((each) => each.type === 'person' && each.name === name);

@@ -14,7 +14,7 @@ import {
   toneCount,
 } from './document.ts';
 
-/** Who works on the project: cells know people by their user names. */
+/** Somebody who works on the project: cells know people by their user names. */
 export interface TablePerson {
   readonly id: string;
   readonly name: string;
@@ -95,7 +95,7 @@ export const splitAt = (text: string, mark: RegExp): string[] => text.split(mark
 
 export const unlessEmpty = <Item>(list: Item[]): Item[] | undefined => (list.length > 0 ? list : undefined);
 
-/** Of two with the same name the last one. */
+/** The person of that name; the last one, where several have it. */
 function findPerson(text: string, people: readonly TablePerson[]): TablePerson | undefined {
   const wanted = text.toLowerCase();
   return people.findLast(({ id, name }) => [id, name, name.split(' ')[0]].some((each) => each?.toLowerCase() === wanted));

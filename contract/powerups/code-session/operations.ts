@@ -195,7 +195,7 @@ export function applyOperation(session: Session, operation: SessionOperation): v
   if (Object.hasOwn(changes, o)) changes[o as OperationName](session, operation, wordOf(id));
 }
 
-/** Whoever has taken the session over last is the host, whatever came in which order. */
+/** Says which of two hosts took the session over last: that one has it, in whatever order the messages came. */
 export const isLater = (one: Session['taken'], other: Session['taken']): boolean =>
   one !== undefined && (!other || one.seq > other.seq || (one.seq === other.seq && one.id > other.id));
 

@@ -238,7 +238,7 @@ export function decodeSession(text: string): Session | undefined {
   }
 }
 
-/** So many letters of what an open request wants are stored. */
+/** The most letters that are stored of what an open request wants. */
 const mostStored = 1500;
 
 /** What lies on the board: one-line steps, without code, commands and what they have answered. The same text for the same session. */

@@ -27,7 +27,7 @@ export type PatternKind = keyof typeof PATTERNS;
 export const PATTERNS = { dots: 'Dots', grid: 'Grid', diagonal: 'Diagonal', paper: 'Paper' } as const;
 
 const [digits, gap] = [String.raw`[+-]?(?:\d*\.)?\d+%?`, String.raw`\s*`];
-/** With commas, or with spaces and a slash. */
+/** The numbers of a colour, with commas, or with spaces and a slash. */
 const channels = [`${digits}(?:${gap},${gap}${digits}){2,3}`, String.raw`${digits}(?:\s+${digits}){2}(?:${gap}/${gap}${digits})?`].join(
   '|',
 );

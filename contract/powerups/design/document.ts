@@ -52,7 +52,7 @@ export interface DesignDocument {
   /** The name that the AI gave it. While it has no other, the next one that is made from the beginning brings its own. */
   titled?: string;
   video?: VideoSettings;
-  /** Where the marks in texts end. In a document without this they could go on in the next paragraph. */
+  /** Marks in texts end with their paragraph. In a document without this they could go on in the next. */
   marks?: 'paragraph';
   /** Stored pages that are not read: those beyond the limit, or all but one. */
   rest?: unknown[];

@@ -58,7 +58,7 @@ const common = {
   link: someId,
 };
 
-/** Without a colour there is no border, whatever its width. */
+/** The fields of a border. Without a colour there is none, whatever its width. */
 const frame = { radius: someAmount(0, 100_000, 0), stroke: someColor, sw: someAmount(0, 1000) };
 const mirrored = { flipX: onlyTrue, flipY: onlyTrue };
 
@@ -263,7 +263,7 @@ export function cleanEl(value: unknown, seen?: Set<string>, freshId: () => strin
 function agree(element: DesignElement, given: Readonly<Record<string, unknown>>): void {
   const isMeasured = readNumber(given.h) !== undefined;
   if (element.type === 'line') {
-    // Its box is as high as the line needs, and the line runs along the middle.
+    // The box is as high as the line needs, and the line runs along its middle.
     const band = common.h(lineBand(element));
     if (isMeasured) element.y = place(element.y + (element.h - band) / 2);
     element.h = band;

@@ -42,7 +42,7 @@ export interface ElementPlacement {
   readonly width: number;
   readonly height: number;
   readonly angle: number;
-  /** It has grown evenly by this factor; 1 for what was only moved, or stretched one way. */
+  /** The factor by which the element has grown evenly; 1 for what was only moved, or stretched one way. */
   readonly scale: number;
 }
 
@@ -69,7 +69,7 @@ export const layerChanges = {
     }
   },
 
-  /** Without a name it has the one of its kind again. */
+  /** An empty name gives the element that of its kind again. */
   rename(document: DesignDocument, { id, name }: { id: string; name: string }): void {
     for (const element of chosenElements(pageOf(document)?.els ?? [], [id])) {
       element.name = name.trim().slice(0, 60).trimEnd();
@@ -127,7 +127,7 @@ export const layerChanges = {
     putBeside(page, moving, row, how === 'front' || how === 'forward');
   },
 
-  /** They come to lie together, where the topmost one is. */
+  /** Groups the elements. They come to lie together, where the topmost one is. */
   group(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
     const page = pageOf(document);
     const members = chosenElements(page?.els ?? [], ids).filter(({ lock }) => !lock);
@@ -172,7 +172,7 @@ export const layerChanges = {
     if (!page || !Array.isArray(els)) return [];
     const added = elementsWithNewIds(els, takenIds(document));
     const own = new Set<string | undefined>(added.map(({ id }) => id));
-    // Without the copies of what it joined, a connector would lie over the one that it was made of.
+    // A copied connector without copies of both its ends would lie over the one that it was made of.
     for (const line of added) if (line.type === 'line' && !(own.has(line.from) && own.has(line.to))) setFree(line, page);
     const beside = Math.round(Math.min(page.w, page.h) * 0.02) || 10;
     const toMiddle = wayTo(added, { x: page.w / 2, y: page.h / 2 });

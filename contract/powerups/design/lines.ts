@@ -64,7 +64,7 @@ export function routeConnectors(page: { readonly els: readonly DesignElement[] }
 type Box = Ends['els'][number];
 const centreOf = ({ x, y, w, h }: Box) => ({ x: x + w / 2, y: y + h / 2 });
 
-/** Where the way to the other box leaves this one, and a `gap` further on. */
+/** The point at which the straight way to the other box leaves this one, and a `gap` further on. */
 function edgePoint(box: Box, other: Box, gap: number): { x: number; y: number } {
   const [centre, aim] = [centreOf(box), centreOf(other)];
   const [dx, dy] = [aim.x - centre.x, aim.y - centre.y];

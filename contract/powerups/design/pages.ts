@@ -8,7 +8,7 @@ import { preset, presetOfSize } from './presets.ts';
 import { resizePage } from './resizing.ts';
 import { cleanLook, type PictureLook } from './scenes.ts';
 
-/** Where all designs begin: two people who do so at the same moment have one page in common. */
+/** The id of every design's first page: two people who begin at the same moment have one page in common. */
 const firstPage = 'page-1';
 
 /** What a design was before anybody drew in it: the common page, as it begins here. */
@@ -107,7 +107,7 @@ export const pageChanges = {
     else delete page.bgImg;
   },
 
-  /** Whoever comes back in the pictures is drawn from one drawing, unless they were described anew meanwhile. */
+  /** Stores the drawings of the cast, from which whoever comes back is drawn. Those who were described anew meanwhile get none. */
   keepDrawings(document: DesignDocument, { cast }: { cast: readonly { id: string; description: string; ref: string }[] }): void {
     for (const { look } of document.pages)
       for (const member of look?.cast ?? []) {

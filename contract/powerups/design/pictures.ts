@@ -8,7 +8,7 @@ import { chosenElements } from './layers.ts';
 export type Crop = { readonly [Name in 'nw' | 'nh' | 'zoom' | 'ox' | 'oy' | 'x' | 'y' | 'w' | 'h']?: number };
 
 export interface DesignPicture {
-  /** Its address, and its own size. */
+  /** The address. */
   readonly src: string;
   readonly nw: number;
   readonly nh: number;

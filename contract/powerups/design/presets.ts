@@ -7,10 +7,10 @@ export interface PaperSize {
 
 export interface SizePreset {
   key: string;
-  /** Where it is listed. */
+  /** The heading under which it is listed. */
   group: (typeof FORMAT_GROUPS)[number];
   label: string;
-  /** Where there is little room. */
+  /** The label where there is little room. */
   short: string;
   w: number;
   h: number;

@@ -45,14 +45,14 @@ export function resizePage(page: DesignPage, w: number, h: number): void {
   const { base = present } = page;
   const wayFrom = (origin: PageSides) => ({ before: frameIn(present, origin), after: frameIn(next, origin) });
   const els = refitted(page.els, wayFrom(base));
-  // Whoever has used the whole page since has laid it out anew.
+  // When an element would leave the page, the design was laid out anew since then: the present size is its new base.
   const isKept = page.els.every((element, at) => !isInside(element, present) || isInside(els[at] ?? element, next));
   const from = isKept ? base : present;
   Object.assign(page, next, { els: isKept ? els : refitted(page.els, wayFrom(present)), base: from });
   if (page.els.length === 0 || (from.w === next.w && from.h === next.h)) delete page.base;
 }
 
-/** Where a layout lies in a page of another size: in its middle, so many times as large. */
+/** The frame of a layout in a page of another size: in the middle, and `factor` times as large. */
 interface Frame extends PageSides {
   readonly factor: number;
   readonly x: number;

@@ -46,7 +46,7 @@ export interface Motion {
 }
 export interface ElementEntrance extends Motion {
   at: number;
-  /** Where a number starts to count. */
+  /** The value from which a number counts. */
   from?: number;
   color?: string;
 }

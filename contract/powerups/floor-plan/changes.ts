@@ -11,7 +11,7 @@ import { MIN_ROOM } from './limits.ts';
 import { roomType } from './rooms.ts';
 import { isHinged, isOpening, itemSize, keepsRatio, type Stamp } from './stamps.ts';
 
-/** Where a stage puts a thing: the upright box that it covers, in pixels. */
+/** The new position of a thing, as the stage gives it: the upright box that it covers, in pixels. */
 interface Placement {
   readonly id: string;
   readonly x: number;
@@ -71,7 +71,7 @@ export const floorPlanChanges = {
     const room = roomOf(plan, id);
     if (!room) return;
     room.type = roomType(type).id;
-    // Its colour shows.
+    // The room then shows the colour of its type.
     delete room.fill;
   },
   /** A side that is missing, or not above 0, stays as it is. */
@@ -145,7 +145,7 @@ export const floorPlanChanges = {
     }
   },
 
-  /** With a room goes what stands in it, but for doors in walls that others share. */
+  /** Deletes things. A room takes along what stands in it, but for doors in walls that others share. */
   delete(plan: FloorPlan, { ids }: Several): void {
     const gone = new Set(ids);
     const staying = plan.rooms.filter(({ id }) => !gone.has(id));
@@ -232,7 +232,7 @@ function followWall(plan: FloorPlan, item: PlanItem, from: Readonly<PlanRect>, t
   if (wall) putOnWall(item, wall, itemSize(plan, item).w);
 }
 
-/** Of an unturned footprint this is the box itself. A door or window keeps its depth. */
+/** Gives an item a new box. A door or window keeps its depth. */
 function putItem(plan: FloorPlan, item: PlanItem, to: Readonly<PlanRect>): void {
   const from = itemBox(plan, item);
   const isAcross = item.r % 180 === 0;

@@ -13,7 +13,7 @@ export interface PlanCopies {
   readonly label?: PlanLabel;
   readonly items?: readonly PlanItem[];
   readonly labels?: readonly PlanLabel[];
-  /** Of all stamps in it, so that another plan can draw them. */
+  /** The stamps of all copied items, so that another plan can draw them. */
   readonly assets: Readonly<Record<string, Stamp>>;
 }
 

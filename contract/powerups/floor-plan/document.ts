@@ -17,7 +17,7 @@ export interface Room extends PlanRect {
   /** "#rrggbb", in the place of the colour that the theme has for its type. */
   fill?: string;
   note?: string;
-  /** Where the middle of its label was put by hand. */
+  /** The middle of the label, where it was moved by hand. */
   lx?: number;
   ly?: number;
 }
@@ -57,7 +57,7 @@ export interface FloorPlan {
   labels: PlanLabel[];
   /** What of the plane the component shows; nothing for a blank plan. */
   frame?: PlanRect;
-  /** Of all stamps in use, by key: the plan shows without the library. */
+  /** All stamps in use, by key: the plan shows without the library. */
   assets?: Record<string, Stamp>;
 }
 

@@ -13,7 +13,7 @@ export interface Stamp {
   readonly h: number;
   /** Made larger, it has the same form: a round table stays round. */
   readonly keepsRatio?: boolean;
-  /** Where its artwork lies, below the address of the library. */
+  /** The path of the artwork, below the address of the library. */
   readonly file: string;
 }
 
@@ -43,7 +43,7 @@ export const isHinged = (key: string): boolean => key === 'door-single' || key =
 /** How deep it is follows from its width. The leaf of a door is as long as its opening is wide. */
 export const keepsRatio = (plan: Stamped, key: string): boolean => isHinged(key) || stampOf(plan, key)?.keepsRatio === true;
 
-/** Of a stamp without an entry. */
+/** The size of a stamp without an entry. */
 const unknownSize = { w: 2, h: 2 };
 
 /** The size of an item: its own, or else that of its stamp. */

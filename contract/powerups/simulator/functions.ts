@@ -7,7 +7,7 @@ export interface Chance {
 }
 
 export interface FormulaFunction {
-  /** With its arguments, as it is written. */
+  /** The function with its arguments, as it is written. */
   readonly form: string;
   readonly says: string;
   /** How many arguments it takes. */

@@ -152,7 +152,7 @@ export function normalize(stored: unknown): Normalized {
 }
 
 const viewTexts = ['title', 'format', 'x', 'y', 'metric', 'parameter', 'level', 'ramp'] as const;
-/** With whether an entry may be a name, and whether it may be a record. */
+/** The lists of each view: whether an entry may be a name, and whether it may be a record. */
 const viewLists = { columns: [true, false], stages: [true, true], regions: [false, true], points: [false, true] } as const;
 
 /** A field that is no text, or no list, counts as missing, and so does an entry that says nothing. */

@@ -18,7 +18,7 @@ export interface SimulationRun {
 }
 
 export interface Compiled {
-  /** Where each name has its number. */
+  /** The index of each name's value. */
   readonly places: ReadonlyMap<string, number>;
   readonly inits: readonly { readonly id: string; readonly fn: Formula | null; readonly value?: number }[];
   readonly rules: readonly { readonly target: string; readonly fn: Formula }[];

@@ -11,7 +11,7 @@ export interface FormatOptions {
   /** Groups thousands. */
   separator?: boolean;
   currency?: string;
-  /** Of a date. */
+  /** The format of a date. */
   format?: string;
 }
 

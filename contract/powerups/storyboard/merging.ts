@@ -24,7 +24,7 @@ export function mergedStoryboard(value: unknown, before: unknown): unknown {
   return board;
 }
 
-/** Whoever replaces a board takes away all scenes that they know. Where the one that showed is still there, it and the new one become one. */
+/** Joins the scenes of two people who replaced the board at the same time, as each takes away only the scenes that they know. */
 function joinScenes(board: Storyboard, before: Storyboard): void {
   const known = new Set(before.scenes.map(({ id }) => id));
   const [first, ...others] = board.scenes.filter(({ id }) => !known.has(id));
@@ -38,7 +38,7 @@ function joinScenes(board: Storyboard, before: Storyboard): void {
   renumberFrames(board);
 }
 
-/** Without those that pictures in motion and sounds share. */
+/** The file endings of each type of cover, but for those that videos and sounds share. */
 const fileEndings: Readonly<Record<CoverType, RegExp>> = {
   image: /\.(jpe?g|png|gif|webp|svg|bmp|ico)$/i,
   video: /\.(mp4|mov|avi|mkv|m4v)$/i,

@@ -48,7 +48,7 @@ export const videoChanges = {
     return added.id;
   },
 
-  /** So many places later, or with a negative number earlier, as far as there are any. */
+  /** Moves a scene so many places later, or earlier for a negative number, as far as there are any. */
   moveScene(document: DesignDocument, { id = pageOf(document)?.id, by }: { id?: string | undefined; by: number }): void {
     const shown = pageOf(document);
     const at = document.pages.findIndex((scene) => scene.id === id);
@@ -179,7 +179,7 @@ export const videoChanges = {
   },
 };
 
-/** That of the recording, which fills it then, as large as other videos are; a wide one for a recording that does not tell its size. */
+/** The size of a video that a recording fills, as large as other videos are; a wide one for a recording that does not tell its size. */
 function shapeOf(w: number, h: number): { w: number; h: number } {
   if (!(w > 0 && h > 0)) return { w: longest, h: (longest / 16) * 9 };
   // A video file has even sides.

@@ -13,7 +13,7 @@ export interface DescribedScene {
   readonly say: string;
   /** What a picture for it shows. */
   readonly photo?: string | undefined;
-  /** That picture, or an illustration in place of it. */
+  /** The picture itself, or an illustration in its place. */
   readonly picture?: ScenePicture | undefined;
   /** What a QR code on it says. */
   readonly code?: string | undefined;

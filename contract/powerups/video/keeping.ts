@@ -27,7 +27,7 @@ export function keepMedia(document: DesignDocument, old: DesignDocument, skip: R
 }
 
 function keepPicture(picture: ElementOf<'image'>, before: ElementOf<'image'>): void {
-  // With other words another picture is wanted.
+  // Another prompt wants another picture.
   if (!isLost(picture.src, before.src) || (picture.prompt && picture.prompt !== before.prompt)) return;
   Object.assign(picture, { src: before.src });
   fill(picture, before, ['nw', 'nh', 'ox', 'oy', 'zoom', 'prompt']);

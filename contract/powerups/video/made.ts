@@ -74,7 +74,7 @@ function sceneAfter(document: DesignDocument, { id, w, h, bg, dur }: DesignPage)
   return added;
 }
 
-/** It shows as a whole, as far as the box lets it. */
+/** A picture in the place of another. The whole of it shows, as far as the box lets it. */
 function pictureIn(
   { zoom, ox, oy, ...box }: Partial<ElementOf<'image'>>,
   picture: DesignPicture,

@@ -18,10 +18,10 @@ export interface Recorded {
   readonly h?: number;
   /** In seconds. */
   readonly dur?: number;
-  /** Where it is told what the pointer did. */
+  /** The address of what the pointer did in it. */
   readonly eventsUrl?: string | null;
   readonly title?: string | null;
-  /** Where it comes nearer, and when. */
+  /** The times at which the picture comes nearer, and where. */
   readonly zooms?: ClipElement['zooms'];
   readonly screen?: ClipElement['screen'];
 }
@@ -64,7 +64,7 @@ export function keepZooms(before: DesignElement | undefined, clip: DesignElement
   const depth = clip.screen?.depth;
   if (depth && depth !== before.screen?.depth) clip.zooms = clip.zooms.map((zoom) => ({ ...zoom, s: depth }));
   const way = (before.trim?.[0] ?? 0) - (clip.trim?.[0] ?? 0);
-  // Those after a new end are there again once it is taken back.
+  // Zooms after a new end stay: they show again once that is taken back.
   if (way === 0) return;
   const length = clipLength(clip) || Number.POSITIVE_INFINITY;
   clip.zooms = clip.zooms
