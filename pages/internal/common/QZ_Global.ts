@@ -13,7 +13,7 @@ const storeAdministrators: string[] = (import.meta.env.VITE_STORE_ADMINISTRATORS
 export const QZ_Global = {
   serverURL: (): string => shared.service.url || 'http://localhost:8700/',
   websiteURL: (): string => hosts().website ?? QZ_Global.serverURL(),
-  /** Without a slash at its end, like the API server's address. */
+  /** The address at which people open the application; no slash at its end, as for the API server's. */
   getAppDomain: (): string => new URL(hosts().domain ?? QZ_Global.serverURL()).origin,
   getNodeServerURL: (): string => (hosts().api ?? QZ_Global.getAppDomain()).replace(/\/$/, ''),
   /** These three are settings of the build. */

@@ -72,7 +72,7 @@ const isForReadersOnly = (element: Element, { overflow, position }: CSSStyleDecl
 const isWhole = (element: Element) => element.matches(`${plainButton}, select, textarea, svg, ${chart}, ${icon}, ${ticked}`);
 /** Any other button is a box with pictures in it. */
 const plainButton = 'button:not(:has(svg, img, canvas, slot, [data-icon]))';
-// Whoever writes a screen for us marks these. Other pages have such marks for something else.
+// The AI marks its icons like this when it writes a screen. Other pages have such marks for something else.
 const icon = '[data-icon]:empty';
 const chart = '[data-chart]:empty:not(canvas)';
 /** A label with its tick. */
@@ -149,7 +149,7 @@ function controlOf(element: Element): Partial<PaintedElement> {
 
 const boxOf = ({ left, top, width, height }: DOMRect): PaintedBox => ({ left, top, width, height });
 
-/** Its own texts, each with the lines in which they stand. */
+/** The texts of the element itself, each with the boxes of its lines. */
 function textsIn(element: Element, css: CSSStyleDeclaration): NonNullable<PaintedElement['textNodes']> {
   const shown = casings[css.textTransform] ?? String;
   return (element.matches(plainButton) ? leavesIn(element) : nodesIn(element)).flatMap((node) => {

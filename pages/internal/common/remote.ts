@@ -113,7 +113,7 @@ function tellStored(method: string, values: readonly string[]): void {
 /** The address names the first call only; the form carries them all. */
 async function post(calls: WaitingCall[]): Promise<CallReply[]> {
   const refused = calls.map((_call, index) => ({ id: String(index), error: 'This is too large for the service.' }));
-  // Its form may be larger than a window can hold, which would end.
+  // Encoding values as large as these may take more memory than a window has, which would end it.
   if (calls.some(({ values }) => values.some(({ length }) => length > largestBatch))) return refused;
   const [first] = calls as [WaitingCall];
   const body = writeBatch(calls, location.pathname + location.search);

@@ -100,7 +100,7 @@ function receive(message: ToPage): void {
 
 function readSnapshot(): BridgeSnapshot | undefined {
   const element = document.getElementById('main-process');
-  // It proves who the user is: whatever copies the page must not find it.
+  // The snapshot proves who the user is: whatever copies the page must not find it.
   element?.remove();
   return element ? JSON.parse(element.textContent) : undefined;
 }
@@ -125,6 +125,6 @@ declare global {
 
 // Shared values and messages arrive from the start, not only after a first call.
 if (snapshot) void connect();
-// For the console and for tests; our own code imports it.
+// These are for the console and for tests; our own code imports them.
 Object.assign(globalThis, { shell, shared });
 Object.assign(globalThis, shared.flavour);

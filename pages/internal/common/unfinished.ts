@@ -8,7 +8,7 @@ export interface Unfinished {
   loss?(): string;
   /** Nobody can be asked about that: puts it into the drawer, by `leaveWords` or `leaveWork`. */
   aside?: (() => unknown) | undefined;
-  /** Its user wants all of it saved: does what else waits for a button of its own. */
+  /** Saves what otherwise waits for a button of its own, when the user wants everything saved. */
   save?: (() => unknown) | undefined;
 }
 
@@ -36,7 +36,7 @@ export async function storeUnfinished(): Promise<void> {
 /** Saves all unfinished work of the window, as its user has just asked for. */
 export async function saveUnfinished(): Promise<void> {
   await inTime([...list].map(async (work) => work.save?.()));
-  // Whoever has opened a dialog goes on when that has its answer.
+  // The code that has opened a dialog goes on when that has its answer.
   await new Promise((resolve) => setTimeout(resolve));
 }
 

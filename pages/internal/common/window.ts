@@ -50,7 +50,7 @@ declare global {
 
   /** The build for an App Store, which has no service and brings its libraries along. */
   var QZ_ISMAS: boolean | undefined;
-  /** That build for a second store. */
+  /** The variant of that build for a second store. */
   var QZ_ISWAS: boolean | undefined;
   /** The one editor of such a build: "flow", "designer" or "mindcove"; anything else is the wireframing one. */
   var QZ_MODE: string | undefined;

@@ -42,7 +42,7 @@ const keyOf = ({ family, weight, style, unicodeRange }: Face): string =>
     '|',
   );
 
-/** Where the faces lie that the style sheets of the window name. */
+/** The address of each font face that the style sheets of the window name. */
 function sourcesInSheets(): Map<string, string> {
   const sources = new Map<string, string>();
   for (const sheet of document.styleSheets) {
@@ -62,7 +62,7 @@ function sourcesInSheets(): Map<string, string> {
   return sources;
 }
 
-/** Those of another host may not be read. */
+/** The rules of a style sheet. One of another host may not be read. */
 function rulesOf(sheet: CSSStyleSheet): readonly CSSRule[] {
   try {
     return [...sheet.cssRules];

@@ -29,7 +29,7 @@ const sheets: { readonly [family: string]: () => Promise<unknown>[] } = {
   Ubuntu: () => [import('@fontsource/ubuntu/400.css'), import('@fontsource/ubuntu/700.css')],
 };
 
-/** For windows without a service: the first font of designs in every weight, and those that ready-made pieces are written in. */
+/** More fonts that ship with the application, as a window without a service can fetch none: those of designs and of ready-made pieces. */
 const spares: typeof sheets = {
   Anton: () => [import('@fontsource/anton/400.css')],
   Bangers: () => [import('@fontsource/bangers/400.css')],
@@ -49,7 +49,7 @@ const spares: typeof sheets = {
   'Playfair Display': () => [import('@fontsource/playfair-display/400.css'), import('@fontsource/playfair-display/700.css')],
 };
 
-/** Those that every window can have. */
+/** The families that every window can have. */
 export const shippedFamilies: readonly string[] = Object.keys({ ...sheets, ...spares });
 
 /** The family of each built-in font, by the id that components store. Those without a sheet are the system's. */
@@ -179,7 +179,7 @@ function request(family: string): Request {
   const request = { loaded, inTime: Promise.race([loaded, wait(sheetTime).then(() => false)]) };
   requested.set(family, request);
   void loaded.then(async (isThere) => {
-    // It may have come late.
+    // A sheet that comes after the wait counts from then on.
     request.inTime = loaded;
     if (isThere) return;
     await wait(retryTime);

@@ -17,10 +17,10 @@ export interface KeptWork {
   readonly date: number;
   /** The page of a window in which somebody still works on it. Others leave it alone as long as that is there. */
   readonly page?: string;
-  /** Of the words in a field: where that stands, and what it held before. */
+  /** The field that the words stood in, as `placeOf` names it, and in `first` what it held before. */
   readonly place?: string;
   readonly first?: string;
-  /** Its user has left the field. It has the words when it shows again, and nobody is told. */
+  /** The user has left the field. It has the words when it shows again, and nobody is told. */
   readonly isLeft?: boolean;
 }
 

@@ -53,8 +53,8 @@ export function show(words: string, field: HTMLElement): void {
 }
 
 /**
- * Where a field stands, by the names of what is around it: the same when it shows again, and of no other one. Where those are alike for
- * several things, `data-about` has the id of the one.
+ * The name of a field by what is around it: the same when it shows again, and no other field's. Where the surroundings of several are
+ * alike, `data-about` has the id of the thing that each belongs to.
  */
 export function placeOf(field: HTMLElement): { readonly place: string; readonly name: string } {
   const { labels } = field as Partial<HTMLInputElement>;

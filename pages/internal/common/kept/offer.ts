@@ -19,7 +19,7 @@ async function showKept(kept: readonly KeptWork[]): Promise<void> {
   await openDialog({
     title: 'Not stored yet',
     width: 520,
-    // Whoever has lost a field may still have the dialog around it open.
+    // The dialog around the lost field may still be open, and only a question shows above it.
     isQuestion: true,
     body: (dialog) => {
       const remove = ({ id }: KeptWork) => {

@@ -35,7 +35,7 @@ export async function unseal({ salt, nonce, content, ...open }: Sealed, password
   }
 }
 
-/** It takes long on purpose, so each is made once. */
+/** The keys that were derived so far: deriving one takes long on purpose. */
 const keys = new Map<string, Promise<CryptoKey>>();
 
 function keyOf(password: string, salt: Uint8Array<ArrayBuffer>): Promise<CryptoKey> {

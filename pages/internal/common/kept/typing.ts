@@ -15,15 +15,15 @@ interface Typed {
   isGoingOn: boolean;
   /** As it lies in the drawer. */
   kept?: string | undefined;
-  /** Its user has done something else since the last letter. */
+  /** The user has done something else since the last letter. */
   isLeft: boolean;
-  /** That says what becomes of it. */
+  /** What they did, such as a press on a button, says what becomes of the words. */
   isDecided: boolean;
   /** Something has said so since the last letter. Its owner may take a while over it. */
   wasDecided: boolean;
 }
 
-/** So long it takes until what is typed lies on this machine, in milliseconds. */
+/** The time after which typed words are written to the disk, in milliseconds. */
 const keepTime = 1000;
 
 /** What a click shows is drawn by then, in milliseconds. */
@@ -123,7 +123,7 @@ export async function takeWork<Work>(place: string): Promise<Work | undefined> {
   return copied ? JSON.parse(copied) : undefined;
 }
 
-/** Its user has given that up, or it is stored. */
+/** Throws away work that was stored, or that its user has given up. */
 export function dropWork(place: string): void {
   const work = workAt(place);
   if (work) void throwAway(work.id);
@@ -147,7 +147,7 @@ export function wasStored(texts: readonly { readonly now: string; readonly befor
   for (const [field, each] of typed) {
     // An owner that stores the last letters may have closed the field already.
     const now = field.isConnected || each.isGoingOn ? fieldWords(field) : '';
-    // Its owner has taken them out of it.
+    // The owner of the field has taken the words out of it.
     const words = isNothing(now, each.first) ? each.words : now;
     if (!isIn(words)) continue;
     Object.assign(each, { first: words, words, isGoingOn: false });
@@ -254,7 +254,7 @@ function giveBack(event: Event): void {
   const fields = new Set([writtenFieldOf(event) ?? [], ...beside].flat());
   isGivingBack = true;
   for (const field of fields) {
-    // Whoever follows a field does so from when it has the focus.
+    // A field follows what is typed in it only from when it has the focus.
     giveBackTo(field, (words) => {
       field.focus({ preventScroll: true });
       fillField(field, words);
@@ -283,7 +283,7 @@ function giveBackTo(field: HTMLElement, put: (words: string, field: HTMLElement)
   typed.set(field, { ...newTyped, id, place, name, first, words: first, kept: words });
   put(words, field);
   if (fieldWords(field) !== first) return;
-  // It has taken none of them: they wait for the next time.
+  // The field has taken none of the words: they wait for the next time.
   typed.delete(field);
   left.set(id, kept);
 }

@@ -3,7 +3,7 @@ import { Waveform } from './Waveform.ts';
 export interface Track {
   title: string;
   file: string;
-  /** Its sound, made when the track is first played. */
+  /** The sound, made when the track is first played. */
   howl?: HTMLAudioElement | null;
 }
 

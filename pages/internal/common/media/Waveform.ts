@@ -39,7 +39,7 @@ export class Waveform {
     context.beginPath();
     for (let x = 0; x <= width; x += 2) {
       const place = (x / width) * 4 - 2;
-      // It swings most in the middle and rests at both ends.
+      // The wave swings most in the middle and rests at both ends.
       const swing = (4 / (4 + place ** 4)) ** 4 * amplitude * Math.sin(frequency * place * Math.PI - this.phase);
       context.lineTo(x, (height / 2) * (1 + swing));
     }

@@ -2,8 +2,8 @@ import { outsidePicturePath } from '#contract/outside-picture.ts';
 import { QZ_Global } from '../QZ_Global.ts';
 
 /**
- * Where a picture shows from. One that lies elsewhere comes through the service: else whoever has put its address there would learn who
- * looks, and from where.
+ * The address from which a picture is loaded. One of another host comes through the service: else whoever has put its address there would
+ * learn who looks, and from where.
  */
 export function seenThroughService(address: string): string {
   if (!/^(?:https?:)?\/\//i.test(address.trim()) || !URL.canParse(address.trim(), 'https://none')) return address;

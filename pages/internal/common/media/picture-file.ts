@@ -5,7 +5,7 @@ export interface PictureFile {
   readonly file: File;
   readonly width: number;
   readonly height: number;
-  /** Its pixels per point of a page: 2 for a screenshot of double density. */
+  /** The pixels of the file for each point of a page: 2 for a screenshot of double density. */
   readonly pointScale: number;
   /** A vector picture has none. */
   readonly thumbnail?: Blob;

@@ -17,11 +17,11 @@ export class QZ_Feedback extends record(
     creator: nullText,
     creatorName: nullText,
     createDate: date,
-    /** Where the comment's pin lies on the page. */
+    /** The position of the comment's pin on the page. */
     pos: nullText,
     /** The place that its arrow points at. */
     arrow: nullText,
-    /** For a reply, the first comment of its thread. */
+    /** The first comment of the thread that this one answers. */
     reply: nullText,
     parentReply: nullText,
     comment: nullText,

@@ -15,7 +15,7 @@ export class QZ_VideoTextChatItem extends record(
     pos: '',
     annotatePageId: nullText,
     mentions: undefined as string[] | undefined,
-    /** Of what Veka has written: it is markdown, and may name what she has made. */
+    /** Veka has written the message: it is markdown, and may name what she has made. */
     halvoro: false,
     components: undefined as { cid: string; type: string; label: string }[] | undefined,
   },

@@ -6,7 +6,7 @@ export class QZ_StoreTemplate extends record({
   id: '',
   name: '',
   description: '',
-  /** Its categories with commas between them, the main one first. */
+  /** The categories with commas between them, the main one first. */
   type: '',
   itemType: 'template' as 'template' | 'uipack',
   modeType: '',

@@ -18,7 +18,7 @@ declare global {
     isConnected(): boolean;
     /** Opens and closes the panel in which the user connects an agent. */
     headerToggleHandler(): void;
-    /** Its answer to what an artifact asks; nothing where it gives none. */
+    /** The agent's answer to what an artifact asks; nothing where it gives none. */
     artifactAi(prompt: string, options?: { readonly json?: boolean }): Promise<string> | undefined;
   }
 }

@@ -13,12 +13,15 @@ export interface BoardComponent extends Box {
   /** The first values of its stored properties. */
   readonly defaults: object;
   readonly element: HTMLElement;
-  /** It holds the components that lie on it. */
+  /** Holds the components that lie on it. */
   readonly SECTION?: boolean;
   readonly children?: Iterable<BoardComponent>;
   /** The stored properties that the user fills: while they have their first values, the component is blank. */
   readonly STORE_EXPORT_DATA_PROP?: string | readonly string[];
-  /** Without them the first of its shared texts, which holds its content, and its title. */
+  /**
+   * The stored texts that several people change at once. Where `STORE_EXPORT_DATA_PROP` is missing, the first is what the user fills, with
+   * the title.
+   */
   readonly mergedTexts?: readonly string[];
   /** A kind that knows better decides itself. */
   isBlankState?(): boolean;

@@ -16,7 +16,7 @@ export function escapeCSV(text: string): string {
   return /[",;\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
 }
 
-/** So many letters of a long text tell what parts its cells. */
+/** How many letters of a long text are read to find the delimiter. */
 const sample = 20_000;
 
 /** The delimiter between the cells of a table: programs write tabs, and semicolons where a decimal has a comma. */

@@ -7,7 +7,7 @@ export interface Difference {
   readonly to: number;
 }
 
-/** With more changes than that the whole rest counts as one. It is no limit of time: all machines come to the same. */
+/** The most changes that are told apart: with more, the whole rest counts as one. A limit of time would end differently on each machine. */
 const mostChanges = 3000;
 
 /** The fewest items to remove and add that make one list of the other, in their order. */
@@ -107,7 +107,7 @@ function alike(one: unknown, other: unknown): number {
 /** The place of an item in a changed list. */
 export interface Found {
   readonly place: number;
-  /** It has another place among those that have stayed. */
+  /** The item has another position among those that have stayed. */
   readonly isMoved: boolean;
 }
 
@@ -171,7 +171,7 @@ const span = (start: number, end: number) => Array.from({ length: end - start },
 export const placesAfter = (before: readonly unknown[], after: readonly unknown[]): (number | undefined)[] =>
   findAgain(before, after).map((found) => found?.place);
 
-/** Of the items at these places that are there once. */
+/** The indices of the items that occur once among the given ones; undefined for the others. */
 function onlyPlaces(among: readonly number[], items: readonly string[]): Map<string, number | undefined> {
   const places = new Map<string, number | undefined>();
   for (const place of among) {

@@ -20,7 +20,7 @@ export function downloadWithNotice(file: Blob, name: string, tell = (name: strin
     (ended) => {
       if (ended.address !== address) return;
       heard.abort();
-      // It has another name where that one was taken.
+      // The system gives the file another name where that one is taken.
       const isThere = 'path' in ended && tell(ended.path.replace(/^.*[/\\]/, ''));
       display_ActionIndicator(isThere || `${name} could not be saved. Try again`);
     },

@@ -1,8 +1,8 @@
 const unit = '  ';
 
 /**
- * Where blanks go in, or which are taken out, when a selection of code is indented: the starts of the lines that it touches. A caret
- * gets them where it stands. Such a place is the first one of `length` blanks to take.
+ * The places at which blanks are put in, or taken out, to indent a selection of code: the starts of the lines that it touches. A caret gets
+ * them where it stands. `length` is the number of blanks to take out there.
  */
 export function indents(text: string, from: number, to: number, isOut: boolean): { readonly at: number; readonly length: number }[] {
   if (from === to && !isOut) return [{ at: from, length: 0 }];

@@ -81,7 +81,7 @@ export function holdKeysFor<Code>(loading: Promise<Code>): Promise<Code> {
     void giveKeys();
     for (const goOn of waiting.splice(0)) goOn();
   };
-  // Whoever has waited for the code goes on first.
+  // What waits for the code goes on first, and opens the field that takes the keys.
   const endSoon = () => setTimeout(end);
   loading.then(endSoon, endSoon);
   setTimeout(end, longestWait);
@@ -140,7 +140,7 @@ export async function pressAnew(keys: readonly KeyboardEvent[]): Promise<void> {
 export function pressKey(event: KeyboardEvent): void {
   const focused = focusedElement() ?? document.body;
   const isFree = focused.dispatchEvent(new KeyboardEvent('keydown', event));
-  // That the key is up again was heard before.
+  // The real release came before this press, so it is repeated.
   focused.dispatchEvent(new KeyboardEvent('keyup', event));
   if (!isFree) return;
   const { key } = event;

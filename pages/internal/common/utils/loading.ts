@@ -3,7 +3,7 @@ export interface ViewerPicture {
   src?: string;
   /** Shown when `src` is missing or fails. */
   fallback?: string;
-  /** Where the whole picture or the video opens. */
+  /** The address at which the whole picture or the video opens. */
   href?: string;
   name?: string;
   /** A second line under the name. */

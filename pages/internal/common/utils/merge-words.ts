@@ -56,14 +56,18 @@ function mergePlain(base: string, mine: string, theirs: string, yields: boolean,
   const meets = (hunk: Hunk, others: readonly Hunk[]) => hunk.words !== '' && others.some((other) => overlap(hunk, other));
   const allOwn = hunksBetween(base, mine);
   const ownHunks = allOwn.filter((hunk) => !yields || hunk.start === hunk.end || !meets(hunk, otherHunks));
-  // Of a word that both have replaced, each keeps its own, and so does one who changes what the other deletes: letters would be left.
+  // A word that both have replaced stays in both versions, as does one that one changes and the other deletes: single letters would be left
+  // over.
   const choose = (hunks: readonly Hunk[], others: readonly Hunk[]) => hunks.map((hunk) => (meets(hunk, others) ? hunk.whole : hunk));
   const [own, others] = [choose(ownHunks, otherHunks), choose(otherHunks, ownHunks)];
   const trace = origins && new Trace(origins, placesIn(base, allOwn), placesIn(base, otherHunks));
   return joined(base, own, others, trace);
 }
 
-/** Where the letters of the base stand in a text that was made of it, -1 for those that are gone; and where it has its new words. */
+/**
+ * What has become of a base in a text that was made of it: the new position of each letter, -1 for one that is gone, and the positions of
+ * new words.
+ */
 interface Places {
   readonly kept: Int32Array;
   readonly added: ReadonlyMap<number, number>;
@@ -130,7 +134,7 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
   const ends = new Set([0, base.length, ...all.flatMap(({ start, end }) => [start, end])]);
   const places = [...ends].sort((one, other) => one - other);
   let result = '';
-  /** Who has written the end of the result, or taken the space away behind it. */
+  /** The author of the end of the result, or of the deletion of the space behind it. */
   let last: readonly Splice[] | undefined;
   for (const [index, place] of places.entries()) {
     const wordsAt = (splices: readonly Splice[]) => splices.flatMap(({ start, words }) => (start === place ? words : [])).join('');
@@ -157,7 +161,7 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
 /** Placeholders for the two ends of a selection in `mine`, which move along with the words around them. */
 export const caretSigns = '\uE000\uE001';
 
-/** Where the caret stands another word may begin. */
+/** The end of a word. The caret counts as one, as its user may begin a word there. */
 const endsInWord = /[\p{L}\p{N}\uE000\uE001]$/u;
 const startsWithWord = /^[\uE000\uE001]*[\p{L}\p{N}]/u;
 const isCaret = /^[\uE000\uE001]*$/;
@@ -168,7 +172,7 @@ function inOrder(before: string, own: string, other: string): string {
   // A space that both have typed is where both are about to write.
   if (!own || !other || (own === other && own.trim())) return own || other;
   if (isCaret.test(own)) {
-    // Whoever is about to write does so behind the word that the other goes on with.
+    // The caret of someone about to write goes behind the word that the other person continues.
     const [rest = ''] = (endsInWord.test(before) && /^[\p{L}\p{N}]+/u.exec(other)) || [];
     return rest + own + other.slice(rest.length);
   }

@@ -11,13 +11,13 @@ export interface DialogOptions<Result> {
   title: string;
   /** Drawn when the dialog opens and at each `redraw()`. */
   body?: (dialog: Dialog<Result>) => unknown;
-  /** Its buttons, the `is-main` one last: Enter in a field presses it. */
+  /** The buttons, the `is-main` one last: Enter in a field presses it. */
   footer?: (dialog: Dialog<Result>) => unknown;
   /** The id of the one thing that it is on, as a component: what is cut off in a field here is offered for no other. */
   about?: string | undefined;
   /** In pixels. */
   width?: number;
-  /** It takes the whole window; what `bar` draws stands beside its title. */
+  /** Makes the dialog as large as the window, and draws what stands beside its title. */
   bar?: (dialog: Dialog<Result>) => unknown;
   /** Asked when the user leaves by Escape or the close button: they stay where it answers false. */
   mayLeave?: (byEscape: boolean) => boolean | Promise<boolean>;
@@ -139,7 +139,7 @@ export class Dialog<Result> {
     if (this.#isFocusLost) this.#focusNextStep();
   }
 
-  /** Whoever goes on by the keyboard is led to the first field of what shows now, to its main button, or to what it offers. */
+  /** Moves the focus to the first field that shows now, or to the main button, or to what the dialog offers. */
   #focusNextStep(): void {
     const [body, footer] = ['.qz-dialog-body', '.qz-dialog-footer'].map((part) => this.#element.querySelector(part));
     const field = body?.querySelector<HTMLElement>(':is(input, textarea):enabled:not([readonly])');
@@ -188,7 +188,7 @@ export class Dialog<Result> {
     notInNextFrame(this.#drawDue);
     this.#element.remove();
     open.splice(open.indexOf(this), 1);
-    // Whoever has clicked into a text meanwhile goes on typing there.
+    // A user who has clicked into a text meanwhile goes on typing there.
     const isFocusLost = () => open.length === 0 && document.activeElement === document.body;
     if (isFocusLost() && focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
     giveCaretBack();

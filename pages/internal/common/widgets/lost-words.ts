@@ -3,7 +3,7 @@ import { copyToClipBoard4 } from '../utils/clipboard.ts';
 import { focusedElement, isTextField } from '../utils/focus.ts';
 import { notice } from './notice.ts';
 
-/** Who has not typed for so long, in milliseconds, has seen that their text is gone. */
+/** A user who types nothing for that long, in milliseconds, has seen that their text is gone. */
 const pause = 2000;
 
 /** Tells the user why they cannot go on writing. What they have typed can be pasted, and is kept; their next letters are no commands. */

@@ -24,7 +24,7 @@ export interface MenuAction {
   items?: MenuItem[];
   /** Says what a field above its items finds among them. */
   search?: string;
-  /** It stands for all of them, and is gone while somebody searches. */
+  /** The item stands for all the others, and is hidden while somebody searches. */
   isForAll?: boolean;
 }
 
@@ -122,7 +122,7 @@ function row(
   </button>`;
 }
 
-/** It stays in sight while the rows scroll. Blanks and capitals do not count. */
+/** The search field of a menu, which stays in view while the items scroll. Blanks and capitals do not count. */
 function searchRow(label: string, list: HTMLElement, none?: string): TemplateResult {
   const plain = (text = '') => text.toLowerCase().replaceAll(/\s+/g, '');
   const find = ({ currentTarget }: Event) => {

@@ -4,7 +4,7 @@ import { keyed } from 'lit/directives/keyed.js';
 interface Look {
   readonly alt?: string;
   readonly className?: string;
-  /** It is fetched at once, as for a drawing of the page, and not when it comes near the view. */
+  /** Loads the picture at once, as a drawing of the page needs it, and not only when it comes near the view. */
   readonly isEager?: boolean;
 }
 

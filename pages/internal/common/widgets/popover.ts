@@ -38,7 +38,7 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement, { outlast
     // Either may hold a shadow root, or stand in one.
     const path = event.composedPath();
     const isAnswer = outlastsQuestions && path.some((each) => each instanceof HTMLDialogElement && each.role === 'alertdialog');
-    // Whoever works the page for the user asks them beside it.
+    // The autopilot works the page for the user, and asks its questions beside it: pressing those closes nothing.
     const isAside = path.some((each) => each instanceof HTMLElement && each.dataset.qzAutopilotIgnore !== undefined);
     if (!path.includes(element) && !path.includes(anchor) && !isAnswer && !isAside) close();
   };
@@ -49,7 +49,8 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement, { outlast
     close();
   };
 
-  // It lies outside of what its anchor belongs to, such as the toolbar of one map: words that are left in it are for that alone.
+  // The popover lies outside the thing that its anchor belongs to, such as one map: words that are left in its fields are for that one
+  // alone.
   const about = anchor.closest<HTMLElement>('[data-about]')?.dataset.about;
   if (about) element.dataset.about = `${about} ${element.ariaLabel}`;
   else delete element.dataset.about;

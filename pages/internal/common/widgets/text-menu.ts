@@ -63,7 +63,7 @@ function openTextMenu(field: HTMLElement, { clientX, clientY }: MouseEvent): voi
   addEventListener('keydown', useKey, options);
 }
 
-/** Whoever looks at what is pasted by key sees this too. */
+/** Pastes by an event, as the keys do, so that listeners for that see it too. */
 async function paste(field: HTMLElement): Promise<void> {
   const clipboardData = new DataTransfer();
   const text = await navigator.clipboard.readText();

@@ -52,7 +52,7 @@ export function startTooltips(lifetime: AbortSignal): void {
     if (!next || next === isWritten || (event.type === 'focusin' && (next.matches(typedIn) || !next.matches(':focus-visible')))) return;
     owner = next;
     title = next.title;
-    // With a title left, the browser would show its own tooltip beside this one.
+    // The browser would show the title as a second tooltip.
     if (title) next.title = '';
     // Moving on to the next button shows its text at once.
     timer = window.setTimeout(show, performance.now() - lastShown < delay ? 0 : delay);

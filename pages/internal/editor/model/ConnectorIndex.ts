@@ -35,7 +35,7 @@ export class ConnectorIndex {
     return [...joined].filter((connector) => !chosen.has(connector) && connector.joinedIds?.every((id) => ids.has(id)));
   }
 
-  /** Without the connectors that would stay where they are when these components move. */
+  /** The given components, without the connectors that would stay where they are when these move. */
   movableOf(components: readonly QZ_Component[]): QZ_Component[] {
     if (!components.some(({ joinedIds }) => joinedIds)) return [...components];
     const ids = this.idsOf(components);

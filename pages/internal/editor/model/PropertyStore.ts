@@ -29,7 +29,7 @@ export abstract class PropertyStore {
     this.settings = { properties: { ...owner.defaults } };
   }
 
-  /** Where the owner has its values on the open page now: it may have been deleted meanwhile, or created anew. */
+  /** The present store of the owner's values: the owner may have been deleted meanwhile, or created anew. */
   abstract get current(): PropertyStore | null;
 
   /** The record that tells co-editors the present value of a property. */

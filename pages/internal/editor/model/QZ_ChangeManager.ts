@@ -47,7 +47,7 @@ export const QZ_ChangeManager = {
   },
   /** Shows the values before the preview again. */
   endPreview,
-  /** For whoever reads the page while a preview goes on. */
+  /** Runs code that reads the page as it was before a preview that still goes on. */
   withoutPreview,
 
   /** Records an entry whose change is already made; inside an edit it becomes a part of that. */

@@ -90,7 +90,7 @@ const shared = {
   transformLock: false,
   /** The group that it lies in. */
   GROUPID: '',
-  /** Of a member of a symbol's instance: the symbol, and the component of its master that this one follows. */
+  /** The symbol whose instance this belongs to, and in `symbolcid` the component of its master that this one follows. */
   symbol: '',
   symbolcid: '',
 };
@@ -101,24 +101,24 @@ export type Resizes = 'both' | 'width' | 'height' | 'none';
 export abstract class QZ_Component extends withProperties(Stored, shared) {
   // What kinds say of themselves, as in `override readonly AUTO_SIZE = true`.
   declare readonly CANNOT_ROTATE?: boolean;
-  /** Its content says how large it is. */
+  /** The size follows from the content. */
   declare readonly AUTO_SIZE?: boolean;
-  /** Without its border nothing of the component would show, so the border cannot be taken away. */
+  /** The border is all that shows of the component, so it cannot be taken away. */
   declare readonly alwaysHasBorder?: boolean;
-  /** Its box becomes higher when what one writes needs more room, and one can write as soon as it is placed. */
+  /** The box becomes higher when what one writes needs more room, and one can write as soon as it is placed. */
   declare readonly growsWithText?: boolean;
   /** A radio button: who plays chooses only one of those that belong together. */
   declare readonly isOneOfSeveral?: boolean;
   /** The service has designs for it. */
   declare readonly hasThemes?: boolean;
-  /** Its items stand in a row, and commas part them in its text. */
+  /** The items stand in a row, and commas part them in `text`. */
   declare readonly HVALUES?: boolean;
   /** What users call the kind, where its name does not say it. */
   declare readonly kindTitle?: string;
   declare readonly kindIcon?: IconName;
   /** Properties for which the shared parts of panel and toolbar show no control. */
   declare hiddenControls?: readonly string[];
-  /** Its `text` has no markup, and is stored under this name. */
+  /** The name under which `text` is stored, if it has no markup. */
   declare readonly plainText?: string;
   /** Only what it draws with `pointer-events` takes the pointer, not its box. */
   declare readonly POINTSELECT?: boolean;
@@ -137,14 +137,14 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly CONNECTOR?: boolean;
   /** Moved onto others of its sort, it lies on top of them, as paper does. */
   declare readonly isSheet?: boolean;
-  /** It marks what lies on the page, so no frame cuts it. */
+  /** The component marks what lies on the page, so no frame cuts it. */
   declare readonly isMark?: boolean;
   /** The component is an area to click in a prototype, and shows nothing else. */
   declare readonly SHOW_SELECTOR_ONPREVIEW?: boolean;
 
-  /** It holds what lies on it: a kind that extends `Frame`. */
+  /** The component holds what lies on it: a kind that extends `Frame`. */
   declare readonly SECTION?: boolean;
-  /** Its content takes the pointer once the user has entered it. */
+  /** The content takes the pointer once the user has entered it. */
   declare readonly USERINTERACT?: boolean;
 
   /** The component is drawn however far it is from the view. */
@@ -172,7 +172,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   textAfter?(name: string, text: string, act: Act): string | undefined;
   /** Offers files of what it holds, in place of a picture of it. */
   openExportDialog?(): unknown;
-  /** Where this window stands in its content, such as the month of a calendar: pictures of the page show the same. */
+  /** The part of the content that this window shows, such as the month of a calendar: pictures of the page show the same. */
   getPlace?(): unknown;
   goToPlace?(place: unknown): void;
   /** How high the strip at its top is that carries its title. */
@@ -186,11 +186,13 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   ownInInstance?(): readonly string[];
   /** Handles of its own. Of a line they take the place of those at its ends. */
   handles?(): readonly Handle[];
-  /** For a picture with empty parts: whether it shows something within `reach` of a point of the page. Pointer and connectors meet that. */
+  /** Whether a picture with empty parts shows something within `reach` of a point of the page. Pointer and connectors meet only that. */
   hasInkAt?(point: Point, reach: number): boolean;
-  /** For a shape that leaves parts of its box empty, in the pixels of that box. Connectors meet it there. */
+  /** The outline of a shape that leaves parts of its box empty, in the pixels of that box. Connectors end at it. */
   outlinePath?(): Path2D;
-  /** Where its properties do not tell: the colour that it draws on whatever lies beneath it; none if it brings its own ground. */
+  /**
+   * The colour that the component draws on whatever lies beneath it, if its properties do not tell; none if it has a background of its own.
+   */
   inkColor?(): string | undefined;
   /** The box that others line up with, where that is not all of it: a frame without its title. */
   getGuidelineObject?(): Area;
@@ -207,7 +209,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     return this.MODIFYAI;
   }
 
-  /** It is a text, and nothing besides: one that the AI writes may take its place. */
+  /** The component is a text and nothing else: one that the AI writes may take its place. */
   get RICHTEXT(): boolean {
     return false;
   }
@@ -217,12 +219,12 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     return undefined;
   }
 
-  /** It grows to both sides with its text. */
+  /** The box grows to both sides with its text. */
   get keepsMiddle(): boolean {
     return false;
   }
 
-  /** Of a connector: the components, by their `cid`, or the groups at its two ends. */
+  /** The components, by their `cid`, or the groups at the two ends of a connector. */
   get joinedIds(): readonly string[] | undefined {
     return undefined;
   }
@@ -248,19 +250,19 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   writtenByOthers = 0;
   /** Whether it is being dragged. */
   isHeld = false;
-  /** Where its element lies in the layout of the page while it shows elsewhere. */
+  /** The position of the element in the layout of the page, while it shows elsewhere. */
   private restsAt: Box | null = null;
   /** How far the element around its own has moved it meanwhile. */
   carriedBy: (() => Point) | null = null;
   /** Whether the element shows what the component is. Far from the view it does not. */
   isDrawn = true;
-  /** Its place in the stack, 1 for the bottom. */
+  /** The position in the stack, 1 for the bottom. */
   private level = 0;
   /** By how many places its element shows above that. */
   private lift = 0;
   /** What its frame leaves of it. */
   private clipPath = '';
-  /** Its `outerBox`, until something of it changes. */
+  /** The `outerBox`, until something of it changes. */
   private knownBox: Readonly<Area> | null = null;
   /** The size that the content was last drawn for; empty when it is out of date. */
   protected drawnSize = '';
@@ -287,7 +289,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** On a board, a click at this place of the window has selected it. */
   takeClick?(place: { readonly clientX: number; readonly clientY: number }): void;
 
-  /** It has just been placed, by somebody who had looked for these words. */
+  /** The user has found the kind by these words, and has just placed it: it begins as they say. */
   beginAs?(words: string): void;
 
   /** Changes what depends on the text, in the step that writes it: its size and the icons of its items. `before` has them as they were. */
@@ -497,7 +499,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.renderIfNear();
   }
 
-  /** Its element comes to lie where it shows. */
+  /** Moves the element in the layout to where it shows. */
   settle(): void {
     if (this.isHeld) return;
     this.restsAt = null;
@@ -509,7 +511,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   renderNow(): void {
     const element = this.canvasElement;
     if (element && !this.isDrawn) element.style.display = '';
-    // It is set first, because the getter `element` draws a new element only when it is true.
+    // `isDrawn` is set first, because the getter `element` draws a new element only when it is true.
     this.isDrawn = true;
     if (!element && this.onPage?.layer) void this.element;
     if (!element) return;

@@ -12,7 +12,7 @@ type UndoArgument = 'true' | 'false' | 'redo' | 'default';
 
 /** A component that is stored in another form than it has. */
 export interface StoredOtherwise {
-  /** Its stored element was read, whose place is the corner of its box. */
+  /** Called when the stored element was read, whose position is the corner of the box. */
   wasRead(): void;
 }
 

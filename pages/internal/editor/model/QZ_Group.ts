@@ -41,7 +41,7 @@ export class QZ_Group extends withProperties(StoredGroup, {
     super();
   }
 
-  /** Its own members, bottom first, the groups among them last. */
+  /** The direct members, bottom first, the groups among them last. */
   get children(): OrderedList<Owner> {
     return this.manager.childrenOf(this);
   }

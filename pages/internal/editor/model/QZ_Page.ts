@@ -67,9 +67,9 @@ export class QZ_Page {
   readonly children = new OrderedList<QZ_Page>();
   /** As they lie above each other, bottom first. `place` changes the order. */
   readonly childComponents = new OrderedList<QZ_Component>();
-  /** Where they lie, as the stored text tells it, while it is read. */
+  /** The boxes of the components, as the stored text tells them, while it is read. */
   outline: readonly Readonly<Box>[] | null = null;
-  /** Where new components go in that order; -1 for the top. */
+  /** The position in that order at which new components go in; -1 for the top. */
   layerLevel = -1;
   groupManager = new QZ_GroupManager(this);
   readonly connections = new ConnectorIndex(this);
@@ -81,7 +81,7 @@ export class QZ_Page {
   unread = nothingUnread();
   private readonly byEid = new Map<string, QZ_Component>();
   private readonly byCid = new Map<string, QZ_Component>();
-  /** Its `element`, once somebody has asked for that. */
+  /** The `element`, once somebody has asked for that. */
   layer: HTMLElement | null = null;
   /** What has no place in the layer yet. */
   private undrawn: QZ_Component[] = [];
@@ -98,7 +98,7 @@ export class QZ_Page {
     if (isChanged) this.changes++;
   }
 
-  /** Its size under the names that the project has for the size of all pages. */
+  /** The size of the page, under the names that the project has for that of all pages. */
   get origWidth(): number {
     return this.width;
   }

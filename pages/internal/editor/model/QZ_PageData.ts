@@ -9,14 +9,14 @@ export class QZ_PageData extends record({
   clientid: '',
   /** The page's saved form. */
   data: '',
-  /** With a fetched page: the masters of the symbols that it uses. */
+  /** The masters of the symbols that a fetched page uses. */
   symbols: list<{ id: string; data: string }>(),
   updateDate: date,
   /** The user who has saved it. */
   updatedBy: '',
   /** False while the page's picture must be taken again. */
   snapped: false,
-  /** Of a page in the trash. */
+  /** The user who has moved the page to the trash. */
   deletedBy: '',
   deleteDate: date,
 }) {}

@@ -6,9 +6,9 @@ import { isSame, toFormOf } from './values.ts';
 
 /** A component in the short form in which boards travel to and from language models. What it lacks has the first value of its kind. */
 export interface CompactComponent {
-  /** Its `cid`, or a short one while a model holds it. */
+  /** The `cid`, or a short id while a model holds the component. */
   id?: string;
-  /** Its kind. */
+  /** The kind. */
   t: string;
   x: number;
   y: number;
@@ -32,7 +32,7 @@ interface Joint {
 }
 
 export interface CompactLayout {
-  /** Of the frame that the layout fills. */
+  /** The title of the frame that the layout fills. */
   title?: string;
   /** Bottom first. */
   c?: CompactComponent[];
@@ -115,7 +115,7 @@ function lineOf(line: QZ_Component): Pick<CompactComponent, 'pts' | 'from' | 'to
   const { startX, startY, endX, endY } = line.ecoordinates as EndPoints;
   const { wayPoints, startComp, endComp, checkIsArrowDirectionProper: isRouted } = line.e2xml.settings.properties;
   const joints = { ...jointOf('from', startComp), ...jointOf('to', endComp) };
-  // It finds its way between its shapes.
+  // A routed connector finds its way between its shapes.
   if (isRouted && joints.from && joints.to) return joints;
   const stored = typeof wayPoints === 'string' ? (JSON.parse(wayPoints) as Point[]) : [];
   const ends = [

@@ -28,7 +28,7 @@ export function keepRoomForWords(component: Written, master: Written, change: ()
   });
 }
 
-/** Where a line of rich text ends, whatever its width. */
+/** The markup that ends a line of rich text, whatever its width. */
 const lineEnd = /<\/(?:p|div|li|h\d)>|<br\b[^>]*>(?!<\/)|(?<=[^>])<(?:p|div|li|h\d)\b[^>]*>/i;
 
 /** About how high a component has to be. */

@@ -13,7 +13,7 @@ import { untouched } from './undo/untouched.ts';
 /** The steps by which the instances of a symbol on a page have followed a change of it. */
 export interface Followed {
   readonly steps: readonly QZ_UndoDAO[];
-  /** Where each instance stood then, by its group. */
+  /** The position of each instance at that time, by its group. */
   readonly places: ReadonlyMap<string, Point>;
 }
 

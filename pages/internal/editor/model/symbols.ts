@@ -70,8 +70,8 @@ export interface Lettered {
   readonly fontSize?: number;
   readonly wordsWidth?: number;
   /**
-   * Its symbol has given letters of another size to words of its own. All windows do this for themselves and come to the same, also where
-   * the page does not show: nothing can be measured.
+   * Called when the symbol has given words of the component's own another letter size. All windows do this for themselves and come to the
+   * same, also where the page does not show: nothing can be measured.
    */
   followLetters?(sizeBefore: number): void;
 }

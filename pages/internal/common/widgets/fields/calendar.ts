@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../icons.ts';
 
 export interface CalendarState {
-  /** Its month shows, and keys go on from it. */
+  /** The day from which arrow keys move. Its month shows. */
   readonly day: Date;
   /** As `2027-03-14`, like all days here; empty for none. */
   readonly chosen: string;

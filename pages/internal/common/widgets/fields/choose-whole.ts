@@ -11,7 +11,7 @@ export function followClick(field: HTMLInputElement | HTMLTextAreaElement, signa
   const chosen = () => getSelection()?.toString() ?? '';
   // All of it may still be chosen from the last time; the browser would set the caret there after this click.
   const keepChosen = (event: Event) => chosen().length === field.value.length && event.preventDefault();
-  // Who has drawn over a part of the text means that part.
+  // A drag over a part of the text means only that part.
   const chooseAll = () => chosen() || field.select();
   field.addEventListener('mouseup', keepChosen, { signal, once: true });
   field.addEventListener('click', chooseAll, { signal, once: true });

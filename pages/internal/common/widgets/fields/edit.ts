@@ -155,7 +155,7 @@ class Edit<Value> {
       // What was written has led to a question, which the same key would answer.
       if (document.activeElement instanceof HTMLButtonElement) event.preventDefault();
       focusCanvas(this.field);
-      // It is no new line of the text that has the keys again.
+      // The focus may be back in a text on the canvas, where this Enter would begin a new line.
       if (focusedElement()?.matches('textarea:not(#qzclipboard), [contenteditable]:not(#qzclipboard)')) event.preventDefault();
     } else if (event.key === 'Escape' && this.isUnsettled) {
       event.stopPropagation();

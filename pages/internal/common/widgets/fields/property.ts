@@ -11,7 +11,7 @@ export interface Property<Value> {
 }
 
 export interface ColorProperty extends Property<string> {
-  /** It is kept without an opacity, so none is offered. */
+  /** The colour is stored without an opacity, so none is offered. */
   readonly isOpaque?: boolean;
 }
 
@@ -19,7 +19,7 @@ export interface ColorProperty extends Property<string> {
 export interface ControlPlacing {
   /** The id of the input itself, for code that reaches the control from outside. */
   readonly id?: string;
-  /** Of the four columns of a section a control takes two, `wide` all and `narrow` one. */
+  /** How many of the four columns of a section the control takes: `wide` all, `narrow` one, otherwise two. */
   readonly width?: 'wide' | 'narrow';
   readonly disabled?: boolean;
 }

@@ -4,7 +4,7 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '../../icons.ts';
 
 export interface TileGroup<Item> {
-  /** Without one the group has no head. */
+  /** The heading; without it the group has no head. */
   readonly title?: string;
   readonly items: readonly Item[];
   /** Stands at the end of its head. */

@@ -7,7 +7,10 @@ import { pressAsUser } from '../../utils/keys.ts';
 import { inNextFrame } from '../../utils/next-frame.ts';
 import { announce } from '../announce.ts';
 
-/** For the system a press that moves by four pixels is a drag. So far, in pixels, and for so long, in milliseconds, it is a click that slipped. */
+/**
+ * A press that moves no further, in pixels, and lasts no longer, in milliseconds, is a click that slipped. To the browser it is a drag
+ * after four pixels.
+ */
 const [farthestSlip, longestSlip] = [10, 400];
 
 /** Changes the order of the records, then shows them. */
@@ -98,7 +101,7 @@ const isSlip = (press: MouseEvent, release: MouseEvent): boolean =>
   release.timeStamp - press.timeStamp < longestSlip &&
   Math.hypot(release.clientX - press.clientX, release.clientY - press.clientY) < farthestSlip;
 
-/** With the keys that were held, which open a row in a window of its own. */
+/** Repeats the click that the browser took for a drag, with the keys that were held: they open a row in a window of its own. */
 function click({ target, shiftKey, ctrlKey, metaKey, altKey }: MouseEvent, { clientX, clientY, screenX, screenY }: MouseEvent): void {
   const keys = { shiftKey, ctrlKey, metaKey, altKey };
   const options = { bubbles: true, cancelable: true, detail: 1, clientX, clientY, screenX, screenY, ...keys };

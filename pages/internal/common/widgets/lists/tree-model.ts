@@ -13,7 +13,7 @@ export interface TreeRow<Item> {
   /** Missing at the root. */
   readonly parent: Item | undefined;
   readonly depth: number;
-  /** Its siblings, itself included. */
+  /** The siblings, the item included. */
   readonly siblings: Item[];
 }
 
@@ -23,7 +23,7 @@ export abstract class TreeModel<Item extends TreeItem> {
   protected active: Item | undefined;
   private ownItems: Item[] = [];
   private ownFilter: ((item: Item) => boolean) | undefined;
-  /** Whose children do not show, also while it is not among the items. */
+  /** The ids of items whose children do not show, also while the item itself is not in the tree. */
   closedIds = new Set<string>();
   private selectedIds = new Set<string>();
 

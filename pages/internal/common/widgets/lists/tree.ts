@@ -34,12 +34,12 @@ export interface TreeOptions<Item extends TreeItem> extends TreeLook<Item> {
 /** Items in items, of which only the rows in view exist: thousands cost as little as twenty. */
 export class Tree<Item extends TreeItem> extends TreeView<Item> {
   private dragged: Item[] = [];
-  /** Where a selection by Shift begins. */
+  /** The item at which a selection by Shift begins. */
   private rangeStart: Item | undefined;
-  /** Without a name it stays as it was. */
+  /** Ends the renaming that goes on. Without a name the item keeps its old one. */
   private endRename: ((name?: string) => void) | undefined;
 
-  /** Who clicked an item goes on with the canvas. */
+  /** Whether the active item was clicked: letters then go to the canvas. */
   private isByPointer = false;
   /** Whether the name that is written was begun from the list, by its key. */
   private isNamedByKey = false;
@@ -113,7 +113,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     else this.choose(item, event);
   }
 
-  /** With Alt also all that lies in it. */
+  /** Opens or closes an item. `isDeep`, by Alt, does so with all that lies in it. */
   private toggle(item: Item, isDeep: boolean): void {
     const isOpen = !this.isOpen(item);
     const inside = isDeep ? this.flat().filter((row) => row.item !== item && this.isWithin(row.item, [item])) : [];
@@ -201,7 +201,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     this.endRename = undefined;
     this.focus();
     endRename?.(name);
-    // Whoever has just named a new page goes on with that.
+    // A user who has just named a new page goes on with the page.
     if (!this.isNamedByKey && this.element.closest('.qz-side')) focusCanvas(this.element);
   }
 

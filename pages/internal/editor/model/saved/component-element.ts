@@ -108,7 +108,7 @@ const nearestWeight = (weight: string) => (Number(weight) < 600 ? 'normal' : 'bo
 
 function takeExactWeight(properties: Record<string, unknown>): void {
   const { [exactWeight]: exact, fontWeight } = properties;
-  // Who knows only the two may have chosen the other one since.
+  // A version that knows only the two may have chosen the other one since.
   if (isExact(exact) && nearestWeight(exact) === fontWeight) properties.fontWeight = exact;
   delete properties[exactWeight];
 }

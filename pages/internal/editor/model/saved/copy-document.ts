@@ -57,7 +57,7 @@ export class Copy {
     return this.root.firstElementChild?.localName === 'mindcovecopy';
   }
 
-  /** Of the master of a symbol that was edited: what it once was. */
+  /** What the copied master of a symbol was before it was edited. */
   get history(): SymbolHistory | undefined {
     const text = this.root.firstElementChild?.getAttribute('history');
     return text ? JSON.parse(text) : undefined;
@@ -88,7 +88,7 @@ export class Copy {
 
   private addGroups(manager: QZ_GroupManager, ids: Map<string, string>, into: string): QZ_Group[] {
     const elements = new Map([...this.root.getElementsByTagName('qzgroup')].map((element) => [element.id, element]));
-    // Of a group that is pasted into itself only the members are new.
+    // A group that is pasted into itself only gets new members.
     if (elements.delete(into)) ids.set(into, into);
     const groups = [...elements.keys()].map((old) => manager.ensureGroup(newIdFor(old, ids)));
     for (const [index, element] of [...elements.values()].entries()) {

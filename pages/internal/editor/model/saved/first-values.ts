@@ -17,7 +17,7 @@ export function withoutFirstValues(text: string, defaultsOf: (kind: string) => o
     let at = index + tag.length;
     let present: string | undefined;
     for (const [name, first] of firstTextsOf(defaultsOf(kind) ?? {})) {
-      // For a long text `startsWith` takes six times as long.
+      // `startsWith` takes six times as long in a long text.
       if (text.slice(at, at + first.length) === first) {
         kept += text.slice(from, at);
         at += first.length;

@@ -10,7 +10,7 @@ import { parseMarkup } from './markup.ts';
 import { readPage } from './page-element.ts';
 import { inPortions } from './portions.ts';
 
-/** Where the code of the kinds comes from. */
+/** Loads the code of the kinds. */
 interface KindSource {
   load(name: string): Promise<unknown>;
   readonly loaded: ReadonlyMap<string, { readonly Component: new () => QZ_Component }>;
@@ -35,7 +35,7 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   const roots: Element[] = [];
   for (const portion of inPortions(text)) {
     if (roots.length > 0) await takeTurns();
-    // They tell what need not be read.
+    // The first values of each kind tell what need not be parsed.
     await load(Array.from(portion.matchAll(/<component type="([^"]+)"/g), ([, name = '']) => name));
     const root = parseMarkup(withoutFirstValues(portion, (name) => kinds?.loaded.get(name)?.Component.prototype.defaults));
     if (root.childElementCount === 0 && portion.trim()) throw new Error('What is stored of this page cannot be read');

@@ -3,7 +3,7 @@ import type { Box } from '#common/utils/geometry.ts';
 const start = '<component ';
 const end = '</component>';
 
-/** So many components are read at once: that takes less than a frame. */
+/** How many components are read at once: that takes less than a frame. */
 const atOnce = 500;
 
 /**
@@ -21,7 +21,7 @@ export function inPortions(text: string): string[] {
 
 /** What a stored page tells before it is read. */
 export interface Outline {
-  /** Where its components lie, the bottom one first. */
+  /** The boxes of the components, the bottom one first. */
   readonly boxes: readonly Box[];
   /** The text of the same page with the components of only some of these boxes, and the top one. */
   textWith(wanted: ReadonlySet<Box>): string;
@@ -48,12 +48,12 @@ function boxAt(text: string, start: number): Box {
   return { x: Number(x) || 0, y: Number(y) || 0, width: Number(width) || 0, height: Number(height) || 0 };
 }
 
-/** Where the components in a stored page begin; none if they do not follow each other. */
+/** The index at which each component of a stored page begins; none if they do not follow each other. */
 function startsOf(text: string): number[] {
   const starts: number[] = [];
   if (!text.startsWith(`${start}type="Page"`)) return starts;
   for (let at = text.indexOf(start, start.length); at !== -1; at = text.indexOf(start, at + start.length)) {
-    // For a long text `startsWith` takes six times as long.
+    // `startsWith` takes six times as long in a long text.
     if (starts.length > 0 && text.slice(at - end.length, at) !== end) return [];
     starts.push(at);
   }

@@ -3,9 +3,9 @@ import type { QZ_Page } from '../QZ_Page.ts';
 import { isPreviewing, withoutPreview } from '../undo/step.ts';
 import { writePage } from './page-element.ts';
 
-/** So many components are written at once: that takes less than a frame. */
+/** How many components are written at once: that takes less than a frame. */
 const atOnce = 500;
-/** Whoever goes on changing a page has it written in one go in the end. */
+/** How often writing in portions begins again because the page has changed. After that the page is written in one go. */
 const mostAttempts = 3;
 
 /** The texts of large pages, each as of so many changes. */

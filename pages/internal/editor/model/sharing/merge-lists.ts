@@ -6,7 +6,7 @@ type List = readonly unknown[];
 /** Something that stands in a changed list and did not stand there before. */
 interface Fresh {
   readonly item: unknown;
-  /** Its old place, when it was moved there. */
+  /** The old index of an item that was moved. */
   readonly from?: number;
 }
 

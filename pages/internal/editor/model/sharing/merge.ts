@@ -19,7 +19,7 @@ export const isMerged = (owner: Owner, name: string): boolean =>
 
 /** A component with a property that holds a whole document, in which several people may write. It is named by what they write there. */
 export interface WrittenTogether {
-  /** Its source, such as markdown. */
+  /** The source of the document, such as markdown. */
   readonly writtenText?: string;
   /** Rich text, in the form of `contract/powerups/rich-text.ts`. */
   readonly richText?: string;
@@ -77,7 +77,7 @@ interface MergedForm {
 
 const plainForm: MergedForm = { read: readMergedJSON, store: (value) => value };
 
-/** Where items may lack the ids that they are known by, the kind gives them some. */
+/** How a property is read for merging: a kind whose items may lack ids gives them some. */
 function formOf(owner: Owner, name: string): MergedForm {
   if (!('NAME' in owner)) return plainForm;
   const first = (after: string) => owner.firstText?.(name, after);
@@ -164,7 +164,7 @@ export function writeMergedJSON(value: unknown, text = JSON.stringify(value)): s
   return text;
 }
 
-/** For words it is enough to know what they were before. */
+/** The patch of a text of words: what they were before is enough. */
 function wordsPatch(before: unknown, after: unknown, merger: Merger): string | undefined {
   if (typeof before !== 'string' || typeof after !== 'string') return undefined;
   return JSON.stringify({ words: backBetween(before, after), merger });
@@ -177,7 +177,7 @@ function patchText(
   { read, first }: MergedForm,
   isUndo = false,
 ): string | undefined {
-  // Whoever begins changes the empty document, so that others can begin at the same time.
+  // A first edit is one of the empty document, so that others can begin at the same time.
   const [old, now] = [read((before === '' && first?.(String(after))) || before), read(after)];
   const moving = movableKey(sets);
   // The first edit of all has made the document, and its undo takes that away.
@@ -194,13 +194,13 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, { 
   try {
     const { words, merger, moving, isFirst, ...change } = JSON.parse(patch);
     if (words) return mergers[merger as Merger](goBack(whole, words), whole, String(text));
-    // Where others have only begun, and written nothing yet, the later beginning takes the place of theirs.
+    // If others have only begun, and written nothing yet, this beginning takes the place of theirs.
     if (text === '' || (isFirst && first?.(String(text)) === text)) return whole;
     const value = read(text);
     if (value === undefined) return whole;
     if ('gone' in change) {
       if (JSON.stringify(value) === JSON.stringify(change.gone)) return whole;
-      // Where it cannot be told what others have made of it, all of it stays.
+      // If it cannot be told what others have made of the document, all of it stays.
       if (moving || applyPatch(value, change) === undefined) return String(text);
     }
     const next = moving

@@ -99,7 +99,7 @@ export function putItemsBack(apart: unknown, key: string, before: unknown, whole
   return withLists(places, key, putBack);
 }
 
-/** Where each item lies: the record that holds its list, and its position there. */
+/** The place of each item: the record that holds its list, and its index there. */
 function homesIn(value: unknown, key: string): Map<string, { readonly holder: Item; readonly index: number }> {
   const homes = new Map<string, { holder: Item; index: number }>();
   const note = (list: readonly unknown[], holder: Item) => {

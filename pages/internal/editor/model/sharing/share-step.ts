@@ -48,7 +48,7 @@ export function shareStep(entries: readonly QZ_UndoDAO[]): void {
   }
 }
 
-/** Of so many components each move is a record of its own. */
+/** Up to so many components, each move is a record of its own. */
 const few = 100;
 /** What one record holds at most: it is written and sent between two frames. */
 const atOnce = 2000;

@@ -8,7 +8,7 @@ export class QZ_PropUndo implements QZ_UndoDAO {
     readonly obj: Owner,
     readonly name: string,
     readonly val: unknown,
-    /** Of a merged text, what the step has made of it: only that difference is taken back. */
+    /** What the step has made of a merged text: only that difference is taken back. */
     readonly written?: string,
   ) {}
 

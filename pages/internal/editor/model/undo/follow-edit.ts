@@ -80,7 +80,7 @@ function layOnTop(moved: ReadonlySet<QZ_Component>): void {
   const page = openPage();
   const all = page && moved.size > 0 ? page.childComponents.data.filter(({ isSheet }) => isSheet) : [];
   const level = (component: QZ_Component) => page?.childComponents.getItemIndex(component) ?? -1;
-  /** Those that were not moved, or have come higher by now: of the others, each lies above the ones before it. */
+  /** The sheets that were not moved, and those that have come higher by now: each of the others lies above them. */
   const grounds = all.filter((sheet) => !moved.has(sheet));
   for (const sheet of all.filter((each) => moved.has(each))) {
     const beneath = grounds.filter(({ outerBox }) => areOverlapping(sheet.outerBox, outerBox));

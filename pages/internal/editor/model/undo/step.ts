@@ -8,7 +8,7 @@ import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 /** The edit or replay under way. All that is recorded meanwhile will be undone together. */
 class Step {
   readonly entries: QZ_UndoDAO[] = [];
-  /** Where the first value of a property is remembered, by its name. */
+  /** The stores whose first value of a property is remembered, by its name. */
   readonly noted = new Map<string, Set<PropertyStore>>();
 }
 

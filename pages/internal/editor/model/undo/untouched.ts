@@ -10,7 +10,7 @@ export function untouched(steps: readonly QZ_UndoDAO[]): QZ_UndoDAO[] {
   const made = new Map<Owner, Map<string, unknown>>();
   const guard = (step: QZ_UndoDAO): QZ_UndoDAO => {
     if (step instanceof QZ_MetaUndo) return new QZ_MetaUndo(step.metaObj.toReversed().map(guard).reverse(), step.reselectMeta);
-    // Of a merged text, only its own difference is taken back anyway.
+    // A merged text has only its own difference taken back anyway.
     if (!(step instanceof QZ_PropUndo) || step.written !== undefined) return step;
     const { obj, name, val } = step;
     const values = made.get(obj) ?? new Map<string, unknown>();
