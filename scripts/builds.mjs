@@ -68,7 +68,7 @@ async function fingerprint() {
  * @returns {Promise<Buffer | string>}
  */
 function listFiles(paths) {
-  const options = ['-type', 'f', '-not', '-name', '*.test.ts', '-printf', '%p %s %T@\\n'];
+  const options = ['-type', 'f', '-not', '-name', '*.test.ts', '-not', '-name', 'README.md', '-printf', '%p %s %T@\\n'];
   // Windows has another program of this name.
   if (process.platform === 'win32') return Promise.resolve(paths.flatMap(list).join('\n'));
   return new Promise((resolve) => {
@@ -82,7 +82,7 @@ function listFiles(paths) {
 function list(path) {
   const file = statSync(join(root, path), { throwIfNoEntry: false });
   if (file?.isDirectory())
-    return readdirSync(join(root, path)).flatMap((name) => (name.endsWith('.test.ts') ? [] : list(`${path}/${name}`)));
+    return readdirSync(join(root, path)).flatMap((name) => (/\.test\.ts$|^README\.md$/.test(name) ? [] : list(`${path}/${name}`)));
   return [`${path} ${file?.size} ${file?.mtimeMs}`];
 }
 
