@@ -27,7 +27,7 @@ export class Canvas {
     return { x: (clientX - left) / scale, y: (clientY - top) / scale };
   }
 
-  /** Where a place of the page shows in the window. */
+  /** The window coordinates of a point of the page. */
   toWindow({ x, y }: Readonly<Point>, scale: number): { clientX: number; clientY: number } {
     const { left, top } = this.area.getBoundingClientRect();
     return { clientX: left + x * scale, clientY: top + y * scale };

@@ -206,7 +206,7 @@ export class EditorState {
   // The view
   /** The zoom factor, 1 for 100 %. Screen pixels are page units times it. */
   SCALE = 1;
-  /** Where the pointer is over the canvas. */
+  /** The position of the pointer while it is over the canvas. */
   currentMousePosition: ScreenPoint | undefined;
   /** The free place of the page, or in a frame, that the canvas menu was opened at; in page units. */
   menuPlace: Point | null = null;
@@ -215,7 +215,7 @@ export class EditorState {
   fitted: QZ_Page | 'all' | null = null;
   /** The scale that it got then. */
   fittedScale = 0;
-  /** Where the user was when they began to play. */
+  /** The page, the zoom and the scroll position from which the user began to play. */
   editedView: {
     readonly page: QZ_Page | null;
     readonly scale: number;
@@ -257,7 +257,7 @@ export class EditorState {
   toggleSettingSectionState = true;
   /** Whether the quick toolbar floats beside the selection. While a text is written it always does. */
   showQuickSettings = true;
-  /** Where the user has dragged it; without that it follows the selection. */
+  /** The position to which the user has dragged the toolbar; without one it follows the selection. */
   settingManualPlace: Point | null = null;
   /** How far the full panel was scrolled, by the name of the kind; under "global" for several items. */
   readonly settingsScrollPos = new Map<string, number>();

@@ -13,7 +13,7 @@ export const lockingOperations = {
     this.setLock(this.selected.filter(isFree), true);
   },
 
-  /** Without a selection, what the open panel shows is unlocked. */
+  /** Unlocks the selection. When nothing is selected, that is what the open panel shows. */
   unLockComponent(): void {
     const items = this.selected.length > 0 ? this.selected : ((this.editor.lastSetting ?? this.editor.lastQuickSetting)?.items ?? []);
     if (items.length > 0) display_ActionIndicator('Un-Locked selected...');

@@ -23,7 +23,7 @@ export const pageSizeOperations = {
     });
   },
 
-  /** With null the page has the size of the project again. */
+  /** Sets the size of the page; null gives it that of the project again. */
   setPageSize(size: SizeSettings | null): void {
     const { page } = this;
     if (!page) return;
@@ -34,7 +34,7 @@ export const pageSizeOperations = {
     this.passSizeSettingsRTC({ project: false, page: true });
   },
 
-  /** With null the page has the colour of the project again. */
+  /** Sets the colour of the page; null gives it that of the project again. */
   setPageBackground(color: string | null): void {
     const { page } = this;
     if (!page) return;

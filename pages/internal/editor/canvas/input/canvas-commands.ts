@@ -11,7 +11,7 @@ import type { EditorCommand } from './command.ts';
 const isSeveral = ({ selectedItems }: EditorController) => selectedItems.length > 1;
 const lockedOn = ({ page }: EditorController) => (page ? [...page.childComponents, ...page.groupManager.groups].filter(isLocked) : []);
 
-/** For all words of what is selected; chosen letters have commands of their own. */
+/** A command for all words of what is selected; chosen letters have commands of their own. */
 const letters = (label: string, icon: IconName, key: string, name: Parameters<EditManager['toggleLetters']>[0]) =>
   ({ label, icon, keys: [key], works: 'selection', run: ({ editManager }) => editManager.toggleLetters(name) }) satisfies EditorCommand;
 
@@ -86,7 +86,7 @@ export const canvasCommands = {
     run: (editor) => editor.editManager.setLock(lockedOn(editor), false),
   },
 
-  /** Its key is the browser's own, which brings what the system has. */
+  /** The browser itself pastes by this key, with what the system's clipboard has. */
   paste: { label: 'Paste', icon: 'clipboard', shownKey: 'Ctrl+v', run: (editor) => editor.pasteFromSystem() },
   pasteInPlace: { label: 'Paste-in-place', icon: 'focus-centered', run: ({ editManager }) => editManager.pasteInPlace() },
   undo: {

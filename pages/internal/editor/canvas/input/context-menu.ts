@@ -51,7 +51,7 @@ export function followContextMenu(editor: EditorController): void {
   editor.canvas.holder.addEventListener('contextmenu', open, { signal: editor.lifetime });
 }
 
-/** Of the selection, or else of the canvas: what has the keys lies in a corner. */
+/** The middle of the selection, or else of the canvas: the menu key opens the menu there, as the focused element lies in a corner. */
 function middleOfWork(editor: EditorController): { clientX: number; clientY: number } {
   const { x, y, width, height } = editor.componentSelect.length > 0 ? uprightBox(editor.selectionBox) : editor.areaAround(0);
   const { clientX, clientY } = editor.canvas.toWindow({ x: x + width / 2, y: y + height / 2 }, editor.SCALE);

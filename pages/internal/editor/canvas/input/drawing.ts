@@ -22,7 +22,7 @@ let lastPlacing: QZ_UndoDAO | undefined;
 
 /** What a kind may have a say in when the user places it. */
 export interface PlacedByHand {
-  /** Its tool holds it by the middle, others by their corner. */
+  /** The pointer holds the new component by its middle, and not by its corner. */
   readonly isHeldByMiddle?: boolean;
   /** Gives it the size of its words, and from then on with each change of them. It has to stand in the document. */
   hugWords?(): void;
@@ -102,7 +102,7 @@ export const drawingOperations = {
     Object.assign(component, this.startingValues[component.NAME], values);
   },
 
-  /** For a tool. The frame that was selected takes what the tool adds without the pointer. */
+  /** Clears the selection for a tool. If that was a frame, what the tool adds without the pointer goes into it. */
   putSelectionAway(): void {
     const selected = this.selectorResize.selector?.component;
     if (selected?.SECTION) this.frameBeforeTool = selected;
@@ -122,7 +122,7 @@ export const drawingOperations = {
     });
   },
 
-  /** Where the corner of a component lies that the pointer holds. */
+  /** The corner of a new component that the pointer holds. */
   placeInHand(component: QZ_Component & PlacedByHand, event: ScreenPoint): Point {
     const { x, y } = this.canvas.toPage(event, this.SCALE);
     if (!component.isHeldByMiddle) return rounded({ x, y });
@@ -250,7 +250,7 @@ function startDrawing(editor: EditorController, from: ScreenPoint, component: QZ
   return {
     cursor: 'crosshair',
     move: (event) => {
-      // Its first corner lines up as well.
+      // The corner at which the drawing began lines up as well.
       const first = guides.snap({ ...pressed, width: 0, height: 0 }, event, { x: [0], y: [0] });
       const start = rounded({ x: pressed.x + (first.x ?? 0), y: pressed.y + (first.y ?? 0) });
       const free = editor.canvas.toPage(event, editor.SCALE);

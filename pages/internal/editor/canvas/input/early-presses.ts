@@ -8,7 +8,7 @@ import type { EditorController } from '../EditorController.ts';
 
 /** In milliseconds. What was pressed before such a pause is over: by then the window says that it loads. */
 const pause = 1000;
-/** Whoever goes on for so long has seen that nothing comes of it. */
+/** The longest time for which presses are kept, in milliseconds: by then the user has seen that nothing comes of them. */
 const longest = 3000;
 
 const types = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel', 'click', 'dblclick', 'keydown'] as const;
@@ -32,7 +32,7 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
   };
   const follow = (event: PointerEvent | MouseEvent | KeyboardEvent) => {
     if (!event.isTrusted || !(isGiving || kept.length > 0 || isPressed || isComing(editor))) return;
-    // Whoever does something else meanwhile has given it up.
+    // A press elsewhere, or Escape, gives up what was pressed before.
     const isOther = event.type === 'pointerdown' || (event instanceof KeyboardEvent && event.key === 'Escape');
     if (!isMeant(event)) return void (isOther && kept.splice(0));
     event.stopImmediatePropagation();
@@ -44,7 +44,7 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
   };
   const isOver = (now: number) => {
     const [first, last] = [kept[0], kept.at(-1)];
-    // Who sees the page waits for it.
+    // A user who sees the page waits for it, so nothing is over.
     if (editor.glimpse?.layer) return false;
     if (!first || !last || (asksForWords && !editor.hasShownPage && first instanceof KeyboardEvent)) return false;
     return now - last.timeStamp > pause || now - first.timeStamp > longest;
@@ -84,7 +84,7 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
   if (kept.length > 0) void wait();
 }
 
-/** Whoever only looks turns pages with the keys, and waits for none. */
+/** Whether the page is still loading for somebody who edits. Viewers turn pages with the keys, and wait for none. */
 const isComing = ({ pageloaded, loadingProblem, projectObj, EDITOR, PLAYMODE, RENDER }: EditorController) =>
   !(pageloaded || loadingProblem || RENDER || (projectObj && (!EDITOR || PLAYMODE)));
 
@@ -93,7 +93,7 @@ function isOnCanvas({ canvas }: EditorController, event: Event): boolean {
   return target !== null && (canvas.holder.contains(target) || target.closest('.editor-message.is-late') !== null);
 }
 
-/** With `isFollowing` it comes after others, wherever the focus is by now. */
+/** Whether a key is meant for the canvas. With `isFollowing` it comes after others, so a field that has opened meanwhile does not count. */
 function isForCanvas({ key, isComposing, ctrlKey, metaKey, altKey }: KeyboardEvent, isFollowing: boolean): boolean {
   const focused = focusedElement();
   const isFree = !focused || focused.matches('body, #qzclipboard') || (isFollowing && isTextField(focused));

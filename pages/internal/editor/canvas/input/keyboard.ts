@@ -25,7 +25,7 @@ export interface KeyTables<Editor = EditorController> {
   readonly writing: Keys<Editor>;
   /** While a dialog is open. */
   readonly dialog: Keys<Editor>;
-  /** For viewers, and in play mode. */
+  /** While the user only views, or plays. */
   readonly viewing: Keys<Editor>;
   /** Whether the user edits or views. */
   readonly always: Keys<Editor>;
@@ -38,8 +38,8 @@ export const keyboardOperations = {
     let isPointing = false;
     addEventListener('pointerdown', () => (isPointing = true), { ...options, capture: true });
     const keepsFocus = new Set(['Tab', 'Shift', 'Control', 'Alt', 'Meta']);
-    // Who clicked a button goes on with the canvas; who came to it by keyboard presses it with its keys.
-    const hand = (event: KeyboardEvent) => {
+    // After a click on a button the keys belong to the canvas again. A user who came to it by the Tab key presses it with them.
+    const leaveButton = (event: KeyboardEvent) => {
       if (event.key === 'Tab' || (event.defaultPrevented && event.key.startsWith('Arrow'))) isPointing = false;
       const button = isPointing && !keepsFocus.has(event.key) && !event.defaultPrevented ? targetOf(event)?.closest('button') : null;
       if (!button || button.closest('dialog') || this.canvas.pages.contains(button)) return;
@@ -47,7 +47,7 @@ export const keyboardOperations = {
       // This key is for it already.
       if (!this.isCursorInTextInput()) this.inside?.pressKey?.(event);
     };
-    addEventListener('keydown', hand, options);
+    addEventListener('keydown', leaveButton, options);
     addEventListener('keydown', (event) => this.pressKey(event), options);
     addEventListener('keyup', () => this.nudge.end(), options);
     addEventListener('blur', () => this.nudge.end(), options);
@@ -159,9 +159,9 @@ function keyTablesInUse(editor: EditorController): (keyof KeyTables)[] {
   // The page lies out of sight.
   if (editor.CURRENTMODE === 'build') return ['always'];
   if (editor.isViewing || editor.SPECMODE || editor.CURRENTMODE === 'comment') return ['viewing', 'always'];
-  // Who turns the pages quickly does not wait for each.
+  // A viewer who turns the pages quickly does not wait for each.
   if ((editor.VIEWER || editor.PLAYMODE) && !editor.pageloaded) return ['viewing'];
-  // With a tool in hand one still moves and zooms the view.
+  // While a tool is active, one still moves and zooms the view.
   if (!editor.isHandlingPointer) return editor.compMode ? ['always'] : [];
   if (editor.inside) return ['inside', 'always'];
   return editor.componentSelect.length > 0 ? ['selection', 'editing', 'always'] : ['editing', 'always'];

@@ -7,7 +7,7 @@ import { readCopy } from '../../model/saved/copy-document.ts';
 export function pasteAsWords(event: ClipboardEvent): void {
   const copied = event.clipboardData?.getData('text/plain') ?? '';
   if (!/<(lattico|mindcove)copy/.test(copied)) return;
-  // It may lie in a frame, whose elements are of other classes.
+  // The field may lie in a frame, whose elements are of other classes: `instanceof` would not know it.
   const [field] = event.composedPath() as Element[];
   event.preventDefault();
   event.stopImmediatePropagation();
@@ -22,7 +22,7 @@ export function pasteAsWords(event: ClipboardEvent): void {
   });
 }
 
-/** Of each component that has any, as one reads them on the page. */
+/** The words of each component that has any, in reading order. */
 async function wordsOf(copied: string): Promise<string[]> {
   const copy = await readCopy(copied).catch(() => null);
   const components = copy?.createComponents().filter((component) => writtenText(component).trim()) ?? [];

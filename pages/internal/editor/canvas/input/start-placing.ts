@@ -18,7 +18,7 @@ export interface Placeable {
 
 export interface PlacingGesture extends Gesture {
   move(event: MouseEvent): void;
-  /** Where their corner lies now; nothing while they are loaded. */
+  /** The present corner of the box around the components; nothing while they are loaded. */
   readonly place: Readonly<Point> | undefined;
 }
 

@@ -132,7 +132,7 @@ export const modeOperations = {
     wayIntoRoom = 0;
   },
 
-  /** For a click on a button of a toolbar that names a kind in `data-comp`. */
+  /** Handles a click on a button of a toolbar that names a kind in `data-comp`. */
   selectCompMode(event: Event): void {
     const item = (event.target as Element).closest<HTMLElement>('[data-comp]');
     if (!item?.dataset.comp || item.matches('.qzNavAssetHoverBtn')) return;

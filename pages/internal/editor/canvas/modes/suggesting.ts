@@ -17,9 +17,9 @@ export interface Aside {
   readonly loss: string;
   /** What has to be done before the user goes elsewhere. */
   readonly way: string;
-  /** For Ctrl+S. Without it, that tells the way. */
+  /** What Ctrl+S does. Where it is missing, the user is told the `way`. */
   readonly save?: () => unknown;
-  /** Where the corner of the page before lies in the window, in page units. */
+  /** The corner that the page before had in the window, in page units. */
   readonly corner?: Point;
 }
 

@@ -78,7 +78,7 @@ export const componentAddingOperations = {
   /** A component that is on no page yet. */
   async newComponent(type: string): Promise<QZ_Component | null> {
     const kind = await loadKind(type).catch(reportError);
-    // Its element carries the id from the start.
+    // The element carries the id from the start, so the component needs it before anything is drawn.
     const component = kind ? Object.assign(new kind.Component(), { eid: guidGenerator(), cid: guidGenerator() }) : null;
     if (!component) display_ActionIndicator('This component could not be loaded. Try again');
     if (component && (this.isSketchy || isSketched(component))) startByHand(component);
@@ -118,7 +118,7 @@ export const componentAddingOperations = {
     return (await stored()).addDBComponent2Page(this, type, record, x === undefined ? x : { x, y });
   },
 
-  /** Where a new component goes on the visible part of the page. */
+  /** The position of a new component on the visible part of the page. */
   getInitialPlacement(): { x: number; y: number } {
     const { width, height } = this.pageSize;
     if (sizeSettingsOf(this.page, this.projectObj).sizeType === 'sizeless') return { x: 100, y: 100 };

@@ -26,7 +26,7 @@ export const autoSaveOperations = {
     this.autoSaveStarted = true;
     repeatAtRest(this.revisionTime, () => this.autoSaveRevisionFunc(), this.lifetime);
     repeatAtRest(this.autoSaveTime, () => this.autoSaveFunc(), this.lifetime);
-    // Whoever turns to another window may look at the project there.
+    // The user may look at the project in the window that they turn to.
     addEventListener('blur', () => this.askForPictures(), { signal: this.lifetime });
     addEventListener('online', () => this.failedSaves > 0 && this.saveProject(), { signal: this.lifetime });
   },
@@ -60,7 +60,7 @@ export const autoSaveOperations = {
 
   /** Puts what is unsaved aside on this machine; it is back when the project opens again. */
   async keepDrafts(): Promise<void> {
-    // That waits for the saves, one of which may be asking.
+    // A file's draft waits for running saves, one of which may be asking for a file name: so nobody waits for the draft.
     if (qz_main.FILEMODE) return void this.keepFileDraft();
     const { rtc } = qz_main;
     const isUnkept = ({ eid }: QZ_Page) => !rtc?.isKept(eid);
@@ -93,7 +93,7 @@ export const autoSaveOperations = {
     this.draftTimer ||= window.setTimeout(keep, Math.max(qz_main.rtc?.socketDisconnected ? draftTimeAlone : draftTime, this.draftPause));
   },
 
-  /** For what is not to come back. */
+  /** Deletes the drafts of work that is not to come back. */
   async dropDrafts(): Promise<void> {
     clearTimeout(this.draftTimer);
     this.draftTimer = 0;

@@ -48,7 +48,7 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
       continue;
     }
     if (type === 'track') {
-      // It is named after its recording, which came before it, and is there without it.
+      // The track of a recording bears its name and comes after it. The recording plays without it, too.
       if (added.has(name)) await editor.store?.files.addTrack(pastedIds.get(name) ?? name, new Blob([bytes])).catch(console.warn);
       continue;
     }

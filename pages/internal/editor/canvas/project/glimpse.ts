@@ -6,7 +6,7 @@ import { type Outline, outlineOf } from '../../model/saved/portions.ts';
 import type { EditorController } from '../EditorController.ts';
 import { lightenAllInk } from '../view/ink.ts';
 
-/** With fewer components a page is there before somebody misses it. */
+/** A page with fewer components is there before anybody would miss it. */
 const many = 15_000;
 /** More than that are in view only from so far off that the smaller ones are dots. */
 const most = 2000;

@@ -7,7 +7,7 @@ import type { EditorController } from '../EditorController.ts';
 
 const longestGeneration = 15 * 60 * 1000;
 
-/** Whoever closes a window waits no longer for a network that hangs: the work lies on this machine too. */
+/** How long a closing window waits for a network that hangs, in milliseconds: the work lies on this machine too. */
 const longestGoodbye = 2000;
 
 export const leavingOperations = {
@@ -59,7 +59,7 @@ export const leavingOperations = {
   async mayLeave(isClosing = false): Promise<boolean> {
     const field = focusedElement();
     const leaves = await finishAndAsk(this, isClosing);
-    // Whoever stays goes on writing.
+    // The user stays, and goes on writing.
     if (!leaves && field instanceof HTMLElement) field.focus({ preventScroll: true });
     return leaves;
   },
@@ -102,7 +102,7 @@ async function mayLeaveFile(editor: EditorController, question: string, detail?:
   if (!isWanted) return isWanted === false;
   await saveUnfinished();
   if (!(await editor.saveProject())) return false;
-  // That is no part of the file.
+  // Recordings and the like are no part of the file, so they would be lost all the same.
   const { losses } = editor;
   return losses.length === 0 || confirm(`${losses.join(' ')} Do you want to go on?`, { action: 'Leave', danger: true });
 }

@@ -28,7 +28,7 @@ const answers = new WeakMap<QZ_Page, { readonly answer: StoredPage | null | Prom
 
 /** Reading so many components takes a while, and so does drawing them. */
 const many = 100;
-/** So many milliseconds of drawing come at once. */
+/** How long components are drawn at a stretch, in milliseconds. */
 const portion = 15;
 /** The length of a stored text that takes a while to read. */
 const long = 100_000;
@@ -45,7 +45,7 @@ export const loadingOperations = {
     const draftsTaken = takeDrafts(this, this.projectObj.id);
     this.loadProjectXML(this.projectObj.data ?? '');
     const first = this.findFirstPage();
-    // It is on its way while the drafts are read.
+    // The page is fetched while the drafts are read.
     if (first) answers.set(first, { answer: askForPage(store, first) });
     await draftsTaken;
     const { unsaved } = this.projectObj;
@@ -80,7 +80,7 @@ export const loadingOperations = {
     for (const name of new Set([...before, ...this.projectSections.keys()])) tellSection(this, name);
   },
 
-  /** Who works on the project goes on where they left it, if its address names no page. Who only looks begins with the first that is made for them. */
+  /** The page named by the address; else, for editors, the one that they left last, and for viewers the first that is made for them. */
   findFirstPage(): QZ_Page | undefined {
     const named = QZ_PagePool.getPage(addressPart('page') ?? '');
     const other = this.VIEWER ? QZ_PagePool.getOffered()[0] : QZ_PagePool.getPage(lastPageOf(this.projectObj?.id ?? ''));
@@ -92,7 +92,7 @@ export const loadingOperations = {
     const first = this.findFirstPage();
     if (first) return first;
     const page = QZ_PagePool.addNewPage();
-    // Whoever only looks stores nothing. Any Editor may give an empty project its first page, as a saved project.
+    // Viewers store nothing. Any Editor may give an empty project its first page, as a saved project.
     if (this.rights.mayChangeSiteMap) qz_main.rtc?.siteMapSync('addPage', page);
     void this.storeTree();
     return page;
@@ -169,7 +169,7 @@ export const loadingOperations = {
     this.tellView();
   },
 
-  /** Whoever has had a glimpse of the page stays where they went on it. */
+  /** Sets the view of a page that opens. A user who has already scrolled over its preview stays where they are. */
   placeView(): void {
     this.changeBackgroundColor();
     this.resizeEditor();

@@ -54,7 +54,7 @@ function piecesOf(words: string, room: number): { readonly type: string; readonl
   return [{ type: 'QZ_Text', text: text.join('<br>'), esize: { width, height: 24 } }];
 }
 
-/** With its indentation, of which markup would show one space. */
+/** A line as markup. Its indentation becomes hard spaces, of which a browser shows more than one. */
 const asWritten = (line: string): string => htmlEncode(line.trimEnd().replaceAll('\t', '    ')).replace(/^ | (?= )/g, '\u00a0');
 
 async function make(editor: EditorController, type: string, values: object): Promise<QZ_Component | null> {

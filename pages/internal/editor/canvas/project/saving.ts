@@ -42,12 +42,15 @@ export const pageSavingOperations = {
     return this.saveProject();
   },
 
-  /** For what builds on the saved project, such as a copy of it: rejects when that is not up to date. */
+  /** Saves the project before something builds on it, such as a copy. Rejects when that fails. */
   async saveFirst(): Promise<void> {
     if (!(await this.saveProject())) throw new Error('Your latest changes could not be saved.');
   },
 
-  /** With `isQuiet` nobody has asked for it: what does not succeed at once, as when a co-editor's change crosses it, is tried again first. */
+  /**
+   * Saves all that has changed. With `isQuiet` nobody has asked for it: what a co-editor's change has crossed is tried again before the
+   * user is told.
+   */
   async runSavePass(isQuiet = false): Promise<boolean> {
     await Promise.all(this.changedPages.map(writeAhead));
     const changed = this.changedPages;
@@ -175,9 +178,9 @@ async function isSettled(editor: EditorController, document: string): Promise<bo
 
 export const cannotSave = 'Cannot save due to server issue. Try again';
 
-/** With the reason, where the service has given one: only the user can make room on a full disk. */
+/** Tells the user that saving has failed, with the service's reason if there is one: only they can make room on a full disk. */
 function tellFailure(reason: string): void {
-  // That stands over the canvas already.
+  // A message over the canvas says so already.
   if (qz_main.rtc?.isSignedOut || qz_main.rtc?.refusal) return;
   if (reason === incompleteReply) display_ActionIndicator(cannotSave);
   else display_ActionIndicator(`${cannotSave}\n${reason}`, 8000);

@@ -65,7 +65,7 @@ export async function fetchCopiedAssets(editor: EditorController, copy: string):
     if (QZ_UserSession.isSignedIn() && !qz_main.OFFLINE)
       await takeAssets(editor, await QZ_WireframeStoreManager.loadCopiedComponents(QZ_UserSession.getUser(), copy, targetOf(editor)));
   } catch {
-    // It tells the user.
+    // `mayUpload` tells the user why.
     if ((await editor.use('imageController'))?.mayUpload() === false) return data.replaceAll(drawnPicture, '$1');
     display_ActionIndicator('The pictures and fonts of the copy could not be fetched');
   }
@@ -89,7 +89,7 @@ async function fetchAndAdd(
   try {
     const record = await ask();
     if (!record) throw new Error('It has been deleted.');
-    // It tells the user.
+    // `mayUpload` tells the user why.
     const isEmptied = record.lacksPictures && (await editor.use('imageController'))?.mayUpload() === false;
     const allowed = isEmptied ? { ...record, data: record.data.replaceAll(drawnPicture, '$1') } : record;
     return page === editor.page ? await addDBComponent2Page(editor, isEmptied ? null : type, allowed, at) : [];

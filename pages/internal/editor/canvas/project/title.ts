@@ -7,7 +7,7 @@ import type { EditorController } from '../EditorController.ts';
 
 /** The open project gets another title. */
 export const titleOperations = {
-  /** For what the user has typed. False, after an alert, when it is no title. */
+  /** Renames the project to what the user has typed. False, after an alert, when that is no title. */
   async renameProject(text: string): Promise<boolean> {
     const title = text.trim();
     const refusal = title ? title.length > longestTitle && 'Project title cannot exceed 200 characters' : 'Project title cannot be empty';

@@ -48,7 +48,7 @@ export const groupEditingOperations = {
 /** While the user edits, the open group and the primary one have an outline. */
 export function followGroups(editor: EditorController): void {
   const findOpen = () => {
-    // Its last member was deleted, or it was dissolved.
+    // The last member was deleted, or the group was dissolved.
     if (!editedGroup(editor)) editor.closeGroupEditing(editor.selectedItems);
     return editedGroup(editor);
   };

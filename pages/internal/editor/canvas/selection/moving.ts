@@ -118,7 +118,7 @@ function liftDragged(editor: EditorController): () => void {
   };
 }
 
-/** Of a single group or section that was moved, co-editors also hear where its outline lies. */
+/** Tells co-editors the outline of a single group or section that was moved. */
 function shareMove(editor: EditorController, isReset = false): void {
   const [only, other] = editor.selectedItems;
   if (!only || other || isLocked(only)) return;

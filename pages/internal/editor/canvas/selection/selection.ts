@@ -5,7 +5,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { openSettingSoon } from '../view/panels.ts';
 
-/** Of so many the panels come with the next frame. */
+/** With more selected items than that, the panels come with the next frame. */
 const many = 50;
 
 /** Keeps what is selected, and finds what the pointer would select. */

@@ -16,7 +16,7 @@ import type { EditorController } from '../EditorController.ts';
 import { lightenAllInk } from '../view/ink.ts';
 import { boxWithin, hotspotsOf } from './hotspots.ts';
 
-/** For shadows and the heads of arrows, in page units. */
+/** The room around the components for shadows and the heads of arrows, in page units. */
 const room = 12;
 const markerSize = 22;
 
@@ -133,7 +133,7 @@ export class SheetStage {
     const frames = Array.from(this.element.querySelectorAll('iframe'), ({ contentDocument }) => contentDocument ?? []).flat();
     const images = [this.element, ...frames].flatMap((root) => [...root.querySelectorAll('img')]);
     for (const image of images) image.loading = 'eager';
-    // Those within a drawing tell nobody when they are there.
+    // An SVG's own images have no `decode()`, so each is loaded a second time.
     for (const { href } of this.paper.querySelectorAll('image')) images.push(Object.assign(new Image(), { src: href.baseVal }));
     // The browser begins to load a font for another script when it lays out text in it.
     this.element.getBoundingClientRect();

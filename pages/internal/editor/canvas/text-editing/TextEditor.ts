@@ -30,7 +30,10 @@ export type TextComponent = QZ_Component & {
   text: string;
   iconArray?: object;
   wordsWidth?: number;
-  /** It has grown while somebody writes: what it would cover moves away, in the same step. `before` is what it took until then. */
+  /**
+   * Called when the component has grown while somebody writes: what it would cover moves away, in the same step. `before` is the box until
+   * then.
+   */
   makeRoom?(before: Readonly<Box>): void;
 };
 
@@ -58,7 +61,7 @@ export class TextEditor {
   private readonly end = new AbortController();
   /** Aborted when the writing ends. */
   readonly ended = this.end.signal;
-  /** Without what the user has written. */
+  /** The stored values without what the user has written. */
   private before: Readonly<Pick<TextComponent, 'text' | 'esize' | 'iconArray' | 'wordsWidth'>>;
   private start: string;
   /** What was written when it was last stored. */
@@ -107,7 +110,7 @@ export class TextEditor {
   /** Changes the chosen letters. */
   run(command: string, value?: string): void {
     this.field.focus({ preventScroll: true });
-    // With nothing chosen, the browser would leave the caret at the beginning of a new list.
+    // If no text is chosen, the browser leaves the caret at the beginning of a new list.
     const selection = selectionAt(this.field);
     const isCaretInList = command.endsWith('List') && selection?.isCollapsed;
     if (isCaretInList) selection.modify('extend', 'backward', 'lineboundary');
@@ -173,7 +176,7 @@ export class TextEditor {
     return this.writing.read();
   }
 
-  /** Of a box that is as wide as its words: how wide they are by now, before the box follows them. */
+  /** The width of the component. A box that is as wide as its words has that of the words, before it follows them. */
   get width(): number {
     const { component, field } = this;
     const isBeyond = component.wordsWidth === component.width && field.offsetWidth > component.width;
@@ -278,7 +281,7 @@ export class TextEditor {
     const goesOn = (isTab || key === 'Enter') && !shiftKey && this.component.writeOn?.();
     if (isTab && !goesOn) this.editor.writeBeside(this.component, shiftKey ? -1 : 1);
     const ends = key === 'Escape' || (key === 'Enter' && (this.component.HVALUES || this.field.matches('.kind-label')));
-    // Where nothing follows, Tab does nothing: outside the text the next keys would press buttons.
+    // Tab does nothing where no other text follows: outside the text the next keys would press buttons.
     if (!ends && !command && !goesOn && !isTab) return;
     event.preventDefault();
     event.stopPropagation();

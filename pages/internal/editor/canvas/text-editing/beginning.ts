@@ -9,7 +9,7 @@ import type { EditorController } from '../EditorController.ts';
 
 export interface BegunText {
   readonly text: QZ_Component;
-  /** That has brought it. */
+  /** The step that has placed the text. */
   readonly step: QZ_UndoDAO | undefined;
 }
 

@@ -16,7 +16,7 @@ const [readable, edge] = [0.6, 12];
 export class ViewportState {
   private shown: QZ_Page | null = null;
   private timer = 0;
-  /** It shows whole, as it was first seen, and nobody has done anything in the window since. */
+  /** The page that shows whole, as at first sight, if nobody has done anything in the window since. */
   untouched: QZ_Page | null = null;
 
   constructor(private readonly editor: EditorController) {}

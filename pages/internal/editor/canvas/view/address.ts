@@ -8,7 +8,7 @@ export function addressPart(name: string): string | undefined {
 
 /** Writes these parts, takes away those that are null, and keeps all others. It adds no entry to the history. */
 export function writeAddress(changes: Readonly<Record<string, string | null>>): void {
-  // It belongs to the automations while they lie over the page.
+  // The automations lie over the page and have the address for themselves.
   if (location.hash.startsWith('#/automations')) return;
   const parts = readParts();
   for (const [name, value] of Object.entries(changes)) {

@@ -19,7 +19,7 @@ export const canvasOperations = {
     if (this.view) renderSoon(this.view);
   },
 
-  /** For what cannot wait for the next frame. */
+  /** Draws at once what waits for the next frame. */
   redrawNow(): void {
     renderWaiting();
   },

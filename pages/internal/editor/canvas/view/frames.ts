@@ -1,7 +1,7 @@
 import type { EditorController } from '../EditorController.ts';
 import { fromFrame } from './touch-pinch.ts';
 
-/** With Ctrl they save, play and zoom in an editor, and mean something else to the browser. */
+/** The keys that, with Ctrl, save, play and zoom in an editor, and do something else in the browser. */
 const ownKeys = new Set(['s', 'p', 'o', '+', '=', '-', '0']);
 
 /** A frame that loads again has another document. */

@@ -8,7 +8,7 @@ import { isSketched } from '../../components/base/twins.ts';
 import { uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
-/** Of the properties that may hold a component's main colour, the first that it has. */
+/** The properties that may hold a component's main colour: the first that it has counts. */
 const inkNames = ['arrowColor', 'lineColor', 'fontColor', 'borderColor'];
 
 /** White, with which most kinds start, is no colour that somebody has chosen: as that of the board itself, it stands for the theme's. */

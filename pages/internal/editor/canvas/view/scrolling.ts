@@ -86,7 +86,7 @@ export function followSides(editor: EditorController): void {
   editor.lifetime.addEventListener('abort', () => sides.disconnect());
 }
 
-/** Where the right side would push a clicked item away, it waits until a double click can no longer come. */
+/** Delays the right side if it would push a clicked item away, until a double click can no longer come. */
 export function holdSideBack(editor: EditorController, item: Owner): void {
   if (editor.keepsPanelOpen || !editor.opensFullPanel || editor.lastSetting || editor.isSideHeldBack) return;
   const [box, seen] = [outerBox(item), editor.areaAround(-margin)];

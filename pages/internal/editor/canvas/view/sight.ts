@@ -2,14 +2,14 @@ import { areOverlapping, type Box, holds } from '#common/utils/geometry.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
-/** So many components around what shows are drawn in one frame. */
+/** How many components around the viewport are drawn in one frame. */
 const atATime = 24;
 /** How far around the canvas components still show, in screen pixels. */
 const margin = 500;
 /** By so many screen pixels a frame that margin is filled, so that no frame of a zoom has to draw it all. */
 const stride = 8;
 let widening = 0;
-/** Where the view lay when the sight last followed it. */
+/** The viewport when the drawn area last followed it. */
 let before: Box | undefined;
 /** After so many milliseconds without a step a zoom is at its end. */
 const restTime = 100;

@@ -6,7 +6,7 @@ import { allowedScale } from './zoom.ts';
 
 /** Zooms and pans the page with two fingers. */
 export const touchPinchOperations = {
-  /** For the canvas, or for the window of a frame on it. */
+  /** Follows two fingers on the canvas, or in the window of a frame on it. */
   listenTouchPinch(win: Window, frame?: HTMLIFrameElement): void {
     const touch = (event: Event) => this.touchPinchEvent(event as TouchEvent, frame);
     // Components keep touches to themselves, so this comes first.
@@ -36,7 +36,7 @@ export const touchPinchOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** Whoever is inside a map or a 3D model zooms what it shows. */
+/** Whether the fingers are in a map or a 3D model that the user has entered: that zooms what it shows. */
 const isOfContent = (event: TouchEvent): boolean => comesFrom(event, '[data-own-pinch]') && comesFrom(event, '.powerup.is-open');
 
 /** A place in the window of a frame, which is drawn at the scale of the page, as a place in this window. */

@@ -79,7 +79,7 @@ export const zoomOperations = {
     return { x: x + width / 2, y: y + height / 2 };
   },
 
-  /** Where the pointer is, in page units; while it is elsewhere, the middle of the canvas. */
+  /** The position of the pointer, in page units; while it is elsewhere, the middle of the canvas. */
   get placeAtPointer(): Point {
     return this.currentMousePosition ? this.canvas.toPage(this.currentMousePosition, this.SCALE) : this.viewCenter;
   },
@@ -116,7 +116,7 @@ export const zoomOperations = {
     this.showBox(box);
   },
 
-  /** Whoever only looks sees each page as it was meant: whole, or a long one in its width. On a phone it has all the room. */
+  /** Zooms for viewers: each page shows as it was meant, whole, or a long one in its width. On a phone it has all the room. */
   fitForViewing(): void {
     const { page, canvas, clearHeight } = this;
     const { clientWidth } = canvas.holder;
@@ -141,7 +141,7 @@ export const zoomOperations = {
 
   /** An empty page opens as a whole, and another with the width of an empty one in view; but at no less than half its size. */
   showFirstPage(): void {
-    // Whoever looks at it since has moved about.
+    // The user has already moved about on the page's preview.
     if (this.glimpse) return;
     if (this.isViewing) {
       // The panels have taken their room since it was loaded.
@@ -176,7 +176,7 @@ export const zoomOperations = {
     if (this.pageloaded) this.zoomTo(Math.round((this.SCALE - deltaY * factor) * 1000) / 1000, at);
   },
 
-  /** Whoever works on a page with a size first sees it whole, and later as they left it. */
+  /** Whether the view of the page is remembered. Editors first see a page with a size whole, and later as they left it. */
   get keepsView(): boolean {
     return this.isPageSized && !this.isViewing && !this.RENDER;
   },
@@ -186,7 +186,7 @@ export const zoomOperations = {
     if (view.restore(isAnew)) view.untouched = page;
   },
 
-  /** Where the view lies when a page opens: at its start, unless all that is drawn lies elsewhere. */
+  /** Shows the start of a page that opens, unless all that is drawn lies elsewhere. */
   showPageStart(): void {
     if (this.keepsView) {
       this.showKept();
@@ -287,7 +287,7 @@ export function startPanning(editor: EditorController, from: ScreenPoint): Gestu
   return { cursor: 'grabbing', move, end: () => {}, cancel: () => {} };
 }
 
-/** Of a page without a size, what is on it with a little room around: the rest only waits for more. */
+/** The box that viewers see. On a page without a size that is its content with a little room around. */
 function boxToView(editor: EditorController): Box {
   const { page } = editor;
   if (!page?.boxes.length || editor.isPageSized) return editor.boxToFit;

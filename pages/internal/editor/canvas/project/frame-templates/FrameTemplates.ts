@@ -19,7 +19,7 @@ export interface TemplatedFrame extends QZ_Component {
   useTemplate(document: TemplateDocument, isSeed?: boolean): void;
   /** Nothing while it takes any. */
   getTemplateSize?(): TemplateSize | null | undefined;
-  /** Its content for others; nothing while it is empty. */
+  /** The content as a template for others; nothing while the frame is empty. */
   getTemplatePage?(): object | undefined;
   /** A frame that moves makes its own picture and preview, as base64. The progress goes from 0 to 1. */
   getTemplateMedia?(progress: (share: number) => void, done: (media?: TemplateMedia) => void): void;
@@ -77,7 +77,7 @@ export const QZ_FramePaletteTemplates = {
     return getJSON(api('templates', { frame, category, q, shape, w: size?.w, h: size?.h, cursor, limit }));
   },
 
-  /** Where the pictures of cards lie, and the documents. */
+  /** The address of the folder with the pictures of the cards, and the documents. */
   base: (frame: TemplateFrame): string => `${QZ_Global.getS3URL()}app/lattico/${frame}/templates/`,
 
   /** Rejects with what the user should read. */
@@ -148,7 +148,7 @@ async function getJSON<Answer extends object>(address: string): Promise<Answer> 
   return answer;
 }
 
-/** With its pictures, which the project gets. */
+/** Fetches a template, and has the service copy its pictures into the project. */
 async function fetchWhole(template: TemplateReference): Promise<TemplateDocument | undefined> {
   try {
     const document = await QZ_FramePaletteTemplates.doc(template);
