@@ -4,7 +4,7 @@ import { type DesignDocument, dissolveSingles, pageOf } from './document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { readNumber } from './fields.ts';
 import { chosenElements, layerChanges, setFree } from './layers.ts';
-import { makeRoom } from './making-room.ts';
+import { makeRoomForText } from './making-room.ts';
 import { pageChanges } from './pages.ts';
 import { pictureChanges } from './pictures.ts';
 import { encodeQr } from './qr.ts';
@@ -63,7 +63,7 @@ export const designChanges = {
     const page = pageOf(document);
     const before = page?.els.find((element) => element.id === id);
     designChanges.applyProps(document, { els: [{ id, text, ...place }] });
-    if (page && before && place.h) makeRoom(page, id, before.h);
+    if (page && before && place.h) makeRoomForText(page, id, before.h);
   },
 
   /** What is locked stays. The connectors that the others held become plain lines, where they last were. */

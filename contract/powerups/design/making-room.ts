@@ -13,7 +13,7 @@ interface Unit {
  * A text was so high before somebody wrote in it. Other texts that it would cover now move down, with all that these would cover in turn.
  * Where the page, or a box that something stands on, has no room for that, all stays as it is.
  */
-export function makeRoom(page: DesignPage, id: string, height: number): void {
+export function makeRoomForText(page: DesignPage, id: string, height: number): void {
   const text = page.els.find((element) => element.id === id);
   if (!text || text.rot || text.h <= height) return;
   const shown = page.els.filter((element) => element !== text && !element.hidden);

@@ -162,7 +162,7 @@ export class PageHands implements Hands {
           return this.call('show', { components });
         },
       ),
-      look: defineTool('Tells all that one thing says and holds.', work.look, ({ id }) => tellThing(this.find(id))),
+      look: defineTool('Tells all that one thing says and holds.', work.oneThing, ({ id }) => tellThing(this.find(id))),
       find: defineTool('Finds things by their words.', work.find, ({ pattern }) => this.search(pattern)),
       page: defineTool('Tells what stands on another page of the project. Only the open one can be changed.', work.page, ({ name }) =>
         this.tellPage(name),
@@ -186,7 +186,7 @@ export class PageHands implements Hands {
       ),
       illustrate: defineTool(
         'Has pictures drawn into a thing that is there already, wherever it has none, which takes minutes: a document, a timeline, a storyboard, a design or a mood board.',
-        work.look,
+        work.oneThing,
         ({ id }) => this.illustrate(id),
       ),
     },

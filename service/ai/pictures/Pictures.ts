@@ -12,7 +12,7 @@ export interface DrawRequest {
   readonly signal: AbortSignal;
 }
 
-export interface DrawnPicture {
+export interface PictureBytes {
   readonly content: Uint8Array;
   readonly type: string;
 }
@@ -33,7 +33,7 @@ export class Pictures {
     return address.replace(/\/+$/, '');
   }
 
-  async draw({ words, pictures = [], model, signal }: DrawRequest): Promise<DrawnPicture> {
+  async draw({ words, pictures = [], model, signal }: DrawRequest): Promise<PictureBytes> {
     const { QZ_AI_PICTURES_MODEL: usual, QZ_AI_PICTURES_KEY: apiKey } = this.settings;
     const baseURL = this.require();
     const models = (await listModels(baseURL, AbortSignal.any([signal, AbortSignal.timeout(10_000)]), apiKey)) ?? [];

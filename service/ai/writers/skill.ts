@@ -16,7 +16,7 @@ const skill = z.object({
 });
 
 /** Three skills, for the user to choose one from. */
-export const skills = z.object({ skills: z.array(skill).length(3) });
+export const threeSkills = z.object({ skills: z.array(skill).length(3) });
 
 /** The draft of a skill as its form takes it. The icon is a picture of the libraries. */
 export const draftOf = ({ name, description, instructions, question, picture, tags }: z.output<typeof skill>) => ({

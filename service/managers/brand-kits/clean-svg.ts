@@ -1,6 +1,6 @@
 import { DomUtils } from 'htmlparser2';
 import { parseShallow } from '../../base/shallow.ts';
-import { type Document, type Element, isElement, isTextNode } from './dom.ts';
+import { type Document, isElement, isTextNode, type ParsedElement } from './dom.ts';
 
 /** What a drawing is made of. Nothing of it runs, moves, or holds another document. */
 const parts = new Set(
@@ -25,9 +25,9 @@ export function cleanSvg(text: string): string {
   return DomUtils.getOuterHTML(picture, { xmlMode: true });
 }
 
-function clean(element: Element): void {
+function clean(element: ParsedElement): void {
   element.attribs = Object.fromEntries(Object.entries(element.attribs).filter(([name, value]) => isHarmless(name, value)));
-  element.children = element.children.flatMap(function keep(node: Document['children'][number]): Element['children'] {
+  element.children = element.children.flatMap(function keep(node: Document['children'][number]): ParsedElement['children'] {
     if (isTextNode(node)) return [node];
     if (node.type === 'cdata') return node.children.flatMap(keep);
     if (!isElement(node) || !parts.has(node.name)) return [];

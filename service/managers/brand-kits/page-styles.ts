@@ -2,11 +2,11 @@ import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { compile } from 'css-select';
 import { type CssNode, generate, parse, type Selector, walk } from 'css-tree';
 import { DomUtils } from 'htmlparser2';
-import { type Document, type Element, isElement } from './dom.ts';
+import { type Document, isElement, type ParsedElement } from './dom.ts';
 
 /** What an element looks like, as the style sheets of its page say. */
 export interface ElementLook {
-  readonly element: Element;
+  readonly element: ParsedElement;
   /** Of its own ground, with its variables filled in; empty where it has none. */
   readonly background: string;
   readonly color: string;
@@ -16,7 +16,7 @@ export interface ElementLook {
 type Variables = Record<string, string>;
 
 interface Rule {
-  matches(element: Element): boolean;
+  matches(element: ParsedElement): boolean;
   readonly weight: number;
   readonly declarations: readonly (readonly [property: string, value: string])[];
 }
@@ -48,7 +48,7 @@ export async function elementLooks(document: Document): Promise<ElementLook[]> {
     }
   }
   const looks: ElementLook[] = [];
-  const visit = async (element: Element, inherited: Inherited) => {
+  const visit = async (element: ParsedElement, inherited: Inherited) => {
     await rest();
     if (['head', 'script', 'template', 'noscript', 'style'].includes(element.name) || looks.length > mostElements || left <= 0) return;
     const look = rules.lookOf(element, inherited);
@@ -129,7 +129,7 @@ class Rules {
     }
   }
 
-  lookOf(element: Element, inherited: Inherited): ElementLook & Inherited {
+  lookOf(element: ParsedElement, inherited: Inherited): ElementLook & Inherited {
     const { id = '', class: classes = '', style = '' } = element.attribs;
     const keys = new Set(['*', element.name, `#${id}`, ...classes.split(/\s+/).map((name) => `.${name}`)]);
     const found = [...keys].flatMap((key) => this.byKey.get(key) ?? []).filter(({ matches }) => matches(element));
@@ -169,7 +169,7 @@ function readSelector(selector: Selector): (Pick<Rule, 'matches'> & { key: strin
     }
   }
   try {
-    return { matches: compile<Element, Element>(generate(selector)), key, weight };
+    return { matches: compile<ParsedElement, ParsedElement>(generate(selector)), key, weight };
   } catch {
     return undefined;
   }

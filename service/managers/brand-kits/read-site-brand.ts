@@ -10,7 +10,7 @@ import { fetchOutside } from '../../base/fetch-outside.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { parseShallow } from '../../base/shallow.ts';
 import { readWebPage } from '../ai/web-page.ts';
-import { type Document, type Element, isElement } from './dom.ts';
+import { type Document, isElement, type ParsedElement } from './dom.ts';
 import { elementLooks } from './page-styles.ts';
 import { colorsIn, fontsIn } from './site-colors.ts';
 
@@ -68,12 +68,13 @@ interface Found {
 function logosIn(page: Document, url: URL): { logo: Found | undefined; dark: Found | undefined; icon: Found | undefined } {
   const pictures = DomUtils.findAll(({ name }) => name === 'img' || name === 'svg', page.children);
   // "Our partners" have logos too, further down.
-  const isLogo = (element: Element) =>
+  const isLogo = (element: ParsedElement) =>
     /logo|brand/i.test(saidOf(element)) && !/partner|client|customer|sponsor|payment/i.test(saidOf(element));
-  const isAtTop = (element: Element) =>
+  const isAtTop = (element: ParsedElement) =>
     around(element).some(({ name, attribs }) => name === 'header' || name === 'nav' || attribs.role === 'banner');
   const found = [...pictures.filter((each) => isLogo(each) && isAtTop(each)), ...pictures.filter(isLogo), ...pictures.filter(isAtTop)];
-  const isForDark = (element: Element) => /white|light|invert|negative|dark-?mode/i.test(`${element.attribs.src} ${element.attribs.class}`);
+  const isForDark = (element: ParsedElement) =>
+    /white|light|invert|negative|dark-?mode/i.test(`${element.attribs.src} ${element.attribs.class}`);
   const logo = found.find((each) => !isForDark(each)) ?? found[0];
   const dark = found.find((each) => each !== logo && isLogo(each) && isForDark(each));
   const link = (rel: RegExp, type = '') =>
@@ -92,16 +93,16 @@ function logosIn(page: Document, url: URL): { logo: Found | undefined; dark: Fou
   };
 }
 
-const sizeOf = ({ attribs }: Element) => Number.parseInt(attribs.sizes ?? '', 10) || 0;
+const sizeOf = ({ attribs }: ParsedElement) => Number.parseInt(attribs.sizes ?? '', 10) || 0;
 
-function around(element: Element): Element[] {
-  const parents: Element[] = [];
+function around(element: ParsedElement): ParsedElement[] {
+  const parents: ParsedElement[] = [];
   for (let { parent } = element; parent && isElement(parent); { parent } = parent) parents.push(parent);
   return parents;
 }
 
 /** What the names of a picture and of what it stands in say. */
-const saidOf = (element: Element): string =>
+const saidOf = (element: ParsedElement): string =>
   [element, ...around(element).slice(0, 3)]
     .filter(({ name }) => name !== 'body' && name !== 'html')
     .map(({ attribs: { src, alt, class: classes, id, 'aria-label': label } }) =>
@@ -109,7 +110,7 @@ const saidOf = (element: Element): string =>
     )
     .join(' ');
 
-function pictureOf(element: Element, url: URL): Found {
+function pictureOf(element: ParsedElement, url: URL): Found {
   const { src = '', alt } = element.attribs;
   if (element.name === 'img') {
     const address = URL.parse(src, url)?.href ?? '';

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import { insertAsTyped } from '#common/widgets/fields/edit.ts';
-import { numberIn } from '#common/widgets/fields/number-box.ts';
+import { numberWithUnit } from '#common/widgets/fields/number-box.ts';
 import type { Interaction, PersonaAnswer } from '#contract/rooms/personas.ts';
 
 /** The choices that an answer offers in return. An older service only lists suggestions. */
@@ -61,7 +61,7 @@ export class AnswersToClick {
 
   private number({ min, max, step, unit = '' }: Extract<Interaction, { type: 'number' }>, isOpen: boolean): TemplateResult {
     const limit = (value: unknown) => (Number.isFinite(value) ? (value as number) : nothing);
-    const amountIn = (text: string) => numberIn(text, unit.trim());
+    const amountIn = (text: string) => numberWithUnit(text, unit.trim());
     // The browser sends no form with a wrong number, but takes any text.
     const check = ({ currentTarget }: Event) => {
       const field = currentTarget as HTMLInputElement;

@@ -1,4 +1,17 @@
-import { bold, centred, coral, cream, type Element, leaf, night, pill, rectElement, slotFor, sun, wordsElement } from './designs.ts';
+import {
+  boldWords,
+  centred,
+  coral,
+  cream,
+  leaf,
+  night,
+  pillElements,
+  rectElement,
+  slotFor,
+  sun,
+  type TemplateElement,
+  wordsElement,
+} from './designs.ts';
 import type { StartingFrameTemplate } from './index.ts';
 
 interface Scene {
@@ -8,7 +21,7 @@ interface Scene {
   /** How it comes in. */
   readonly trans?: string;
   readonly cam?: string;
-  readonly els: readonly (Element | readonly Element[])[];
+  readonly els: readonly (TemplateElement | readonly TemplateElement[])[];
 }
 
 /** All scenes have the size of the first. */
@@ -60,7 +73,7 @@ export const videos: readonly StartingFrameTemplate[] = [
         els: [
           rectElement([-160, 260, 1000, 1000], coral, { shape: 'ellipse', ...comes('pop', 0) }),
           rectElement([520, 860, 720, 720], sun, { shape: 'ellipse', ...comes('pop', 0.2) }),
-          wordsElement('Songs\nin the\ngarden', [90, 420, 900], 210, white, { ...bold, ...comes('mask', 0.4, 0.8) }),
+          wordsElement('Songs\nin the\ngarden', [90, 420, 900], 210, white, { ...boldWords, ...comes('mask', 0.4, 0.8) }),
         ],
       },
       {
@@ -69,7 +82,7 @@ export const videos: readonly StartingFrameTemplate[] = [
         trans: 'slide',
         els: [
           slotFor([90, 160, 900, 900], { radius: 48, ...comes('zoom', 0.1, 0.7) }),
-          wordsElement('Saturday,\n8 pm', [90, 1160, 900], 150, white, { ...bold, ...comes('rise', 0.4) }),
+          wordsElement('Saturday,\n8 pm', [90, 1160, 900], 150, white, { ...boldWords, ...comes('rise', 0.4) }),
           wordsElement('Old orchard, gate 2', [90, 1520, 900], 60, '#d8f3e6', comes('rise', 0.7)),
         ],
       },
@@ -78,8 +91,8 @@ export const videos: readonly StartingFrameTemplate[] = [
         dur: 3,
         trans: 'circle',
         els: [
-          wordsElement('Bring\na blanket.', [90, 620, 900], 180, night, { ...bold, ...comes('words', 0.1, 0.8) }),
-          pill('Tell me you come', [90, 1120, 620, 120], night, white).map((each) => ({ ...each, ...comes('pop', 0.9) })),
+          wordsElement('Bring\na blanket.', [90, 620, 900], 180, night, { ...boldWords, ...comes('words', 0.1, 0.8) }),
+          pillElements('Tell me you come', [90, 1120, 620, 120], night, white).map((each) => ({ ...each, ...comes('pop', 0.9) })),
         ],
       },
     ],
@@ -94,7 +107,7 @@ export const videos: readonly StartingFrameTemplate[] = [
         dur: 2.5,
         els: [
           rectElement([620, -180, 640, 640], sun, { shape: 'ellipse', ...comes('pop') }),
-          wordsElement('Three tips\nfor calm\nmornings', [90, 400, 900], 150, white, { ...bold, ...comes('mask', 0.3, 0.8) }),
+          wordsElement('Three tips\nfor calm\nmornings', [90, 400, 900], 150, white, { ...boldWords, ...comes('mask', 0.3, 0.8) }),
         ],
       },
       ...[
@@ -106,7 +119,7 @@ export const videos: readonly StartingFrameTemplate[] = [
         dur: 3,
         trans: 'slide',
         els: [
-          wordsElement(number, [90, 110, 400], 380, color, { ...bold, ...comes('pop', 0.1) }),
+          wordsElement(number, [90, 110, 400], 380, color, { ...boldWords, ...comes('pop', 0.1) }),
           wordsElement(text, [90, 640, 900], 88, night, { weight: 700, lh: 1.2, ...comes('rise', 0.4) }),
         ],
       })),
@@ -120,7 +133,9 @@ export const videos: readonly StartingFrameTemplate[] = [
       {
         bg: night,
         dur: 2.5,
-        els: [wordsElement('Something new\nis coming', [160, 340, 1600], 190, white, { ...bold, ...centred, ...comes('blur', 0.1, 1) })],
+        els: [
+          wordsElement('Something new\nis coming', [160, 340, 1600], 190, white, { ...boldWords, ...centred, ...comes('blur', 0.1, 1) }),
+        ],
       },
       {
         bg: cream,
@@ -129,7 +144,7 @@ export const videos: readonly StartingFrameTemplate[] = [
         cam: 'push-in',
         els: [
           slotFor([960, 120, 820, 840], { radius: 48, ...comes('slide-right', 0.1, 0.7) }),
-          wordsElement('Say what\nit does', [140, 300, 760], 140, night, { ...bold, ...comes('mask', 0.3, 0.7) }),
+          wordsElement('Say what\nit does', [140, 300, 760], 140, night, { ...boldWords, ...comes('mask', 0.3, 0.7) }),
           wordsElement('One sentence about who it helps, and how.', [140, 660, 720], 50, night, comes('rise', 0.7)),
         ],
       },
@@ -138,8 +153,8 @@ export const videos: readonly StartingFrameTemplate[] = [
         dur: 3,
         trans: 'slide',
         els: [
-          wordsElement('From 12 March', [160, 320, 1600], 190, white, { ...bold, ...centred, ...comes('rise', 0.1) }),
-          pill('example.com', [710, 640, 500, 120], sun, night).map((each) => ({ ...each, ...comes('pop', 0.6) })),
+          wordsElement('From 12 March', [160, 320, 1600], 190, white, { ...boldWords, ...centred, ...comes('rise', 0.1) }),
+          pillElements('example.com', [710, 640, 500, 120], sun, night).map((each) => ({ ...each, ...comes('pop', 0.6) })),
         ],
       },
     ],
@@ -154,7 +169,7 @@ export const videos: readonly StartingFrameTemplate[] = [
         dur: 2.5,
         els: [
           rectElement([1320, 240, 900, 900], sun, { shape: 'ellipse', ...comes('pop') }),
-          wordsElement('Our month\nin numbers', [140, 360, 1200], 180, white, { ...bold, ...comes('mask', 0.3, 0.8) }),
+          wordsElement('Our month\nin numbers', [140, 360, 1200], 180, white, { ...boldWords, ...comes('mask', 0.3, 0.8) }),
         ],
       },
       ...[
@@ -165,7 +180,7 @@ export const videos: readonly StartingFrameTemplate[] = [
         dur: 3,
         trans: 'slide',
         els: [
-          wordsElement(figure, [160, 260, 1600], 400, color, { ...bold, ...centred, ...comes('count', 0.1, 1.4) }),
+          wordsElement(figure, [160, 260, 1600], 400, color, { ...boldWords, ...centred, ...comes('count', 0.1, 1.4) }),
           wordsElement(label, [160, 740, 1600], 84, white, { weight: 600, ...centred, ...comes('rise', 0.8) }),
         ],
       })),
@@ -174,7 +189,7 @@ export const videos: readonly StartingFrameTemplate[] = [
         dur: 2.5,
         trans: 'circle',
         els: [
-          wordsElement('Thank you.', [160, 380, 1600], 220, night, { ...bold, ...centred, ...comes('letters', 0.1, 0.8) }),
+          wordsElement('Thank you.', [160, 380, 1600], 220, night, { ...boldWords, ...centred, ...comes('letters', 0.1, 0.8) }),
           wordsElement('See you next month', [160, 680, 1600], 64, leaf, { ...centred, ...comes('rise', 0.7) }),
         ],
       },

@@ -39,7 +39,7 @@ export function numberBox(label: string, property: Property<number>, options: Nu
     isChosenWhole: true,
     toText: (value) => String(Number(value.toFixed(decimals))),
     toValue(text) {
-      const number = numberIn(text, typedUnit);
+      const number = numberWithUnit(text, typedUnit);
       return number === undefined ? (text === '' ? whenEmpty : undefined) : Number(clamp(number, min, max).toFixed(decimals));
     },
   };
@@ -62,7 +62,7 @@ export function numberBox(label: string, property: Property<number>, options: Nu
 }
 
 /** The number that was typed, perhaps with its unit. A share of something, or an amount of money, is no size. */
-export function numberIn(text: string, unit: string): number | undefined {
+export function numberWithUnit(text: string, unit: string): number | undefined {
   const bare = unit && text.trim().endsWith(unit) ? text.trim().slice(0, -unit.length) : text;
   return /[%\p{Sc}]/u.test(bare) ? undefined : parseNumber(bare);
 }

@@ -2,7 +2,7 @@ import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { pageLookOf } from '../../model/saved/copy-page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
-import { type Outline, outlineOf } from '../../model/saved/portions.ts';
+import { type PageOutline, pageOutlineOf } from '../../model/saved/portions.ts';
 import type { EditorController } from '../EditorController.ts';
 import { lightenAllInk } from '../view/ink.ts';
 
@@ -16,7 +16,7 @@ const most = 2000;
  * The view takes its place on the page, unless it `isPlaced` there already. Who goes on from there sees what lies where they stop.
  */
 export async function showGlimpse(editor: EditorController, page: QZ_Page, text: string, isPlaced: boolean): Promise<void> {
-  const outline = page === editor.page && !editor.RENDER && !editor.isOnPhone && outlineOf(text, many);
+  const outline = page === editor.page && !editor.RENDER && !editor.isOnPhone && pageOutlineOf(text, many);
   if (!outline) return;
   const empty = new QZ_Page();
   await loadPage(empty, outline.textWith(new Set()));
@@ -42,7 +42,7 @@ export function endGlimpse(editor: EditorController): void {
   editor.glimpse = null;
 }
 
-async function drawGlimpse(editor: EditorController, page: QZ_Page, { boxes, textWith }: Outline): Promise<void> {
+async function drawGlimpse(editor: EditorController, page: QZ_Page, { boxes, textWith }: PageOutline): Promise<void> {
   const sight = editor.areaAround(0);
   const glimpse = Object.assign(new QZ_Page(), { eid: page.eid, sight });
   await loadPage(glimpse, textWith(new Set(thinned(boxes.filter((box) => areOverlapping(box, sight))))));

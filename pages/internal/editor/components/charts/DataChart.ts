@@ -5,7 +5,7 @@ import { readMergedJSON } from '../../model/sharing/merge.ts';
 import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
 import { fill, font, frame, inkOnPaper, shadow, tones, withProperties } from '../base/kind.ts';
 import { Chart } from './Chart.ts';
-import { csvForm, numberIn, readTable, type TextForm } from './chart-text.ts';
+import { cellNumber, csvForm, readTable, type TextForm } from './chart-text.ts';
 import { type Heading, titleAndLegend } from './plots/heading.ts';
 import { type ChartMark, type Plot, type Series, uncluttered } from './plots/marks.ts';
 
@@ -97,7 +97,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
       ([legend = '', ...cells], index): Series => ({
         legend,
         color: colors[this.leaderOf(colors, legend, index)]?.backgroundColor ?? '',
-        values: cells.map(numberIn),
+        values: cells.map(cellNumber),
       }),
     );
     const legends = showLegend ? this.legendColors.flatMap(([index]) => series[index] ?? []) : [];

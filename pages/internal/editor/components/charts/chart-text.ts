@@ -70,7 +70,7 @@ export function evenedOut(table: TableData, width = widthOf(table)): TableData {
 export const widthOf = (table: TableData): number => table.reduce((widest, { length }) => Math.max(widest, length), 1);
 
 /** The number in a cell; undefined where it holds none. Beyond these limits, sums and quotients would overflow. */
-export function numberIn(cell = ''): number | undefined {
+export function cellNumber(cell = ''): number | undefined {
   const value = Number.parseFloat(cell);
   if (Math.abs(value) < 1e-150) return 0;
   return Number.isNaN(value) ? undefined : clamp(value, -1e150, 1e150);

@@ -14,7 +14,7 @@ import { writeLibrary } from '../../model/saved/copy-document.ts';
 import { CodeFileList } from './CodeFileList.ts';
 import { CodeRoom } from './CodeRoom.ts';
 import { type Conversion, convertComponents, convertPage } from './convert-dialog.ts';
-import { getFontsFromXML, outlineOf } from './outline.ts';
+import { getFontsFromXML, outlineOfComponents } from './outline.ts';
 import { smallPicture } from './preview.ts';
 
 /** That this window has the AI write a file, or why it has not. */
@@ -112,7 +112,12 @@ export class BuildController {
     const compimageurl = await picture;
     const compxml = writeLibrary(items, page);
     const ordered = page.childComponents.data.filter((each) => components.includes(each));
-    await this.convert(chosen, 'partpage', null, { compxml, compimageurl, pageFonts: getFontsFromXML(compxml), ...outlineOf(ordered) });
+    await this.convert(chosen, 'partpage', null, {
+      compxml,
+      compimageurl,
+      pageFonts: getFontsFromXML(compxml),
+      ...outlineOfComponents(ordered),
+    });
   }
 
   /** Goes with the file, so that everybody sees it for as long as that is there. */
@@ -131,7 +136,7 @@ export class BuildController {
     const shown = [...this.editor.mastersOf(page)].reverse().concat(page);
     await Promise.all(shown.map((each) => this.editor.loadPage(each)));
     const components = shown.flatMap(({ childComponents }) => childComponents.data);
-    const made = outlineOf(components, page.backgroundColor);
+    const made = outlineOfComponents(components, page.backgroundColor);
     await this.convert(chosen, 'fullpage', page, { pagexml, pageimageurl: page.pictureURL, pageFonts: getFontsFromXML(pagexml), ...made });
   }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
-import { getFontsFromXML, outlineOf } from './outline.ts';
+import { getFontsFromXML, outlineOfComponents } from './outline.ts';
 
 const component = (type: string, place: string, properties: Record<string, string>) =>
   `<component type="${type}" eid="${place}" cid="${place}" ${place.replace(/(\d+),(\d+) (\d+)x(\d+)/, 'x="$1" y="$2" w="$3" h="$4"')}><settings>${Object.entries(
@@ -18,7 +18,7 @@ test('a model reads in words what lies in what, and finds pictures by short name
       component('QZ_ImageComp', '120,350 100x40', { imageID: 'https://example.com/logo.svg' }),
     ].join('')}</children></component>`,
   });
-  const { outline, pictures } = outlineOf(editor.page?.childComponents.data ?? [], '#FFFFFF');
+  const { outline, pictures } = outlineOfComponents(editor.page?.childComponents.data ?? [], '#FFFFFF');
   expect(outline.split('\n').map((line) => line.replace(/ (?:on|edge|radius|\d+px|#).*(?= from)| (?:on|edge|\d+px).*/, ''))).toEqual([
     'Page 400x300 #FFFFFF',
     '  Rectangle 0,0 400x300',

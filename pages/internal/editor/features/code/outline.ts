@@ -6,7 +6,7 @@ import { boxAround } from '#stage/boxes.ts';
 import { kindTitleOf, saidContentOf } from '../../components/base/layers.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
-export interface Outline {
+export interface ComponentsOutline {
   readonly outline: string;
   /** Their addresses, by the names that the outline has for them. */
   readonly pictures: Readonly<Record<string, string>>;
@@ -20,7 +20,7 @@ interface Thing {
 const longestWords = 400;
 
 /** The outline of components for a model, the lowest first: what lies in what, places, words, colours and fonts. */
-export function outlineOf(components: readonly QZ_Component[], ground = ''): Outline {
+export function outlineOfComponents(components: readonly QZ_Component[], ground = ''): ComponentsOutline {
   const shown = components.filter((component) => component.isShown && !component.CONNECTOR && !component.ANNOTATION);
   const box = boxAround(shown);
   const pictures: Record<string, string> = {};

@@ -20,7 +20,7 @@ export function inPortions(text: string): string[] {
 }
 
 /** What a stored page tells before it is read. */
-export interface Outline {
+export interface PageOutline {
   /** The boxes of the components, the bottom one first. */
   readonly boxes: readonly Box[];
   /** The text of the same page with the components of only some of these boxes, and the top one. */
@@ -28,11 +28,11 @@ export interface Outline {
 }
 
 /** Missing for a page with fewer components than `least`, and for one that is not as we write it. */
-export function outlineOf(text: string, least: number): Outline | undefined {
+export function pageOutlineOf(text: string, least: number): PageOutline | undefined {
   const starts = startsOf(text);
   if (starts.length < least) return undefined;
   const boxes = starts.map((start) => boxAt(text, start));
-  const textWith: Outline['textWith'] = (wanted) => {
+  const textWith: PageOutline['textWith'] = (wanted) => {
     const isIn = (box: Box, index: number) => wanted.has(box) || index === boxes.length - 1;
     const kept = boxes.map((box, index) => (isIn(box, index) ? text.slice(starts[index], starts[index + 1]) : ''));
     return text.slice(0, starts[0]) + kept.join('');

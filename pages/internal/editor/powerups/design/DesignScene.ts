@@ -22,7 +22,7 @@ import { DesignCropping } from './DesignCropping.ts';
 import { arrangedPage } from './drawing/page.ts';
 import { SHAPES } from './drawing/shapes.ts';
 import { fitTextHeights, layoutText, textHeight } from './drawing/text/layout.ts';
-import { fitted, growthOf } from './growing.ts';
+import { fittedTextBox, growthOf } from './growing.ts';
 import { lettering } from './lettering.ts';
 import { designLookCommands } from './look-commands.ts';
 
@@ -155,7 +155,7 @@ export class DesignScene implements Scene<DesignDocument> {
     if (element?.type !== 'text' || !page) return undefined;
     const growth = growthOf(element, page.w);
     const style = [lettering(element, layoutText(element).indent), growth?.style].filter(Boolean).join('; ');
-    return { text: element.text, style, fieldsOf: (text) => fitted(element, text, page.w) };
+    return { text: element.text, style, fieldsOf: (text) => fittedTextBox(element, text, page.w) };
   }
 
   open(id: string, stage: Stage<DesignDocument>): SceneMode | undefined {

@@ -31,7 +31,7 @@ export function growthOf(element: TextElement, pageWidth: number): { style: stri
 }
 
 /** The box of a text with other words. */
-export function fitted(element: TextElement, text: string, pageWidth: number): Partial<TextElement> {
+export function fittedTextBox(element: TextElement, text: string, pageWidth: number): Partial<TextElement> {
   const next = { ...element, text };
   const place = isGrowing(element, pageWidth) ? widened(element, grownWidth(next, pageWidth)) : {};
   return { ...place, h: textHeight({ ...next, ...place }) };

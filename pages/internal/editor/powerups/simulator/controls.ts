@@ -4,7 +4,7 @@ import { icon } from '#common/icons.ts';
 import { keepKeysFromCanvas } from '#common/widgets/canvas-focus.ts';
 import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import { insertAsTyped } from '#common/widgets/fields/edit.ts';
-import { numberIn } from '#common/widgets/fields/number-box.ts';
+import { numberWithUnit } from '#common/widgets/fields/number-box.ts';
 import { clamp } from '#contract/clamp.ts';
 import { type ControlName, controls, type InputOption, type Parameter } from '#contract/powerups/simulator/model.ts';
 import { numberOf } from '#contract/powerups/simulator/runs.ts';
@@ -148,7 +148,7 @@ function number({ parameter, label, value, set }: Drawn): TemplateResult {
     const box = currentTarget as HTMLInputElement;
     const text = box.value;
     // What is no number looks empty from here, too.
-    const typed = text || box.validity.badInput ? numberIn(text, '') : 0;
+    const typed = text || box.validity.badInput ? numberWithUnit(text, '') : 0;
     const next =
       typed === undefined ? value : clamp(typed, typeof min === 'number' ? min : -Infinity, typeof max === 'number' ? max : Infinity);
     box.type = 'number';

@@ -1,7 +1,7 @@
 import { colorRow, fill, html, inlineStyle, PropertiesPanel, pixelRow, tones, wholeBox, withProperties } from '../../base/kind.ts';
 import { Chart } from '../Chart.ts';
 import { editDataButton } from '../chart-panels.ts';
-import { numberIn, simpleForm } from '../chart-text.ts';
+import { cellNumber, simpleForm } from '../chart-text.ts';
 import { plotValueAxis } from '../plots/axes.ts';
 import { type ChartMark, drawMarks, drawShape, widestTextWidth } from '../plots/marks.ts';
 import { axesOf, cellsOf, padding } from './older.ts';
@@ -20,7 +20,7 @@ export class QZ_BarChart extends withProperties(Chart, fill({ fillColors: ['#5B7
   override readonly form = simpleForm;
 
   protected override draw() {
-    const values = cellsOf(this.tableData).map((cell) => numberIn(cell) ?? 0);
+    const values = cellsOf(this.tableData).map((cell) => cellNumber(cell) ?? 0);
     const { ticks, share } = plotValueAxis(values, this.height / fontSize);
     const names = ticks.map(({ text }) => text);
     const x = padding + widestTextWidth(names, fontSize);

@@ -2,7 +2,7 @@ import { line } from 'd3-shape';
 import { colorRow, PropertiesPanel, tones, withProperties } from '../../base/kind.ts';
 import { Chart } from '../Chart.ts';
 import { editDataButton } from '../chart-panels.ts';
-import { coordinateForm, numberIn } from '../chart-text.ts';
+import { cellNumber, coordinateForm } from '../chart-text.ts';
 import { valueScale } from '../plots/axes.ts';
 import { type ChartMark, chartDisc } from '../plots/marks.ts';
 import { axesOf, padding } from './older.ts';
@@ -39,7 +39,7 @@ export class QZ_LineChart extends withProperties(Chart, {
 }
 
 function pointIn(cell: string): { x: number; y: number }[] {
-  const [x, y] = cell.split(',').map(numberIn);
+  const [x, y] = cell.split(',').map(cellNumber);
   return x === undefined || y === undefined ? [] : [{ x, y }];
 }
 

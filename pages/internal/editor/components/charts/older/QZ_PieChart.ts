@@ -1,7 +1,7 @@
 import { colorRow, PropertiesPanel, withProperties } from '../../base/kind.ts';
 import { Chart } from '../Chart.ts';
 import { editDataButton } from '../chart-panels.ts';
-import { numberIn, simpleForm } from '../chart-text.ts';
+import { cellNumber, simpleForm } from '../chart-text.ts';
 import { type ChartMark, wedge } from '../plots/marks.ts';
 import { cellsOf, colorLuminance } from './older.ts';
 
@@ -15,7 +15,7 @@ export class QZ_PieChart extends withProperties(Chart, { pieColor: '#5B7FA6', te
   }
 
   override marks(): ChartMark[] {
-    const values = cellsOf(this.tableData).map((cell) => Math.max(0, Math.trunc(numberIn(cell) ?? 0)));
+    const values = cellsOf(this.tableData).map((cell) => Math.max(0, Math.trunc(cellNumber(cell) ?? 0)));
     const total = values.reduce((sum, value) => sum + value, 0);
     let end = 0;
     return values.flatMap((value, index): ChartMark[] => {

@@ -3,7 +3,7 @@ import type { PageArea } from '#contract/main/sheets.ts';
 import type { DrawnPage, Job } from '../Job.ts';
 import { type ExportLinkTarget, isInside, linksOf } from '../links.ts';
 import { tellMissing, tellPlayedOnly } from '../missing.ts';
-import { changesOf, drawLayers, type Layer } from './layers.ts';
+import { changesOf, type DrawnLayer, drawLayers } from './layers.ts';
 
 /** The page that the address names shows, or the first. On a phone the list of pages is a strip above it, and a page is no wider than that. */
 const styles = `
@@ -50,7 +50,7 @@ addEventListener('click', ({ target }) => {
 export async function writeHTML(job: Job): Promise<Blob> {
   const pages = await job.draw('png');
   tellPlayedOnly(job.pages, true);
-  const layers: Layer[][] = [];
+  const layers: DrawnLayer[][] = [];
   for (const [index, drawn] of pages.entries()) layers.push(await drawLayers(job, drawn, index + 1));
   const all = layers.flat();
   const isLost = (drawn: DrawnPage, index: number) => drawn.isWhole && layers[index]?.some((layer) => !layer.drawn.isWhole);
@@ -62,7 +62,7 @@ export async function writeHTML(job: Job): Promise<Blob> {
     const id = points.includes(target) ? `point-${points.indexOf(target)}` : `page-${target.index + 1}`;
     return `href="#${id}" aria-label="${nameOf(pages[target.index] as DrawnPage)}"`;
   };
-  const hotspotsOf = (layer: Layer, onPage: readonly Layer[]) => {
+  const hotspotsOf = (layer: DrawnLayer, onPage: readonly DrawnLayer[]) => {
     const { drawn } = layer;
     const own = links.get(layer) ?? [];
     return drawn.hotspots
@@ -75,9 +75,9 @@ export async function writeHTML(job: Job): Promise<Blob> {
         return changes.length > 0 ? `<button aria-label="${htmlEncode(label)}" ${place}></button>` : '';
       });
   };
-  const pictureOf = ({ drawn }: Layer, name = '') => `<img alt="${name}" src="data:image/png;base64,${drawn.bytes.toBase64()}">`;
+  const pictureOf = ({ drawn }: DrawnLayer, name = '') => `<img alt="${name}" src="data:image/png;base64,${drawn.bytes.toBase64()}">`;
   const sections = pages.flatMap((drawn, index) => {
-    const [ground, ...others] = layers[index] as [Layer, ...Layer[]];
+    const [ground, ...others] = layers[index] as [DrawnLayer, ...DrawnLayer[]];
     return [
       `<section id="page-${index + 1}" style="width: ${drawn.width}px; aspect-ratio: ${drawn.width} / ${drawn.height}">`,
       pictureOf(ground, nameOf(drawn)),

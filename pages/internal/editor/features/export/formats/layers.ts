@@ -9,7 +9,7 @@ import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { DrawnPage, Job } from '../Job.ts';
 
 /** What lies in one picture of a page whose things come and go: they do so together. */
-export interface Layer {
+export interface DrawnLayer {
   readonly id: string;
   readonly drawn: DrawnPage;
   readonly components: readonly QZ_Component[];
@@ -20,7 +20,7 @@ export interface Layer {
 type Change = readonly [how: 'show' | 'hide' | 'toggle', layers: readonly string[], x?: number, y?: number];
 
 /** Draws a page in layers, from the bottom up, where clicks show, hide or replace something on it. Any other is one picture already. */
-export async function drawLayers(job: Job, drawn: DrawnPage, number: number): Promise<Layer[]> {
+export async function drawLayers(job: Job, drawn: DrawnPage, number: number): Promise<DrawnLayer[]> {
   const pages = shownPages(job, drawn.page);
   const owners: Owner[] = pages.flatMap(({ childComponents, groupManager }) => [...childComponents, ...groupManager.groups]);
   const targets = owners
@@ -36,7 +36,7 @@ export async function drawLayers(job: Job, drawn: DrawnPage, number: number): Pr
     if (runs.at(-1)?.key !== key) runs.push({ key, components: [] });
     runs.at(-1)?.components.push(component);
   }
-  const layers: Layer[] = [];
+  const layers: DrawnLayer[] = [];
   for (const [index, { key, components }] of runs.entries()) {
     const picture = runs.length === 1 ? drawn : await job.drawOnly(drawn.page, components, index === 0 ? undefined : areaOf(components));
     const isHidden = key !== '' && !components[0]?.isShown;
@@ -57,7 +57,7 @@ function areaOf(components: readonly QZ_Component[]): PageArea {
 const shownPages = ({ editor }: Job, page: QZ_Page) => [page, ...editor.mastersOf(page)];
 
 /** What a click on a hotspot does to the layers of its page, and what that is called. */
-export function changesOf(job: Job, { changes = [] }: Hotspot, layers: readonly Layer[]): { changes: Change[]; label: string } {
+export function changesOf(job: Job, { changes = [] }: Hotspot, layers: readonly DrawnLayer[]): { changes: Change[]; label: string } {
   const pages = layers[0] ? shownPages(job, layers[0].drawn.page) : [];
   const labels: string[] = [];
   const found = (changes as readonly Action[]).flatMap((action): Change[] => {
@@ -79,7 +79,7 @@ export function changesOf(job: Job, { changes = [] }: Hotspot, layers: readonly 
 const ways = { showcomp: 'show', hidecomp: 'hide', togglecomp: 'toggle' } as const;
 
 /** Who is hidden by itself stays so as the member of a group. */
-function layersWith(target: Owner, layers: readonly Layer[]): Layer[] {
+function layersWith(target: Owner, layers: readonly DrawnLayer[]): DrawnLayer[] {
   const members = membersOf(target).filter(({ HIDE }) => !isGroup(target) || !HIDE);
   return layers.filter(({ components }) => components.some((component) => members.includes(component)));
 }

@@ -39,7 +39,7 @@ export function setIcons(icons: IconSet): void {
   set.set(icons);
 }
 
-export const iconNames = (): string[] => Object.keys(set.value ?? {});
+export const designIconNames = (): string[] => Object.keys(set.value ?? {});
 /** The tags by which an icon is found besides its name. */
 export const iconTags = (slug: string): string => set.value?.[slug]?.t ?? '';
 
@@ -48,7 +48,7 @@ export function findIcons(text: string): string[] {
   const words = sought(text);
   const name = words.replaceAll(/\s+/g, '-');
   const isTagged = (each: string) => !each.includes(name) && ` ${iconTags(each).toLowerCase()}`.includes(` ${words}`);
-  const all = iconNames();
+  const all = designIconNames();
   return words ? [...all.filter((each) => each.includes(name)), ...all.filter(isTagged)] : all;
 }
 

@@ -1,4 +1,4 @@
-import { iconCategory, iconNames, iconSlug, iconTags } from '../drawing/icons.ts';
+import { designIconNames, iconCategory, iconSlug, iconTags } from '../drawing/icons.ts';
 import { anchoredItem, type LibraryPiece } from './builders.ts';
 
 export function iconItem(name: string): LibraryPiece {
@@ -14,6 +14,6 @@ let icons: readonly LibraryPiece[] = [];
 
 /** The icons as pieces; none until their set has loaded. */
 export function iconPieces(): readonly LibraryPiece[] {
-  if (icons.length === 0) icons = iconNames().map(iconItem);
+  if (icons.length === 0) icons = designIconNames().map(iconItem);
   return icons;
 }

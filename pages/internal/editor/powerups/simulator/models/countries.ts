@@ -10,7 +10,7 @@ const ids = countries.map(({ id }) => id);
 const sales = ids.map((id) => `${id}_sales`);
 
 /** A shop that opens one country after another, over five years. */
-export const model = {
+export const countriesModel = {
   title: 'Opening in five countries',
   description: 'One country opens after another, and all share the money for advertising. Play the quarters to see them grow.',
   parameters: [

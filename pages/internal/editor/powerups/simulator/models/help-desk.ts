@@ -1,5 +1,5 @@
 /** A day of eight hours, minute by minute. */
-export const model = {
+export const helpDeskModel = {
   title: 'Waiting times at a help desk',
   description: 'Calls come by chance, so the same team has good days and bad ones. The last chart shows 200 of them.',
   seed: 7,

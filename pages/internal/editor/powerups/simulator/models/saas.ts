@@ -1,5 +1,5 @@
 /** A subscription over two years. */
-export const model = {
+export const saasModel = {
   title: 'SaaS growth with churn',
   description: 'Visitors become customers, and some of them leave again each month. Turn "Churn" to see what keeping them is worth.',
   parameters: [

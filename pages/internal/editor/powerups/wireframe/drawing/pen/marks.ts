@@ -69,7 +69,7 @@ interface Tabs {
 }
 
 /** Calls for each cell of a bar whose items share its width. */
-export function cells(pen: WidgetPen, { items, icons, active, x = 0, w = pen.w }: Tabs, draw: (cell: TabCell) => void): void {
+export function drawTabCells(pen: WidgetPen, { items, icons, active, x = 0, w = pen.w }: Tabs, draw: (cell: TabCell) => void): void {
   const wide = w / Math.max(1, items.length);
   for (const [i, item] of items.entries()) {
     const left = x + i * wide;

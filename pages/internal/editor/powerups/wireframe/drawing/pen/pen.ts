@@ -2,7 +2,7 @@ import { clamp } from '#contract/clamp.ts';
 import { iconNamed } from '../icons.ts';
 import type { WireframeTheme } from '../looks/themes.ts';
 import { isUrl } from '../values.ts';
-import { fitted, lineH, spacingOf, textWidth } from '../words/measure.ts';
+import { fittedWords, lineH, spacingOf, textWidth } from '../words/measure.ts';
 import { richFit, richWrap } from '../words/wrapping.ts';
 import type { Anchor, Note, NoteBox, NotePoint, OutlinePaint, PartPath, ShapePaint } from './notes.ts';
 
@@ -92,7 +92,7 @@ export class WidgetPen {
     const { size = 14, maxW, keepCase } = options;
     const type = this.type(words, options, size);
     const room = maxW ?? this.roomAt(x, type.anchor);
-    const { text, w } = fitted(this.cased(words, options), size, room, this.theme, !keepCase, isBold(type));
+    const { text, w } = fittedWords(this.cased(words, options), size, room, this.theme, !keepCase, isBold(type));
     this.notes.push({ ...type, x, y, text, w, maxW });
   };
 

@@ -1,5 +1,5 @@
 import type { WireframeTheme } from '../looks/themes.ts';
-import { cells } from '../pen/marks.ts';
+import { drawTabCells } from '../pen/marks.ts';
 import type { WidgetPen } from '../pen/pen.ts';
 import { drawAs, fieldLabel, type LabelPosition } from '../pen/pieces.ts';
 import { skin } from '../widget.ts';
@@ -46,7 +46,7 @@ export default {
   tabbar: skin(mobile.tabbar, (pen, props, { fill }) => {
     const top = Math.max(4, (pen.h - 54) / 2);
     pen.rect(0, 0, pen.w, pen.h, { r: 0, fill, stroke: 'none' });
-    cells(pen, props, (cell) => drawDestination(pen, cell, top, top + 44));
+    drawTabCells(pen, props, (cell) => drawDestination(pen, cell, top, top + 44));
   }),
   toggle: skin(controls.toggle, (pen, { text, on }) => drawAs(pen, androidControls.androidswitch, { text, on })),
 };

@@ -1,5 +1,5 @@
 import { clamp } from '#contract/clamp.ts';
-import { cells, drawGrip, glassSwitch } from '../pen/marks.ts';
+import { drawGrip, drawTabCells, glassSwitch } from '../pen/marks.ts';
 import { button, glass } from '../pen/pieces.ts';
 import { skin } from '../widget.ts';
 import messages from '../widgets/content/messages.ts';
@@ -64,7 +64,7 @@ export default {
   segmented: skin(controls.segmented, (pen, props, { fill, raised }) => {
     const { w, h } = pen;
     pen.rect(0, 0, w, h, { r: h / 2, fill, stroke: 'none', plain: true });
-    cells(pen, { ...props, icons: [] }, ({ x, w: wide, middle, item, isActive, prop }) => {
+    drawTabCells(pen, { ...props, icons: [] }, ({ x, w: wide, middle, item, isActive, prop }) => {
       if (isActive) glass(pen, x + 2, 2, wide - 4, h - 4, { tint: raised });
       pen.text(middle, h / 2, item, { size: 13, weight: isActive ? 600 : 500, anchor: 'middle', maxW: wide - 12, prop });
     });
@@ -106,7 +106,7 @@ export default {
     const high = Math.min(62, h - 4);
     const top = (h - high) / 2;
     glass(pen, side, top, w - 2 * side, high);
-    cells(pen, { ...props, x: side + 4, w: w - 2 * side - 8 }, ({ x, w: wide, middle, icon, item, isActive, prop }) => {
+    drawTabCells(pen, { ...props, x: side + 4, w: w - 2 * side - 8 }, ({ x, w: wide, middle, icon, item, isActive, prop }) => {
       const r = Math.min(wide - 4, high - 8) / 2;
       if (isActive) pen.rect(x + 2, top + 4, wide - 4, high - 8, { r, fill, stroke: 'none', plain: true });
       const color = isActive ? accent : theme.text;

@@ -1,5 +1,5 @@
 import { clamp } from '#contract/clamp.ts';
-import { cells, drawGrip } from '../pen/marks.ts';
+import { drawGrip, drawTabCells } from '../pen/marks.ts';
 import { button } from '../pen/pieces.ts';
 import { iconProp, iconsProp, indexOf } from '../props.ts';
 import { widget } from '../widget.ts';
@@ -36,7 +36,7 @@ export default {
       const { w, h, rect, line, icon: draw, text } = pen;
       if (setSurface) rect(0, 0, w, h, { r: 0, fill: setSurface, stroke: 'none' });
       line(0, 0.5, w, 0.5, { stroke: soft, sw: 1 });
-      cells(pen, props, ({ middle, w: wide, icon: name, item, isActive, prop }) => {
+      drawTabCells(pen, props, ({ middle, w: wide, icon: name, item, isActive, prop }) => {
         const color = isActive ? accent : muted;
         draw(name, middle - 11, 10, 22, { color });
         text(middle, 46, item, { size: 10, weight: isActive ? 700 : 500, color, anchor: 'middle', maxW: wide - 8, prop });

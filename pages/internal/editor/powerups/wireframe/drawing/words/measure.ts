@@ -97,11 +97,11 @@ export function textWidth(words: string, size: number, theme?: Measured, isCased
 
 /** The words, or as many as fit with "…" behind them. */
 export function fitText(words: string, size: number, maxW?: number, theme?: Measured, isCased?: boolean): string {
-  return fitted(words, size, maxW, theme, isCased).text;
+  return fittedWords(words, size, maxW, theme, isCased).text;
 }
 
 /** The words that fit, with the room that they take. */
-export function fitted(words: string, size: number, maxW = Infinity, theme?: Measured, isCased?: boolean, isBold?: boolean) {
+export function fittedWords(words: string, size: number, maxW = Infinity, theme?: Measured, isCased?: boolean, isBold?: boolean) {
   const ends = reaches([{ t: words, b: isBold }], size, theme, isCased);
   const whole = ends[words.length] as number;
   if (whole <= maxW || !words.trim()) return { text: words, w: whole };

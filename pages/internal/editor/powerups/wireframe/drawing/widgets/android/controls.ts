@@ -1,4 +1,4 @@
-import { cells, drawSwitch } from '../../pen/marks.ts';
+import { drawSwitch, drawTabCells } from '../../pen/marks.ts';
 import { fieldLabel } from '../../pen/pieces.ts';
 import { choiceProp, iconProp, indexOf, prop } from '../../props.ts';
 import { widget } from '../../widget.ts';
@@ -75,7 +75,7 @@ export default {
         if (index > 0) rect(x, 0, wide / 2, h, { r: 0, ...face });
         if (index < props.items.length - 1) rect(x + wide / 2, 0, wide / 2, h, { r: 0, ...face });
       };
-      cells(pen, { ...props, icons: [] }, ({ x, w: wide, middle, item, isActive, prop }) => {
+      drawTabCells(pen, { ...props, icons: [] }, ({ x, w: wide, middle, item, isActive, prop }) => {
         if (isActive) chosen(x, wide, prop.i);
         const slot = isActive ? 26 : 0;
         const maxW = wide - 24 - slot;

@@ -1,5 +1,5 @@
 import { readableInk } from '../../looks/colors.ts';
-import { cells, drawGrip, type TabCell } from '../../pen/marks.ts';
+import { drawGrip, drawTabCells, type TabCell } from '../../pen/marks.ts';
 import type { WidgetPen } from '../../pen/pen.ts';
 import { button } from '../../pen/pieces.ts';
 import { choiceProp, iconProp, iconsProp, indexOf, pictureProp, prop } from '../../props.ts';
@@ -53,7 +53,7 @@ export default {
     },
     draw(pen, props, { fill }) {
       pen.rect(0, 0, pen.w, pen.h, { r: 0, fill, stroke: 'none' });
-      cells(pen, props, (cell) => drawDestination(pen, cell, 12, 58));
+      drawTabCells(pen, props, (cell) => drawDestination(pen, cell, 12, 58));
     },
   }),
   androidcard: widget({
