@@ -39,7 +39,7 @@ export class Mails {
     this.#report = report;
   }
 
-  /** For whoever is to read that a mail has gone. */
+  /** What becomes of a mail now, for the user who waits for one. */
   get state(): MailState {
     if (!process.env.QZ_MAIL_SERVER) return 'kept';
     return this.#isReached ? 'sent' : 'delayed';

@@ -39,7 +39,7 @@ export class Service {
   declare notices: Notices;
   declare meetingSockets: MeetingSockets;
   declare gate: Gate;
-  /** Where the service listens, with a slash at its end. */
+  /** The address of the service, with a slash at its end. */
   url = '';
   readonly #life = new AbortController();
   readonly #lock;

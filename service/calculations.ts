@@ -8,7 +8,7 @@ import { searchOwnPlaces } from './stock/world/search-places.ts';
 // What takes long and needs nothing that the service keeps: `base/Beside.ts` runs it in threads of its own.
 
 interface Search {
-  /** Of which pack, or in all of them the text to find. */
+  /** The pack to list. With `searchesAll` it is the text to find in all packs. */
   readonly pack: string;
   readonly kind: ArtworkKind;
   readonly searchesAll?: boolean | null | undefined;

@@ -14,7 +14,7 @@ export function connectTestClient(url: string, create?: (account: NewAccount) =>
     if ('error' in reply) throw new Error(reply.error);
     return reply.result;
   };
-  /** Without a `caller`, the user among the arguments of each call makes it. */
+  /** The calls of a manager. Without a `caller`, each is made by the user among its arguments. */
   const manager = <Manager extends object>(name: string, caller?: Credentials) => {
     const methodOf =
       (_target: object, method: string) =>

@@ -11,7 +11,7 @@ const pages = join(dirname(fileURLToPath(import.meta.url)), '../pages');
 const profile = resolve(process.env.QZ_PROFILE || usualProfile(process.platform, process.env, homedir()));
 const { QZ_SERVICE_PORT, QZ_DATA = join(profile, 'service') } = process.env;
 
-/** Whoever says so when it starts the service reads its address as JSON, and the service ends when its input closes. */
+/** Whether a program of ours has started the service: it reads the address as JSON, and the service ends when its input closes. */
 const isChild = process.argv.includes('--child');
 
 /** Standard output carries one line for the program that started the service; people read the other channel. */
@@ -28,7 +28,7 @@ function mayGoOn(): boolean {
   try {
     return readSync(0, Buffer.alloc(1)) > 0;
   } catch {
-    // So Windows says that a pipe has ended.
+    // Windows says by an error that a pipe has ended.
     return false;
   }
 }

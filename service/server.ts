@@ -90,7 +90,7 @@ export async function startService({ data, port, sockets, pages, report, onDamag
   server.setErrorHandler((error, request, reply) => {
     if (error instanceof Refusal) return reply.code(error.status).type('text/plain').send(error.message);
     if ((error as FastifyError).statusCode) return reply.send(error);
-    // Whoever asked for a file may be gone before it comes.
+    // The browser may have gone before the whole file was sent.
     const isOver = reply.raw.destroyed && (error as NodeJS.ErrnoException).code === 'ERR_STREAM_PREMATURE_CLOSE';
     if (!isOver) report(`${request.method} ${request.routeOptions.url} failed: ${(error as Error).stack}`);
     return reply

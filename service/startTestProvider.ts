@@ -52,7 +52,7 @@ export async function startTestProvider() {
         next = response.headers.get('location');
       }
     },
-    /** With it the provider tells the address of this user. */
+    /** A token for which the provider tells the address of this user. */
     async accessFor(accountId: string): Promise<string> {
       const grant = new provider.Grant({ accountId, clientId });
       grant.addOIDCScope('openid email profile');

@@ -19,7 +19,7 @@ export async function startTestService() {
   // Also where it has an address for other computers.
   const url = `http://localhost:${port}/`;
   let running = await startService({ data, port, report });
-  /** Where nobody signs up by themselves: one who has had the mail to an address of a named domain, or whom somebody has invited. */
+  /** Makes an account also where nobody signs up by themselves: an address of a named domain counts as confirmed, any other as invited. */
   const create = async (account: NewAccount) => {
     const { accounts } = running.service;
     await accounts.signUp(account);
@@ -29,9 +29,9 @@ export async function startTestService() {
     ...connectTestClient(url, publicAddress && create),
     url,
     data,
-    /** Where a test reaches what the service has at this address of its own. */
+    /** The test's own address for what the service has at `address`. */
     here: (address: string) => address.replace(running.service.url, url),
-    /** For what no call can do or show. */
+    /** The running service, for what no call can do or show. */
     get inside() {
       return running.service;
     },

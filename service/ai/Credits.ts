@@ -10,7 +10,7 @@ export const creditTables: Tables = {
 /** How many answers each user has had this month, where that is limited. */
 export class Credits {
   readonly total = Math.max(0, Math.floor(Number(process.env.QZ_AI_CREDITS) || 0));
-  /** Of answers that are being written. */
+  /** The credits held back for answers that are being written, by user. */
   private readonly reserved = new Map<string, number>();
 
   constructor(private readonly service: Service) {}

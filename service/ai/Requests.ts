@@ -12,7 +12,7 @@ import { Together } from './Together.ts';
 /** The reason of a request that was cancelled: nobody waits for its answer any more. */
 export const cancelled = 'cancelled';
 
-/** So many of a user's requests run at a time; the rest wait their turn. */
+/** How many of a user's requests run at a time; the rest wait their turn. */
 const mostAtOnce = 3;
 
 /** The window that asks: in the room of a project, or the dashboard, which is in none. */
@@ -127,7 +127,7 @@ export class Requests {
         const asking = { caller, projectId, model, data, signal, together };
         return inTimeZone(socket.handshake.auth.timeZone, () => work(asking));
       });
-      // It may name what was stored.
+      // The answer may name what was stored just now.
       await this.service.database.persist();
       return result;
     }).catch((error: Error) => ({ error: signal.aborted ? cancelled : this.explain(error) }));

@@ -20,9 +20,9 @@ export type WrittenFor = ClassOf | `gen${string}`;
 
 /** A writer for one sort of content, which a model fills. */
 export interface ContentWriter<Answer = unknown, Reply = Record<string, unknown>> {
-  /** Who asks for it. */
+  /** The components and requests that the writer answers. */
   readonly asked: readonly WrittenFor[];
-  /** It binds the model, and checks what comes back. */
+  /** The schema of the answer. It binds the model, and checks what comes back. */
   readonly answers: z.ZodType<Answer>;
   /** What the model reads besides, where it writes a new one. */
   told?(wanted: WantedContent): string;
@@ -50,7 +50,7 @@ export type Changing<Answer, Reply = Record<string, unknown>> =
 export interface ContentLines {
   readonly title: string;
   readonly lines: readonly ContentLine[];
-  /** Those of a text, which has no title, and where nothing stands below another line. */
+  /** The lines are a text, which has no title, and in which nothing stands below another line. */
   readonly isText?: boolean;
 }
 
@@ -62,7 +62,7 @@ export interface ContentLine {
   readonly level?: number;
   /** The model has put it elsewhere. */
   readonly hasMoved?: boolean;
-  /** Of a new one: that it is the first, the second and so on that the answer adds. */
+  /** The number of a new line among all that the answer adds, from 1. */
   readonly added?: number;
 }
 

@@ -30,7 +30,7 @@ export interface AutomationRow {
   readonly next: number | null;
 }
 
-/** So many a user can have. */
+/** The most automations that a user can have. */
 const most = 200;
 
 /** Somebody has deleted it, or it is another user's. */
@@ -99,7 +99,7 @@ export class Automations {
     }
   }
 
-  /** Whoever turns one on has mended what it was paused for. */
+  /** Turns an automation on or off. Turning it on forgets why it was paused, as its owner has mended that. */
   toggle(user: UserRow, id: string, isOn: boolean): KeptAutomation {
     const record = readRecord(this.find(user, id));
     if (isOn) {
@@ -166,7 +166,7 @@ export class Automations {
     checkPlace(ownerOf(this.service, user), record.in);
   }
 
-  /** Without a thing to watch one that is on would never run. */
+  /** Refuses an event without the thing to watch: the automation would never run. */
   private checkWatch(record: SavedAutomation): void {
     const missing = missingWatch(record, this.catalogue);
     if (missing) throw new Refusal(missing);

@@ -12,7 +12,7 @@ interface Happening {
   readonly event: QuazelEventName;
   readonly projectId: string | null;
   readonly spaceId: string | null;
-  /** Who or what it is about: a comment, a user name, the words of a meeting. */
+  /** The comment, the user name or the words of the meeting that it is about. */
   readonly subject: string;
 }
 
@@ -20,7 +20,7 @@ interface Happening {
 export class Happenings {
   constructor(private readonly service: Service) {}
 
-  /** For what is in no table that tells by itself: a meeting, and what is said in the pins of a board. */
+  /** Notes an event that no table tells by itself: the end of a meeting, and what is said in the pins of a board. */
   note(event: 'meeting' | 'comment' | 'resolved', projectId: string, subject: string): void {
     this.service.database.run(
       `INSERT INTO happenings (event, projectId, subject) SELECT ?, ?, ? WHERE ${isAwaited(event)}`,

@@ -11,9 +11,9 @@ export const agentTables: Tables = {
   automationAgents: `CREATE TABLE automationAgents (digest TEXT PRIMARY KEY, username ${userColumn}, createDate INTEGER NOT NULL);`,
 };
 
-/** So long an agent waits for work before it asks anew, and may be silent until it counts as gone, in milliseconds. */
+/** How long an agent waits for work before it asks anew, and how long it may be silent until it counts as gone, in milliseconds. */
 const [waiting, patience] = [25_000, 40_000];
-/** So long it has for an answer. */
+/** How long an agent has for an answer, in milliseconds. */
 const answerTime = 10 * 60_000;
 const missing = 'No local agent is connected. Let Quazel AI make it, or connect yours.';
 

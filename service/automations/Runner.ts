@@ -24,14 +24,14 @@ import { activeOwnerOf } from './owner.ts';
 import { checkPlace } from './places.ts';
 import { type Cause, type RunRow, Runs, toRun } from './Runs.ts';
 
-/** So often it looks what has happened, and what is due after the machine has slept. In milliseconds. */
+/** The longest time between two looks for new events, and for what is due after the machine has slept, in milliseconds. */
 const longestWait = 10_000;
-/** So long a drawing belongs to a window that says nothing. */
+/** How long a drawing belongs to a window that says nothing, in milliseconds. */
 const lease = 120_000;
 const returnTime = 15_000;
 /** The last days of two months lie no further apart. What is planned beyond comes from a clock that was ahead. */
 const longestGap = 63 * 86_400_000;
-/** So many windows may give up on one. */
+/** How many windows may give up on a drawing. */
 const mostTries = 5;
 
 /** What is kept of a run between making and drawing. */
@@ -40,7 +40,7 @@ type Kept = Pick<RunDrawing, 'what' | 'isPictured'> & { readonly title: string; 
 /** Runs the automations: one run of each at a time, each step noted before the next one begins. */
 export class Runner {
   private readonly working = new Set<string>();
-  /** Of the windows that draw, those that have begun since the service was started. */
+  /** The claims of the windows that have begun to draw since the service was started. */
   private readonly claims = new Set<string>();
   private timer: NodeJS.Timeout | undefined;
 
@@ -117,7 +117,7 @@ export class Runner {
     if (this.working.has(automation) || this.service.lifetime.aborted) return;
     this.working.add(automation);
     const work = async () => {
-      // Whoever asked for it has its answer first.
+      // The request that has started the run is answered first.
       await new Promise(setImmediate);
       while (await this.advance(automation)) {
         // The next run of the same.
@@ -178,7 +178,7 @@ export class Runner {
     }
     if (cause.boardId) owner.project(cause.boardId);
     const isOwn = make.agent === 'local';
-    // It may be asked what belongs to the topic before it makes anything.
+    // The user's agent may be asked what belongs to the topic before it makes anything, so the stage changes only when it takes the work.
     const isTaken = () => runs.find(run.id)?.stage === 'waiting' && runs.change(run.id, { stage: 'making' });
     const model = isOwn ? service.use(LocalAgents).modelOf(row.username, isTaken) : usual;
 
@@ -259,7 +259,7 @@ export class Runner {
     this.service.notices.tell(row.username, () => notice);
   }
 
-  /** Without the sign-in of an app it would only fail again. */
+  /** Pauses an automation that lacks the sign-in of an app: it would only fail again. */
   private pauseFor(automation: string, reason: string): void {
     if (/^(Re)?connect /i.test(reason)) this.service.use(Automations).pause(automation, reason);
   }
@@ -325,7 +325,7 @@ export class Runner {
   keep(caller: Caller, { run, claim, stage }: AutomationFields<'keepdrawing'>): boolean {
     const { boardId } = this.claimed(caller, run, claim) ?? {};
     if (!boardId) return false;
-    // It can be looked at by now.
+    // The board exists by now, so the run can name it.
     const boardTitle = stage === 'picture' ? caller.project(boardId).title : null;
     this.service.use(Runs).change(run, { lease: Date.now() + lease, stage, ...(boardTitle && { boardTitle }) });
     return true;
@@ -384,7 +384,7 @@ export class Runner {
     try {
       await service.database.persist();
       const owner = activeOwnerOf(service, row);
-      // They may have lost the board since it was made.
+      // The owner may have lost the board since it was made.
       owner.project(run.boardId ?? '');
       automations.checkApps(owner.user, { sourceApp: null, then });
       const address = `${service.url}#/board/${run.boardId}`;
@@ -437,7 +437,7 @@ interface Drawn {
   readonly credits?: number;
 }
 
-/** Where a run puts its result: an event names its own board or space. */
+/** The place for the result of a run. An event names its own board or space. */
 function placeOf({ in: place }: SavedAutomation, { boardId = '', spaceId = '' }: Cause): SavedAutomation['in'] {
   if (place.mode === 'eventboard') return { ...place, mode: 'board', boardId };
   return place.mode === 'eventspace' ? { ...place, mode: 'new', spaceid: spaceId } : place;

@@ -16,7 +16,7 @@ export interface RunRow {
   readonly createdAt: number;
   readonly startedAt: number | null;
   readonly finishedAt: number | null;
-  /** With the run it is known which board it makes, so that there is never a second. */
+  /** The board that the run makes. Its id is chosen with the run, so that there is never a second. */
   readonly boardId: string | null;
   readonly boardTitle: string | null;
   /** JSON. */
@@ -47,12 +47,12 @@ export interface Cause {
   readonly spaceId?: string;
 }
 
-/** So many an automation keeps, besides those that its monthly cap counts. */
+/** How many runs of an automation are kept, besides those that its monthly cap counts. */
 const most = 200;
 
 const underWay = "(status IN ('queued', 'running') OR thenStatus = 'sending')";
 
-/** Those of this month. What was skipped has not run. */
+/** The SQL for runs of this month that count. What was skipped has not run. */
 const counts = "startedAt >= $month AND status <> 'skipped'";
 
 /** What has become of each run. */
@@ -125,7 +125,7 @@ export class Runs {
     });
   }
 
-  /** Of this month. */
+  /** How many runs of this month count. */
   countOf(automation: string): number {
     return this.count('automation = $automation', { automation });
   }
@@ -162,7 +162,7 @@ export function toRun(row: RunRow): AutomationRun {
   };
 }
 
-/** Without the fields that say nothing. */
+/** The fields that say something. */
 const known = <Fields extends object>(fields: Fields) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null && value !== undefined)) as {
     [Name in keyof Fields]?: NonNullable<Fields[Name]>;

@@ -52,7 +52,7 @@ export class Templates {
     const inCategory = ({ category }: Template) => !cat || category === cat;
     const withApp = (template: Template) => !app || appsOf(template).includes(app);
     const shown = found.filter((template) => inCategory(template) && withApp(template));
-    // Those of ours come in the order in which people like them.
+    // Our own templates are listed in the order in which people like them, so only those of others move behind them.
     const sorted = sort === 'popular' ? shown.toSorted((one, other) => Number(Boolean(one.by)) - Number(Boolean(other.by))) : shown;
     const { connectors } = this.service.use(Apps);
     return {
@@ -68,7 +68,7 @@ export class Templates {
     return [...this.ofTab(user, 'quazel'), ...this.ofTab(user, 'team')].find((template) => template.id === id) ?? null;
   }
 
-  /** Whoever may publish decides what everybody sees. */
+  /** Saves an automation as a template. Only staff publish one, as everybody sees it then. */
   save(
     { user, service }: Caller,
     automation: SavedAutomation,
@@ -150,7 +150,7 @@ function withoutPicks({
   };
 }
 
-/** Those of a database that its author has picked. */
+/** The fields without those that are filled from a column of the author's own database. */
 const withoutColumns = (fields: Readonly<Record<string, string>>) =>
   Object.fromEntries(Object.entries(fields).filter(([, path]) => !path.startsWith('column:')));
 

@@ -29,7 +29,7 @@ export interface ActionRequest {
   /** Names one run alike at each try: an app that knows such a key takes it once. */
   readonly key: string;
   readonly board: { readonly title: string; readonly address: string };
-  /** Of what was made, as a PNG. */
+  /** The picture of what was made, as a PNG. */
   readonly picture: Buffer | undefined;
   readonly signal: AbortSignal;
 }
@@ -78,7 +78,7 @@ export class Apps {
     return Array.from(this.connectors.values(), ({ app }) => app);
   }
 
-  /** With what this user can do with them. */
+  /** The apps with what this user can do with them. */
   listFor(user: UserRow): readonly App[] {
     return Array.from(this.connectors.values(), (each) => ({
       ...each.app,

@@ -14,10 +14,10 @@ import type { Caller } from '../base/Caller.ts';
 import { Refusal } from '../Refusal.ts';
 import { Automations } from './Automations.ts';
 
-/** So long somebody waits for it. In milliseconds. */
+/** How long a user waits for a draft, in milliseconds. */
 const patience = 110_000;
 
-/** For an event, the places that it is about. */
+/** The places that only an event has: the board or the space that it is about. */
 const ownPlaces = [
   { id: 'that-board', label: 'onto the board that the event is about', mode: 'eventboard' },
   { id: 'that-space', label: 'a new board in the space that the event is about', mode: 'eventspace' },

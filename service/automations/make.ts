@@ -19,7 +19,7 @@ type Writer = Pick<WindowAsking, 'caller' | 'model' | 'signal'>;
 /** Picks the items that are about the topic; without a topic these are all. */
 export async function aboutTopic({ model, signal }: Writer, topic: string, items: readonly ReadItem[]): Promise<readonly ReadItem[]> {
   if (!topic.trim() || items.length === 0) return items;
-  // With a word on each, none is forgotten.
+  // The model has to answer for each text, so that it forgets none.
   const shape = z.object(Object.fromEntries(items.map((_, index) => [`text${index + 1}`, z.boolean()])));
   const content = items.map(({ text }, index) => `text${index + 1}: ${text}`).join('\n\n');
   const instructions = 'You sort texts. Say of each text whether it is about the topic that the user names: true or false.';

@@ -9,7 +9,7 @@ interface Parts {
   readonly when: Trigger;
   readonly type: string;
   readonly prompt: string;
-  /** Of what it makes, where the template is called otherwise. */
+  /** The title of what the template makes, if it differs from the template's name. */
   readonly title?: string;
   readonly make?: Partial<Make>;
   readonly in?: Template['in'];

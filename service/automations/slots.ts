@@ -23,7 +23,7 @@ function fieldsOf(document: StoredDocument): PlaceSlot[] {
   const names = new Set<string>();
   const isNew = (name: string) => name !== '' && !names.has(name.toLowerCase()) && names.add(name.toLowerCase());
   const fields = readBoardTable(document).cols.filter(({ name, type }) => type !== 'votes' && isNew(name.trim()));
-  // Without it nobody could tell the rows apart.
+  // The field by which one tells the rows apart, so it is required.
   const first = fields.find(({ type }) => type === 'text') ?? fields[0];
   return fields.map((field) => {
     const { name, type, options = [] } = field;

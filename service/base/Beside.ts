@@ -35,7 +35,7 @@ export class Beside {
   async #start(filename: string): Promise<Piscina> {
     const { Piscina } = await import('piscina');
     const threads = new Piscina({ filename, minThreads: 0, maxThreads: 2, idleTimeout: 600_000 });
-    // It is replaced by another; the work that it had fails.
+    // Another thread takes its place; the work that this one had fails.
     threads.on('error', (error) => this.service.report(`A thread has ended: ${error.stack}`));
     this.service.lifetime.addEventListener('abort', () => void threads.destroy());
     return threads;

@@ -45,7 +45,7 @@ export class Caller {
   project(id: string, role: Role = 'Reviewer', reach: Reach = {}): ProjectRecord {
     const project = allow(this.service.projects.find(this.user, id), role, 'project');
     if (changes(role, reach) && this.service.projects.isInTrash(project)) throw new Refusal('This project is in the trash.');
-    // Its administrators can still share, move, trash and unlock it.
+    // The administrators of a locked project can still share, move, trash and unlock it.
     if (role === 'Editor' && project.readonly) throw new Refusal('This project is locked.');
     if (reach.needs && project.sharePerm?.[reach.needs] === false)
       throw new Refusal(`You may not ${{ ...editorPermissions, ...reviewerPermissions }[reach.needs].toLowerCase()} in this project.`);
@@ -59,7 +59,7 @@ export class Caller {
     return space;
   }
 
-  /** Where a new item goes: a workspace in which the user edits, or none for "default". */
+  /** The workspace for a new item: one in which the user edits, or none for "default". */
   place(id: string | null | undefined): AtelionRecord | undefined {
     return id && id !== 'default' ? this.space(id, 'Editor') : undefined;
   }

@@ -74,7 +74,7 @@ export class Gate {
       if (!asker().isStranger) return;
       if (!raw.complete) void dropSlowly(raw);
       if (typeof payload === 'string' || Buffer.isBuffer(payload)) this.hold(reply, payload.length);
-      // Whoever is refused at once asks again at once, and a hundred whose pause ended together would come together.
+      // A program that is refused at once asks again at once. The pause is random, as a hundred with the same one would come back together.
       if ([401, 403, 429].includes(reply.statusCode)) await pause(1000 * (1 + Math.random()));
     });
   }
@@ -121,7 +121,7 @@ async function dropSlowly(body: Readable): Promise<void> {
   const end = Date.now() + minute;
   try {
     for await (const _ of body) {
-      // That cuts the line.
+      // Leaving the loop cuts the connection.
       if (Date.now() > end) break;
       await pause(50);
     }

@@ -15,7 +15,7 @@ interface Asker {
 
 const askers = new AsyncLocalStorage<Asker>();
 
-/** Who has sent the request that is being answered. */
+/** The sender of the request that is being answered. */
 export const asker = (): Asker => askers.getStore() ?? { address: '', isStranger: false };
 
 export const askerAddress = (): string => asker().address;
@@ -39,7 +39,7 @@ const addressIn = ({ 'x-forwarded-for': list = '' }: IncomingHttpHeaders) =>
 
 function networkOf(address: string): string {
   if (!isIPv6(address)) return address;
-  // Whoever has one such address has all that begin like it.
+  // One subscriber has all IPv6 addresses with the same first half.
   const [start, end] = address.split('::').map((part) => part.split(':').filter(Boolean));
   const missing = end ? 8 - (start?.length ?? 0) - end.length : 0;
   return [...(start ?? []), ...Array(missing).fill('0'), ...(end ?? [])].slice(0, 4).join(':');

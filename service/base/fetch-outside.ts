@@ -15,12 +15,12 @@ export interface FetchLimits {
   headers?: Readonly<Record<string, string>>;
   /** Keys are taken only from the address that is known to be safe. */
   refusesRedirects?: boolean;
-  /** For an address that whoever runs the service has set. */
+  /** Allows private addresses, for one that the operator of the service has set. */
   mayBePrivate?: boolean;
 }
 
 export interface Fetched {
-  /** Where the redirects ended. */
+  /** The address at which the redirects ended. */
   url: URL;
   /** The whole Content-Type. */
   type: string;

@@ -28,7 +28,7 @@ export function inTurns(mostAtOnce: number, mostWaiting = Number.POSITIVE_INFINI
     if (turn++ % 3) for (const [index, { place }] of waiting.entries()) if (place <= (waiting[next]?.place ?? 0)) next = index;
     return waiting.splice(next, 1)[0];
   };
-  /** Of whoever has asked for most, and neither who came first nor who came last: they have their turn soon. */
+  /** Refuses a work of the asker who has most waiting; one from the middle, as the first and the last have their turn soon. */
   const refuseOne = () => {
     const last = Math.max(...waiting.map(({ place }) => place));
     const refused = waiting.filter(({ place }) => place === last);
@@ -44,7 +44,7 @@ export function inTurns(mostAtOnce: number, mostWaiting = Number.POSITIVE_INFINI
     new Promise((resolve, reject) => {
       const place = (waiting.findLast((other) => other.asker === asker)?.place ?? (isKnown ? -2 : -1)) + 1;
       const refuse = () => reject(new Refusal('The service has too much to do. Please try again in a minute.', 503));
-      // Whose turn it is runs it, and it still belongs to who has asked for it.
+      // Another asker's turn may run the work, so it keeps the context of its own.
       const own = AsyncResource.bind(work);
       waiting.push({ run: () => Promise.resolve().then(own).then(resolve, reject), refuse, asker, place });
       if (running < mostAtOnce) void run();

@@ -17,7 +17,7 @@ export function parseJSON(text: string): unknown {
   return JSON.parse(text);
 }
 
-/** Where its closing quote stands; -1 without one. */
+/** The index of the closing quote; -1 if there is none. */
 function endOfString(text: string, start: number): number {
   for (let end = text.indexOf('"', start + 1); end > 0; end = text.indexOf('"', end + 1)) {
     let first = end;

@@ -59,7 +59,7 @@ export function addPaths(server: FastifyInstance, service: Service): void {
       };
       if (!largestFile) {
         const most = mostFrom(service, request, caller);
-        // It takes memory as an answer does.
+        // The body of a request takes memory as an answer does.
         service.gate.hold(reply, Math.min(most, Number(request.headers['content-length'] ?? most)));
         return enter(await readRequestFields(request, most));
       }

@@ -23,7 +23,7 @@ export const largestBody = { signedIn: largestBatch, visitor: 4 * 2 ** 20, nobod
 const mostFields = 2000;
 const tooLarge = 'This request is too large.';
 
-/** Who asks, by the proof that travels beside every call and upload. */
+/** The user who asks, by the proof that travels beside every call and upload. */
 export const callerOf = (service: Service, request: FastifyRequest): Caller | undefined =>
   Caller.find(service, readProof(request.headers.authorization)) ?? readerOfFiles(service, request);
 

@@ -10,7 +10,7 @@ import { type Caller, pleaseSignInAgain, type Reach } from './Caller.ts';
 
 type Answer<Result> = Result | Promise<Result>;
 
-/** Who may ask. With `of`, the role is needed in the project or workspace that the request names. */
+/** The right that a call needs. With `of`, the role is needed in the project or workspace that the request names. */
 export type Right = { who: 'anybody' | 'signedIn' } | { who: Role; of: 'project' | 'space'; orVisitor?: true };
 
 /** The work of a call or path, behind the check of who may ask for it. */
@@ -27,7 +27,7 @@ export interface CallContext {
   caller: Caller | undefined;
   /** The id of the project or workspace that the right is about. */
   subject: string;
-  /** Those of the request. */
+  /** The cookies of the request. */
   cookies?: string;
 }
 

@@ -31,7 +31,7 @@ const run = promisify(execFile);
  * have them that whoever runs the service has named.
  */
 export class CloudAgents {
-  /** Of each user, project and session. */
+  /** The running programs, by user, project and session. */
   private readonly programs = new Map<string, Promise<ChildProcess>>();
   private readonly folder: string;
 
@@ -102,7 +102,7 @@ export class CloudAgents {
     const folder = join(this.folder, createHash('sha256').update(`${key} ${repository}`).digest('hex').slice(0, 32));
     if (!existsSync(folder)) await this.clone(repository, folder, env);
     utimesSync(folder, new Date(), new Date());
-    // It ends with the service, which holds its channel.
+    // The program ends with the service, which holds its channel.
     return fork(program, ['--served'], {
       cwd: folder,
       env: { ...env, QZ_BRIDGE_CODE: process.env.QZ_BRIDGE_CODE },

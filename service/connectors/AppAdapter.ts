@@ -32,9 +32,9 @@ export interface AppAdapter<SignIn = unknown> {
   readonly category: string;
   /** Tries what the user has filled in, and answers what is kept of it, sealed. */
   signIn(fields: Readonly<Record<string, string>>): Promise<SignIn>;
-  /** Where the app has a page of its own for that. */
+  /** The sign-in on a page of the app's own, if it has one. */
   readonly page?: {
-    /** Whoever runs the service has registered it there. */
+    /** Whether the operator of the service has registered it with the app. */
     isSetUp(): boolean;
     address(asked: { readonly state: string; readonly redirect: string; readonly challenge: string }): string;
     finish(answer: { readonly code: string; readonly redirect: string; readonly verifier: string }): Promise<SignIn>;

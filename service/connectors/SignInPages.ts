@@ -11,12 +11,12 @@ interface Attempt {
   readonly username: string;
   readonly app: string;
   readonly verifier: string;
-  /** Where the application waits for the browser. */
+  /** The address at which the application waits for the browser. */
   readonly back: string;
   readonly until: number;
 }
 
-/** So long a page may wait for its user, in milliseconds. */
+/** How long a page may wait for its user, in milliseconds. */
 const patience = 10 * 60_000;
 
 /**

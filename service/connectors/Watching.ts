@@ -61,7 +61,7 @@ export class Watching {
       );
       const news = await this.service.use(Apps).connectors.get(when.app)?.news?.(user, when, known?.place);
       if (!news || lifetime.aborted || news.place === known?.place) return;
-      // With the place that was reached: an event starts one run, whenever the service ends.
+      // The runs and the place that was reached are stored together: so an event starts one run, whenever the service ends.
       const isStarted = database.transaction(() => {
         const now = database.get<AutomationRow>('SELECT * FROM automations WHERE id = ?', row.id);
         if (!now?.active || JSON.stringify(readRecord(now).when) !== trigger) return false;
@@ -80,6 +80,6 @@ export class Watching {
   }
 }
 
-/** It may read something else than what has started it. */
+/** Whether the automation reads the event that has started it. It may read something else. */
 const takesEvent = ({ make: { read, source } }: ReturnType<typeof readRecord>): boolean =>
   read ? 'fromEvent' in read : source.trim() === '';

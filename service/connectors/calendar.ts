@@ -235,7 +235,7 @@ async function newsOf(signIn: SignIn, { event, watch }: AppTrigger, place: strin
     const found = await eventsOf(signIn, id, { timeMin: place, timeMax: now });
     return { place: now, events: found.filter(({ end }) => isWithin(end?.dateTime)).map(itemOf) };
   }
-  // Of an event that repeats there is one, not one for each time.
+  // An event that repeats is told once, and not for each of its times.
   const found = await eventsOf(signIn, id, { updatedMin: place, singleEvents: 'false', orderBy: 'updated' });
   const added = found.filter(({ id, created }) => isWithin(created) && !id.startsWith(ownIds));
   return { place: now, events: added.map(itemOf) };

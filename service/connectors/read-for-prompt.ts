@@ -78,7 +78,7 @@ async function namedIn(connector: Connector, { user }: Caller, words: string): P
   const isFlat = ({ pick }: AppQuery) => pick && !pickers.find(({ id }) => id === pick)?.levels;
   const lists = queries.filter(isFlat).map(async ({ id: query, pick: picker = '' }) => {
     const picking = connector.pick?.(user, { picker, parent: '', q: '' }).catch((error) => {
-      // Without a sign-in nothing else could be read either.
+      // An app without a sign-in could not read anything else either.
       if (!connector.isConnected(user)) throw error;
       return [];
     });

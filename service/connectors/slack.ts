@@ -18,7 +18,7 @@ interface Page {
 }
 type Answer<Fields> = ({ readonly ok: true } & Fields & Page) | { readonly ok: false; readonly error: string; readonly needed?: string };
 
-/** It marks what automations have posted, which must not start them again. */
+/** Marks what automations have posted, which must not start them again. */
 const ownPost = 'quazel_board';
 const [usual, mostPages] = [30, 10];
 const refusals = new Set(['invalid_auth', 'not_authed', 'token_revoked', 'token_expired', 'account_inactive']);
@@ -202,7 +202,7 @@ async function askAll<Entry>(token: string, method: string, field: string, query
   return all;
 }
 
-/** With the names of who has written and who is meant. */
+/** The messages as items, with the names of their authors and of those they mention. */
 async function itemsOf(token: string, messages: readonly SlackMessage[]): Promise<ReadItem[]> {
   const mentioned = messages.flatMap(({ user, text = '' }) => [user, ...Array.from(text.matchAll(/<@(\w+)[^<>]*>/g), ([, id]) => id)]);
   const ids = [...new Set(mentioned)].filter((id) => id !== undefined);

@@ -151,7 +151,7 @@ function pathOf<Name extends AutomationCall>(name: Name): ServicePath {
   );
 }
 
-/** It may be the next that is due. */
+/** Looks again what is due next, after a change of an automation. */
 function planned<Answer>(service: Caller['service'], answer: Answer): Answer {
   service.use(Runner).tick();
   return answer;

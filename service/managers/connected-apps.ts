@@ -16,7 +16,7 @@ async function answerTo(caller: Caller, call: ReturnType<typeof connectorCall.pa
 
 export default {
   commands: {
-    // Who may only look has apps too.
+    // Reviewers have apps too.
     connectormanager: command('Reviewer', connectorCall, ({ service }, socket, { cmd, ...call }) => {
       const { calltype, data } = call;
       const tell = (answer: Answer) =>

@@ -5,7 +5,7 @@ import { formPath, type Manager, signedIn } from '../base/manager.ts';
 import { parseShallow } from '../base/shallow.ts';
 import { Refusal } from '../Refusal.ts';
 
-/** Of an item, in characters: only its beginning and its first picture are shown. */
+/** How much of an item is read, in characters: only its beginning and its first picture are shown. */
 const longestMarkup = 20_000;
 const accept = 'application/rss+xml, application/atom+xml, application/xml, text/xml, */*';
 

@@ -55,7 +55,7 @@ export default {
 
 type Log = { logtype: string; logdata?: string | null; projectid?: string; spaceid?: string };
 
-/** Of those who are named, the members; of a removal only who was removed. */
+/** Alerts the named people who are members; for a removal, only the one who was removed. */
 function alertMembers({ service, user }: Caller, { logtype, logdata, projectid, spaceid = '' }: Log, named: string[]): void {
   const subject = new Subject(service.database, spaceid, projectid);
   const log = checkLog(subject, user.username, logtype, readLogData(logdata));

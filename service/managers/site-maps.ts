@@ -6,7 +6,7 @@ import { formPath, type Manager, signedIn } from '../base/manager.ts';
 import { parseShallow } from '../base/shallow.ts';
 import { Refusal } from '../Refusal.ts';
 
-/** Of one site: maps that are read, and pages that are handed over. */
+/** How many maps of one site are read, and how many of its pages are answered. */
 const [mostMaps, mostPages] = [20, 5000];
 const largest = 20 * 2 ** 20;
 

@@ -74,7 +74,7 @@ const looks: Record<'box' | 'letters', Record<string, Look>> = {
   },
 };
 
-/** Of what shows a value: the colour of the value, and of what it moves or stands on. */
+/** The colours of what shows a value: that of the value itself, and that of what it moves or stands on. */
 const accents: Record<string, readonly [value: string, ground: string]> = {
   Ink: ['#1F2925', '#DDE2E0'],
   Blue: ['#2563EB', '#D3E3FD'],
@@ -96,7 +96,7 @@ const colorsOf: Record<string, (value: string, ground: string) => Readonly<Recor
   QZ_DataGrid: (value, ground) => ({ headerFillColors: ground, headerFontColor: value, borderColor: ground }),
 };
 
-/** They have no box that shows. */
+/** The kinds that have no box. */
 const bareKinds = /^QZ_(Text|Label|BulletList|CheckBox|RadioButton)2?(_html)?$/;
 
 function themesOf(type: string) {

@@ -48,7 +48,7 @@ export class MeetingSockets {
     this.server.engine.close();
   }
 
-  /** Whoever was signed out, or has lost the project, hears no more. */
+  /** Disconnects everybody who was signed out, or has lost the project. */
   checkRights(): void {
     for (const socket of this.server.sockets.sockets.values()) {
       const { caller, participant } = socket.data;

@@ -27,7 +27,7 @@ export class Meetings {
     return this.byProject.get(projectId);
   }
 
-  /** That of the project, which starts if there is none. */
+  /** The meeting of the project, which starts if there is none. */
   open(projectId: string, starter: UserRow, presentmode = false): Meeting {
     const running = this.find(projectId);
     if (running) return running;
@@ -39,7 +39,7 @@ export class Meetings {
     return meeting;
   }
 
-  /** For a window that was in it before an outage. It is still the meeting of whoever started it, and nobody is called again. */
+  /** The meeting for a window that was in it before an outage. It still belongs to whoever started it, and nobody is called again. */
   resume(projectId: string): Meeting {
     const running = this.find(projectId);
     if (running) return running;
@@ -69,7 +69,7 @@ export class Meetings {
     this.service.rooms.answer(socket, { cmd: 'ismeetingexist', ...state });
   }
 
-  /** Those on the other boards that the window's user may open. */
+  /** The meetings on the other boards that the window's user may open. */
   elsewhere({ data }: RoomSocket): LiveMeeting[] {
     const others = [...this.byProject.values()].filter(({ projectId }) => projectId !== data.projectId);
     return others.flatMap((meeting) => this.describe(meeting, data.caller.user) ?? []);
@@ -113,7 +113,7 @@ export class Meetings {
     };
   }
 
-  /** For the automations that wait for it, with what was written meanwhile. */
+  /** Tells the automations that wait for the end of a meeting, with what was written meanwhile. */
   private noteEnd({ projectId, guests, start }: Meeting): void {
     const minutes = Math.max(1, Math.round((Date.now() - start) / 60_000));
     const { messages } = this.service.use(Chats).history(projectId);

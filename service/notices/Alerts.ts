@@ -5,7 +5,7 @@ import type { UserRow } from '../store/Accounts.ts';
 import { type Database, type Tables, userColumn } from '../store/Database.ts';
 import { type CheckedLog, readLogData } from './check-log.ts';
 
-/** Of each user; older ones go. */
+/** How many alerts each user keeps; older ones are deleted. */
 const mostAlerts = 200;
 
 /** What users are told of each other's actions. */

@@ -19,7 +19,7 @@ type Connection = { caller: Caller; projectId: '' };
 
 type NoticeSocket = Socket<NoticeClientEvents, NoticeServerEvents, object, Connection>;
 
-/** So many windows of one user can be connected at a time. */
+/** How many windows of one user can be connected at a time. */
 const mostConnections = 200;
 
 /** The sockets on which windows hear of changes in workspaces. The handshake says whose a socket is, whatever it says later. */

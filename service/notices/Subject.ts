@@ -8,7 +8,7 @@ interface Row {
   deletedon: number | null;
 }
 
-/** For so long somebody who has lost a workspace or project may still tell of it, and be told. */
+/** How long somebody who has lost a workspace or project may still tell of it, and be told, in milliseconds. */
 const partingTime = 5 * 60_000;
 
 /** The workspace or item that a notice, log or activity is about, as the service knows it: also in the trash, or just gone. */
@@ -16,7 +16,7 @@ export class Subject {
   readonly project?: Row & { spaceId: string | null; company: string; projectType: string; drawingType: string };
   readonly space?: Row & { clientid: string };
 
-  /** Where an item lies is the service's to say: `spaceId` counts only without one. */
+  /** The database says where an item lies: `spaceId` counts only without a project. */
   constructor(
     private readonly database: Database,
     spaceId: string,
@@ -32,7 +32,7 @@ export class Subject {
 
   readonly spaceId: string;
 
-  /** Of the item itself or of its workspace, whichever is better. */
+  /** The role in the item itself or in its workspace, whichever is better. */
   roleOf(userid: string): Role | undefined {
     return this.bestRole(
       `SELECT type FROM spaceMembers WHERE spaceid = $space AND userid = $userid
@@ -48,7 +48,7 @@ export class Subject {
     return this.bestRole(sql, { userid, since: Date.now() - partingTime });
   }
 
-  /** With whom the item itself is shared. */
+  /** The people with whom the item itself is shared. */
   get projectMembers(): string[] {
     return this.database
       .all<{ userid: string }>('SELECT userid FROM projectMembers WHERE projectid = ?', this.projectId)

@@ -5,9 +5,9 @@ import type { Subject } from './Subject.ts';
 export interface NoticeCommand {
   /** What the sender must at least be. */
   role: Role;
-  /** It is about the notice's item, not about its workspace as a whole. */
+  /** The notice is about its item, not about its workspace as a whole. */
   isOfItem?: boolean;
-  /** Who has just lost the workspace or item sends and receives it too. */
+  /** People who have just lost the workspace or item send and receive it too. */
   isParting?: boolean;
   /** Whether what it tells has happened. */
   holds?(subject: Subject, notice: Notice): boolean;

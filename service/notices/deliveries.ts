@@ -33,8 +33,8 @@ export interface Delivery {
 }
 
 /**
- * Who gets a notice, and in which words. Of those that it names only the members do; its sender, its text
- * and its records are the service's own. Refuses one that the sender may not send, or that tells what has not happened.
+ * The people who get a notice, each with its words. Named people get one only if they are members; the sender, the text and the records are
+ * the service's own. Refuses a notice that the sender may not send, or that tells what has not happened.
  */
 export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   // In some messages `userobj` carries the sender's credential.
@@ -61,7 +61,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
 
   const named = new Set((collaborators ?? names.catch([]).parse(userobj)).map((userid) => userid.toLowerCase()));
   const audience = [...named].filter(roleOf);
-  // With whom only the item is shared is unknown to the workspace. Their lists follow, without an alert.
+  // People who share only the item are unknown to the workspace. Their lists follow, without an alert.
   const quiet = subject.projectMembers.filter((userid) => given.cmd.startsWith('atelionproject_') && !named.has(userid.toLowerCase()));
   const log = logcmd ? checkLog(subject, sender, logcmd, data) : undefined;
   const entry = activity ? checkActivity(caller, activity) : undefined;
@@ -71,7 +71,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   const write = ({ service, user }: Caller, isNamed: boolean): Notice => {
     const theirs = { project: projectId && service.projects.find(user, projectId), space: service.spaces.find(user, subject.spaceId) };
     const hasAccess = Boolean(theirs.project || theirs.space);
-    // Who has lost it learns no more than that.
+    // People who have lost the item learn no more than that.
     const lost = given.cmd === 'atelionproject_move' && !hasAccess ? { cmd: 'atelionproject_delete' } : {};
     return {
       ...about,

@@ -1,7 +1,7 @@
 import type { Edit, NumberedEdit, SavedPosition, Unsaved } from '#contract/rooms/edits.ts';
 import type { Database, Tables } from '../store/Database.ts';
 
-/** So many edits stay after they are saved, for windows that come back from an outage. */
+/** How many edits stay after they are saved, for windows that come back from an outage. */
 const keptEdits = 2000;
 
 /** The edits of all projects, numbered in the order in which they came, until the saved texts hold them. */

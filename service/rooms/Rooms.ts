@@ -45,7 +45,7 @@ export interface RoomConnection {
 
 export type RoomSocket = Socket<ClientEvents, ServerEvents, object, RoomConnection>;
 
-/** So many windows of one user can be connected at a time. */
+/** How many windows of one user can be connected at a time. */
 const mostConnections = 200;
 const checkTime = 10_000;
 /** Nobody waits longer for a window that hangs, or does not know the question. */
@@ -133,7 +133,7 @@ export class Rooms {
   /** Stores the text of a page, or with an empty `document` of the project, in step with the edits. False when it is out of date. */
   save(caller: Caller, projectId: string, document: string, position: SavedPosition | undefined, write: () => void): boolean {
     if (position) checkWriter(caller, position.writer);
-    // Who has yet to ask for what they missed hears of this too, and it may be this very window.
+    // A window that has yet to ask for what it missed counts too, though it may be the one that saves.
     const misses = ({ data }: RoomSocket) => (data.writer ? data.writer !== position?.writer : !data.willCatchUp);
     const isAlone = !this.socketsOf(projectId).some(misses);
     const saved = this.service.edits.save(projectId, document, position, isAlone, write);
@@ -330,7 +330,7 @@ export class Rooms {
   }
 }
 
-/** Who `goesOn` writing there keeps the field. */
+/** Has windows store their work. With `goesOn` their users keep writing in the same field. */
 const finish = (windows: RoomSocket[], goesOn: boolean) =>
   Promise.all(windows.map((socket) => askWindow(socket, 'savework', { goesOn }, AbortSignal.timeout(longestSave))));
 

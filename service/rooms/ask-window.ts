@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type QueryAnswer, type QueryName, queryEvents } from '#contract/rooms/queries.ts';
 import type { RoomSocket } from './Rooms.ts';
 
-/** So long a window has for its answer, in milliseconds. */
+/** How long a window has for its answer, in milliseconds. */
 const patience = 20_000;
 
 /** Asks a window about the board that it shows. One that does not answer, or has gone, answers that it failed. */

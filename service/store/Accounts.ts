@@ -39,7 +39,7 @@ const longestRest = 30 * day;
 /** Stands behind the first name of who came without showing that the address is theirs: all that others see has it, and nobody takes it off. */
 const unconfirmed = ' (not confirmed)';
 
-/** Who may sign in, and the credentials that sign-ins were given. Only hashes of secrets are stored. */
+/** The accounts, and the credentials that sign-ins were given. Only hashes of secrets are stored. */
 export class Accounts {
   readonly #guesses = new GuessLimit();
 
@@ -56,8 +56,8 @@ export class Accounts {
   }
 
   /**
-   * Without a hash no password opens it; without a team it owns a new one, and nobody vouches for its address yet. Undefined when the
-   * address has an account already.
+   * Makes an account. Without a hash no password opens it; without a team it owns a new one, and nobody vouches for its address yet.
+   * Undefined when the address has an account already.
    */
   create({ username, firstName, lastName }: Omit<NewAccount, 'password'>, passwordHash = '', team?: string): UserRow | undefined {
     const company = team ?? randomUUID();
@@ -137,7 +137,7 @@ export class Accounts {
     return key;
   }
 
-  /** Whose sign-in has this key. */
+  /** The user whose sign-in has this key. */
   findByFileKey(key: string): UserRow | undefined {
     const sql = 'SELECT users.* FROM credentials JOIN users USING (username) WHERE fileHash = ? AND NOT needsCode';
     return this.database.get<UserRow>(sql, hashSecret(key));
@@ -192,7 +192,7 @@ export class Accounts {
 
   /** A right code replaces the waiting credential by one that opens everything. */
   async verifyCode(username: string, publicId: string, code: string): Promise<UserRecord | null> {
-    // Without a sign-in there is nothing to guess: a stranger neither fills the list of guesses nor closes the door.
+    // Codes are only checked for a waiting sign-in: so a stranger neither fills the list of guesses nor locks the user out.
     const waiting = 'SELECT 1 FROM windowKeys JOIN credentials ON hash = credential WHERE publicId = ? AND username = ?';
     if (!this.database.get(waiting, publicId, username)) return null;
     return this.#guesses.guess(`code ${username.toLowerCase()}`, '', () => {
@@ -253,7 +253,10 @@ export class Accounts {
     });
   }
 
-  /** For accounts that were there before the service had an address for other computers. Who was added by a team's provider has its word. */
+  /**
+   * Marks the names of accounts that are older than the service's public address, as unconfirmed. A team's provider vouches for those that
+   * it has added.
+   */
   nameUnconfirmed(): void {
     this.database.run(
       `UPDATE users SET firstName = firstName || $mark
@@ -268,7 +271,7 @@ export class Accounts {
     return first?.isVerified === 1 && first.isActive === 1 && first.username.toLowerCase() === username.toLowerCase();
   }
 
-  /** For a user who holds both the account and its mailbox. */
+  /** Notes that the user holds both the account and its mailbox. */
   markVerified(username: string): void {
     this.database.run('UPDATE users SET isVerified = 1 WHERE username = ?', username);
   }

@@ -46,7 +46,7 @@ export class Backups {
     if (!this.#folder || !first) return;
     const [newest = ''] = this.list();
     const pause = Date.now() - first < day ? hour : day;
-    // It is asked each hour, and may be asked a little early.
+    // This runs each hour, and may run a little early.
     if (Date.now() - timeOf(newest) > pause - hour / 6) await this.make();
   }
 
@@ -115,7 +115,7 @@ export class Backups {
     });
   }
 
-  /** Of each of the last days its newest copy stays, and of today all. One that cannot be removed holds up nothing. */
+  /** Removes old copies: all of today stay, and the newest of each of the last days. One that cannot be removed holds up nothing. */
   #removeOld(folder: string): void {
     const copies = this.list();
     const dayOf = (path: string) => path.slice(folder.length + 1, folder.length + 11);

@@ -165,7 +165,7 @@ function connect(path: string): Sqlite {
   const sqlite = openSqlite(path);
   try {
     sqlite.pragma('journal_mode = WAL');
-    // Whoever confirms something to a user waits for `persist`.
+    // Code that confirms something to a user waits for `persist`.
     sqlite.pragma('synchronous = NORMAL');
     sqlite.pragma('foreign_keys = ON');
     sqlite.function('folded', { deterministic: true }, (text: unknown) => String(text).toLocaleLowerCase());

@@ -86,12 +86,12 @@ export class Files {
     });
   }
 
-  /** For what the service makes itself. */
+  /** Stores a file that the service has made itself. */
   async save(path: string, type: string, content: Uint8Array): Promise<void> {
     this.keep(path, await this.write(type, content));
   }
 
-  /** For what is kept later, together with something else. */
+  /** Writes a file that is to be kept later, together with something else. */
   async write(type: string, content: Uint8Array): Promise<Omit<ReceivedFile, 'name'>> {
     const location = this.incoming();
     try {

@@ -59,7 +59,7 @@ class Guesses {
   ) {}
 
   areTooMany(key: string): boolean {
-    // They stand in the order of their last guess.
+    // The map has them in the order of their last guess.
     for (const [old, { until }] of this.#wrong) {
       if (until >= Date.now()) break;
       this.#wrong.delete(old);

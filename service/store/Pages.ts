@@ -52,7 +52,7 @@ export class Pages {
     return row ? new Date(row.updateDate) : null;
   }
 
-  /** Who has saved it; nothing when that is not known. */
+  /** The user who has saved the page; nothing when that is not known. */
   writerOf(project: ProjectRecord, eid: string): string | undefined {
     const sql = 'SELECT updatedBy FROM pages WHERE projectid = ? AND eid = ?';
     return this.database.get<{ updatedBy: string | null }>(sql, project.id, eid)?.updatedBy ?? undefined;

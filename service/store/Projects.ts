@@ -81,7 +81,7 @@ export class Projects {
     return this.database.get<{ count: number }>(sql, { user: username })?.count ?? 0;
   }
 
-  /** Those of the ids whose projects the user can open. */
+  /** The ids whose projects the user can open. */
   keepVisible({ username }: UserRow, ids: string[]): string[] {
     const sql = `SELECT value FROM json_each($ids) WHERE value IN (${visible})`;
     return this.database.all<{ value: string }>(sql, { user: username, ids: JSON.stringify(ids) }).map(({ value }) => value);
@@ -132,7 +132,7 @@ export class Projects {
     this.database.run('UPDATE projects SET title = ?, updateDate = ? WHERE id = ?', checkTitle(title), Date.now(), id);
   }
 
-  /** For an item without pages: a path in its folder, a whole address, or empty. */
+  /** Sets the picture of an item without pages: a path in its folder, a whole address, or empty. */
   setThumbnail({ id }: ProjectRecord, thumbnail: string): void {
     this.database.run('UPDATE projects SET thumbnail = ?, updateDate = ? WHERE id = ?', thumbnail, Date.now(), id);
   }

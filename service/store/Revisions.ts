@@ -5,13 +5,13 @@ import type { Database, Tables } from './Database.ts';
 
 type Named = Pick<RevisionRecord, 'id' | 'pageid'>;
 
-/** Of a long text `data` is empty, and `compressedData` holds it. */
+/** The text of a revision. If it is long, `data` is empty, and `compressedData` holds it. */
 interface Text {
   readonly data: string;
   readonly compressedData: string;
 }
 
-/** So many automatic revisions of a page stay; of older ones, the last of each hour. */
+/** How many automatic revisions of a page stay; of older ones, the last of each hour. */
 const newestKept = 20;
 
 /** Earlier states of the pages of projects that `Caller.project` has allowed. */

@@ -54,7 +54,7 @@ export class Spaces {
     return JSON.parse(members);
   }
 
-  /** With all that the user was in its projects. */
+  /** Removes a member from the workspace and from all its projects. */
   removeMember({ id }: Pick<AtelionRecord, 'id'>, username: string): void {
     this.database.transaction(() => {
       this.database.run('DELETE FROM spaceMembers WHERE spaceid = ? AND userid = ?', id, username);
@@ -89,7 +89,7 @@ export class Spaces {
     });
   }
 
-  /** Where the user has put "default" or "trash"; undefined before the first sorting. */
+  /** The position of "default" or "trash" in the user's list; undefined before the first sorting. */
   builtInSort({ username }: UserRow, id: string): number | undefined {
     return this.database.get<{ sort: number }>('SELECT sort FROM builtInSpaces WHERE userid = ? AND id = ?', username, id)?.sort;
   }

@@ -51,7 +51,7 @@ function lastTurns(said: readonly ModelMessage[], tokens: number): ModelMessage[
   for (const [index, message] of [...said.entries()].reverse()) {
     const { role, content } = message;
     left -= tokensIn(content);
-    // Of a long document the beginning is better than nothing.
+    // The beginning of a long document is better than nothing.
     if (left < 0 && role === 'user' && typeof content === 'string' && left + tokensIn(content) > 500)
       return [{ role, content: cutTo(left + tokensIn(content), content) }, ...said.slice(index + 1)];
     if (left < 0) break;

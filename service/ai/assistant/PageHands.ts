@@ -63,7 +63,7 @@ export async function kindsInWords(isBoard: boolean, desk: Pick<Desk, 'window' |
 /** The page that a model works on, and who asks it. */
 interface Desk extends TurnPlace {
   readonly things: readonly PageThing[];
-  /** Those of the project, by their names. */
+  /** The names of the project's pages. */
   readonly pages?: readonly string[] | undefined;
   readonly numberOf: (cid: string) => number;
   readonly query: Question;
@@ -72,7 +72,7 @@ interface Desk extends TurnPlace {
   readonly about: string;
 }
 
-/** Of another page, in tokens. */
+/** The most that a model is told of another page, in tokens. */
 const mostOfPage = 10_000;
 
 const done = 'Done, unless the user hears otherwise.';

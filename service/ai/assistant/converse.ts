@@ -7,11 +7,11 @@ import { noTools, tooLong, unusable } from '../model/problems.ts';
 import { type Past, tokensIn } from './Memory.ts';
 import { talkInShape } from './talk-in-shape.ts';
 
-/** So often a window hears how far the answer is, in milliseconds. */
+/** The time between two reports of the unfinished answer to the window, in milliseconds. */
 const pause = 50;
-/** For an answer with what it makes, in tokens. */
+/** The room that is left for the answer and what it makes, in tokens. */
 const answerRoom = 4000;
-/** So much is told where nobody knows what the model holds, in tokens. */
+/** The room that a model is taken to have, where nobody knows it, in tokens. */
 const usualRoom = 60_000;
 
 /** What the user reads while a tool is called. */
@@ -32,7 +32,7 @@ const details: Readonly<Record<string, string>> = { ask: 'quick questions' };
 /** After these the model goes on. After all others nothing more has to be said, unless one has failed. */
 const readers: ReadonlySet<string> = new Set(['look', 'find', 'page']);
 
-/** Who asks which model, and what was said before. */
+/** One side of a conversation: the model, what was said before, and whom to tell how far the answer is. */
 export interface Talker {
   readonly model: Model;
   readonly signal: AbortSignal;

@@ -3,7 +3,7 @@ import type { WindowCalls } from '#contract/ai/hands.ts';
 import { fetchedText, fetchOutside } from '../../base/fetch-outside.ts';
 import { parseShallow } from '../../base/shallow.ts';
 
-/** So many of a page are offered. */
+/** How many pictures of a web page are offered. */
 const most = 12;
 
 /** The pictures that a web page shows, each once. They are only fetched when somebody looks at them. */

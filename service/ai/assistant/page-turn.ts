@@ -15,7 +15,7 @@ import { showStep, type Window } from './Window.ts';
 /** The window in which somebody asks, and who answers. */
 export interface TurnPlace {
   readonly window: Window;
-  /** It is a whiteboard; otherwise a page with a screen. */
+  /** The page belongs to a whiteboard; otherwise it has a screen. */
   readonly isBoard: boolean;
   /** The first name of who asks, where that is known. */
   readonly user?: string | undefined;

@@ -3,7 +3,7 @@ import type { WindowAsking } from '../Requests.ts';
 import { modelInstructions } from '../writers.ts';
 import { cutTo, tokensIn } from './Memory.ts';
 
-/** For the answer, in tokens. */
+/** The room that is left for the answer, in tokens. */
 const answerRoom = 1000;
 
 /** Decides one step towards the goal of the user, who sees what it is for. */
@@ -25,7 +25,7 @@ export async function steer({ model, signal }: Pick<WindowAsking, 'model' | 'sig
 const lineOf = ({ ref, name, says, region }: SeenThing) =>
   `${ref} ${JSON.stringify(name)} ${says.replace(/ \{\w+=false\}/, '')}${['page', 'On the board'].includes(region) ? '' : ` in ${region}`}`;
 
-/** It quotes what stands in the window, and so it is no wish of the user. */
+/** What has happened so far. It quotes texts of the window, so it is kept apart from the user's wish. */
 function historyOf({ focus, done, files, earlier }: PilotView): string {
   const parts = [
     earlier.length > 0 && `Earlier: ${earlier.join(' ')}`,

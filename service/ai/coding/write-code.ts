@@ -7,7 +7,7 @@ import { inPlaceOf, tooLong } from '../model/problems.ts';
 import type { WindowAsking } from '../Requests.ts';
 import { modelInstructions } from '../writers.ts';
 
-/** So often the windows hear how far the code is, in milliseconds. */
+/** The time between two reports of the unfinished code to the windows, in milliseconds. */
 const pause = 150;
 
 /** Lets the model write the code of a file. `tell` hears it grow. Code that breaks off is an error. */
@@ -59,7 +59,7 @@ function fontsIn(families: readonly string[]): string {
 
 const shelf = 'https://cdn.jsdelivr.net/npm/@fontsource';
 
-/** Without it a model has said why there is none. Every language here has tags or braces. */
+/** Whether an answer has code. Otherwise the model has said why there is none: every language here has tags or braces. */
 const isCode = (text: string) => /[<{]/.test(text);
 
 /** Models put fences around code, and words before and after them. */

@@ -85,7 +85,9 @@ const turned = ({ w, h }: Pick<PlanRect, 'w' | 'h'>, r: number) => (r % 180 === 
 const steps = (from: number, to: number): number[] =>
   to < from ? [] : [...Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, index) => from + index * step), to];
 
-/** With its back to a wall, which is above it until it is turned: from the corners on, along the longer walls first. */
+/**
+ * The places for a piece with its back to a wall: from the corners on, along the longer walls first. Unturned, it has the wall above it.
+ */
 function atTheWalls({ x, y, w, h }: Room, stamp: Stamp): Spot[] {
   const [left, top, right, bottom] = [x + wallDepth, y + wallDepth, x + w - wallDepth, y + h - wallDepth];
   return (w >= h ? [0, 180, 270, 90] : [270, 90, 0, 180]).flatMap((r) => {

@@ -11,7 +11,7 @@ export interface WantedRoom extends Pick<Room, 'label' | 'type'> {
 const isPassage = ({ type }: Pick<Room, 'type'>) => type === 'hallway';
 const isOutside = ({ type }: Pick<Room, 'type'>) => type === 'outdoor';
 const isDark = ({ type }: Pick<Room, 'type'>) => ['storage', 'laundry', 'hallway'].includes(type);
-/** Who cooks, eats and sits together does so side by side. */
+/** Rooms in which people cook, eat and sit together: they lie side by side. */
 const isShared = ({ type }: Pick<Room, 'type'>) => ['living', 'kitchen', 'dining', 'meeting'].includes(type);
 
 /** In units of the plan: how narrow a room can be, how deep a row, and how wide a way. */
@@ -176,7 +176,7 @@ function sharedWall(one: Room, other: Room): Wall | undefined {
   return down.to - down.from >= doorWay && across.to === across.from ? { axis: 'v', pos: across.to, ...down } : undefined;
 }
 
-/** Those without a neighbour. */
+/** The walls with no room behind them. */
 function outerWalls({ id, x, y, w, h }: Room, rooms: readonly Room[]): Wall[] {
   const sides: [Wall, number, number][] = [
     [{ axis: 'h', pos: y, from: x, to: x + w }, x + w / 2, y - 0.1],

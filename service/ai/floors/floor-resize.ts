@@ -51,7 +51,7 @@ const across = { x: 'y', y: 'x' } as const;
 const endOf = (room: Room, axis: Axis) => room[axis] + room[lengths[axis]];
 
 const slack = 1e-6;
-/** So near to the middle of a wall furniture leans on it. */
+/** How near to the middle of a wall furniture counts as leaning on it. */
 const leaning = 0.5;
 
 /** A door or window with the rooms in whose walls it stands. */
@@ -103,7 +103,7 @@ function following(plan: FloorPlan, axis: Axis, first: Room, by: number, opening
   const [reaching, moving] = [new Set([first]), new Set<Room>()];
   const isPushed = (room: Room) => [...reaching].some((each) => isBehind(axis, each, room, by));
   const isAtMoving = (room: Room) => [...moving].some((each) => isBehind(axis, room, each, -by));
-  /** It leans on nothing else, as a balcony does. */
+  /** Whether a room has no neighbours but those that move, as a balcony does. */
   const isTakenAlong = (room: Room) => {
     const beside = rooms.filter((each) => (['x', 'y'] as const).some((way) => isBehind(way, each, room) || isBehind(way, room, each)));
     return beside.length > 0 && beside.every((each) => moving.has(each));

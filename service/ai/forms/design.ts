@@ -18,13 +18,13 @@ export function mapOf({ countries }: z.output<typeof shownMap>): Pick<ElementOf<
 /** A poster, post or slide as a model writes it: what it says, from the top, and its colours. Where all of it stands follows from the page. */
 export const design = z.object({
   title: z.string(),
-  /** Where the user names one. */
+  /** The format, if the user names one. */
   format: z.enum(PRESETS.map(({ key }) => key) as [string, ...string[]]).optional(),
   heading: name,
   lines: z.array(name),
   /** What is listed with its price, its time or the like, in two columns. */
   list: z.array(z.object({ what: z.string(), value: z.string() })),
-  /** Where somebody is to do something. */
+  /** The words of a button, if somebody is to do something. */
   button: z.string().optional(),
   /** What a photo shows that suits it. */
   photo: z.string().optional(),

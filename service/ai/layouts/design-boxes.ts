@@ -44,7 +44,7 @@ function nameOfShape({ shape, w, h }: ElementOf<'shape'>): string {
   return shape === 'ellipse' && Math.abs(w - h) < w * 0.05 ? 'circle' : shape;
 }
 
-/** Without what parts cells and rows. */
+/** A cell without the signs that part cells and rows. */
 const cellInWords = (cell: string) => cell.replaceAll(/\s+/g, ' ').replaceAll(';', ',').trim();
 
 /** Cells that the words leave as they are keep all that they had. */

@@ -132,7 +132,7 @@ function growText(text: ElementOf<'text'>): void {
 function makeRoom(page: DesignPage, grown: ElementOf<'text'> | ElementOf<'table'>, foot: number): void {
   const isAcross = (one: Told, { x, w }: Told) => x < one.x + one.w && x + w > one.x;
   const below = page.els.filter((each): each is Told => isTold(each) && each !== grown && each.y >= foot - grown.size * 0.2);
-  /** With the feet that they had. */
+  /** The elements that have moved or grown, each with the lower edge that it had. */
   const moved = new Map<Told, number>([[grown, foot]]);
   for (const element of below.sort((one, other) => one.y - other.y)) {
     const above = [...moved].filter(([each, before]) => isAcross(each, element) && before - grown.size * 0.2 <= element.y);
@@ -190,7 +190,7 @@ function addBox(page: DesignPage, line: string): boolean {
   return true;
 }
 
-/** With lines, and on the ground of the page. */
+/** The looks of a new table: with lines, and in colours that suit the page. */
 function tableLook({ rows }: ElementOf<'table'>, page: DesignPage): Partial<ElementOf<'table'>> {
   const [size, ink] = [Math.round(Math.min(page.w, page.h) * 0.028), textColorFor(page)];
   const look = { size, h: Math.round(rows.length * size * 2.2), headColor: ink, stroke: ink, sw: Math.max(1, Math.round(size * 0.05)) };

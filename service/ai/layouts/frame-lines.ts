@@ -95,7 +95,7 @@ function colourName(pieces: readonly FramePiece[], index: number): string {
 }
 const hex = /#[0-9a-f]{6}\b/i;
 
-/** Those that most of the frame has, with the pieces that show them. */
+/** The colours of a frame, that of the largest area first, with the pieces that show them. */
 function coloursOf(pieces: readonly FramePiece[]): [string, FramePiece[]][] {
   const found = new Map<string, FramePiece[]>();
   for (const piece of pieces) {

@@ -1,7 +1,7 @@
 import { clamp } from '#contract/clamp.ts';
 import type { DesignPage, DesignRect } from '#contract/powerups/design.ts';
 
-/** Of the page, from one place that is tried to the next. */
+/** The distance between two places that are tried, as a part of the page. */
 const step = 0.05;
 
 /**

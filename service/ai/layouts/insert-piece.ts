@@ -1,6 +1,6 @@
 import type { FramePiece } from './frame-lines.ts';
 
-/** Where a component lies, and where it ends. */
+/** The box of a component, with its right and lower edge. */
 export function boxOfPiece({ x: left, y: top, w: width, h: height }: FramePiece = {}) {
   const [x, y, w, h] = [Number(left) || 0, Number(top) || 0, Number(width) || 0, Number(height) || 0];
   return { x, y, w, h, right: x + w, foot: y + h };

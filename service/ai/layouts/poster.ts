@@ -6,7 +6,7 @@ import { type Brand, fitLogo, logoOn } from './brand.ts';
 const looks = {
   heading: { share: 0.085, weight: 800, lh: 1.1, gap: 0.45 },
   text: { share: 0.036, weight: 400, lh: 1.4, gap: 0.7 },
-  /** Its rows are as high as two lines. */
+  /** The rows of a list are as high as two lines. */
   list: { share: 0.034, weight: 400, lh: 2, gap: 0.9 },
   button: { share: 0.036, weight: 700, lh: 1.25, gap: 1.4 },
   /** A square. */

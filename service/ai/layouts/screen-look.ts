@@ -12,7 +12,7 @@ export interface ScreenLook {
   readonly accent?: string | undefined;
   readonly headingFont?: string;
   readonly bodyFont?: string;
-  /** It is as high as its device, also with little on it. */
+  /** The screen is as high as its device, also with little on it. */
   readonly isWhole?: boolean;
 }
 

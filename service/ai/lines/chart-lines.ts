@@ -7,7 +7,7 @@ import { colourOf, marked, unmarked } from './parts.ts';
 
 // The data of a chart as a table. Its stored rows are series; told are the labels, each with one value for each series: "May | 20 | 12".
 
-/** Of a pie there are only labels and their values, and these columns are not stored. */
+/** The columns of a pie, which has only labels and values. They are not stored. */
 const pieHead = ['Label', 'Value'];
 
 /** `isTurned`: the labels are in the first stored row. */
@@ -71,7 +71,7 @@ function numberIn(text: string): string {
 const colours = lineOfAll('Colours: ');
 const coloursIn = (present: unknown): readonly unknown[] => Object(present).colors ?? [];
 
-/** Those of a line that is new or says something else. */
+/** The colours of a line that is new or says something else. */
 function coloursSaid(said: string | undefined, present: unknown): readonly unknown[] | undefined {
   if (said === undefined || said === coloursIn(present).join(', ')) return undefined;
   return said.split(/,\s*(?![^(]*\))/).map((text) => (text && coloursIn(present).includes(text) ? text : colourOf(text)));

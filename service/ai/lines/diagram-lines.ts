@@ -112,7 +112,7 @@ function inOldOrder(placed: readonly Placed[], before: Diagram): DiagramNode[] {
   return sorted;
 }
 
-/** Its ends are numbers of lines. */
+/** A link from its line, in which the two ends are numbers of other lines. */
 function wayIn(line: string): DiagramLink | undefined {
   const [, answer, from, to, text = ''] = /^(answer )?from (\+?\d+) to (\+?\d+)(?::\s*(.*))?$/s.exec(line.trim()) ?? [];
   return from && to ? { from, to, text: unmarked(text), ...(answer && { isAnswer: true }) } : undefined;

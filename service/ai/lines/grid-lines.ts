@@ -7,7 +7,7 @@ import { cellsIn, colourOf, marked, unmarked } from './parts.ts';
 /** Rows of cells, of which the first has the names of the columns. */
 export type TextRows = readonly (readonly string[])[];
 
-/** Where a row or a column of a changed table has stood; nothing for a new one. */
+/** The index that a row or a column of a changed table had before; nothing for a new one. */
 type From = number | undefined;
 
 export interface ChangedGrid {

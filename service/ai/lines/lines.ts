@@ -73,7 +73,7 @@ export function changeLines(
     if (isGroup && isNew) ends.set(after, row);
     return row.added;
   };
-  /** Where new lines stand, in their order, and what stands behind one of them. */
+  /** The list that each new line was put into, by its number, and the lines that stand behind a new one. */
   const [homes, followers]: [ContentLine[][], Set<ContentLine | undefined>] = [[], new Set()];
   const put = (after: number | string, line: ContentLine, all: readonly ContentLine[]) => {
     const behind = typeof after === 'string' ? Number(after) : 0;

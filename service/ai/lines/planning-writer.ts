@@ -23,7 +23,7 @@ interface PlanningWriter<Answer> {
   readonly given: (answer: Answer) => Given;
   /** The key of its main list. */
   readonly list: 'columns' | 'events' | 'rows';
-  /** Where each entry of the main list holds cards: what it says itself, and what a new one begins with. */
+  /** What an entry of the main list says itself, and what a new one begins with, if the entries hold cards. */
   readonly group?: { readonly parts: readonly FieldPart[]; readonly first: (index: number) => Fields };
   /** What the items say, where these people are known. */
   readonly parts: (everybody: readonly Assignee[]) => readonly FieldPart[];

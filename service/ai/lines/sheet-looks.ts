@@ -71,7 +71,7 @@ function changeLook(sheet: Worksheet, id: string, change: (look: Fields) => void
     sheet.formatting[id] = JSON.parse(JSON.stringify({ ...sheet.formatting[id], ...style })) as SheetCellStyle;
 }
 
-/** Those that the sheet has. */
+/** The cells of a range, as far as the sheet has them. */
 function cellsOf({ rows, cols }: Worksheet, range: string): string[] {
   const [first, last = first] = range.split(':').map(parseCellId);
   if (!first || !last) throw new WrongForm(`“${range}” are no cells, as in “B2:B9”.`);

@@ -31,7 +31,7 @@ export function treeOfLines(lines: readonly ContentLine[], wording: Words): AnyT
     const said = text.replace(/^[>\s]*/, (marks) => '> '.repeat(Math.min(ownMarks, marksIn(marks))));
     const written = isSame ? {} : wording.hear(said, known?.node ?? {});
     const node = { ...(known?.node ?? { id: crypto.randomUUID() }), ...written, children: [] } as AnyTreeNode;
-    // Without marks a line stands where the old one did, or beside the one before it.
+    // A line without marks stands where the old one did, or beside the one before it.
     const level = (!isSame && marksIn(text) - ownMarks) || known?.level || placed.at(-1)?.level || 1;
     const isLeft = level === known?.level && !hasMoved;
     const above = placed.find((each) => isLeft && each.of === known.above) ?? placed.findLast((each) => each.level < level) ?? placed[0];

@@ -23,11 +23,11 @@ export interface MediaRequest {
   readonly words: string;
   /** What a 3D model is made of, or a video begins with. */
   readonly picture?: Uint8Array | undefined;
-  /** Who reads aloud, by the name that the server has for them. */
+  /** The voice that reads aloud, by the name that the server has for it. */
   readonly voice?: string | undefined;
   /** How long a sound is to be. */
   readonly seconds?: number | undefined;
-  /** That of a video. */
+  /** The size of a video. */
   readonly size?: { readonly width: number; readonly height: number };
   /** One of those that are set up. */
   readonly model?: unknown;

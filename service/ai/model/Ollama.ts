@@ -28,9 +28,9 @@ interface Piece {
 
 /** A model is loaded with no less, in tokens: another size loads it anew, which takes a while. */
 const least = 16_384;
-/** Of a machine whose memory nobody tells. */
+/** The tokens that fit on a machine whose memory nobody tells. */
 const usual = 32_768;
-/** For what the model answers, in tokens. */
+/** The room that is left for the model's answer, in tokens. */
 const answerRoom = 4000;
 const pictureTokens = 1500;
 /** The rest is for everything else that runs there. */

@@ -52,7 +52,7 @@ export async function startTestOllama(answer: (read: OllamaRequest) => object, {
   return { url: `${url}/v1`, asked, read, close };
 }
 
-/** Of a model of 8 billion parameters. */
+/** What Ollama tells of a model with 8 billion parameters. */
 const modelInfo = {
   'general.architecture': 'llama',
   'llama.block_count': 32,

@@ -84,7 +84,7 @@ function phrasesIn(content: unknown): string[] {
   return Object.values(Object(content)).flatMap(phrasesIn);
 }
 
-/** Without markup, and what stands for line breaks or keeps a mark from being one. */
+/** A text without markup, line breaks and the signs that keep a mark from being one. */
 const plain = (text: string) => text.replaceAll(/<[^>]*>|\\+n?|[\s/]+/g, '');
 
 function contentOf(fields: Record<string, unknown>): unknown {

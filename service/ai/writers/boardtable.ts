@@ -86,7 +86,7 @@ export default writer({
         if (text === undefined) return known ?? '';
         return withKnown(text, known, heard[column]?.type);
       };
-      // With another type of their column, those that stay are read anew.
+      // A column of another type has its old cells read anew.
       const isNewType = (column: number) => heard[column]?.type !== fields[columns[column] ?? -1]?.type;
       const read = changed.map((row, index) =>
         row.map((text, column) => text ?? (isNewType(column) ? texts[from[index] ?? -1]?.[columns[column] ?? -1] : undefined)),

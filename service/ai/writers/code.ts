@@ -10,7 +10,7 @@ export default writer({
   reply: ({ title, language, code }) => ({ generatedDoc: code, codeLanguage: language, codeTitle: title }),
   changes: {
     as: 'lines',
-    /** Its first line names the language. */
+    /** The first line names the language. */
     read(present) {
       const { title, language: named, code } = Object(present);
       const { lines } = linesOfText(code);

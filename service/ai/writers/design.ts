@@ -24,7 +24,7 @@ export default writer({
       const generatedui = JSON.stringify({ title: htmlEncode(title), c: piecesOfPoster(page, brand) });
       return { generatedui, isCompressed: true, initoffset: true, container: true };
     }
-    // It goes to the page that it was asked for.
+    // The window may show another page by now, so the answer names the one that it was asked for.
     const { id, ...size } = Object(data.page);
     const page = layOutPoster(poster, sizeOf(preset(format) ?? size), brand);
     return { generateddesign: JSON.stringify({ title, page: { id, ...page } }) };
@@ -37,7 +37,7 @@ export default writer({
   },
 });
 
-/** Of a board: its pieces are components. */
+/** Whether the design is a frame on a board, whose pieces are components. */
 const isFrame = (present: unknown) => isRecord(present) && Array.isArray(present.c);
 
 const sizeOf = ({ w, h }: { readonly w?: unknown; readonly h?: unknown }) => ({ w: sideOf(w), h: sideOf(h) });

@@ -131,7 +131,7 @@ function write({ title, lines: all }: ContentLines, present: unknown): Record<st
     if (furniture !== before?.furniture) furnished.push([known, furniture]);
   }
   for (const [room, furniture] of furnished) furnishRoom(plan, room, furniture.split(/\s*,\s*/).filter(Boolean));
-  // Its frame follows from what it holds.
+  // The frame follows from what the plan holds.
   delete plan.frame;
   return answer(title === name ? undefined : title, { ...plan, ...(said && said !== theme && { theme: said }), isChanged: true });
 }

@@ -147,7 +147,7 @@ export default writer({
         const old = before.sections.find(({ id }) => id === sectionId);
         const isNamed = (section: JourneySection | undefined) => section && text.startsWith(`${marked(section.name)}:`);
         const own = map.sections.find((each) => (old ? each.id === old.id : isNamed(each)));
-        // Its row is gone.
+        // The row of this cell is gone.
         if (old && !own) continue;
         const name = [own, old].find(isNamed)?.name;
         if (!own || name === undefined) throw new WrongForm(`“${text}” does not begin with the name of its row.`);

@@ -56,7 +56,7 @@ export default writer({
     write({ title, lines }, present) {
       const { nodeData } = Object(present);
       const root = treeOfLines(lines, wording) ?? nodeData;
-      // Its title is what stands in the middle.
+      // The title of a mind map is the topic in its middle.
       const isRenamed = title && title !== String(nodeData?.topic ?? '') && root.topic === nodeData?.topic;
       return answer(isRenamed ? { ...root, topic: title } : root);
     },

@@ -11,7 +11,7 @@ const wording = wordingOf<Partial<Region>>([
   {
     say: ({ name }) => name,
     hear(region, name) {
-      // It is looked up by its name.
+      // A region with another name is looked up by that, and no longer by its code.
       delete region.iso;
       region.name = name;
     },
@@ -66,7 +66,7 @@ export default writer({
 
 const answer = (map: object) => ({ generatedmapregions: JSON.stringify(map) });
 
-/** Of a name like "Greens", or of a colour. */
+/** The ramp for a name like "Greens", or for a colour. */
 function rampFor(said: string): string | undefined {
   const colour = colourIn(said);
   return Object.hasOwn(RAMPS, said) ? said : colour && nearestRamp(colour);

@@ -1,5 +1,5 @@
 import { review } from '#contract/ai/review.ts';
 import { toolWriter } from '../writer.ts';
 
-/** It looks at a picture of the screen. */
+/** Reviews a picture of the screen. */
 export default toolWriter({ asked: ['genreview'], answers: review, reply: (answer) => ({ generatedreview: JSON.stringify(answer) }) });

@@ -32,7 +32,7 @@ export default writer({
     const lines = knownCast.parse(data.cast).map(({ name, looks }) => `${name}: ${looks}`);
     return lines.length > 0 ? `These are known already, and keep their names and looks where they take part:\n${lines.join('\n')}` : '';
   },
-  /** Whoever takes it keeps their own settings. */
+  /** The storyboard that takes the answer keeps its own settings. */
   reply({ title, characters, scenes, frames }, { data }) {
     const board = readStoryboard({});
     const aiPromptUsed = String(data.userPrompt ?? data.prompt ?? '');
@@ -104,7 +104,7 @@ const idOf = (board: Storyboard, list: EntryList, wanted: string | undefined) =>
 function partsOf(list: List, board: Storyboard, before = board): readonly LinePart<StoryboardFrame | StoryboardEntry>[] {
   if (list !== 'frames')
     return [textPart<StoryboardEntry>('name'), textPart<StoryboardEntry>('description')] as LinePart<StoryboardFrame | StoryboardEntry>[];
-  // Whoever gets another name in the same answer is still called by the old one in all frames.
+  // An entry that gets another name in the same answer still has the old one in all frames.
   const named = (name: string, of: EntryList, field: 'characterId' | 'customSceneId'): LinePart<StoryboardFrame> => ({
     name,
     say: (frame) => storyboardEntries(before, of).find(({ id }) => id === frame[field])?.name,

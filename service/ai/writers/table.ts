@@ -30,7 +30,7 @@ export default writer({
   },
 });
 
-/** Of a table that was changed it says where the rows and columns have stood: their cells keep their looks. */
+/** The answer of the writer. For a changed table it says which rows and columns the old ones were, so that cells keep their looks. */
 const answer = (table: TextRows | { rows: TextRows; from: object }) => ({ generatedtable: JSON.stringify(table) });
 
 const textsIn = (present: unknown): string[][] => (Array.isArray(present) ? present.map((row) => [row].flat().map(String)) : []);

@@ -16,7 +16,7 @@ const node = z
     name,
     role: text,
     department: text,
-    /** Who does a task. */
+    /** The person who does a task. */
     owner: text,
     url: text,
     /** Whatever has no field of its own. */

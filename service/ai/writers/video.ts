@@ -28,7 +28,7 @@ const scene = z.object({
 /** A video as a model writes it: where all of it stands and how it moves follows from the layouts. */
 const video = z.object({
   title: z.string(),
-  /** Where the user names one. */
+  /** The format, if the user names one. */
   format: z.enum(VIDEO_PRESETS.map(({ key }) => key) as [string, ...string[]]).optional(),
   /** The ground, and what stands out on it. */
   ground: hex,
@@ -61,7 +61,7 @@ export default writer({
 function lookOf(written: Pick<VideoLook, 'ground' | 'accent'>, brand: Brand | undefined): VideoLook {
   if (!brand) return written;
   const { headingFont, bodyFont } = brand;
-  // It stands on the accent, at the end.
+  // The logo stands on the accent colour, at the end.
   const logo = logoOn(brand, written.accent);
   return {
     ...written,

@@ -8,7 +8,7 @@ import { Refusal } from '../../Refusal.ts';
 export interface MailSignIn {
   readonly address: string;
   readonly password: string;
-  /** With their ports, as imap.example.com:993. */
+  /** The servers with their ports, as imap.example.com:993. */
   readonly imap: string;
   readonly smtp: string;
 }
@@ -29,7 +29,7 @@ const longestWork = 90_000;
 /** All that a server may send meanwhile, in bytes, and how often that is looked at, in milliseconds. */
 const [mostReceived, pause] = [64_000_000, 50];
 
-/** Where a server is. One on this machine need not encrypt, as nothing leaves it. */
+/** The address of a mail server. One on this machine need not encrypt, as nothing leaves it. */
 async function serverOf(place: string) {
   const [, host = '', port = ''] = /^([a-z\d.-]+):(\d{1,5})$/i.exec(place) ?? [];
   if (!host) throw new Refusal(`“${place}” is no mail server. Write it as mail.example.com.`);
@@ -60,7 +60,7 @@ export async function inMailbox<Answer>(signIn: MailSignIn, work: (client: ImapF
   });
   const timer = setTimeout(() => client.close(), longestWork);
   const meter = setInterval(() => client.stats().received > mostReceived && client.close(), pause);
-  // Whoever waits for an answer is told by that.
+  // Whatever waits for the server fails by itself, and an event without a listener would end the service.
   client.on('error', () => {});
   let hasEnded = false;
   client.on('close', () => {

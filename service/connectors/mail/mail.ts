@@ -26,7 +26,7 @@ const ideas: readonly Idea[] = [
   },
 ];
 
-/** So many letters are read where nobody says how many, and so many start runs at once. */
+/** How many letters are read where nobody says it, and how many start runs at once. */
 const [usual, mostAtOnce] = [20, 50];
 /** How the ids end that we give. */
 const ownIds = '@quazel>';

@@ -16,10 +16,10 @@ export async function startTestMail() {
   const state = { password: 'secret', sent: [] as Email[], refuses: false };
   const user = 'ada@example.com';
   const port = await findTestPort();
-  // It serves nobody's mail as root.
+  // Dovecot serves nobody's mail as root.
   const uid = process.getuid?.() === 0 ? 65534 : process.getuid?.();
   if (process.getuid?.() === 0) chownSync(folder, 65534, 65534);
-  // Its parts run as users of their own.
+  // The parts of Dovecot run as users of their own, who have to reach the folder.
   chmodSync(folder, 0o755);
   const setPassword = (password: string) => {
     state.password = password;

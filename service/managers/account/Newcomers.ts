@@ -16,8 +16,8 @@ interface Waiting extends Omit<NewAccount, 'password' | 'username'> {
 }
 
 /**
- * Who gets an account where other computers reach the service: the first with a key that it prints, then whoever is invited, and whoever
- * has the mail of an address in a domain that a setting names. On one machine anybody does.
+ * Decides who gets an account on a service that other computers reach: the first with a key that it prints, then whoever is invited, and
+ * whoever has the mail of an address in a domain that a setting names. On one machine anybody does.
  */
 export class Newcomers {
   readonly #firstKey = createSecret();
@@ -80,7 +80,7 @@ export class Newcomers {
     this.service.database.run('DELETE FROM newcomers WHERE createDate < ?', Date.now() - day);
   }
 
-  /** It says the same whether or not there is an account: strangers do not learn who has one. */
+  /** Mails a link that makes the account. The answer is the same if there is one already, so that strangers do not learn who has one. */
   async #mailLink({ username, firstName, lastName }: NewAccount): Promise<string> {
     const { database, accounts, mails, url } = this.service;
     if (!isOfDomain(username, process.env.QZ_TRUSTED_MAIL_DOMAINS))

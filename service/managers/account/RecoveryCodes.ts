@@ -5,8 +5,8 @@ import { type Tables, userColumn } from '../../store/Database.ts';
 import { createRecoveryCode, hashSecret } from '../../store/secrets.ts';
 
 /**
- * Where no mail leaves the computer, whoever sits at it can read the link that sets a new password. The owner of an account has a code besides,
- * which was shown once.
+ * Codes for a new password on a computer that no mail leaves: whoever sits at it could read a mailed link. Each account has one, shown
+ * once.
  */
 export class RecoveryCodes {
   constructor(private readonly service: Service) {}

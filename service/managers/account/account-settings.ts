@@ -70,7 +70,10 @@ export default {
   },
 
   paths: {
-    /** Who knows an address may see its photo; from other computers only who is signed in, or strangers would learn who has an account. Without one there is no content, and pages show initials. */
+    /**
+     * Sends the photo of an account. On one machine whoever knows the address may see it; from other computers only who is signed in, or
+     * strangers would learn who has an account. Without a photo there is no content, and pages show initials.
+     */
     'GET /userProfileImage.jsp': formPath(
       { email },
       anybody(({ database }, { email, reply }, caller) => {

@@ -149,7 +149,7 @@ export async function fillDesign(asking: AnyAsking): Promise<Fields> {
   const empty = els.filter((element) => element.type === 'image').filter(({ src, hidden, lock }) => !src && !hidden && !lock);
   const told = ({ prompt, name }: (typeof empty)[number]) => {
     const shows = prompt || name || [heading, title].filter(Boolean).join(', ') || 'A picture that suits a design';
-    // Whoever is described is drawn.
+    // The people who are named in what the picture shows, as the look describes them.
     const cast = look?.cast?.flatMap(({ id, description }) => (isIn(shows, id) ? `${id}: ${description}` : [])) ?? [];
     const how = [wish, look?.style && `Style: ${look.style}`, ...cast, 'No letters in the picture'].filter(Boolean).join('. ');
     return { shows, how };

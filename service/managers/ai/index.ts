@@ -59,7 +59,7 @@ export default {
       return undefined;
     }),
 
-    /** For windows of other versions: ours ask for a document as a tool. */
+    /** Answers windows of other versions: ours ask for a document as a tool. */
     gendoctext: command('Editor', documentRequest, (_rooms, socket, { cmd, compid, data: { aitext, usepromptimages } }) => {
       const data = { prompt: typeof aitext === 'string' ? aitext : aitext.prompt, enableImages: usepromptimages === true };
       void answerWindow(socket, { cmd, compid }, data, async (asking) => ({ data: await writeComponentFields('QZ_Document_ID', asking) }));

@@ -25,7 +25,7 @@ const players: Readonly<Record<ClassOf<Exclude<ServedName, 'image'>>, Player>> =
 
 export const isPlayer = (comptype: string): comptype is keyof typeof players => Object.hasOwn(players, comptype);
 
-/** So long a caption may be that is the user's own words. */
+/** The longest wish that becomes the caption as it is, in characters. */
 const longestTitle = 60;
 
 /** Makes a media file for the library of the project. A 3D model is made of a picture, which is drawn first where none is given. */

@@ -64,7 +64,7 @@ export function renderFloorPlan(asking: AnyAsking): Promise<Record<string, unkno
   return render(asking, 'generatedfloorplanrender', name, [...told, rooms.join('\n').slice(0, longestOutline)]);
 }
 
-/** Its size, and what stands in it. */
+/** A room in words: its size, and what stands in it. */
 function tellRoom(plan: FloorPlan, room: Room): string {
   const things = roomContents(plan, room).map(({ asset }) => stampOf(plan, asset)?.label ?? asset);
   const size = `${room.w * UNIT} × ${room.h * UNIT} m`;
@@ -102,7 +102,7 @@ function outlineOf(designData: unknown): string {
   return told.filter(Boolean).join('\n').slice(0, longestOutline);
 }
 
-/** Of a design with pages the one that shows, or the components that a frame holds. */
+/** The texts and pictures of the page that shows, or of the components that a frame holds. */
 function partsOf(design: unknown): Readonly<Record<'texts' | 'pictures', readonly string[]>> {
   if (isRecord(design) && Array.isArray(design.pages)) {
     const els = (pageOf(cleanDoc(design))?.els ?? []).filter(({ hidden }) => !hidden);

@@ -18,9 +18,9 @@ import { readWebPage } from './web-page.ts';
 
 // What a window asks for with a call that waits for one reply, which comes as an event of its own.
 
-/** So many pictures are drawn for one call. */
+/** How many pictures are drawn for one call. */
 const mostPictures = 10;
-/** Of a page, in characters. */
+/** The most text that is read of a page, in characters. */
 const longestText = 30_000;
 
 type Tool<Event extends ReplyEvent> = readonly [event: Event, work: (asking: WindowAsking) => Promise<ServiceReplies[Event]>];
@@ -56,7 +56,7 @@ export function answerTool(socket: RoomSocket, aitype: string, data: RequestData
   return true;
 }
 
-/** It waits for its turn, costs a credit, and ends with its window. */
+/** Replies with what a model writes. That waits for its turn, costs a credit, and ends with the window. */
 const answerByModel = (socket: RoomSocket, event: ReplyEvent, data: RequestData, work: (asking: WindowAsking) => Promise<object>) =>
   reply(socket, event, data.reqid, async () => {
     const done = await socket.data.caller.service.use(Requests).run(socket, data, work);

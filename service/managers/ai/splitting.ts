@@ -53,7 +53,7 @@ export async function takePictureApart(asking: AnyAsking): Promise<SplitPicture>
       const { isOpaque, channels } = await sharp(layer).stats();
       const isEmpty = (channels[3]?.max ?? 0) < 16;
       if (depth === 0) found.push({ name, depth, content: layer, x: 0, y: 0, width, height });
-      // Whoever cannot cut out the subject cuts out nothing else.
+      // A model that cannot cut out the subject cuts out nothing else.
       else if (index === 0 && (isOpaque || isEmpty)) throw new Refusal('The model for pictures cannot take one apart.');
       else if (!isOpaque && !isEmpty) found.push({ name, depth, ...(await cropped(layer)) });
     });
@@ -66,7 +66,7 @@ export async function takePictureApart(asking: AnyAsking): Promise<SplitPicture>
   return { width, height, layers };
 }
 
-/** Without the empty room around it, so that one can take hold of it. */
+/** The layer without the empty room around it, so that one can take hold of it. */
 async function cropped(layer: Uint8Array): Promise<Omit<Part, 'name' | 'depth'>> {
   const { default: sharp } = await import('sharp');
   const { data: content, info } = await sharp(layer)

@@ -42,7 +42,7 @@ const isActive = ({ name, attribs }: Element) =>
 
 const isStyle = (node: Node) => 'name' in node && node.name === 'style';
 
-/** Its picture loads at once, from its own address. */
+/** Has the pictures of an element load at once, from their own addresses. */
 function makeWhole({ attribs }: Element, from: string): void {
   const { src, 'data-src': later, style } = attribs;
   const address = !src || src.startsWith('data:') ? (later ?? src) : src;

@@ -156,7 +156,7 @@ async function drawDiagram(asking: AnyAsking, wanted?: DiagramKind): ReturnType<
   return { aitype, data: await writeComponentFields(aitype, asking) };
 }
 
-/** Where a request does not name the kind, the model says which fits. */
+/** Asks the model which kind fits, as the request does not name one. */
 async function kindWanted<Name extends MadeName>(names: readonly Name[], asking: AnyAsking, more: string | false = ''): Promise<Name> {
   const { model, data, signal } = asking;
   const { userPrompt: words = data.prompt, content, imageurl, modeltype } = data;

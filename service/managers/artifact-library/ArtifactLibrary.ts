@@ -149,7 +149,7 @@ export class ArtifactLibrary {
     return rows.map((row) => this.describe(user, row));
   }
 
-  /** Those in which the user finds something. */
+  /** The categories in which the user finds something. */
   categories(user: UserRow): string[] {
     const sql = `SELECT DISTINCT category FROM libraryArtifacts WHERE isListed
        AND (scope = 'public' OR company IN (SELECT value FROM json_each(?)))`;
@@ -192,7 +192,7 @@ export class ArtifactLibrary {
     const project = caller.project(projectId, 'Editor');
     const written = this.written(source);
     const cover = shot && !hasCover ? await this.keepCover(caller, shot) : '';
-    // It may have changed meanwhile.
+    // The entry may have changed meanwhile.
     const known = find();
     const row: Row = {
       id: `art_${randomUUID()}`,

@@ -32,7 +32,7 @@ export const artifactTables: Tables = {
 
 /** What a model has written of an application. */
 export interface WrittenArtifact {
-  /** Without what every application has in front. */
+  /** The page, without what every application has in front. */
   readonly page: string;
   /** JSON: the first values of what people share; empty for none. */
   readonly data: string;
@@ -76,7 +76,7 @@ type ArtifactName = Pick<StoredArtifact, 'cid' | 'token' | 'rev' | 'dataRev'>;
  * own. Its token names it, and opens it for nobody: `FrameKeys` says who may see it.
  */
 export class Artifacts {
-  /** Those at which a model is working, by their ids. */
+  /** The ids of the applications at which a model is working. */
   private readonly busy = new Set<string>();
 
   constructor(private readonly service: Service) {}

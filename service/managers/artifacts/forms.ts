@@ -6,7 +6,7 @@ export function raiseSubmits(): void {
   type Submitter = HTMLButtonElement | HTMLInputElement;
   const submitters = 'button:not([type=button i], [type=reset i]), input:is([type=submit i], [type=image i])';
   const others = ['checkbox', 'radio', 'button', 'reset', 'file', 'color', 'range', 'hidden'].map((type) => `[type=${type} i]`);
-  /** Those from which Enter sends a form. */
+  /** The fields in which Enter submits a form. */
   const line = `input:not(${others})`;
 
   const submit = (form: HTMLFormElement | null, submitter: Submitter | null) => {
@@ -26,7 +26,7 @@ export function raiseSubmits(): void {
     },
     true,
   );
-  // With a button for it, the browser presses that.
+  // A form with a submit button is left to the browser, which presses that.
   addEventListener(
     'keypress',
     (event) => {

@@ -38,7 +38,7 @@ export default {
       },
       anybody((service, wanted) => send(service, wanted)),
     ),
-    /** For a window with a local file, which the service has not opened. */
+    /** Gives a window with a local file a key, as the service has not opened its project. */
     'POST /call/api/artifacts/key': formPath(
       {},
       signedIn(({ service, user }) => ({ key: service.use(FrameKeys).give('', user.username) })),
@@ -52,7 +52,7 @@ export default {
   copyProject: (service, from, to) => service.use(Artifacts).copy(from.id, to.id),
 } satisfies Manager;
 
-/** Its data lies under our own name. */
+/** Sends a file of an application. The data have an address of the service's own, and all else a host without rights. */
 async function send(service: Service, wanted: Wanted): Promise<unknown> {
   const { cid, file, t: token, r, k: key, reply } = wanted;
   const isAllowed = service.use(FrameKeys).admits(key, cid, token);

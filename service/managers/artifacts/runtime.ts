@@ -64,7 +64,7 @@ export function artifactRuntime(): void {
     start(message) {
       start = message;
       ({ state, clock } = message);
-      // It was written without a look at what is there: it fills what nobody has written yet, and is no step of the user's.
+      // What was written before the start did not know the present state: it fills only what nobody has written yet, and is no undo step.
       const missing = Object.entries(early).filter(([key]) => !Object.hasOwn({ ...message.data, ...state }, key));
       const first = Object.fromEntries(missing);
       early = {};
@@ -77,7 +77,7 @@ export function artifactRuntime(): void {
       // Before, it lacks what people share, and who presses something in it.
       void whenRead.then(painted);
     },
-    /** For all to which the application gives none of its own. That of the system needs no file. */
+    /** Sets the font of all elements to which the application gives none. The system's font needs no file. */
     font({ font, isUploaded }) {
       const [, family] = /"([^"]+)"/.exec(font) ?? [];
       const faces = family && !isUploaded ? `@import url("./fonts.css?family=${encodeURIComponent(family)}");` : '';

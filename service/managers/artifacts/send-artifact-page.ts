@@ -58,7 +58,7 @@ export async function sendArtifactPage(
   return pictures();
 }
 
-/** Its fonts lie beside the application, as no other host gives it any. */
+/** The rules for the fonts. The files lie beside the application, as no other host gives it any. */
 async function stylesOf(families: readonly string[]): Promise<string> {
   const rules = families.map(async (family) => {
     const faces = (await shelfFaces(family, '')) ?? [];

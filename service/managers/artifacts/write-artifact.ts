@@ -31,7 +31,7 @@ export const artifactChange = z.object({
   artifactPath: z.string().optional(),
 });
 
-/** So often the window hears how far the page is, in milliseconds. */
+/** The time between two reports of the unfinished page to the window, in milliseconds. */
 const pause = 250;
 
 /**

@@ -51,7 +51,7 @@ export class BrandKits {
     return { kits: rows.map((row) => this.describe(caller.user, row)), canManage: this.mayManage(caller.user, company) };
   }
 
-  /** Of two people who change a kit at once, both keep what they have changed. */
+  /** Saves a kit. When two people change one at once, both keep what they have changed. */
   async save(
     caller: Caller,
     { kit, before, projectid, newid = randomUUID() }: { kit: KitPayload; before?: KitBefore; projectid?: string; newid?: string },
@@ -140,7 +140,7 @@ export class BrandKits {
     return row && this.service.use(Packs).isInTeam(user, row.company) ? row : undefined;
   }
 
-  /** Whose the kit is, or is to be. */
+  /** The company that owns the kit, or is to own it, if the user may change its kits. */
   private companyToChange(caller: Caller, id: string, projectId = ''): string {
     const company = id ? this.rowFor(caller.user, id)?.company : this.service.use(Packs).teamIn(caller.user, projectId);
     if (!company) throw new Refusal('This brand kit is no longer there.', 404);

@@ -21,7 +21,7 @@ interface Rule {
   readonly declarations: readonly (readonly [property: string, value: string])[];
 }
 
-/** So much of the processor's time a page may take, in milliseconds. A busy machine, and others in their turn, take none of it. */
+/** How much of the processor's time a page may take, in milliseconds. Waiting for a busy machine, or for others, does not count. */
 const patience = 1500;
 const mostElements = 4000;
 

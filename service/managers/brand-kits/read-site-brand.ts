@@ -48,7 +48,7 @@ export async function readSiteBrand(caller: Caller, address: string): Promise<Si
   return { ...brand, voice: await voice };
 }
 
-/** Of "Shoes for everybody | Acme" the part that the address has too, or else the shortest. */
+/** The name in a title: of "Shoes for everybody | Acme" the part that the address has too, or else the shortest. */
 function nameIn(title: string, url: URL): string {
   const host = url.hostname.replace(/^www\./, '').replace(/\.[^.]+$/, '');
   const parts = title.split(/\s+[|–—·:-]\s+/).filter(Boolean);

@@ -7,7 +7,7 @@ import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
 import { Chats, vekaAuthor } from './Chats.ts';
 
-/** So many messages before the question tell what is being talked about. */
+/** How many messages before the question the model reads. */
 const heard = 40;
 
 /** Answers those who write to "@veka" in a team chat, where all can read it. */

@@ -5,7 +5,7 @@ import type { UserRow } from '../../store/Accounts.ts';
 import type { ReceivedFile, StoredFile } from '../../store/Files.ts';
 import { createSecret, hashSecret } from '../../store/secrets.ts';
 
-/** So many wait at most, and so many bytes: who never looks into the box must not fill the disk. */
+/** The most clips that wait in a box, and the most bytes: a user who never looks into it must not fill the disk. */
 const mostClips = 200;
 const mostBytes = 2 * 2 ** 30;
 
@@ -57,7 +57,7 @@ export class ClipBox {
     return { installed: v !== '' || count > 0, v, count };
   }
 
-  /** Whose browser has this key. */
+  /** The user whose browser has this key. */
   ownerOf(key: string, version = ''): UserRow {
     const { database, accounts } = this.service;
     const hash = hashSecret(key);
@@ -153,7 +153,7 @@ export class ClipBox {
     return board && { title: board.title };
   }
 
-  /** Its window comes to the front, with the clips, or with a video of one. */
+  /** Brings the window with the board to the front, with the clips, or with a video of one. */
   openBoard(owner: UserRow, clip?: string): void {
     const { address: board } = this.boardOf(owner) ?? {};
     const address = clip ? `${board}#clipbox&videomaker=${clip}` : board;

@@ -17,7 +17,7 @@ export class Comments {
     return this.select(`AND own.pageid = $page ${order}`, { project, page });
   }
 
-  /** Without those of pages that lie in the trash. */
+  /** A part of the list of comments, without those of pages in the trash. */
   slice({ id: project }: ProjectRecord, filter: FeedbackFilter, start: number, length: number): FeedbackRecord[] {
     return this.select(
       `AND ($filter = 'all' OR first.resolved = ($filter = 'resolved'))

@@ -34,12 +34,12 @@ export class EmbedDocuments {
 
   constructor(private readonly service: Service) {}
 
-  /** For a caller who may see the embed. */
+  /** Redirects a caller who may see the embed to its page. */
   leadTo(reply: FastifyReply, embed: DesignEmbedRecord): FastifyReply {
     return reply.header('Cache-Control', 'no-store').redirect(this.offer(embed.id, pageOf(embed), true));
   }
 
-  /** Where a piece of HTML runs that somebody has written on a board. The same code has the same host. */
+  /** The address at which a piece of HTML runs that somebody has written on a board. The same code has the same host. */
   run(code: string, isMembers: boolean): string {
     return this.offer(code, `<!doctype html>${code}<script>${tellHeight}</script>`, isMembers);
   }

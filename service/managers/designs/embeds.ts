@@ -69,7 +69,7 @@ export const embedPaths: Manager['paths'] = {
     anybody((service, { ticket, reply }) => service.use(EmbedDocuments).send(reply, ticket)),
   ),
 
-  // Whoever sees a board has its code already, and it runs with no rights of theirs. On one machine a file needs no account.
+  // A user who sees a board has its code already, and it runs with none of their rights. On one machine a file needs no account.
   [`POST ${embeddedCodePath}` as const]: formPath(
     { code: z.string().max(longestCode), projectId: projectId.default('') },
     anybody((service, { code, projectId }, caller, cookies) => {

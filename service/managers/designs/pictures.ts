@@ -3,7 +3,7 @@ import { Refusal } from '../../Refusal.ts';
 
 export interface SmallPicture {
   content: Buffer;
-  /** Of the original, as it shows. */
+  /** The width of the original, as it shows. */
   width: number;
   height: number;
 }

@@ -37,7 +37,7 @@ interface Row {
 type Submission = z.output<typeof staffActions.submit>;
 type Query = z.output<z.ZodObject<typeof templateQuery>>;
 
-/** Of a picture, in pixels. */
+/** The largest width of a picture, in pixels. */
 const widest = 800;
 
 /** Proportions that differ by less are the same. */
@@ -82,7 +82,7 @@ export class FrameTemplates {
     };
   }
 
-  /** Those of the proportions that are asked for come first. */
+  /** Lists templates. Those with the proportions that are asked for come first. */
   list(user: UserRow, { frame, category, q, shape, w = 0, h = 0, cursor, limit }: Query): TemplatesAnswer {
     const shapes = { '': '1', fits: sameShape, square: 'w = h', upright: 'w < h', wide: 'w > h' };
     const rows = this.service.database.all<Row>(
@@ -128,7 +128,7 @@ export class FrameTemplates {
     if (kept) await giveAssets(caller, readAssets(kept.assets), projectId);
   }
 
-  // For those who look after them
+  // Calls of the staff
 
   curated(frame: TemplateFrame): CuratorCategory[] {
     const { database } = this.service;
@@ -159,7 +159,7 @@ export class FrameTemplates {
     this.service.database.run('UPDATE frameTemplates SET status = ? WHERE frame = ? AND slug = ?', status, frame, slug);
   }
 
-  /** It waits until it is published. Of a template with its name in the same category it is the next version. */
+  /** Adds a template, which waits until it is published. If the category has one of that name, it is the next version of that. */
   async submit(caller: Caller, given: Submission): Promise<string> {
     const { database, files } = this.service;
     const { frame, name, category, categoryName, group, tags, page, w, h, preview } = given;
@@ -171,7 +171,7 @@ export class FrameTemplates {
     const folder = `${frameTemplateFolder(frame)}${slug}/v${v}`;
     await files.save(`${folder}/thumb.webp`, 'image/webp', picture);
     if (preview) await files.save(`${folder}/preview.mp4`, 'video/mp4', Buffer.from(preview, 'base64'));
-    // Its pictures are found as in the stored text of a frame.
+    // `findAssets` reads the stored text of a frame, so the page gets that form.
     const assets = await copyAssets(this.service, findAssets(caller, encodeURIComponent(JSON.stringify(page))), folder);
     database.transaction(() => {
       this.needCategory(frame, category, categoryName);
@@ -215,7 +215,7 @@ export class FrameTemplates {
     return slug;
   }
 
-  /** Without the title bar of the frame. */
+  /** The picture of a template, without the title bar of the frame. */
   private async pictureOf({ user }: Caller, { picture, shot, cropTop }: Submission): Promise<Buffer> {
     const exported = shot ? this.service.files.find(`app/lattico/fileexport/${shot}.png`) : undefined;
     const isOwn = exported?.uploader === user.username;

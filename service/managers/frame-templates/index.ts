@@ -18,7 +18,7 @@ import { isStaff } from '../packs/Store.ts';
 import { readFrameTemplatePicture, startingFrameTemplates } from './content/index.ts';
 import { FrameTemplates } from './FrameTemplates.ts';
 
-/** Those of all actions; each action has its own shape for them. */
+/** The fields of all actions together; each action has its own schema for them. */
 const anyFields = Object.fromEntries(
   Object.values(staffActions).flatMap(({ shape }) => Object.keys(shape).map((name) => [name, z.unknown().optional()])),
 );
@@ -62,7 +62,7 @@ export default {
       signedIn(({ service, user }, query) => service.use(FrameTemplates).list(user, query)),
     ),
 
-    /** Who asks is known by the proof of the request, not by its fields. */
+    /** The proof of the request tells who asks, not its fields. */
     [`POST ${frameTemplatesPath}/staff`]: formPath(
       { action: z.enum(Object.keys(staffActions) as [StaffAction]), ...anyFields },
       signedIn((caller, { action, request: _request, reply, ...fields }) => asJSON(reply, () => curate(caller, action, fields))),

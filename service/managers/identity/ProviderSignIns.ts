@@ -82,7 +82,7 @@ export class ProviderSignIns {
     }));
   }
 
-  /** Those that are set up; a team has its own. */
+  /** The providers that are set up; a team has its own. */
   available(): ProviderName[] {
     const isSetUp = (provider: ProviderName) => {
       try {

@@ -63,5 +63,5 @@ async function discover(issuer: string, ask: (address: string) => Promise<unknow
   return found;
 }
 
-/** Without and with a slash at its end. */
+/** The address of an issuer without and with a slash at its end: providers use both. */
 const spellings = (issuer: string) => ['', '/'].map((end) => issuer.replace(/\/$/, '') + end);

@@ -191,7 +191,7 @@ class Members {
   }
 }
 
-/** Whoever hears that a change was made can rely on it: what an account does not have is refused. */
+/** Reads one change of an account, and refuses a field that accounts do not have: a directory relies on what it was told has changed. */
 function readOperation({ op, path = '', value }: z.output<typeof operation>): z.output<typeof changes> {
   const isRemoved = op.toLowerCase() === 'remove';
   const names = path

@@ -4,7 +4,7 @@ import type { Service } from '../../Service.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
 import { readKeyFile } from '../../store/secrets.ts';
 
-/** Whose configuration, of which tool, where. `spaceid` is null outside of workspaces. */
+/** The owner of a configuration, with its tool and place. `spaceid` is null outside of workspaces. */
 export interface ConfigurationOwner {
   username: string;
   tool: string;
@@ -48,7 +48,7 @@ export class Configurations {
         'INSERT INTO toolConfigurations (id, username, tool, spaceid, sealed) VALUES ($id, $username, $tool, $spaceid, $sealed)',
         row,
       );
-      // It is also what connected apps sign in with.
+      // Connected apps sign in with the same configuration.
       const sql = 'UPDATE appConnections SET isExpired = 0 WHERE username = ? AND app = ?';
       if (owner.spaceid === null) database.run(sql, owner.username, owner.tool);
     });

@@ -51,7 +51,7 @@ export async function askTool<Answer>(tool: string, address: string, headers: Re
   if (status === 403 || status === 404)
     throw new (status === 404 ? ThingGone : Refusal)(`${tool} does not know this, or the token may not read it.`);
   if (status === 429) throw new Refusal(`${tool} has been asked too often. Try again in a minute.`);
-  // It may have failed, or been cut off, after the work was done.
+  // The tool may have done the work before it failed or was cut off.
   if (status >= 500 || (response.ok && !answer)) throw new ToolUnreachable(`${tool} answers with status ${status}.`);
   if (!response.ok) throw new Refusal(`${tool} answers with status ${status}.`);
   return answer as Answer;

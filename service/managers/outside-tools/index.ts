@@ -84,7 +84,7 @@ export default {
 function setUpOf(caller: Caller, tool: OutsideTool, spaceId: string) {
   const owner = { username: caller.user.username, tool, spaceid: caller.place(spaceId)?.id ?? null };
   const store = caller.service.use(Configurations);
-  // Who has connected Notion for all that Quazel does need not set it up in each workspace.
+  // A user who has connected Notion for all of Quazel need not set it up in each workspace.
   const stored = store.find(owner) ?? (tool === 'notion' ? store.find({ ...owner, spaceid: null }) : undefined);
   const adapter = adapters[tool];
   const tokens = new Map<string, string>();

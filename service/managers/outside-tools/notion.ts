@@ -12,7 +12,7 @@ const configuration = z
   .min(1)
   .max(50);
 const options = z.object({ id: outsideId, type: z.enum(['page', 'database']), name: z.string() });
-/** Of a hundred items each. */
+/** The most answers that are read, of a hundred items each. */
 const mostAnswers = 50;
 
 /** The source of a listing is the token of one configured workspace; its pages and databases form a tree. */

@@ -20,7 +20,7 @@ export interface Pack {
   linkedSkillId: string;
   /** The JSON of the ids of the packs that it merges. */
   merged: string | null;
-  /** It is the symbols of the project with its id. */
+  /** The pack holds the symbols of the project with the same id. */
   isProject?: true;
 }
 
@@ -59,12 +59,12 @@ export class Packs {
     return this.service.database.all<{ company: string }>(sql, { username, company }).map((team) => team.company);
   }
 
-  /** Whose it is what the user makes at a place of this company. */
+  /** The team that owns what the user makes at a place of this company. */
   teamAt(user: UserRow, company: string | undefined): string {
     return company !== undefined && this.isInTeam(user, company) ? company : user.company;
   }
 
-  /** Whose it is what the user makes in this project. */
+  /** The team that owns what the user makes in this project. */
   teamIn(user: UserRow, projectId: string): string {
     return this.teamAt(user, this.service.projects.find(user, projectId)?.company);
   }
@@ -119,7 +119,7 @@ export class Packs {
     return teams.some((team) => this.isInTeam(user, team.company));
   }
 
-  /** Who has made it, or owns its team. */
+  /** Whether the user has made the pack, or owns its team. */
   mayRemove({ username }: UserRow, { creator, company }: Pick<Pack, 'creator' | 'company'>): boolean {
     const isOwner = this.service.database.get('SELECT 1 FROM companies WHERE id = ? AND owner = ?', company, username) !== undefined;
     return isOwner || creator?.toLowerCase() === username.toLowerCase();

@@ -32,7 +32,7 @@ export interface StoreListing {
 
 export const itemFolder = (id: string): string => `app/lattico/store/items/${id}`;
 
-/** Who looks after the store is a setting of the service, or else of the build. */
+/** Whether the user looks after the store: a setting of the service, or else of the build, names those who do. */
 export const isStaff = (user: UserRow): boolean =>
   isNamed(user, process.env.QZ_STORE_ADMINISTRATORS ?? import.meta.env.VITE_STORE_ADMINISTRATORS);
 
@@ -135,7 +135,7 @@ export class Store {
     };
   }
 
-  /** It waits for review. Answers its id. */
+  /** Adds an entry, which waits for review. Answers its id. */
   add(
     { username }: UserRow,
     entry: Pick<ItemRow, 'name' | 'description' | 'type' | 'itemType' | 'modeType' | 'packId'>,

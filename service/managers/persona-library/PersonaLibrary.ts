@@ -40,7 +40,7 @@ export class PersonaLibrary {
     });
   }
 
-  /** Those that are used most come first. */
+  /** Lists personas, those that are used most first. */
   list(
     user: UserRow,
     { shelf, category, search, limit, offset }: { shelf: PersonaShelf; category: string; search: string; limit: number; offset: number },
@@ -71,7 +71,7 @@ export class PersonaLibrary {
     return this.describe(user, row);
   }
 
-  /** Without an id a new one, for the team of the project. */
+  /** Saves a persona; without an id a new one, for the team of the project. */
   save(caller: Caller, projectId: string, id: string | undefined, draft: PersonaDraft): PersonaRow {
     const { user } = caller;
     const before = id === undefined ? undefined : this.change(user, id);
@@ -122,7 +122,7 @@ export class PersonaLibrary {
     return `${this.service.url}files/${path}`;
   }
 
-  /** Whoever has it on a board keeps it there. */
+  /** Deletes a persona from the library. Boards that have it keep it. */
   remove(user: UserRow, id: string): void {
     const row = this.change(user, id);
     this.service.database.run('DELETE FROM personas WHERE id = ?', id);

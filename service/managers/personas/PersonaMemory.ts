@@ -33,7 +33,7 @@ export const personaTables: Tables = {
     END;`,
 };
 
-/** So many turns of a history come at a time. */
+/** How many turns of a history are sent at a time. */
 const pageSize = 20;
 
 interface Row {

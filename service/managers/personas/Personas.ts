@@ -17,7 +17,7 @@ import { readPictureForModel } from '../ai/pictures.ts';
 import { memoryLines, PersonaMemory } from './PersonaMemory.ts';
 import { type Taken, takenOf } from './taken-of.ts';
 
-/** So many turns are kept word by word; of those before, a persona has notes. */
+/** How many turns are kept word by word; of those before, a persona has notes. */
 const keptWhole = 4;
 const noteAfter = 12;
 
@@ -118,7 +118,7 @@ export class Personas {
     const [turn, id] = ids;
     const { content, placed, isProblem } = answer;
     if (!memory.ask(turn, question)) return;
-    // Without words it was stopped.
+    // An answer without words was stopped.
     if (content) memory.answer(turn, { id, content, ...(placed && { placed }), ...(isProblem && { isProblem }) });
     this.tellDone(socket, memory, '', { messages: memory.turn(turn) });
   }

@@ -17,7 +17,7 @@ export class MissingSizes {
 
   constructor(private readonly service: Service) {}
 
-  /** Whoever has just started the service or brought a project is waiting for other things. */
+  /** Makes the sizes after a while: a user who has just started the service or brought a project waits for other things. */
   makeSoon(): void {
     const { lifetime, report } = this.service;
     wait(20_000, undefined, { ref: false, signal: lifetime })
@@ -66,7 +66,7 @@ export class MissingSizes {
         .finally(() => rm(location, { force: true })));
     const putSizes = examined && (await writeSizes(files, examined.sizes));
     database.transaction(() => {
-      // It may have been deleted or replaced meanwhile.
+      // The picture may have been deleted or replaced meanwhile.
       const isThere = database.run('UPDATE images SET hasSizes = 1 WHERE projectid = ? AND id = ? AND hasSizes = 0', id, image);
       if (isThere) putSizes?.(folder, image);
     });

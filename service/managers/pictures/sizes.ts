@@ -4,7 +4,7 @@ import { longestMiddle, longestPictureSide, middleSide, pictureRefusals, thumbna
 import { Refusal } from '../../Refusal.ts';
 import type { Files, ReceivedFile } from '../../store/Files.ts';
 
-/** Where the smaller sizes of a picture lie, beneath the pictures. One without them is its own. */
+/** The folders of the smaller sizes, beneath that of the pictures. A picture without them is small enough itself. */
 const folders = ['thumbnails', 'middle'] as const;
 
 interface Made {

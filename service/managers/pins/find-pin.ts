@@ -55,7 +55,7 @@ function pageNow({ pages, edits }: Service, project: ProjectRecord, pageid: stri
   return { saved, unsaved, isTaken };
 }
 
-/** Those of the texts that name this id. The value of a property may be a Reviewer's words, which must not pass for a pin. */
+/** The components in texts that name this id. The value of a property may be a Reviewer's words, which must not pass for a pin. */
 function componentsIn({ saved, unsaved }: ReturnType<typeof pageNow>, id: string) {
   const markups = [saved, ...unsaved.filter(({ type }) => type !== 'propSingle').flatMap(markupsIn)].filter((text) => text.includes(id));
   return markups.flatMap((text) => DomUtils.getElementsByTagName('component', parseShallow(text, { xmlMode: true })));

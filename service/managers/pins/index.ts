@@ -57,7 +57,7 @@ export default {
         return entry;
       }),
 
-      /** Its record stays: a copy of the pin may hold it too. */
+      /** Takes an entry from its pin. The record stays: a copy of the pin may hold it too. */
       removePinEntry: inProject('Reviewer', (caller, project, { id, place }) => {
         const { service, user } = caller;
         const pin = findPin(service, project, place);
@@ -111,7 +111,7 @@ function forgedOf({ database }: Service, projectId: string, entries: ({ id: stri
   return entries.filter((entry) => !isTrue(entry)).map(({ id }) => id);
 }
 
-/** Who may not edit adds words, or one reaction; never a recording, nor anything under the id of what is there already. */
+/** What a user who may not edit can add: words, or one reaction; never a recording, nor anything under the id of what is there already. */
 function allowedOn(pin: FoundPin, { id, message }: Pick<PinEntry, 'id' | 'message'>, by: string): Pick<PinEntry, 'message'> {
   if (pin.isTaken(id)) throw new Refusal('This was posted before.');
   if (pin.list === 'comments') {

@@ -37,7 +37,7 @@ export class Powerups {
     return row && this.describe(row);
   }
 
-  /** Its page stays in its folder. */
+  /** Saves the entry of a power-up. Its page stays in its folder. */
   save(powerup: Omit<PowerupRecord, 'iconURL' | 'thumbnailURL'>, isNew: boolean): void {
     const { database } = this.service;
     const row = { ...powerup, isPublic: Number(powerup.isPublic), now: Date.now() };
@@ -55,7 +55,7 @@ export class Powerups {
     if (!isKept) throw new Refusal('This power-up is no longer in the store.');
   }
 
-  /** It leaves all projects as well. */
+  /** Deletes a power-up, also from all projects. */
   remove(id: string): void {
     const { database } = this.service;
     if (!database.run('DELETE FROM powerups WHERE id = ?', id)) throw new Refusal('This power-up is no longer in the store.');
@@ -71,7 +71,7 @@ export class Powerups {
       .map((row) => ({ ...row, mediatype: row.filetype.startsWith('video/') ? 'video' : 'image' }));
   }
 
-  /** Without a place it comes last. */
+  /** Adds a screenshot; without a place it comes last. */
   addScreenshot(powerupId: string, { id, filetype }: Pick<PowerupScreenshotRecord, 'id' | 'filetype'>, creator: string, place = 0): void {
     this.service.database.run(
       `INSERT INTO powerupScreenshots (id, powerupid, filetype, creator, sortorder) VALUES ($id, $powerupId, $filetype, $creator,

@@ -69,7 +69,7 @@ export class Values {
     );
   }
 
-  /** That which the user would read, where they may change it. */
+  /** Deletes the value that the user would read, if they may change it. */
   delete(caller: Caller, installation: Installation, company: string, name: string, mayEdit: () => unknown): boolean {
     for (const scope of scopes) {
       if (scope === 'team' && !this.isInTeam(caller, company)) continue;

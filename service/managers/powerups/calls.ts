@@ -164,7 +164,7 @@ function findPin(caller: Caller, itemId: string, projectId: string, powerupId: s
   return item;
 }
 
-/** Its link leads to this service only, and is made by whoever may make any other. */
+/** Changes the public link of an item. It leads to this service only, and needs the same right as any other public link. */
 function changePin(caller: Caller, { id }: ProjectRecord, { isDeleteSection, isSaveURL, isPublic, publicURL }: PublicDataOptions): void {
   const { database, url } = caller.service;
   if (isDeleteSection) return void database.run('DELETE FROM projects WHERE id = ?', id);

@@ -22,7 +22,7 @@ export default {
   calls: { QZ_PowerupManager: powerupCalls, QZ_ProjectManager: projectCalls },
 
   paths: {
-    /** Its page, which runs with no right of its own. */
+    /** Sends the page of a power-up, which runs with no right of its own. */
     [`GET ${powerupRoute}`]: formPath(
       { installationid: id, '*': text },
       anybody((service, { installationid, '*': path, reply }) => sendPowerupFile(service, reply, installationid, path)),

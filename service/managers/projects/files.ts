@@ -10,7 +10,7 @@ import type { VisitedProject } from '../../store/PublicLinks.ts';
 import { addToLibrary } from '../pictures/library.ts';
 
 const mark = z.stringbool().optional();
-/** Without its dot. */
+/** The ending of a file name, without its dot. */
 const ending = z
   .string()
   .regex(/^\w{1,16}$/)

@@ -68,7 +68,7 @@ export default {
   },
 } satisfies Manager;
 
-/** Without the projects that are gone for good, or that the user has lost. */
+/** The user's own labels, without projects that are gone for good, or that the user has lost. */
 function listOwn({ service, user }: Caller): LabelRecord[] {
   const sql = 'SELECT * FROM labels WHERE creator = ? ORDER BY createDate';
   return service.database.all<LabelRecord>(sql, user.username).map((row) => ({

@@ -100,7 +100,7 @@ export function readPageToOpen(
   return { ...record, ...text, updateDate: new Date(createDate), unsaved: { ...unsaved, edits: [] } };
 }
 
-/** Its pictures and attachments go with a page; triggers take what other tables hold of it. */
+/** Deletes pages with their pictures and attachments; triggers remove what other tables hold of them. */
 function deleteForever(service: Service, project: ProjectRecord, pages: { eid: string }[]): void {
   const eids = pages.map(({ eid }) => eid);
   for (const eid of service.pages.deleteForever(project, eids)) service.files.deleteFolder(`${projectFolder(project)}/pages/${eid}`);

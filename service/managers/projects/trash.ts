@@ -70,7 +70,7 @@ export function deleteForGood(caller: Caller, project: ProjectRecord): boolean {
   return true;
 }
 
-/** Who has put a project into another company's trash cannot reach it there. */
+/** The trash with this project, if it is the user's: one in another company's trash is out of reach, also for who has put it there. */
 function trashOf({ service, user }: Caller, { isdeleted, company }: ProjectRecord): Trash {
   if (!isdeleted || company !== user.company) throw new Refusal('This project is not in your trash.');
   return service.use(Trash);

@@ -8,7 +8,7 @@ import { projectFolder } from '../../store/Files.ts';
 
 const keptFor = 24 * 3_600_000;
 
-/** So long that nobody guesses it. */
+/** The key of a picture, so long that nobody guesses it. */
 const key = z.guid().meta({ examples: ['0f8fad5b-d9cb-469f-a165-70867728950e'] });
 
 /**
@@ -39,7 +39,7 @@ export default {
   },
 
   tidy({ files }) {
-    // Those that were copied have the date of their picture.
+    // Copied designs have the date of their picture.
     for (const path of files.list(promptPicturePath))
       if (path.endsWith('/design.png') && Date.now() - (files.find(path)?.updateDate ?? 0) > keptFor)
         files.deleteFolder(path.replace(/\/design\.png$/, ''));

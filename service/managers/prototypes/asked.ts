@@ -15,7 +15,7 @@ export const askedFrame = z.object({
 export type AskedFrame = z.output<typeof askedFrame>;
 
 interface Told {
-  /** Of the instructions. */
+  /** The name of the instructions. */
   readonly kind: string;
   /** What the user reads meanwhile. */
   readonly caption: string;

@@ -14,7 +14,7 @@ import { screenMarkup } from './page.ts';
 const color = z.string().regex(/^#[0-9a-fA-F]{6}$/);
 const element = z.int().min(1);
 const changes = z.object({
-  /** Where the prototype gets another one. */
+  /** The title, if the prototype gets another one. */
   title: name.nullish(),
   colours: z.object({ accent: color, ground: color }).nullable(),
   write: z.array(z.object({ element, html: name })),
@@ -80,7 +80,7 @@ function changed(before: string, { colours, write, remove, screens }: Changes): 
     screens.map(({ title }) => title),
     screensIn(page).map(({ id }) => id),
   );
-  // They come first: what is written may lead to them.
+  // New screens come first: what is written may lead to them.
   for (const [index, { title, html }] of screens.entries()) {
     const id = ids[index] ?? '';
     page = withScreen(page, screenMarkup({ id, title, html: '' }));

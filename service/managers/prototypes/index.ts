@@ -34,7 +34,7 @@ export default {
       { cid: id, version, file: z.string().regex(/^[\w.-]{1,80}$/), t: text.default(''), k: text.default(''), title: text.default('') },
       anybody((service, wanted) => send(service, wanted)),
     ),
-    /** Whoever sees a prototype sees all of it, and so may take its code. */
+    /** Sends the code of a prototype. All of it shows to whoever sees the prototype, so they may take it. */
     'POST /call/api/prototypelite/export/code': formPath(
       {
         cid: id,
@@ -88,7 +88,7 @@ function find(service: Service, { cid, version, t: token, k: key }: Pick<Wanted,
   return found?.isPrototype ? found : undefined;
 }
 
-/** It needs no account, and holds all pictures of a prototype in memory. */
+/** An export needs no account, and holds all pictures of a prototype in memory: so there is one at a time. */
 const exporting = inTurns(1, 1000);
 
 async function sendCode(service: Service, { cid, t: token, title, reply }: Wanted, page: string): Promise<unknown> {

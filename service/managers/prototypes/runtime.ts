@@ -13,7 +13,7 @@ export function prototypeRuntime(first: string): void {
     parent.postMessage(JSON.stringify({ ...fields, id: 'qz_prototype', type: 'proto', cmd }), '*');
 
   const styleOf = (text: string) => document.head.append(Object.assign(document.createElement('style'), { textContent: text }));
-  /** Where the hidden screens belong, of a page that never stops to show them: they are kept out of it. */
+  /** The place of each screen in a page that keeps showing hidden ones: these are then taken out of the document. */
   let places: Map<HTMLElement, Comment> | undefined;
   const screens = () => (places ? [...places.keys()] : [...document.querySelectorAll<HTMLElement>('[data-screen]')]);
   const idOf = (screen: Element | null | undefined) => screen?.getAttribute('data-screen') ?? '';
@@ -208,7 +208,7 @@ export function prototypeRuntime(first: string): void {
       const message = JSON.parse(data);
       if (message?.id === 'qz_prototype' && Object.hasOwn(hear, message.cmd)) hear[message.cmd as keyof ToPrototype](message as never);
     } catch {
-      // It is for somebody else.
+      // The message is for somebody else.
     }
   });
 

@@ -9,7 +9,7 @@ export interface Subscription {
   keys: { p256dh: string; auth: string };
 }
 
-/** Of each user; older ones go. */
+/** How many subscriptions each user has; older ones are deleted. */
 const mostSubscriptions = 20;
 /** In seconds: a call that could not be delivered by then is stale. */
 const lifetime = 120;
@@ -18,7 +18,7 @@ const lifetime = 120;
 export class Pushes {
   constructor(private readonly service: Service) {}
 
-  /** Without them nothing is pushed. */
+  /** The keys from the settings. Without them nothing is pushed. */
   get keys(): { subject: string; publicKey: string; privateKey: string } | undefined {
     const { QZ_PUSH_CONTACT: subject, QZ_PUSH_KEY: publicKey, QZ_PUSH_PRIVATE_KEY: privateKey } = process.env;
     return subject && publicKey && privateKey ? { subject, publicKey, privateKey } : undefined;

@@ -44,7 +44,10 @@ const joining = (kind: string, username: string, which: string) => `
   INSERT OR IGNORE INTO ${kind}Members (${kind}id, userid, type, sharePerm)
   SELECT ${kind}id, ${username}, type, sharePerm FROM invitations WHERE (${which}) AND ${kind}id IS NOT NULL`;
 
-/** Who shares what. An address that nobody has confirmed is only invited: anybody can sign up under it, but only its owner has the mail. */
+/**
+ * The members of workspaces and projects. An address that nobody has confirmed is only invited: anybody can sign up under it, but only its
+ * owner has the mail.
+ */
 export class Members {
   constructor(private readonly service: Service) {}
 
@@ -219,7 +222,7 @@ function checkRole({ permissionType, kind }: Shared, role: Role): void {
 
 const stored = ({ role, sharePerm }: Grant) => (sharePerm && role !== 'Admin' ? JSON.stringify(sharePerm) : null);
 
-/** Who runs the service names the domains of such addresses, with blanks between them. */
+/** Whether an address is a temporary one: a setting of the service names their domains, with blanks between them. */
 const isTemporary = (email: string) => isOfDomain(email, process.env.QZ_TEMPORARY_MAIL_DOMAINS);
 
 /** Whether what is shared with the address may go to this account: another person may have signed up under it first, but for what other computers reach: there a mail comes before the account. */

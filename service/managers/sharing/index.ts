@@ -82,7 +82,7 @@ export default {
   },
 
   paths: {
-    /** For the page that the link of an invitation opens. */
+    /** Describes an invitation, for the page that its link opens. */
     'GET /invitation': formPath(
       { key: text },
       anybody((service, { key }) => {
@@ -101,7 +101,7 @@ export default {
         const invitation = members.invitedBy(key);
         if (!invitation) throw new Refusal(usedInvitation);
         const [username, guest] = [invitation.userid, guestOf(cookies)];
-        // Who has an account gives no more than its password.
+        // A user with an account gives no more than its password.
         if (!account.firstName && !accounts.username(username)) throw new Refusal('First name is required');
         if (!(await accounts.signUp({ ...account, username }, guest)) && !(await accounts.checkPassword(username, account.password, guest)))
           throw new Refusal(`There is an account for ${username} already: enter its password.`);

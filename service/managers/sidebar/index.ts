@@ -27,7 +27,7 @@ export default {
         UNIQUE (username, mark, projectid)
       );
       CREATE INDEX marksOfProject ON projectMarks (projectid);`,
-    // Who was here before newcomers began in the new layout keeps the classic one.
+    // Accounts that are older than the new layout keep the classic one.
     layoutsBefore: `INSERT OR IGNORE INTO layouts (username, layout) SELECT username, 'old' FROM users;`,
   },
 
@@ -81,7 +81,7 @@ function findLanding(caller: Caller): LandingRecord {
   const { service, user } = caller;
   const { layout } = choicesOf(caller);
   if (layout !== 'new') return { layout, locked: false };
-  // Who was invited before having an account begins with what is shared with them.
+  // A user who was invited before having an account begins with what is shared with them.
   service.use(Members).takeUp(user);
   const known = [...listMarked(caller, 'opened', recentLength), ...service.projects.listRecent(user, 50)];
   const board = known.find(({ projectType }) => projectType === 'uidrawing');
@@ -118,7 +118,7 @@ function setMark({ service: { database }, user }: Caller, mark: Mark, { id }: Pr
   else database.run('DELETE FROM projectMarks WHERE username = ? AND mark = ? AND projectid = ?', user.username, mark, id);
 }
 
-/** Of those that the user can still open. */
+/** The marked projects that the user can still open. */
 function listMarked({ service, user }: Caller, mark: Mark, length?: number): ProjectRecord[] {
   const sql = 'SELECT projectid FROM projectMarks WHERE username = ? AND mark = ? ORDER BY rowid DESC LIMIT ?';
   const ids = service.database.all<{ projectid: string }>(sql, user.username, mark, length ? length * 10 : -1).map((row) => row.projectid);

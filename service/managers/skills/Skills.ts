@@ -154,7 +154,10 @@ export class Skills {
     return company !== null && this.service.use(Packs).isInTeam(user, company);
   }
 
-  /** Its author, and staff what is public or is to be. A team looks after the skills of those who have left. */
+  /**
+   * Whether the user may change a skill: its author may, and staff if it is public or is to be. A team looks after the skills of those who
+   * have left.
+   */
   private mayChange(user: UserRow, { approved, isOffered, creator, company }: Row): boolean {
     if (this.isOwn(user, creator) || (isStaff(user) && (approved || isOffered))) return true;
     return creator === null && company !== null && this.service.use(Packs).isInTeam(user, company);

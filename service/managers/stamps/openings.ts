@@ -9,7 +9,7 @@ const posts = (width: number, top: number) => rect(0, top, 3, thick, 'body') + r
 
 const leaf = 4;
 
-/** It opens away from the wall, which lies along its upper edge. */
+/** A door that opens away from the wall, which lies along the upper edge. */
 const door = (width: number, height: number) =>
   rect(0, 0, leaf, height, 'body') + strokedPath(`M0 ${height}A${width} ${height} 0 0 0 ${width} 0`, 'soft') + posts(width, -thick / 2);
 

@@ -30,7 +30,10 @@ function thumb(width: number, height: number, content: string): string {
   return svg(across, down, put(lines, (across - width) / 2, (down - height) / 2), 'color="#4b5563"');
 }
 
-/** Its size is in centimeters, and more words by which it is found are between commas. What is "fixed" keeps its proportions. */
+/**
+ * A piece of furniture. The size is in centimetres, and `aliases` are more words by which it is found, with commas between them. What is
+ * "fixed" keeps its proportions.
+ */
 type Furniture = readonly [key: string, label: string, width: number, height: number, aliases: string, draw: DrawFurniture, form?: 'fixed'];
 export type DrawFurniture = (width: number, height: number) => string;
 
@@ -48,7 +51,7 @@ export const furnitureStamps = (cat: string, stamps: readonly Furniture[]): Draw
         ...(form && { keepsRatio: true }),
         file: `stamps/${key}.svg`,
       },
-      // Its outline lies within.
+      // The outline lies within the size.
       (across, down) => put(draw(across - 2, down - 2), 1, 1),
     ),
   );

@@ -33,7 +33,7 @@ export class TeamTemplates {
     return row && this.service.use(Packs).isInTeam(user, row.company) ? row : undefined;
   }
 
-  /** Of all teams that the user is in, the newest first. */
+  /** Lists the templates of all teams that the user is in, the newest first. */
   list(user: UserRow, { q, offset, limit }: Required<TeamFields<'list'>>): TeamTemplateRow[] {
     const { database, url, accounts } = this.service;
     const rows = database.all<Row>(
@@ -66,7 +66,7 @@ export class TeamTemplates {
     });
   }
 
-  /** It takes copies of its pictures, files and fonts along. Answers its id. */
+  /** Saves a template with copies of its pictures, files and fonts. Answers its id. */
   async add(caller: Caller, company: string, { name, category, data, picture }: TeamFields<'save'>): Promise<string> {
     const { service } = this;
     if (!/^<library[\s>].*<component\s/s.test(data)) throw new Refusal('A template needs components.');
@@ -93,7 +93,7 @@ export class TeamTemplates {
     this.service.files.deleteFolder(teamTemplateFolder(id));
   }
 
-  /** Its components; the project gets what they need. */
+  /** The components of a template; the project gets the files that they need. */
   async load(caller: Caller, id: string, projectId: string | null | undefined): Promise<DBComponentRecord | null> {
     const sql = 'SELECT name, data, assets FROM teamTemplates WHERE id = ?';
     const kept = this.find(caller.user, id) && this.service.database.get<{ name: string; data: string; assets: string }>(sql, id);

@@ -31,7 +31,7 @@ const mostPages = 8;
 /** How many widgets of a page are checked before others have their turn. */
 const atOnce = 200;
 
-/** Who does something, and on which page. */
+/** The page on which somebody does something, and their name. */
 interface Place {
   readonly project: ProjectRecord;
   readonly pageid: string;
@@ -216,14 +216,14 @@ export class VoteGuard {
   }
 }
 
-/** It begins with what the page holds of the widget, or else with the widget itself. */
+/** The votes that were given so far. They begin with what the page holds of the widget, or else with the widget itself. */
 function historyIn(row: BallotRow | undefined, ballot: Ballot, standing: Standing): History {
   if (row) return { owner: row.owner, votes: new Set(JSON.parse(row.votes)), isStored: true };
   const first = standing().get(ballot.cid) ?? ballot;
   return { owner: first.properties.get('ownerUserId') ?? '', votes: new Set(namesOf(tallyOf(first))), isStored: false };
 }
 
-/** Its votes are all that it holds; in a table they are a part of the cells, which editors fill as they like. */
+/** Whether people alone give the votes. In a table they are a part of the cells, which editors fill as they like. */
 const isOfPeople = ({ rules }: Ballot) => !rules.isTable;
 
 /** One without an owner is everybody's. */

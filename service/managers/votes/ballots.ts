@@ -12,7 +12,7 @@ export interface Ballot {
   readonly rules: TallyRules;
   /** As texts. */
   readonly properties: Map<string, string>;
-  /** Where the elements of its votes stand in the text that it was read from. */
+  /** The positions of the votes' elements in the text that the ballot was read from. */
   readonly spans: [start: number, end: number][];
 }
 

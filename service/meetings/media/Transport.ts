@@ -22,8 +22,8 @@ export interface Stream {
 
 const hasNewAddresses = Object.values(networkInterfaces()).some((all) => all?.some(({ family }) => family === 'IPv6'));
 /**
- * For other computers it listens at all addresses, old and new. They look up a name, so the one by which they reach the service is enough;
- * where it leads to both kinds, a browser takes the new one.
+ * The address at which media arrive. For other computers these are all addresses of the machine, IPv4 and IPv6: they look up the service's
+ * name, and where that leads to both kinds, a browser takes IPv6.
  */
 const host = publicAddress ? (hasNewAddresses ? '::' : '0.0.0.0') : '127.0.0.1';
 const shownHost = publicAddress?.hostname ?? host;

@@ -93,7 +93,7 @@ export const umlShapes = [
   }),
 ];
 
-/** They stretch with their box, and their lines keep their width. */
+/** Pictures that stretch with their box, while their lines keep their width. */
 function pictures(category: string, shapes: Record<string, Shape>): StockPicture[] {
   const path = (data: string, fill: string) =>
     `<path d="${data}" fill="${fill}" stroke="#1f2925" stroke-width="1.5" stroke-linejoin="round" vector-effect="non-scaling-stroke"/>`;

@@ -16,7 +16,7 @@ export const readPack = once(async (setid) => {
   return { pictures, entries };
 });
 
-/** Where the pictures of each pack come from. A new pack also gets its line in `contract/artwork.ts` and in `LICENSES.md`. */
+/** The sources of the pictures of each pack. A new pack also gets its line in `contract/artwork.ts` and in `LICENSES.md`. */
 const sources: Record<(typeof artworkPacks)[ArtworkKind][number]['n'], () => StockPicture[] | Promise<StockPicture[]>> = {
   general: () => generalShapes,
   'uml-general': () => umlShapes,

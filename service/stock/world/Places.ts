@@ -49,7 +49,7 @@ export class Places {
   }
 }
 
-/** Where a state is called after its town, most people mean the town: Venice, but not California in Maryland. */
+/** Puts a town before the state that has its name: most people mean Venice, the town, but not California in Maryland. */
 function townFirst(found: readonly FoundPlace[]): FoundPlace[] {
   const [first] = found;
   if (!first || first.type === 'city' || first.type === 'country') return [...found];

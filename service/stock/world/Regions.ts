@@ -11,7 +11,7 @@ import {
 import { once } from '../../base/packages.ts';
 import { type AreaGeometry, type Areas, readAreas, type WorldArea } from './world-files.ts';
 
-/** So many regions are seen from so far that their outlines need fewer points. */
+/** With more regions than that, the map is seen from so far that outlines need fewer points. */
 const manyRegions = 40;
 const coarseStep = 0.05;
 
@@ -92,7 +92,10 @@ export class Regions {
   }
 }
 
-/** Of those with one name, whose proper name it is comes first, then whose code, then what else is called so; of equals the best known. */
+/**
+ * The regions by their names. Where several share one, the region whose proper name it is comes first, then the one whose code it is, then
+ * others; of equals the best known.
+ */
 function namesOf(all: readonly AreaGeometry[]): Names {
   const names: Names = new Map();
   const geometries = [...all].sort((one, other) => (one.properties.rank ?? 0) - (other.properties.rank ?? 0));

@@ -13,7 +13,7 @@ export interface WorldArea {
   readonly r?: string;
   /** How far away a state is still named on maps: 0 for the best known. */
   readonly rank?: number;
-  /** Where its name stands on a map. */
+  /** The position of the name on a map. */
   readonly at?: readonly [number, number];
 }
 

@@ -17,10 +17,10 @@ export class PageFile {
   readonly count: number;
   readonly #file;
   readonly #log;
-  /** Where the log holds the newest form of a page. */
+  /** The position of the newest form of each page in the log. */
   readonly #logged = new Map<number, number>();
 
-  /** Where the first page is lost, that of a copy says how large pages are. */
+  /** `copy` is a backup: it tells the size of a page if the first one is lost. */
   constructor(path: string, copy?: PageFile) {
     this.#file = openSync(path, 'r');
     this.#log = existsSync(`${path}-wal`) ? openSync(`${path}-wal`, 'r') : undefined;

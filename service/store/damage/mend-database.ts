@@ -59,7 +59,7 @@ export function mendDatabase(damaged: string, copy: string | undefined, target: 
 
 class Mending {
   readonly #tables;
-  /** Those with lost pages. */
+  /** The tables with lost pages. */
   readonly #damaged = new Set<Table>();
 
   constructor(

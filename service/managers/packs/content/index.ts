@@ -5,7 +5,7 @@ interface Entry {
   readonly id: string;
   readonly name: string;
   readonly description: string;
-  /** Its categories with commas between them. */
+  /** The categories, with commas between them. */
   readonly type: string;
   readonly isBoard?: boolean;
   readonly isFeatured?: boolean;
@@ -16,7 +16,7 @@ export interface StartingTemplate extends Entry {
 }
 
 export interface StartingPack extends Entry {
-  /** Its components by their names, in the categories of the pack. */
+  /** The components by their names, in the categories of the pack. */
   groups(): Record<string, Record<string, Pieces>>;
 }
 

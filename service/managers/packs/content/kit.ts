@@ -3,7 +3,7 @@ import { at, type Piece, type PieceBox, type Pieces, piece, spreadAcross, spread
 type Values = Piece['values'];
 
 export interface KitLook {
-  /** Of main buttons and of what is chosen, and its pale form. */
+  /** The colour of main buttons and of what is chosen; `tint` is its pale form. */
   accent: string;
   tint: string;
   ink: string;

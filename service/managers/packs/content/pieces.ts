@@ -13,7 +13,7 @@ export interface Piece {
   readonly kind: string;
   readonly box: PieceBox;
   readonly values: Readonly<Record<string, Value>>;
-  /** It runs from the corner of its box by width and height, which may be negative. */
+  /** The piece is a line from the corner of its box, by width and height, which may be negative. */
   readonly isLine?: boolean;
   /** What a connector calls it. */
   readonly id?: string;

@@ -59,7 +59,7 @@ export default [
   },
 ].map((template) => ({ ...template, isBoard: true })) satisfies StartingTemplate[];
 
-/** Who does what by when: rows to tick, 40 apart. */
+/** Lines to write down who does what by when: rows to tick, 40 apart. */
 const actions = (x: number, y: number, width: number, rows: readonly string[]) =>
   at(
     x,
