@@ -7,7 +7,7 @@ import { type Document, isElement, type ParsedElement } from './dom.ts';
 /** What an element looks like, as the style sheets of its page say. */
 export interface ElementLook {
   readonly element: ParsedElement;
-  /** Of its own ground, with its variables filled in; empty where it has none. */
+  /** The element's own background, with its variables filled in; empty where it has none. */
   readonly background: string;
   readonly color: string;
   readonly font: string;
