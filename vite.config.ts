@@ -8,7 +8,7 @@ import { runsAhead } from './scripts/runs-ahead.mjs';
 import { startChunks } from './scripts/start-chunks.mjs';
 
 const folder = join(import.meta.dirname, 'pages');
-/** They ask the service for what their window will show. */
+/** The scripts that ask the service for what their window will show. */
 const asking = ['editor/main', 'dashboard'].map((place) => join(folder, 'internal', place, 'asked-ahead.ts'));
 const pages = readdirSync(folder).flatMap((name) => (name.endsWith('.html') ? join(folder, name) : []));
 

@@ -4,14 +4,14 @@ import { defineConfig } from 'vitest/config';
 import { findBrowser } from './scripts/browser.mjs';
 import { drawingData } from './scripts/drawing-data.mjs';
 
-/** For tests in pages: what a program of this machine makes of a file. Both are in base64. */
+/** Gives a file to a program of this machine, for tests in pages, and answers what that makes of it. Both are in base64. */
 function filter(_context: unknown, program: string, options: string[], file: string): string {
   const { stdout, stderr, error } = spawnSync(program, options, { input: Buffer.from(file, 'base64'), maxBuffer: 2 ** 28 });
   if (error || !stdout.length) throw error ?? new Error(`${program}: ${stderr}`);
   return stdout.toString('base64');
 }
 
-/** Whoever signs up in a test is who they say, and numbers read as in English wherever the tests run. */
+/** Addresses of these domains count as confirmed, and numbers read as in English wherever the tests run. */
 const env = { QZ_TRUSTED_MAIL_DOMAINS: 'example.com x.org', LC_ALL: 'C.UTF-8' };
 
 /** Logic runs in Node, page classes in Chromium, and `tests/` drives the whole application. */

@@ -24,7 +24,7 @@ export class Application {
   private readonly shell: Shell;
   private readonly service: LocalService;
   private readonly services: ServiceChoice;
-  /** Its address; undefined until it has been started. */
+  /** The address of the local service; undefined until that has been started. */
   private ownService: string | undefined;
   private isEnding = false;
   private showNotices = () => {};

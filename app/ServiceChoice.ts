@@ -44,7 +44,10 @@ export class ServiceChoice {
   }
 }
 
-/** Without a scheme it is an encrypted one. A whole link, as of an invitation, names its service too. */
+/**
+ * The address of a team's service. It is an encrypted one unless it says otherwise, and a whole link, as of an invitation, names its
+ * service too.
+ */
 function readTeamAddress(text: string): string | undefined {
   if (!text) return undefined;
   const whole = /^[a-z]+:\/\//i.test(text) ? text : `https://${text}`;

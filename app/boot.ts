@@ -60,7 +60,7 @@ async function startUpdaters(host: UpdateHost): Promise<Updaters> {
   return updaters.startUpdaters(code, host, settings);
 }
 
-/** Of the code, most of which `main.ts` loads only when it has started. */
+/** Whether an error is a fault of the code, most of which `main.ts` loads only when it has started. */
 function isMistake(error: unknown): error is Error {
   if (!(error instanceof Error)) return false;
   return /^(Type|Reference|Syntax)Error$/.test(error.name) || ('code' in error && error.code === 'ERR_MODULE_NOT_FOUND');

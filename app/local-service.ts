@@ -45,7 +45,7 @@ export class LocalService {
     const service = spawn(process.execPath, [join(appDir, 'node', 'service.js'), '--child'], {
       env: {
         ...process.env,
-        // That of a service for other computers.
+        // This setting is for a service that other computers reach.
         QZ_ADDRESS: undefined,
         QZ_SERVICE_PORT: String(sockets.port),
         ...channels.env,
@@ -58,7 +58,7 @@ export class LocalService {
     });
     this.process = service;
     sendSockets(service, sockets);
-    // It may have ended before.
+    // Writing fails if the service has already ended.
     service.stdin?.on('error', () => {});
     void this.isNeeded.then(() => service.stdin?.write('\n'));
     const lines = createInterface(service.stdout as Readable);

@@ -25,7 +25,7 @@ export function channelsFor({ handles }: ServiceSockets): { stdio: (Handle | 'ip
 
 /** Sends the service the sockets that were opened for it. Their queue opens there as soon as one is sent. */
 export function sendSockets(service: ChildProcess, { handles }: ServiceSockets): void {
-  // It may have ended before.
+  // The service may have ended already.
   if (areSent) for (const handle of handles) service.send(handles.length, handle as unknown as net.Server, () => {});
 }
 
@@ -46,7 +46,7 @@ export function takeSockets(wanted: number): ServiceSockets | undefined {
   return undefined;
 }
 
-/** Whoever asks there hears at once that nobody will answer. The port stays taken. */
+/** Closes each connection at once, so that nobody waits for an answer. The port stays taken. */
 export function refuseAll({ handles }: ServiceSockets): void {
   for (const handle of handles)
     net

@@ -11,25 +11,25 @@ const browser = findBrowser() ?? '';
 export const settings = {
   /** Holds all that belongs to one person on this machine; two people use two. */
   profileFolder: resolve(env.QZ_PROFILE || usualProfile(process.platform, env, homedir())),
-  /** Without one downloads go to the user's own folder for them. */
+  /** The folder for downloads; where it is missing, the user's own. */
   downloadsFolder: env.XDG_DOWNLOAD_DIR && resolve(env.XDG_DOWNLOAD_DIR),
   /** The Chromium that shows the windows; empty where there is none. */
   browser,
   windowClass: windowClass(browser),
   /** A running service; without it the application starts its own. */
   serviceUrl: env.QZ_SERVICE_URL,
-  /** Its further hosts: "api=https://api.example assets=https://assets.example". */
+  /** The service's further hosts: "api=https://api.example assets=https://assets.example". */
   serviceHosts: readHosts(env.QZ_SERVICE_HOSTS ?? ''),
-  /** Where other programs of this machine reach an open board; 0 for nowhere. */
+  /** The port at which other programs of this machine reach an open board; 0 for none. */
   agentPort: Number(env.QZ_AGENT_PORT || 3001),
-  /** Where boards reach the program that brings the user's own agent; the usual port without it. */
+  /** The port of the program that brings the user's own agent to boards; where it is missing, the usual one. */
   bridgePort: Number(env.QZ_BRIDGE_PORT),
   /** The build for an App Store: it has no account, and the store updates it. */
   isStoreBuild: !!(env.QZ_ISMAS || import.meta.env.VITE_ISMAS),
   isSecondStore: !!env.QZ_ISWAS,
   /** The one editor of a store build: "flow", "designer" or "mindcove"; anything else is the wireframing one. */
   storeMode: env.QZ_MODE || import.meta.env.VITE_MODE || '',
-  /** Where a newer application is announced. A release has its addresses built in. */
+  /** The addresses that announce a newer application. A release has its own built in. */
   updateFeeds: listOf(env.QZ_AUTOUPDATE_FEED || import.meta.env.VITE_UPDATE_FEEDS),
   downloadHost: listOf(env.QZ_DOWNLOAD_HOST || import.meta.env.VITE_DOWNLOAD_HOST)[0],
   packHosts: listOf(env.QZ_OTA_HOSTS || import.meta.env.VITE_OTA_HOSTS),

@@ -32,7 +32,7 @@ function watchPages(shell: Shell, code: Boot['code']): void {
     revertedAt = Date.now();
   });
   shell.on('page-loaded', (window: AppWindow, { fault, startedAt }: PageLoad) => {
-    // It still came from the former root, and tells nothing about this one.
+    // The page still came from the former pack, and tells nothing about this one.
     const isOutdated = startedAt < revertedAt;
     if (!fault) return isOutdated || code.confirmStart();
     // A link to a page that never existed is no fault of the pack.

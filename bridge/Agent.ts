@@ -29,7 +29,7 @@ interface Writing {
   end?: Parameters<Board['send']>[0];
 }
 
-/** So long the end of a turn waits for its board to come back, in milliseconds. */
+/** How long the end of a turn waits for its board to come back, in milliseconds. */
 const patience = 15 * 60_000;
 const artifactPatience = 80_000;
 
@@ -236,10 +236,10 @@ export class Agent {
   }
 }
 
-/** Of a wish that is asked about in a form first, in characters. */
+/** The longest wish about which a form asks first, in characters. */
 const longestAsked = 1000;
 
-/** Whoever has chosen something already, or brings something along, has said what there is to say. */
+/** Whether a form may ask first. A user who has chosen something already, or brings something along, has said what there is to say. */
 const mayAsk = ({ question, skipIntake, imageChoice, attachedImageUrl, instructions, makes, reference }: Question): boolean =>
   question.length <= longestAsked && !(skipIntake || imageChoice !== undefined || attachedImageUrl || instructions || makes || reference);
 

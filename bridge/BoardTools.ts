@@ -20,7 +20,7 @@ interface BoardTool {
   readonly label: string;
   /** What the user reads beside that; usually the first text that it is given. */
   detail?(given: { readonly title?: string }): string;
-  /** It needs the service, which a local file has not. */
+  /** The tool needs the service, which a local file has not. */
   readonly isOnline?: boolean;
   run(turn: AgentTurn, given: never): Promise<unknown>;
 }
@@ -114,7 +114,7 @@ export class BoardTools {
   /** Set once the server listens. */
   origin = '';
 
-  /** They are there until the turn ends. */
+  /** Opens an address with the tools of a turn's board, until the turn ends. */
   open(turn: AgentTurn): string {
     const path = `/tools/${randomUUID()}`;
     this.turns.set(path, turn);

@@ -9,7 +9,7 @@ import { Board } from './Board.ts';
 import { Pairing } from './Pairing.ts';
 
 interface Options {
-  /** Where it keeps who is paired. */
+  /** The folder in which paired boards are remembered. */
   readonly profile: string;
   /** Starts an agent in place of the model. */
   readonly command?: string | undefined;
@@ -85,7 +85,7 @@ export class Bridge {
       const isRight = awaited !== undefined && frame.proof === awaited.proof && (awaited.keep?.() ?? true);
       return isRight ? this.letIn(board, awaited.secret) : board.send({ t: 'code' });
     }
-    // Whoever has not been let in yet is not heard.
+    // A board that has not proved itself is not heard.
     if (board.secret) return this.agent.take(board, frame);
   }
 

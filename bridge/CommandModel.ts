@@ -12,7 +12,7 @@ import { endCommand, startCommand } from './user-command.ts';
 export class CommandModel extends Model {
   constructor(
     private readonly command: string,
-    /** Where it finds the tools of the board, if it may use them. */
+    /** The address of the board's tools, if the agent may use them. */
     private readonly tools = '',
   ) {
     super({ QZ_AI: 'off' });

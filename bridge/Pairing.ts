@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { halfOf } from '#contract/ai/pairing-code.ts';
 import { pairingName, secretOf } from '#contract/ai/pairing-proof.ts';
 
-/** So often a code can be tried. */
+/** How often a code can be tried. */
 const mostTries = 5;
 /** After that no code is taken for so long, in milliseconds: other users of this machine could try all of them in a minute. */
 const rest = 60_000;

@@ -16,6 +16,6 @@ export function endCommand({ pid, exitCode, signalCode }: ChildProcess): void {
   try {
     process.kill(-pid);
   } catch {
-    // It has gone by itself just now.
+    // The process has just ended by itself.
   }
 }

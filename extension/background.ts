@@ -54,7 +54,7 @@ async function takePage(tabId: number, words: string): Promise<void> {
   const tab = await chrome.tabs.get(tabId);
   await inPage(tabId, 'capture-page.js');
   const captured = await run<CapturedPage>(tabId, 'capturePage');
-  // Without it the page is still whole.
+  // A clip of a page is complete without a picture.
   const picture = await shootAll(tab.windowId, captured.height, (top) => run<ShownPart>(tabId, 'showPart', top)).catch(() => undefined);
   await run(tabId, 'showAsBefore');
   const clip = {

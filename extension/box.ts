@@ -2,7 +2,7 @@ import { type BoxState, type ClipPart, clipPaths, type NewClip } from '#contract
 
 /** The service that keeps the user's clips, and the key that lets this browser add some. */
 export interface BoxConnection {
-  /** With a slash at its end. */
+  /** The address of the service, with a slash at its end. */
   readonly service: string;
   readonly key: string;
 }

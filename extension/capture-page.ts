@@ -106,7 +106,7 @@ async function withPictures(objects: readonly PaintObject[]): Promise<PaintObjec
   );
 }
 
-/** It travels as markup, as the drawings within a page do. */
+/** Whether a picture is kept as markup, as drawings within the page are. */
 const isVector = ({ type }: Blob) => type.includes('svg');
 
 /** What can be read of the page: its main part, without what only works on a site. */

@@ -5,7 +5,7 @@ export interface ChosenPart {
   readonly y: number;
   readonly width: number;
   readonly height: number;
-  /** Of the window in which it was seen. */
+  /** The width of the window in which the part was chosen. */
   readonly windowWidth: number;
 }
 

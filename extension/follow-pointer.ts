@@ -5,7 +5,7 @@ import type { ExtensionReply, PointerRow } from './requests.ts';
 /** In milliseconds, between two places of the pointer, and between two messages. */
 const [grain, pause] = [30, 250];
 
-// Whoever loads the page again has a new one, and the same page needs no second one.
+// The script may run in the same page twice; a page that was loaded again starts anew.
 if (!Reflect.get(globalThis, 'followsPointer')) followPointer();
 
 function followPointer(): void {

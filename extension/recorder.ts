@@ -31,7 +31,7 @@ answerMessages<RecorderRequest>('record', async ({ record }) => {
     recorder = await start(record);
     return;
   }
-  // Whoever ends it at once gets what there is, and not nothing.
+  // A user who ends the recording at once gets what there is, and not nothing.
   await Promise.race([hasBegun, new Promise((resolve) => setTimeout(resolve, patience))]);
   if (recorder?.state === 'recording') recorder.stop();
 });

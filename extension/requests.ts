@@ -17,7 +17,7 @@ export type PointerRow = readonly [time: number, x: number, y: number, isClick: 
 export type ClippedTab = Omit<NewClip, 'kind' | 'w' | 'h' | 'thumb'>;
 
 export interface TabRecording {
-  /** Of the tab's picture and sound. */
+  /** The id of the stream with the tab's picture and sound. */
   readonly stream: string;
   /** How large the tab is, in its own pixels: the picture has that shape. */
   readonly tab: { readonly width: number; readonly height: number };

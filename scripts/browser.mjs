@@ -12,7 +12,7 @@ export const browserAdvice =
   'Quazel shows its windows with Edge, Chrome, Chromium or Brave, and finds none of them here. Install one, as from https://www.google.com/chrome, or name it in QZ_BROWSER.';
 
 /**
- * Where each system has the browsers that can show the windows, the first choice first.
+ * The paths of browsers that can show the windows, for each system, the first choice first.
  * @param {string} system @param {Record<string, string | undefined>} env @param {string} home
  */
 export function usualBrowsers(system, env, home) {

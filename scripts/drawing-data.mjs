@@ -75,7 +75,7 @@ function thinned(atlas) {
 const ringsOf = (/** @type {{ type: string, coordinates: any[] }} */ { type, coordinates }) =>
   /** @type {Place[][]} */ (type === 'Polygon' ? coordinates : coordinates.flat()).map(unwound);
 
-/** Without the islands that a map does not show. @param {Place[][]} rings */
+/** The outlines without the islands that a map does not show. @param {Place[][]} rings */
 function coarse(rings) {
   const extents = rings.map(extentOf);
   const least = Math.min(0.4, Math.max(...extents) / 10);

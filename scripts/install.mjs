@@ -104,7 +104,7 @@ async function installPackages() {
   for (const signal of endings) process.on(signal, stop);
   const options = ['--no-audit', '--no-fund', '--loglevel=error', '--fetch-retry-mintimeout=2000', '--fetch-retry-maxtimeout=10000'];
   try {
-    // Where a desktop starts us it may not know npm, which lies beside Node.
+    // A program that the desktop has started may not find npm, which lies beside Node.
     const env = { ...process.env, PATH: [process.env.PATH, dirname(process.execPath)].join(delimiter) };
     const command = ['npm', 'install', ...options];
     // On Windows npm is a script, which only a shell can start. It takes the command as one text.

@@ -21,11 +21,11 @@ export async function addToApplications(home = homedir()) {
     write(program, start);
     chmodSync(program, 0o755);
     write(join(resources, 'quazel.icns'), icon(readFileSync(join(root, 'extension', 'icon.png'))));
-    // Its own icons would win.
+    // The icons that the bundle comes with would win.
     rmSync(join(resources, 'Assets.car'), { force: true });
     for (const change of description) await run('plutil', ['-replace', ...change, join(bundle, 'Contents', 'Info.plist')]);
     await run('codesign', ['--force', '--sign', '-', bundle]);
-    // Without it files may open there only after the system has come upon the application by itself.
+    // Otherwise files may open there only after the system has found the application by itself.
     await run(register, ['-f', bundle]).catch(() => {});
   } catch (error) {
     // The next start tries again.
@@ -67,8 +67,8 @@ const description = [
   // The system asks in the name of what has started the browser, and ends a program that gives no reason.
   ['NSCameraUsageDescription', '-string', 'For meetings.'],
   ['NSMicrophoneUsageDescription', '-string', 'For meetings and spoken comments.'],
-  // It ends at once, and the windows are the browser's: it has no place of its own in the Dock while they are open. Installed as a web app
-  // they had one, but so would an entry that opens the pages without the application, and keeps the profile from it.
+  // Hides the program from the Dock: it ends at once, and the windows are the browser's. Installed as a web app they would have a place
+  // there, but so would an entry that opens the pages without the application, and keeps the profile from it.
   ['LSUIElement', '-bool', 'true'],
 ];
 

@@ -32,7 +32,7 @@ export async function measureAll(files) {
 }
 
 /**
- * Where these benchmarks run: here, or in pages of the application's own Chromium, at the origin of our pages.
+ * Opens what these benchmarks run in: this process, or pages of the application's own Chromium, at the origin of our pages.
  * @param {string[]} files
  * @returns {Promise<Stage>}
  */

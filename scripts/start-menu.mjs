@@ -12,7 +12,7 @@ export async function addToStartMenu() {
   const { APPDATA = '', LOCALAPPDATA = '' } = process.env;
   const folder = join(LOCALAPPDATA, 'Quazel');
   const program = join(folder, 'Quazel.exe');
-  // Its own start menu has started it.
+  // The entry in the start menu has started this process, so it is there.
   if (process.execPath === program) return;
   const start = `"${join(root, 'scripts', 'start.mjs')}"`;
   const types = join(folder, 'file-types.reg');

@@ -24,7 +24,7 @@ const messageBox = (sentence) => ({
   linux: ['zenity', '--error', '--title=Quazel', '--no-markup', `--text=${sentence}`],
 });
 
-/** With the sign of an error, and above the windows of whatever else runs. @param {string} sentence */
+/** Shows the sentence with the sign of an error, above all other windows. @param {string} sentence */
 async function showOnWindows(sentence) {
   const show = `new ActiveXObject('WScript.Shell').Popup(${inScript(sentence)}, 0, 'Quazel', 0x1010);`;
   await runWindowsScript(join(tmpdir(), 'quazel-problem.js'), [show]).catch((error) => console.error(error.message));

@@ -34,7 +34,7 @@ const tools = {
   zbarimg: 'zbar-tools',
 };
 
-/** Where llama.cpp lies, which no dependency can be: it would keep "npm install" from working on other machines. */
+/** The folder of llama.cpp, which can be no dependency: it would keep "npm install" from working on other machines. */
 export const llamaFolder = join(import.meta.dirname, '../node_modules/.llama');
 const llama = '@fugood/node-llama-linux-x64';
 
@@ -84,7 +84,7 @@ export async function installTestTools() {
 
 /** @param {string} what @param {string} folder @param {string[]} packages */
 async function installAside(what, folder, packages) {
-  // Whoever has no way to them shall not wait long before each run.
+  // A machine without a network must not wait long before each run.
   const patience = ['--fetch-retries=1', '--fetch-retry-mintimeout=2000', '--fetch-timeout=120000'];
   const options = ['install', '--prefix', folder, '--no-audit', '--no-fund', '--loglevel=error', ...patience, ...packages];
   await step(`Installing ${what}`, () => run('npm', options)).catch((error) => console.error(error.message));

@@ -8,7 +8,7 @@ const done = 7;
 /** Has Windows run a script, without a console; false when it could not. @param {string} file @param {string[]} lines */
 export async function runWindowsScript(file, lines, options = ['//Nologo']) {
   writeFileSync(file, [...lines, `WScript.Quit(${done});`].join('\n'));
-  // Where an editor has taken such files over, their language must be named, which not every version understands.
+  // The language has to be named if an editor opens such files, and not every version of Windows understands it.
   for (const language of [['//E:JScript'], []]) {
     const [code] = await once(spawn('wscript', [...language, ...options, file], { stdio: 'ignore' }), 'exit');
     if (code === done) return true;

@@ -16,13 +16,13 @@ export interface AgentTool {
   /** What the window is told that was asked for, unless an argument says it. */
   readonly clientPrompt: string;
   readonly clientPromptField?: string;
-  /** Where the payload goes. */
+  /** The field of the answer that takes the payload. */
   readonly clientDataField: string;
   /** Makes the payload of the arguments; without it, it is their JSON text. */
   readonly clientTransform?: (given: never) => string | Transformed;
-  /** It carries HTML, which is measured first. */
+  /** The payload is HTML, which is measured first. */
   readonly clientIsHtmlConversion?: boolean;
-  /** Its component needs other people, or the service: a local file has neither. */
+  /** The component needs other people, or the service: a local file has neither. */
   readonly isOnline?: boolean;
   /** What skills call that which it draws. */
   readonly recipeOutputKeys?: readonly string[];

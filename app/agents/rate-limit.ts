@@ -1,4 +1,4 @@
-/** So many calls of tools in so many milliseconds. */
+/** How many calls of tools are allowed within the window, in milliseconds. */
 const limit = 30;
 const windowTime = 60_000;
 

@@ -60,7 +60,7 @@ async function refuseOpenFile(path: string, window: AppWindow): Promise<void> {
   for (const [other, served] of folders) {
     if (other === window || (await served).folder.file !== path) continue;
     if (!other.isClosed) throw new ProjectFileError('busy');
-    // Its last save may still run.
+    // The last save of a closed window may still run.
     await close(other);
   }
 }

@@ -59,7 +59,7 @@ export function staysInside(name: string): boolean {
   return !/[\\:\0]/.test(name) && steps.every((step) => step !== '' && step !== '.' && step !== '..');
 }
 
-/** With those around them. */
+/** The folders of the archive, with all that they lie in. */
 function foldersOf(entries: ZipEntry[]): Set<string> {
   const folders = new Set<string>();
   for (const { name } of entries) {

@@ -10,7 +10,7 @@ export interface ZipEntry {
   checksum: number;
   packedSize: number;
   size: number;
-  /** Where the header of the file starts in the archive. */
+  /** The position in the archive at which the header of the file starts. */
   position: number;
 }
 

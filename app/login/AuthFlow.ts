@@ -13,11 +13,11 @@ export class AuthFlow {
   constructor(
     private readonly settings: ProviderSettings & { nonce: string },
     private readonly openBrowser: (address: string) => boolean,
-    /** Its end cancels the wait for the user. */
+    /** Aborting it cancels the wait for the user. */
     private readonly lifetime: AbortSignal,
   ) {}
 
-  /** Who has signed in, signed by the provider, and what it tells more about them for. */
+  /** The provider's signed word for who has signed in, and the token by which it tells more about them. */
   get tokens(): ProviderTokens | undefined {
     const { id_token: token, access_token: access } = this.accessTokenResponse ?? {};
     return token && access ? { token, access } : undefined;

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { isOnThisMachine } from '#contract/records/ProviderRecord.ts';
 
 export interface RedirectListener {
-  /** With the port that was taken. */
+  /** The address with the port that was taken. */
   address: string;
   /** The address that the browser was sent to; undefined when the lifetime has ended first. */
   response: Promise<URL | undefined>;

@@ -7,7 +7,7 @@ import { readCredential, removeCredential, storeCredential } from './keyring.ts'
 import { revokeCredential } from './revoke-credential.ts';
 import { hasSignedInBefore, readStoredLogin, removeStoredLogin, writeStoredLogin } from './stored-login.ts';
 
-/** Who is signed in, for all windows. */
+/** The signed-in user, for all windows. */
 export let signedInUser: SignedInUser | undefined;
 export let isProviderLogin = false;
 
@@ -52,7 +52,7 @@ async function store(
   const { uname: former, token } = await readStoredLogin();
   if (former && former !== uname) await removeCredential(former);
   const isInKeyring = await storeCredential(uname, password);
-  // Who has agreed to the file once keeps it.
+  // A user who has agreed to the file once keeps it.
   const isInFile = !isInKeyring && (isFileWanted || (former === uname && token !== undefined));
   if (!isInKeyring && !isInFile) {
     await writeStoredLogin({ uname, ...ofService() });
@@ -86,7 +86,7 @@ async function removeStored(): Promise<void> {
   if (uname) await removeCredential(uname);
 }
 
-/** Who signs out while the login is still being written leaves nothing of it behind. */
+/** Runs one work after another: a user who signs out while the login is still being written leaves nothing of it behind. */
 function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
   const result = lastWork.then(work);
   lastWork = result.catch(() => {});
@@ -101,7 +101,7 @@ async function resumeLogin(shell: Shell): Promise<string> {
   if (uname && service !== teamService) return signInPage({ email: uname });
   const credential = uname && ((await readCredential(uname)) ?? token);
   if (!credential && uname) return signInPage({ email: uname });
-  // Its own service knows nobody yet.
+  // A service on this computer that nobody has signed in to has no accounts yet.
   if (!credential) return teamService || hasSignedInBefore() ? signInPage() : 'signup.html?first=true';
 
   const isFromProvider = glogin === 'true';

@@ -1,7 +1,7 @@
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 
-/** Who asks for an operation. */
+/** The window that asks for an operation. */
 export interface Asker {
   shell: Shell;
   window: AppWindow;

@@ -4,7 +4,7 @@ import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Implementation } from './asker.ts';
 
-/** So long the first and the last screen can be read, in milliseconds. */
+/** How long the first and the last screen can be read, in milliseconds. */
 const rest = 1200;
 /** Between two pictures, at least. */
 const pause = 60;
@@ -29,7 +29,7 @@ async function film(shell: Shell, order: FilmOrder): Promise<Film> {
     await window.evaluate(`document.body.replaceChildren(); document.documentElement.style.background = 'white'`);
     const empty = await takePicture(window, order);
     await window.evaluate(`(${show})(${JSON.stringify(order)})`);
-    // It answers before it is painted, and the video would show its first picture while it rests.
+    // The prototype answers before it is painted, and the video would begin with an empty picture.
     const end = performance.now() + longestBlank;
     while (performance.now() < end && (await takePicture(window, order)) === empty) await wait(pause);
     return await record(window, order);

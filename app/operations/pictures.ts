@@ -4,13 +4,16 @@ import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Implementation } from './asker.ts';
 
-/** Whoever leaves a project waits for the next window, and it would open only half as fast beside one that draws. */
+/**
+ * How long pictures wait, in milliseconds: a user who leaves a project wants the next window, which would open half as fast beside one that
+ * draws.
+ */
 const calmTime = 3000;
 /** How long the hidden window waits for another request. */
 const idleTime = 60_000;
 /** A window that takes longer for one request hangs. */
 const longest = 60_000;
-/** So that all pages of a large project are not taken for a hang, and keep no other project waiting. */
+/** How many pages are drawn in one go: so a large project is not taken for a hang, and keeps no other one waiting. */
 const mostPages = 20;
 
 /** One request for each project, the oldest first. */

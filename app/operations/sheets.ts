@@ -18,10 +18,10 @@ const idleTime = 60_000;
 /** A window that takes longer for one sheet hangs. */
 const longest = 90_000;
 const pixelsPerInch = 96;
-/** Of what is printed as a picture. */
+/** The scale of what is printed as a picture. */
 const photographScale = 2;
 
-/** It serves one project: fonts of the same name may differ in another. */
+/** The hidden window. It serves one project: fonts of the same name may differ in another. */
 let press: { readonly window: AppWindow; readonly key: string } | undefined;
 let lastTurn: Promise<unknown> = Promise.resolve();
 let ending: NodeJS.Timeout | undefined;

@@ -122,7 +122,7 @@ export class AppUpdater {
 
   private async downloadWindows(entry: FeedEntry): Promise<void> {
     if (!entry.sha512) throw new Error('installer checksum mismatch');
-    // Whoever can change the feed could change the checksum with it.
+    // An attacker who can change the feed could change the checksum with it.
     const verdict = verifySignature(entry, this.settings.publicKey);
     if (!verdict.ok) throw new Error(`feed entry rejected: ${verdict.error}`);
     const url = entry.installer || (entry.update && /\.exe$/i.test(entry.update) ? entry.update : installerAddress(this.settings.release));
@@ -158,5 +158,5 @@ export class AppUpdater {
   }
 }
 
-/** Where the installer of a version waits until the user agrees to restart. */
+/** The file in which the installer of a version waits until the user agrees to restart. */
 const installerOf = (version: string) => join(tmpdir(), `Quazel-Desktop-${version.replace(/[^\w.-]/g, '_')}.exe`);

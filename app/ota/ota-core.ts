@@ -13,7 +13,7 @@ export interface Manifest {
   kind: PackKind;
   version: string;
   url: string;
-  /** Of the zip, like `size`. */
+  /** The checksum of the zip, as `size` is its size. */
   sha256: string;
   size: number;
   signature: string;

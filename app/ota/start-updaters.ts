@@ -8,7 +8,7 @@ import type { UpdateHost } from './UpdateHost.ts';
 export interface UpdateSettings extends PackSettings {
   isStoreBuild: boolean;
   updateFeeds: string[];
-  /** Without one, installers lie on the host of the first feed. */
+  /** The host of the installers; where it is missing, that of the first feed. */
   downloadHost?: string | undefined;
 }
 

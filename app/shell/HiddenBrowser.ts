@@ -8,7 +8,7 @@ const idleTime = 5000;
 /** The headless Chromium that paints hidden windows. It takes some 240 MB, so it runs only while it has such a window. */
 export class HiddenBrowser {
   private browser: Promise<Browser> | undefined;
-  /** Its successor needs the same profile folder. */
+  /** Resolves when the browser before has ended: the next one needs the same profile folder. */
   private ending = Promise.resolve();
   private windowCount = 0;
   private idle: NodeJS.Timeout | undefined;

@@ -42,7 +42,7 @@ export class AppWindow extends EventEmitter {
     }
   }
 
-  /** Its pictures then show nothing where its page has no colour. */
+  /** Leaves the background out of the window's pictures, if its page has no colour. */
   async makeTransparent(): Promise<void> {
     await this.session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } });
   }

@@ -14,7 +14,7 @@ export type Operate = (windowId: string, operation: string, given: unknown[]) =>
 export class PageBridge {
   /** Read freely, write by `share`. */
   readonly values: Readonly<SharedValues> = structuredClone(initialSharedValues);
-  /** Who is signed in, for pages that begin. */
+  /** The signed-in user, for pages that begin. */
   findUser = (): SignedInUser | undefined => undefined;
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 1 << 30 });
   private readonly windowOf = new Map<WebSocket, string>();

@@ -135,7 +135,7 @@ const quiet = [
     'OverscrollHistoryNavigation',
     // A page that takes the place of another keeps its frame: making one anew takes as long as all its scripts.
     'RenderDocument',
-    // Where nobody sees them, windows would load the browser's own pages around an address bar, which takes as long as ours.
+    // These load the browser's own pages around an address bar that nobody sees, which takes as long as ours.
     'WebUIOmniboxPopup',
     'WebUIOmniboxAimPopup',
     'WebUIOmniboxFullPopup',
@@ -205,6 +205,6 @@ const firstPreferences = {
   search: { suggest_enabled: false },
   browser: { custom_chrome_frame: false },
   download: { prompt_for_download: false },
-  // Its bubble would cover the page.
+  // The bubble would cover the page.
   download_bubble: { partial_view_enabled: false },
 };

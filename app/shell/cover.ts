@@ -2,7 +2,7 @@ import type { AppWindow } from './app-window.ts';
 
 /** Dims a window, and keeps mouse and keyboard from its page, while a question of its own is open. */
 export async function whileCovered<Result>(window: AppWindow | undefined, ask: () => Promise<Result>): Promise<Result> {
-  // Its page may still be on its way, as when the application starts.
+  // The page may still be loading, as when the application starts.
   await window?.whenTrue(cover);
   try {
     return await ask();

@@ -8,7 +8,7 @@ export function possibleName(name: string, system: string = process.platform): s
       .replace(/[<>:"/\\|?*\x00-\x1f]/g, '_')
       // Windows cuts them off.
       .replace(/[. ]+$/, '')
-      // Those of its devices, with any ending.
+      // Windows keeps these names for devices, with any ending.
       .replace(/^(?:con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i, '_$&')
   );
 }

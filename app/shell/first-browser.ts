@@ -19,7 +19,7 @@ export async function startFirstBrowser(settings: ShellSettings): Promise<FirstB
   const server = new PageServer(settings.pagesFolder);
   await server.listen();
   const running = startBrowser(inFolder(settings, 'browser'), server.port, server.gateAddress(firstTicket));
-  // Whoever waits for it hears of a failure.
+  // The shell waits for `running` later, and hears of a failure then.
   running.catch(() => {});
   return { settings, server, running };
 }

@@ -42,7 +42,7 @@ export class PageServer {
     await new Promise<void>((resolve, reject) => this.http.once('error', reject).listen(0, '127.0.0.1', resolve));
   }
 
-  /** Where a window waits until it is prepared, before it goes on to `page`, or to the first page of all. */
+  /** The address at which a window waits until it is prepared, before it goes on to `page`, or to the first page of all. */
   gateAddress(ticket: string, page = ''): string {
     let open = () => {};
     const isOpen = new Promise<void>((resolve) => {

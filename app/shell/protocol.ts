@@ -96,7 +96,7 @@ export class ProtocolSession extends EventEmitter {
     return this.protocol.send(method, params, this.id);
   }
 
-  /** That of another target, such as a frame of this window. */
+  /** The session of another target, such as a frame of this window. */
   session(id: string): ProtocolSession {
     return this.protocol.session(id);
   }

@@ -125,7 +125,7 @@ export class Shell extends EventEmitter {
   private async startHiddenBrowser(): Promise<Browser> {
     const settings = { ...inFolder(this.settings, 'hidden-browser'), isHeadless: true, debuggingPort: undefined };
     const running = await startBrowser(settings, this.server.port, 'about:blank');
-    // Whoever works in a window goes first. What the browser starts has the same priority.
+    // The user's own windows go first. What the browser starts has the same priority.
     if (running.process.pid) setPriority(running.process.pid, constants.priority.PRIORITY_BELOW_NORMAL);
     const browser = await this.prepare(settings, running);
     browser.once('exit', () => this.browsers.splice(this.browsers.indexOf(browser), 1));
@@ -136,7 +136,7 @@ export class Shell extends EventEmitter {
     const browser = new Browser(settings, this.server, running);
     browser.on('close-requested', (window: AppWindow, next: string | null) => this.bridge.tell('close-requested', next, window.id));
     browser.on('page-loaded', (window: AppWindow, load) => {
-      // Whoever leaves a project may have the dashboard in its window.
+      // A user who leaves a project may get the dashboard in the same window.
       if (window.page.startsWith('dashboard.html')) this.mainWindow ??= window;
       this.emit('page-loaded', window, load);
     });
@@ -144,7 +144,7 @@ export class Shell extends EventEmitter {
     const tell = (ended: MainMessages['download-finished']) => this.bridge.tell('download-finished', ended);
     const receive = async () => receiveDownloads(browser.session, settings.downloadsFolder || (await findUserFolder('Downloads')), tell);
     const prepared = Promise.all([browser.prepare(), receive()]);
-    // Where it fails, the browser itself knows the reason.
+    // If this fails, `running.listens` fails too, with the browser's own reason.
     prepared.catch(() => {});
     await running.listens;
     await prepared;

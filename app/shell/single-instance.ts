@@ -66,7 +66,7 @@ function listenFor(receive: (launch: Launch) => boolean): Server {
     socket.on('data', (part) => {
       text += part;
       const launch = parsedJSON(text) as Launch | undefined;
-      // Without an answer the connection lasts as long as this process.
+      // The connection of a launch that gets no answer lasts as long as this process.
       if (launch && receive(launch)) socket.end('taken');
     });
     // The other start was stopped before it had said everything.

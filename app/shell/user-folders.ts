@@ -28,7 +28,7 @@ const places = {
   Documents: /^(?:XDG_DOCUMENTS_DIR|"Personal")=(.+)/m,
 };
 
-/** So Windows lists what may name a setting, with a zero at the end. */
+/** Decodes a value as Windows lists it if a variable may stand in it: in bytes, with a zero at the end. */
 const readBytes = (value: string) =>
   Buffer.from(value.replace(/^hex\(2\):|,/g, ''), 'hex')
     .toString('utf16le')

@@ -34,14 +34,14 @@ interface Options {
   /** Starts the agent, which speaks the Agent Client Protocol on its standard input and output. */
   readonly command: string;
   readonly folder: string;
-  /** Where it finds the tools of the board; empty for none. */
+  /** The address of the board's tools; empty for none. */
   readonly tools: string;
   tell(event: CodeEvent): void;
 }
 
 interface Open {
   readonly ask: Ask;
-  /** Without an answer it is cancelled. */
+  /** Answers the question; without an answer it is cancelled. */
   settle(answer?: Answer): void;
 }
 
@@ -171,7 +171,7 @@ export class CodeAgent {
     if (!canResume && !agentCapabilities?.loadSession) return false;
     try {
       if (canResume) await agent.request(methods.agent.session.resume, earlier);
-      // It tells all that was said once more, which the board has already.
+      // `load` repeats all that was said, which the board has already.
       else await agent.request(methods.agent.session.load, earlier);
       return true;
     } catch {
@@ -296,7 +296,7 @@ export class CodeAgent {
     }
   }
 
-  /** It has ended by itself. */
+  /** Tells the board that the agent has ended by itself. */
   private finish(reason: string): void {
     if (this.hasEnded) return;
     this.hasEnded = true;

@@ -30,10 +30,10 @@ interface Session<Window> {
   sent: number;
 }
 
-/** So long an agent works on while its window is away, as during a reload, in milliseconds. */
+/** How long an agent works on while its window is away, as during a reload, in milliseconds. */
 const patience = 60_000;
 
-/** So many events are kept for a window that has lost its connection. */
+/** How many events are kept for a window that has lost its connection. */
 const mostSaid = 5000;
 
 /** The coding agents at work, each for one session and one window. */
@@ -57,7 +57,7 @@ export class CodeSessions<Window extends CodeWindow> {
     else this.end(key);
   }
 
-  /** It may come back, as after a reload. */
+  /** Ends the sessions of a window that does not come back, as it does after a reload. */
   leave(window: Window): void {
     for (const [key, session] of this.sessions)
       if (session.window === window) session.timer ??= setTimeout(() => this.end(key), patience).unref();

@@ -11,7 +11,7 @@ export interface ShownCall {
   readonly ok: boolean | null;
 }
 
-/** So much of a file or an answer travels to the boards, in letters. */
+/** How much of a file or an answer is sent to the boards, in letters. */
 const mostShown = 12_000;
 /** Around what has changed. */
 const linesAround = 2;

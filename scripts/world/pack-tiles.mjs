@@ -76,7 +76,7 @@ function layersOf(areas, waters, towns) {
   };
 }
 
-/** Of its largest piece, in square degrees at the equator. */
+/** The size of a shape's largest piece, in square degrees at the equator. */
 function sizeOf({ geometry: { type, coordinates } }) {
   const sizes = (type === 'Polygon' ? [coordinates] : coordinates).map(([ring]) => {
     const [xs, ys] = [ring.map(([x]) => x), ring.map(([, y]) => y)];

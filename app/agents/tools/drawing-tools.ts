@@ -10,7 +10,7 @@ const node = z.looseObject({ key, text: z.string() });
 const link = z.looseObject({ from: key, to: key, text: z.string().optional().describe('What stands beside the arrow') });
 const title = z.string().optional();
 
-/** Where things stand follows from what leads where. */
+/** Tells the agent that it need not place anything: the layout follows from the links. */
 const placed = 'Our layout finds the places.';
 
 function diagram(name: MadeName, description: string, shape: z.ZodType<Arguments>, diagramType?: string): AgentTool {
@@ -112,7 +112,7 @@ const layout = z.object({
 });
 type Layout = z.output<typeof layout>;
 
-/** Where `components` is the list itself, the arguments are the layout. */
+/** The layout among the arguments; if `components` is the list itself, these are the layout. */
 const layoutIn = (given: Layout): Arguments => (isRecord(given.components) ? { ...given.components } : given);
 
 const flags = { isCompressed: true, initoffset: true };

@@ -26,7 +26,7 @@ import { type AgentTool, defineAgentTool } from '../ToolRegistry.ts';
 
 // What our own AI writes, an agent may write in the same shapes. The writers of the service make the fields of the component of it.
 
-/** Its name, the class and the field of the answer are those of the thing. */
+/** Makes a tool of a writer of the service. The name, the class and the field of the answer are those of the thing that it writes. */
 function fromWriter(name: MadeName, description: string, writer: ContentWriter, own: Partial<AgentTool> = {}): AgentTool {
   const output = outputOf(name);
   const { comp, aitype = 'gencomp', field = '' } = thingOf(name);

@@ -4,7 +4,10 @@ import { basename, join } from 'node:path';
 import { isDir, readJSON, rmrf } from '../disk.ts';
 import { stop } from './command-line.ts';
 
-/** They hold compiled code for one system, and load only when first used: a release without it would start, and fail later. */
+/**
+ * The packages with compiled code, which is made for one system. They load only when first used: a release without them would start, and
+ * fail later.
+ */
 const nativePackages = {
   '@photostructure/sqlite': "require('@photostructure/sqlite')",
   sharp: "require('sharp')",
