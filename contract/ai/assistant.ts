@@ -84,7 +84,7 @@ export const assistantCall = z.discriminatedUnion('calltype', [
   /** What connected apps hold about the words of a prompt. In a conversation these may be about something else, or about what was said before. */
   z.looseObject({
     calltype: z.literal('connectorproxy'),
-    data: z.object({ reqid: text, op: z.literal('read'), sources: z.array(id).max(20), words: longText, isTalk: flag.default(false) }),
+    data: z.object({ reqid: text, op: z.literal('read'), sources: z.array(id).max(20), words: longText, isTalk: flag.optional() }),
   }),
   z.looseObject({ calltype: z.literal('summarizecontent'), data: z.object({ reqid: text, content: longText }) }),
   /** The last answer has come while its user was looking elsewhere. */

@@ -40,8 +40,8 @@ const data = z.looseObject({
 
 export type RequestData = z.output<typeof data>;
 
-/** A window of another version names no request. */
-const anyData = data.partial({ reqid: true });
+/** A window of another version names no request, and a picture may say all. */
+const anyData = data.partial({ reqid: true, prompt: true });
 
 /** Asks for the content of a component, by its class. */
 export const componentRequest = z.object({ comptype: text, compid: text.optional(), data: anyData });

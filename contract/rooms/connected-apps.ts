@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { AutomationAnswers } from '../automations/calls.ts';
 import type { App } from '../automations/catalogue.ts';
-import { id, text } from '../shapes.ts';
+import { flag, id, longText, text } from '../shapes.ts';
 
 const asked = { reqid: text.optional() };
 
@@ -11,11 +11,13 @@ export const connectorCall = z.discriminatedUnion('calltype', [
   /** Signs in with what the form of the app asks for, or names the page where that is done. */
   z.looseObject({
     calltype: z.literal('connect'),
-    data: z.looseObject({ ...asked, appId: id, initParams: z.record(text, text).default({}), back: text.optional() }),
+    data: z.looseObject({ ...asked, appId: id, initParams: z.record(text, text).optional(), back: text.optional() }),
   }),
   /** Whether the user has signed in there, with the ticket that their browser has brought back. */
   z.looseObject({ calltype: z.literal('check'), data: z.looseObject({ ...asked, appId: id, ticket: text.optional() }) }),
   z.looseObject({ calltype: z.literal('disconnect'), data: z.looseObject({ ...asked, appId: id }) }),
+  /** Asks what an app holds about the words of a prompt, as windows of other versions do: ours send `connectorproxy`. */
+  z.looseObject({ calltype: z.literal('read'), data: z.looseObject({ ...asked, appId: id, words: longText, isTalk: flag.optional() }) }),
 ]);
 
 /**
@@ -27,4 +29,5 @@ export interface ConnectorAnswer extends Partial<AutomationAnswers['check']>, Pa
   readonly reqid?: string | undefined;
   readonly apps?: readonly App[];
   readonly url?: string;
+  readonly content?: string;
 }

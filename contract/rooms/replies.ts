@@ -3,6 +3,7 @@ import type { SplitPicture } from '../ai/layers.ts';
 /** A picture that was drawn into the library of the project. */
 export interface DrawnPicture {
   readonly imageID: string;
+  readonly url?: string;
   readonly name: string;
   readonly width?: number;
   readonly height?: number;

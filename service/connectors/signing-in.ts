@@ -7,7 +7,7 @@ import { SignInPages } from './SignInPages.ts';
 export const signingIn = {
   async connect(
     { service, user }: Caller,
-    { appId, initParams, back = '' }: AutomationFields<'connect'>,
+    { appId, initParams = {}, back = '' }: AutomationFields<'connect'>,
   ): Promise<AutomationAnswers['connect']> {
     if (adapterOf(appId).page) return { url: service.use(SignInPages).begin(user, appId, back) };
     return { connected: true, resumed: await service.use(Connections).connect(user, appId, initParams) };

@@ -2,6 +2,7 @@ import { type ConnectorAnswer, connectorCall } from '#contract/rooms/connected-a
 import { Apps } from '../automations/apps.ts';
 import type { Caller } from '../base/Caller.ts';
 import { command, type Manager } from '../base/manager.ts';
+import { readForPrompt } from '../connectors/read-for-prompt.ts';
 import { signingIn } from '../connectors/signing-in.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 
@@ -11,6 +12,7 @@ type Answer = Omit<ConnectorAnswer, 'cmd' | 'calltype' | 'reqid'>;
 async function answerTo(caller: Caller, call: ReturnType<typeof connectorCall.parse>): Promise<Answer> {
   const { service, user } = caller;
   if (call.calltype === 'list') return { apps: service.use(Apps).listFor(user) };
+  if (call.calltype === 'read') return { content: await readForPrompt(caller, call.data) };
   return signingIn[call.calltype](caller, call.data as never);
 }
 

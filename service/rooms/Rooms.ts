@@ -212,7 +212,10 @@ export class Rooms {
       socket.data.willCatchUp = typeof answer === 'function';
       void reply(answer, () => this.join(socket, checkShape(text, name)));
     });
-    socket.on('sendmsg', (message, answer) => reply(answer, () => this.take(socket, message), socket));
+    socket.on('sendmsg', (message, answer) => {
+      const tell = (said: MessageReply) => 'refused' in said && this.refuse(socket, message, said.refused);
+      return reply(answer ?? tell, () => this.take(socket, message), socket);
+    });
     socket.on('missededits', (seq, writer, answer) =>
       reply(answer, () => {
         const { caller, projectId } = socket.data;
@@ -268,6 +271,15 @@ export class Rooms {
     };
     const message = { ...given, sessionID, ...names };
     return command.take(this, socket, message) ?? {};
+  }
+
+  /** Tells a window that waits for an answer alone, and not for whether its message is taken, why none will come. */
+  private refuse(socket: RoomSocket, given: RoomMessage, error: string): void {
+    const { cmd, data } = Object(given);
+    const { reqid } = Object(data);
+    const refuse = this.service.registry.commands.get(cmd)?.refuse;
+    if (refuse) refuse(socket, given, error);
+    else if (reqid !== undefined) this.answer(socket, { cmd, reqid, error });
   }
 
   /** Tells all in a room who is there, and who could be. */

@@ -14,6 +14,8 @@ export interface RoomCommand<Fields = unknown> {
   shape: z.ZodType<Fields>;
   /** The message names the session and the user that the service knows. */
   take(rooms: Rooms, socket: RoomSocket, message: Fields & RoomMessage): MessageReply | undefined;
+  /** Where the answer has another form than the message: tells a window in that form why none will come. */
+  refuse?(socket: RoomSocket, given: RoomMessage, reason: string): void;
 }
 
 export const command = <Fields>(role: Role, shape: z.ZodType<Fields>, take: RoomCommand<Fields>['take']): RoomCommand => ({

@@ -102,8 +102,18 @@ test.each([
   { cmd: 'halvoro', ...ai, source: 'mindcove', calltype: 'resetmemory', data: { sessionid: 's' } },
   { cmd: 'halvoro', ...ai, source: 'mindcove', calltype: 'summarizecontent', data: { content: 'Long.', reqid: 'sc_1_1' } },
   { cmd: 'halvoro', ...ai, source: 'mindcove', calltype: 'webextract', data: { op: 'fetch', url: 'localhost', reqid: 'wx_1_1' } },
+  {
+    cmd: 'halvoro',
+    ...ai,
+    source: 'mindcove',
+    calltype: 'connectorproxy',
+    data: { op: 'read', sources: [], words: 'News?', reqid: 'cp_1_1' },
+  },
   { cmd: 'aitool', ...ai, aitype: 'genwhiteboard', data: { prompt: 'A party' } },
   { cmd: 'aitool', ...ai, aitype: 'genartifacttool', data: { reqid: 'at_1_1', prompt: 'Why?', opts: {} } },
+  { cmd: 'aitool', ...ai, aitype: 'genartifactimage', data: { reqid: 'ai_1_1', prompt: 'A kite' } },
+  { cmd: 'aitool', ...ai, aitype: 'genimagelayers', data: { reqid: 'il_1_1', fileid: 'i', layers: 4 } },
+  { cmd: 'aitool', ...ai, aitype: 'genbridgemedia', data: { reqid: 'bm_1_1', slots: [] } },
   { cmd: 'aitool', ...ai, aitype: 'genideaskill', data: { prompt: 'Notes', outputType: 'document' } },
   { cmd: 'gencompdata', ...ai, comptype: 'QZ_CheckList_ID', creator: ada.username, compid: 'c', data: { prompt: 'A trip' } },
   { cmd: 'gendoctext', ...ai, compid: 'c', data: { aitext: 'A brief' } },
@@ -115,7 +125,26 @@ test.each([
   library('artifactlibrary', 'list', { tab: 'all', limit: 24, offset: 0, reqSeq: 1, search: 'timer', searchCats: [] }),
   library('artifactlibrary', 'genmeta', { name: 'Timer', purpose: 'Counts' }),
   library('connectormanager', 'check', { appId: 'mail' }),
+  library('connectormanager', 'read', { appId: 'mail', words: 'News?', reqid: 'con_1_1' }),
 ])('the service takes %j', async (message) => {
   const reply = await socket.timeout(20_000).emitWithAck('sendmsg', { sessionID, ...message });
   expect(reply.refused).toBeUndefined();
+});
+
+test.each([
+  [
+    'qz-webextract-reply',
+    { cmd: 'halvoro', calltype: 'webextract', data: { op: 'guess', url: 'localhost', reqid: 'wx_1_2' } },
+    { ok: false },
+  ],
+  ['qz-bridgemedia-reply', { cmd: 'aitool', aitype: 'genbridgemedia', data: { reqid: 'bm_1_2', prompt: 1 } }, { ok: false }],
+  ['updatemsg', { cmd: 'gendoctext', compid: 'c', data: { bridgeGenId: 'b' } }, { sessionID, compid: 'c', data: { bridgeGenId: 'b' } }],
+  ['updatemsg', { cmd: 'aiconceptbuilder', calltype: 'guess', data: { reqid: 'cbf_1_2' } }, {}],
+])('who waits for %s alone hears there why %j is refused', async (event, message, expected) => {
+  const heard = new Promise<unknown[]>((resolve) => socket.on(event, (...given) => Object(given.at(-1)).error && resolve(given)));
+  socket.emit('sendmsg', { sessionID, ...message });
+  const { reqid } = message.data as { reqid?: string };
+  const error = expect.stringContaining('cannot understand');
+  expect((await heard).at(-1)).toMatchObject({ ...expected, error, ...(reqid && { reqid }) });
+  socket.off(event);
 });

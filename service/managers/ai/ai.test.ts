@@ -7,14 +7,21 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { ReplyEvent } from '#contract/rooms/replies.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../../ai/model/startTestModel.ts';
+import { startTestServer } from '../../startTestServer.ts';
 import { startTestService } from '../../startTestService.ts';
 
 let script: (request: TestRequest) => Scripted = () => 'nothing';
 const model = await startTestModel((request) => script(request));
-Object.assign(process.env, { QZ_AI: model.url, QZ_AI_CREDITS: '3' });
+const site = await startTestServer((_request, response) => {
+  const row = '<tr><td>Red</td><td>$2</td></tr>';
+  const page = `<title>Kites</title><h1>Kites</h1><p>They fly <b>high</b>er.</p><table>${row}</table><style>p { color: red }</style>`;
+  response.setHeader('content-type', 'text/html').end(page);
+});
+Object.assign(process.env, { QZ_AI: model.url, QZ_AI_CREDITS: '3', QZ_FETCH_PRIVATE: 'true' });
 const service = await startTestService();
 afterAll(() => service.close());
 afterAll(() => model.close());
+afterAll(() => site.close());
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
 const ada = await service.signUp('ada@example.com');
 const grace = await service.signUp('grace@example.com');
@@ -199,6 +206,13 @@ test.each<[what: string, reply: ReplyEvent, message: object, said: string, repli
     { cmd: 'halvoro', calltype: 'summarizecontent', data: { content: 'We met. We agreed on Monday.' } },
     '{"summary":"Monday it is."}',
     { ok: true, summary: 'Monday it is.' },
+  ],
+  [
+    'what a web page says',
+    'qz-webextract-reply',
+    { cmd: 'halvoro', calltype: 'webextract', data: { op: 'fetch', url: site.url } },
+    '',
+    { ok: true, data: { title: 'Kites', url: `${site.url}/`, text: 'Kites\nThey fly higher.\nRed $2' } },
   ],
   [
     'pictures without a model for them',

@@ -4,21 +4,24 @@ import { Requests, type WindowAsking } from '../../ai/Requests.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 
 type Answer = Omit<AIAnswer, 'cmd' | 'reqid'>;
+/** Which request it was. */
+type Asked = Pick<AIAnswer, 'cmd'> & { readonly aitype?: string | undefined; readonly compid?: string | undefined };
 
-/**
- * Does the work of a request and tells the window how it ended. One of another version knows the answer by its session, and by
- * what it has said itself.
- */
+/** Does the work of a request and tells the window how it ended. */
 export async function answerWindow(
   socket: RoomSocket,
-  { cmd, ...about }: Pick<AIAnswer, 'cmd'> & { readonly aitype?: string | undefined; readonly compid?: string | undefined },
-  { reqid, ...asked }: Omit<RequestData, 'reqid'> & { readonly reqid?: string | undefined; readonly prompt: string },
+  about: Asked,
+  asked: Partial<RequestData>,
   work: (asking: WindowAsking) => Promise<Answer>,
 ): Promise<void> {
-  const { service } = socket.data.caller;
-  const data = { ...asked, reqid: reqid ?? randomUUID() };
-  const answer: Answer = await service.use(Requests).run(socket, data, work);
-  if (reqid !== undefined) service.rooms.answer(socket, { cmd, reqid, ...answer });
+  const data = { ...asked, prompt: asked.prompt ?? '', reqid: asked.reqid ?? randomUUID() };
+  tellAnswer(socket, about, asked, await socket.data.caller.service.use(Requests).run(socket, data, work));
+}
+
+/** One of another version knows the answer by its session, and by what it has said itself. */
+export function tellAnswer(socket: RoomSocket, { cmd, ...about }: Asked, asked: Partial<RequestData>, answer: Answer): void {
+  const { reqid } = asked;
+  if (reqid !== undefined) socket.data.caller.service.rooms.answer(socket, { cmd, reqid, ...answer });
   else {
     const message = { cmd, sessionID: socket.data.sessionID, ...about, ...answer, data: { ...marksOf(asked), ...answer.data } };
     socket.emit('updatemsg', '', message);

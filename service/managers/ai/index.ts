@@ -15,8 +15,11 @@ import { ratingTables } from '../../store/Ratings.ts';
 import { answerWindow } from './answer-window.ts';
 import { keepWithoutBackground } from './backgrounds.ts';
 import { drawing, readPictureForModel } from './pictures.ts';
-import { answerTool, extractWeb, readSources, summarize } from './service-calls.ts';
+import { answerTool, extractWeb, readSources, summarize, tellRefusal } from './service-calls.ts';
 import { answerComponentRequest, toolFor, writeComponentFields, writes } from './writing.ts';
+
+/** Declares a command whose refusal is told as its answer would be. */
+const request: typeof command = (...declared) => ({ ...command(...declared), refuse: tellRefusal });
 
 /** What windows ask of the AI in the room of a project. */
 export default {
@@ -42,7 +45,7 @@ export default {
       return undefined;
     }),
 
-    gencompdata: command('Editor', componentRequest, (_rooms, socket, { cmd, comptype, compid, data }) => {
+    gencompdata: request('Editor', componentRequest, (_rooms, socket, { cmd, comptype, compid, data }) => {
       const { sessionID } = socket.data;
       const tellProgress: WindowAsking['tellProgress'] = (letters, phase) =>
         void (compid && socket.emit('comp-gen-progress', { sessionID, compid, letters, ...phase }));
@@ -50,17 +53,17 @@ export default {
       return undefined;
     }),
 
-    aitool: command('Reviewer', toolRequest, (_rooms, socket, { cmd, aitype, data }) => {
+    aitool: request('Reviewer', toolRequest, (_rooms, socket, { cmd, aitype, data }) => {
       const { caller, projectId } = socket.data;
       // The draft of a skill changes nothing in the project.
       if (findWriter(aitype) !== 'skill') caller.project(projectId, 'Editor');
-      if (!answerTool(socket, aitype, { ...data, reqid: data.reqid ?? '' }))
+      if (!answerTool(socket, aitype, { ...data, reqid: data.reqid ?? '', prompt: data.prompt ?? '' }))
         void answerWindow(socket, { cmd, aitype }, data, (asking) => toolFor(aitype)(asking));
       return undefined;
     }),
 
     /** Answers windows of other versions: ours ask for a document as a tool. */
-    gendoctext: command('Editor', documentRequest, (_rooms, socket, { cmd, compid, data: { aitext, usepromptimages } }) => {
+    gendoctext: request('Editor', documentRequest, (_rooms, socket, { cmd, compid, data: { aitext, usepromptimages } }) => {
       const data = { prompt: typeof aitext === 'string' ? aitext : aitext.prompt, enableImages: usepromptimages === true };
       void answerWindow(socket, { cmd, compid }, data, async (asking) => ({ data: await writeComponentFields('QZ_Document_ID', asking) }));
       return undefined;
@@ -78,7 +81,7 @@ export default {
       return undefined;
     }),
 
-    halvoro: command('Reviewer', assistantCall, ({ service }, socket, call) => {
+    halvoro: request('Reviewer', assistantCall, ({ service }, socket, call) => {
       const assistant = service.use(Assistant);
       if (call.calltype === 'getresponse') void assistant.answer(socket, call.data.query, readPictureForModel);
       if (call.calltype === 'classifyintent') void assistant.classify(socket, call.data.reqid, call.data.text);

@@ -35,10 +35,13 @@ export async function drawPicture(asking: AnyAsking, drawings: readonly string[]
 /** Draws a picture and answers its address, which only the service's own library has. */
 export async function drawAddress(asking: AnyAsking): Promise<{ readonly address: string; readonly imageID: unknown }> {
   if (asking.desk) throw new Refusal(needsProject);
-  const { caller, projectId } = asking;
   const { imageID } = await drawPicture(asking);
-  return { address: `${caller.service.url}files/${projectFolder(caller.project(projectId))}/images/${imageID}`, imageID };
+  return { address: addressOf(asking, imageID), imageID };
 }
+
+/** The address of a picture in the library of the project. */
+export const addressOf = ({ caller, projectId }: WindowAsking, imageID: unknown): string =>
+  `${caller.service.url}files/${projectFolder(caller.project(projectId))}/images/${imageID}`;
 
 /** A picture that comes with the answer: whoever asked takes it into the library, or does not. */
 export async function sketchPicture(asking: AnyAsking, words = asking.data.userPrompt ?? asking.data.prompt): Promise<string> {

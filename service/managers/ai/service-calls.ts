@@ -3,16 +3,21 @@ import { z } from 'zod';
 import type { assistantCall } from '#contract/ai/assistant.ts';
 import type { RequestData } from '#contract/ai/requests.ts';
 import type { DrawnPicture, ReplyEvent, ServiceReplies } from '#contract/rooms/replies.ts';
+import type { RoomMessage } from '#contract/rooms/room.ts';
+import { longText } from '#contract/shapes.ts';
+import { cutTo } from '../../ai/assistant/Memory.ts';
 import { findWebPictures } from '../../ai/assistant/page-pictures.ts';
 import { Requests, type WindowAsking } from '../../ai/Requests.ts';
+import { checkShape } from '../../base/rights.ts';
 import { parseShallow } from '../../base/shallow.ts';
 import { readForPrompt } from '../../connectors/read-for-prompt.ts';
 import { Refusal, sentenceOf } from '../../Refusal.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import { answerArtifact } from '../artifacts/answer-artifact.ts';
 import { colorsIn, fontsIn } from '../brand-kits/site-colors.ts';
+import { tellAnswer } from './answer-window.ts';
 import { drawEach } from './illustrating.ts';
-import { drawPicture } from './pictures.ts';
+import { addressOf, drawPicture } from './pictures.ts';
 import { takePictureApart } from './splitting.ts';
 import { readWebPage } from './web-page.ts';
 
@@ -20,33 +25,37 @@ import { readWebPage } from './web-page.ts';
 
 /** How many pictures are drawn for one call. */
 const mostPictures = 10;
-/** The most text that is read of a page, in characters. */
-const longestText = 30_000;
+/** The most text that is read of a page, in tokens. */
+const mostOfPage = 10_000;
 
 type Tool<Event extends ReplyEvent> = readonly [event: Event, work: (asking: WindowAsking) => Promise<ServiceReplies[Event]>];
 
 const tool = <Event extends ReplyEvent>(...parts: Tool<Event>): Tool<Event> => parts;
 
-const slot = z.object({ id: z.string(), prompt: z.string().min(1).max(2000) });
+const words = longText.min(1);
+const wantedSlots = z.array(z.object({ id: longText, prompt: words }));
 
 /** By their `aitype`. */
 const tools = {
   genartifacttool: tool('qz-artifacttool-reply', async (asking) => ({ result: await answerArtifact(asking) })),
-  genartifactimage: tool('qz-artifactimage-reply', async (asking) => ({
-    item: named(await drawPicture(asking), asking.data.prompt),
-  })),
+  genartifactimage: tool('qz-artifactimage-reply', async (asking) => {
+    const prompt = checkShape(words, asking.data.prompt);
+    return { item: inLibrary(asking, await drawPicture(asking), prompt) };
+  }),
   genimagelayers: tool('qz-imagelayers-reply', takePictureApart),
   /** Draws the pictures that the user's own agent wants, one after the other. */
   genbridgemedia: tool('qz-bridgemedia-reply', async (asking) => {
-    const slots = z.array(slot).parse(asking.data.slots);
+    const slots = checkShape(wantedSlots, asking.data.slots);
+    if (slots.length === 0) return {};
     const wanted = slots.map(({ id, prompt }) => ({ id, shows: prompt }));
-    const { drawn } = await drawEach(asking, wanted, 'Image generation failed', mostPictures);
-    const items = drawn.map((picture) => named(picture, slots.find(({ id }) => id === picture.id)?.prompt ?? ''));
+    const { drawn } = await drawEach(asking, wanted, '', mostPictures);
+    const items = drawn.map((picture) => inLibrary(asking, picture, slots.find(({ id }) => id === picture.id)?.prompt ?? ''));
     return { items, dropped: slots.length - items.length };
   }),
 };
 
-const named = (picture: object, prompt: string) => ({ ...picture, name: prompt.slice(0, 60) }) as DrawnPicture;
+const inLibrary = (asking: WindowAsking, picture: Readonly<Record<string, unknown>>, prompt: string) =>
+  ({ ...picture, url: addressOf(asking, picture.imageID), name: prompt.slice(0, 60) }) as DrawnPicture;
 
 /** False for an `aitype` that is answered otherwise. */
 export function answerTool(socket: RoomSocket, aitype: string, data: RequestData): boolean {
@@ -66,9 +75,16 @@ const answerByModel = (socket: RoomSocket, event: ReplyEvent, data: RequestData,
 
 type CallOf<Type extends string> = Extract<z.output<typeof assistantCall>, { calltype: Type }>['data'];
 
+/** Answers by what is read elsewhere. It waits for others of its kind alone, and for no model. */
+const answerByReading = (socket: RoomSocket, event: ReplyEvent, reqid: string, work: () => Promise<object>) =>
+  reply(socket, event, reqid, () => {
+    const { service, user } = socket.data.caller;
+    return service.use(Requests).inTurn(`${user.username} reads`, work);
+  });
+
 /** Reads the connected apps of whoever asks, one after the other. */
 export const readSources = (socket: RoomSocket, { reqid, sources, ...about }: CallOf<'connectorproxy'>): Promise<void> =>
-  reply(socket, 'qz-connectorproxy-reply', reqid, async () => {
+  answerByReading(socket, 'qz-connectorproxy-reply', reqid, async () => {
     const read: string[] = [];
     for (const appId of sources) read.push(await readForPrompt(socket.data.caller, { appId, ...about }));
     return { data: read.join('\n\n') };
@@ -76,11 +92,11 @@ export const readSources = (socket: RoomSocket, { reqid, sources, ...about }: Ca
 
 /** Says in short what a long text says. */
 export const summarize = (socket: RoomSocket, { reqid, content }: CallOf<'summarizecontent'>): Promise<void> =>
-  answerByModel(socket, 'qz-summarizecontent-reply', { reqid, prompt: '' }, ({ model, signal }) =>
+  answerByModel(socket, 'qz-summarizecontent-reply', { reqid, prompt: '' }, async ({ model, signal }) =>
     model.fill(z.object({ summary: z.string() }), {
       instructions: 'You say in short what a text says: all that matters, in its own language, and nothing that it does not say.',
       words: 'Summarize this.',
-      content,
+      content: cutTo((await model.context({ signal })) * 0.8, content),
       signal,
     }),
   );
@@ -88,17 +104,9 @@ export const summarize = (socket: RoomSocket, { reqid, content }: CallOf<'summar
 const readers = {
   async fetch(address: string) {
     const { html, title, url } = await readWebPage(address);
-    const page = parseShallow(html);
-    for (const element of DomUtils.getElementsByTagName('style', page)) DomUtils.removeElement(element);
-    const text = DomUtils.innerText(page).replaceAll(/[^\S\n]+/g, ' ');
-    return {
-      title,
-      url: url.href,
-      text: text
-        .replaceAll(/\s*\n\s*/g, '\n')
-        .trim()
-        .slice(0, longestText),
-    };
+    const text = wordsOf(html);
+    if (!text) throw new Refusal('This page has no text.');
+    return { title, url: url.href, text: cutTo(mostOfPage, text) };
   },
   async styles(address: string) {
     const { html, title } = await readWebPage(address);
@@ -109,11 +117,41 @@ const readers = {
   images: async (address: string) => ({ images: await findWebPictures(address) }),
 };
 
+const inLine = new Set('a abbr b bdi bdo cite code del dfn em font i ins kbd mark q s small span strong sub sup time u wbr'.split(' '));
+
+/** What a page says, a line for each of its blocks. Cells stay beside each other. */
+function wordsOf(html: string): string {
+  const gapAt = (name: string) => (inLine.has(name) ? '' : /^t[dh]$/.test(name) ? ' ' : '\n');
+  const page = parseShallow(html.replaceAll(/<\/?([a-z]\w*)/gi, (tag, name: string) => gapAt(name.toLowerCase()) + tag));
+  for (const title of DomUtils.getElementsByTagName('title', page)) DomUtils.removeElement(title);
+  return DomUtils.innerText(page)
+    .replaceAll(/[^\S\n]+/g, ' ')
+    .replaceAll(/\s*\n\s*/g, '\n')
+    .trim();
+}
+
 /** Reads a web page for an agent. No model is needed. */
 export const extractWeb = (socket: RoomSocket, { op, url, reqid }: CallOf<'webextract'>): Promise<void> =>
-  reply(socket, 'qz-webextract-reply', reqid, async () => ({
+  answerByReading(socket, 'qz-webextract-reply', reqid, async () => ({
     data: await readers[op](/^https?:/i.test(url) ? url : `https://${url}`),
   }));
+
+/** The events that answer, by the `aitype` or the `calltype`. */
+const events: ReadonlyMap<unknown, ReplyEvent> = new Map([
+  ...Object.entries(tools).map(([aitype, [event]]) => [aitype, event] as const),
+  ['connectorproxy', 'qz-connectorproxy-reply'],
+  ['summarizecontent', 'qz-summarizecontent-reply'],
+  ['webextract', 'qz-webextract-reply'],
+]);
+
+/** Tells a window that a request is refused, as it would hear the answer. */
+export function tellRefusal(socket: RoomSocket, given: RoomMessage, error: string): void {
+  const { cmd, aitype, calltype, compid, data } = given as RoomMessage & Readonly<Record<string, unknown>>;
+  const event = events.get(aitype ?? calltype);
+  const asked = Object(data);
+  if (event) socket.emit(event, { reqid: asked.reqid, ok: false, error });
+  else tellAnswer(socket, { cmd, ...Object({ aitype, compid }) }, asked, { error });
+}
 
 async function reply(socket: RoomSocket, event: ReplyEvent, reqid: string, work: () => Promise<object>): Promise<void> {
   const answer = await work().then(

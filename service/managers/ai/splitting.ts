@@ -5,6 +5,7 @@ import { needsProject } from '../../ai/model/problems.ts';
 import { Pictures } from '../../ai/pictures/Pictures.ts';
 import type { AnyAsking } from '../../ai/Requests.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
+import { checkShape } from '../../base/rights.ts';
 import { Refusal } from '../../Refusal.ts';
 import { hasSameProportions, readOwnPicture } from './backgrounds.ts';
 import { drawing, type PixelSize, storePicture } from './pictures.ts';
@@ -35,7 +36,7 @@ export async function takePictureApart(asking: AnyAsking): Promise<SplitPicture>
   if (asking.desk) throw new Refusal(needsProject);
   const { caller, projectId, data, signal } = asking;
   const project = caller.project(projectId, 'Editor', drawing);
-  const { fileid, layers: most } = request.parse(data);
+  const { fileid, layers: most } = checkShape(request, data);
   const pictures = new Pictures();
   pictures.require();
   const { picture, name: whole } = await readOwnPicture(caller, project, fileid);
