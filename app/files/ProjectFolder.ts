@@ -4,6 +4,7 @@ import { access, copyFile, mkdir, mkdtemp, readFile, realpath, rm, writeFile } f
 import { dirname, join, sep } from 'node:path';
 import { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { taskQueue } from '#contract/task-queue.ts';
 import { dropDraft, type KeptDraft, keepDraft, readDraft } from './drafts.ts';
 import { type FileVersion, isAsKnown, readFileVersion } from './file-state.ts';
 import { move } from './move.ts';
@@ -26,7 +27,7 @@ export class ProjectFolder {
   private known: FileVersion | undefined;
   /** Under which the project is put aside while its file lacks something. */
   draftId = randomUUID() as string;
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  private readonly queue = taskQueue();
 
   private constructor(readonly path: string) {}
 
@@ -202,11 +203,9 @@ export class ProjectFolder {
   }
 
   private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const result = this.lastTurn.then(work).catch((error) => {
+    return this.queue(work).catch((error) => {
       throw ProjectFileError.from(error);
     });
-    this.lastTurn = result.catch(() => undefined);
-    return result;
   }
 }
 

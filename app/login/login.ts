@@ -1,4 +1,5 @@
 import type { SignedInUser } from '#contract/main/login.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import { teamService } from '../ServiceChoice.ts';
 import { settings } from '../settings.ts';
 import type { Shell } from '../shell/shell.ts';
@@ -14,7 +15,8 @@ export let isProviderLogin = false;
 let waitingLogin: { user: SignedInUser; isFromProvider: boolean } | undefined;
 let search: Promise<string> | undefined;
 let showRecalledUser = () => {};
-let lastWork: Promise<unknown> = Promise.resolve();
+/** Writes the login: a user who signs out while that goes on leaves nothing of it behind. */
+const inTurn = taskQueue();
 
 /** The dashboard when the stored login still holds, else the sign-in page. A store build has neither. */
 export function findStartPage(shell: Shell): Promise<string> {
@@ -84,13 +86,6 @@ async function removeStored(): Promise<void> {
   const { uname } = await readStoredLogin();
   await removeStoredLogin();
   if (uname) await removeCredential(uname);
-}
-
-/** Runs one work after another: a user who signs out while the login is still being written leaves nothing of it behind. */
-function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  const result = lastWork.then(work);
-  lastWork = result.catch(() => {});
-  return result;
 }
 
 async function resumeLogin(shell: Shell): Promise<string> {

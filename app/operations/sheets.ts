@@ -9,6 +9,7 @@ import {
   type SheetProject,
 } from '#contract/main/sheets.ts';
 import type { WindowBounds } from '#contract/main/windows.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Implementation } from './asker.ts';
@@ -23,7 +24,7 @@ const photographScale = 2;
 
 /** The hidden window. It serves one project: fonts of the same name may differ in another. */
 let press: { readonly window: AppWindow; readonly key: string } | undefined;
-let lastTurn: Promise<unknown> = Promise.resolve();
+const queue = taskQueue();
 let ending: NodeJS.Timeout | undefined;
 /** By their ids: those that are drawn, or wait for their turn. */
 const drawings = new Map<string, AbortController>();
@@ -72,7 +73,7 @@ function inTurn<Result>(
   work: (window: AppWindow) => Promise<Result>,
   signal?: AbortSignal,
 ): Promise<Result> {
-  const result = lastTurn.then(async () => {
+  return queue(async () => {
     signal?.throwIfAborted();
     endAfter(longest);
     try {
@@ -83,8 +84,6 @@ function inTurn<Result>(
       endAfter(idleTime);
     }
   });
-  lastTurn = result.catch(() => undefined);
-  return result;
 }
 
 function endAfter(time: number): void {

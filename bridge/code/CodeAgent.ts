@@ -23,6 +23,7 @@ import {
 } from '@agentclientprotocol/sdk';
 import type { CodeEvent } from '#contract/ai/agent-frames.ts';
 import type { CodeRequest } from '#contract/ai/code-requests.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import { endCommand, startCommand } from '../user-command.ts';
 import { questionsOf } from './questions.ts';
 import { pathsOf, shownCall, withUpdate } from './tool-calls.ts';
@@ -60,7 +61,7 @@ export class CodeAgent {
   private session = '';
   private name = '';
   private startedAt = 0;
-  private turns = Promise.resolve();
+  private readonly queue = taskQueue();
   private problem = '';
   private hasEnded = false;
 
@@ -119,7 +120,7 @@ export class CodeAgent {
 
   /** Begins a turn, once the present one has ended. */
   prompt(text: string): void {
-    this.turns = this.turns.then(() => this.run(text));
+    void this.queue(() => this.run(text));
   }
 
   private async run(text: string): Promise<void> {

@@ -6,12 +6,13 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import type { CopiedFile } from '#contract/main/files.ts';
 import { trackFileOf, withoutEnding } from '#contract/records/ImageRecord.ts';
 import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import type { FileController } from './FileController.ts';
 
 /** The pictures, other files and fonts inside the open project file. They are in the file itself once that is saved. */
 export class ProjectFileAssets {
   readonly hasLimits = false;
-  private lastChange = Promise.resolve();
+  private readonly inTurn = taskQueue();
 
   constructor(private readonly controller: FileController) {}
 
@@ -87,9 +88,10 @@ export class ProjectFileAssets {
 
   /** One after the other: each writes the whole list. */
   private changeListing(change: (images: QZ_Image[]) => QZ_Image[]): Promise<void> {
-    const write = async () => this.controller.saveImageListing(change(await this.list()));
-    this.lastChange = this.lastChange.then(write, write).then(() => this.controller.noteChange());
-    return this.lastChange;
+    return this.inTurn(async () => {
+      await this.controller.saveImageListing(change(await this.list()));
+      this.controller.noteChange();
+    });
   }
 }
 

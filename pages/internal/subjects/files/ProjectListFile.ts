@@ -1,6 +1,7 @@
 import { shell } from '#common/shell.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import type { ProjectText } from '#contract/main/files.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 
 interface Format<Entry> {
   readonly root: string;
@@ -11,7 +12,7 @@ interface Format<Entry> {
   write(entry: Entry): Record<string, string>;
 }
 
-let writing = Promise.resolve();
+const inTurn = taskQueue();
 
 /** A flat list in the folder of the open file. Of a damaged one, what can be read counts. */
 export class ProjectListFile<Entry> {
@@ -31,12 +32,10 @@ export class ProjectListFile<Entry> {
     const { root, element } = this.format;
     const attribute = ([name, value]: [string, string]) => ` ${name}="${htmlEncode(value)}"`;
     const toElement = (entry: Entry) => `<${element}${Object.entries(this.format.write(entry)).map(attribute).join('')}></${element}>`;
-    const write = async () => {
+    return inTurn(async () => {
       const entries = change(await this.read());
       await shell.writeProjectText(this.file, `<${root}>${entries.map(toElement).join('')}</${root}>`);
-    };
-    writing = writing.then(write, write);
-    return writing;
+    });
   }
 }
 

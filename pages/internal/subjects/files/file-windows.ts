@@ -1,6 +1,7 @@
 import { shared, shell } from '#common/shell.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { DraftRecord } from '#contract/main/files.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import { boardPage, wireframingPage } from '../editor-pages.ts';
 import type { PageSize, ProjectFileKind } from './kinds.ts';
 
@@ -14,7 +15,7 @@ const editors: Partial<Record<string, string>> = {
 };
 const noEditor = 'This file cannot be opened in this version';
 
-let opening = Promise.resolve();
+const inTurn = taskQueue();
 
 /** Opens a file that the user has chosen in a window of its own, or brings the window that has it to the front. */
 export async function openFileWindow(path: string): Promise<void> {
@@ -50,8 +51,10 @@ export async function openChosenFiles(): Promise<void> {
 
 /** Opens the file that the application was started with, or that a later start hands over while it runs. */
 export function openLaunchFile(): Promise<void> {
-  opening = opening.then(openNext).then(offerLeft).catch(reportError);
-  return opening;
+  return inTurn(async () => {
+    await openNext();
+    await offerLeft();
+  }).catch(reportError);
 }
 
 async function openNext(): Promise<void> {

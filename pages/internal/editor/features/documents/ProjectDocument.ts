@@ -5,6 +5,7 @@ import { QZ_DocData } from '#common/records/documents.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { mergeOps } from '#common/utils/merge-ops.ts';
 import type { DocumentRecord } from '#contract/records/DocumentRecord.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import { operationSeparator } from '#subjects/notices/activity.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -28,7 +29,7 @@ export class ProjectDocument {
   private savedChanges = 0;
   private docUpdated = false;
   private timer = 0;
-  private turn = Promise.resolve();
+  private readonly queue = taskQueue();
 
   constructor(
     private readonly editor: EditorController,
@@ -119,14 +120,10 @@ export class ProjectDocument {
   }
 
   private inTurn(work: () => Promise<void>): Promise<void> {
-    this.turn = this.turn
-      .then(work)
-      .then(() => '', problemText)
-      .then((problem) => {
-        this.problem = problem;
-        if (problem && this.isUnsaved) this.timer = window.setTimeout(() => this.flush(), retryTime);
-        this.editor.redraw();
-      });
-    return this.turn;
+    return this.queue(async () => {
+      this.problem = await work().then(() => '', problemText);
+      if (this.problem && this.isUnsaved) this.timer = window.setTimeout(() => this.flush(), retryTime);
+      this.editor.redraw();
+    });
   }
 }

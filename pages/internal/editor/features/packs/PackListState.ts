@@ -2,6 +2,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_User } from '#common/records/QZ_User.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { teamPackEnding } from '#contract/store.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import { attempt } from '#subjects/workspaces/attempt.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
@@ -9,7 +10,7 @@ export type Category = QZ_ComponentList['categories'][number];
 
 /** The state that the topics of the packs share. */
 export class PackListState {
-  private lastChange: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = taskQueue();
 
   constructor(readonly editor: EditorController) {}
 
@@ -44,12 +45,9 @@ export class PackListState {
   }
 
   /** Sends changes one after the other, so that the last one holds. False when it fails, which the user is told. */
-  change(packid: string, send: () => Promise<unknown>): Promise<boolean> {
-    const sent = this.lastChange.then(() => attempt('The change could not be saved', send()));
-    this.lastChange = sent;
-    return sent.then(async (isDone) => {
-      await this.announce(packid);
-      return isDone;
-    });
+  async change(packid: string, send: () => Promise<unknown>): Promise<boolean> {
+    const isDone = await this.inTurn(() => attempt('The change could not be saved', send()));
+    await this.announce(packid);
+    return isDone;
   }
 }

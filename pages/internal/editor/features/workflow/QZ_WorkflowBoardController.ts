@@ -3,6 +3,7 @@ import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { confirm } from '#common/widgets/questions.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { addActivity } from '../record-activity.ts';
 import type { QZ_WorkflowController } from './QZ_WorkflowController.ts';
@@ -31,7 +32,7 @@ export class QZ_WorkflowBoardController {
   /** The status whose name is being typed. */
   editBoard: QZ_WorkflowBoard | null = null;
   /** Ends when all that was asked of the service is done: no answer overtakes a change. */
-  private turn = Promise.resolve();
+  private readonly queue = taskQueue();
 
   constructor(private readonly workflow: QZ_WorkflowController) {}
 
@@ -229,7 +230,8 @@ export class QZ_WorkflowBoardController {
     const fail = () => {
       this.listing = 'failed';
     };
-    this.turn = this.turn.then(work).catch(fail);
-    return this.turn.then(() => this.workflow.redraw());
+    return this.queue(work)
+      .catch(fail)
+      .then(() => this.workflow.redraw());
   }
 }

@@ -13,6 +13,7 @@ import type {
 } from '#contract/powerups/artifact/messages.ts';
 import { hasApplication, readArtifact } from '#contract/powerups/artifact/record.ts';
 import type { SharedState } from '#contract/powerups/artifact/state.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import { Budget } from './Budget.ts';
 import { withContents } from './data-address.ts';
 import { EmbedLayer } from './EmbedLayer.ts';
@@ -93,7 +94,7 @@ export class ArtifactView {
   private toldFont = '';
   /** The families whose files the application has. */
   private readonly givenFonts = new Set<string>();
-  private telling: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = taskQueue();
   private end = new AbortController();
   /** Who waits for how high the application is, or for its picture. */
   private readonly waiting: { height?: (height: number) => void; picture?: (picture: string) => void } = {};
@@ -266,7 +267,7 @@ export class ArtifactView {
     const { signal } = this.end;
     const isOfLibrary = readArtifact(this.owner.data).pointer.source === 'library';
     const tell = (told: BoardEvent) => signal.aborted || this.say('boardevent', { event: told });
-    if (isOfLibrary) this.telling = this.telling.then(() => withContents(event)).then(tell);
+    if (isOfLibrary) void this.inTurn(() => withContents(event).then(tell));
     else tell(event);
   }
 

@@ -1,5 +1,6 @@
 import type { Point } from '#common/utils/geometry.ts';
 import type { LngLat } from '#contract/maps.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import { aim, createMap, dress, type MapLibre, type MapLook, placeOn } from './engine.ts';
 import type { MapFrame } from './frames.ts';
 import { mapSource } from './service.ts';
@@ -24,16 +25,14 @@ export interface MapPicture {
 let artist: MapLibre | undefined;
 /** In milliseconds, for one picture. */
 const patience = 40_000;
-let work: Promise<unknown> = Promise.resolve();
+const inTurn = taskQueue();
 
 /** Draws a map as a picture. Rejects where there is no world to draw; a view that nobody waits for any more is left out. */
 export function drawMap(view: MapView, signal: AbortSignal): Promise<MapPicture> {
-  const picture = work.then(() => {
+  return inTurn(() => {
     signal.throwIfAborted();
     return draw(view);
   });
-  work = picture.catch(() => {});
-  return picture;
 }
 
 async function draw(view: MapView): Promise<MapPicture> {

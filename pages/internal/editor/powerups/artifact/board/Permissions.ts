@@ -2,12 +2,13 @@ import { plainWords } from '#common/utils/plain-words.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { Grant } from '#contract/powerups/artifact/board-calls.ts';
 import { grantKey, grantsOf, QZ_ARTIFACT_GRANTS, readGrants } from '#contract/powerups/artifact/grants.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import { getCurrentUserId } from '#editor/components/workshop/base/people.ts';
 import type { QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { keepGrants, keptGrants } from './kept-grants.ts';
 
-/** The question that stands open in this window, whichever application asks. */
-let asking: Promise<unknown> = Promise.resolve();
+/** Asks one question at a time in this window, whichever application it is for. */
+const inTurn = taskQueue();
 
 /** What the user lets an application do. */
 export class Permissions {
@@ -21,9 +22,7 @@ export class Permissions {
     if (this.given.includes(name)) return true;
     if (!this.board.canWrite || (this.refused.has(name) && !gesture)) return false;
     const { visit } = this.board;
-    const answer = asking.then(() => this.ask(name, visit));
-    asking = answer.catch(() => {});
-    return answer;
+    return inTurn(() => this.ask(name, visit));
   }
 
   /** What the user has allowed. */

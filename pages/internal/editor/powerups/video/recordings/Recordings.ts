@@ -3,6 +3,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { DesignDocument, DesignElement } from '#contract/powerups/design.ts';
 import { type ClipElement, clipLength, clipsApart, lengthFor, sceneDur, type WebClip } from '#contract/powerups/video.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import type { OneStep } from '#editor/model/undo/OneStep.ts';
 import { editLater } from '../edit-later.ts';
 import { autoZooms } from '../motion/recordings.ts';
@@ -15,7 +16,7 @@ import { fetchTrack } from './tracks.ts';
 
 /** How recordings come into a video, and where they come nearer. */
 export class Recordings {
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = taskQueue();
   /** In the properties of one. */
   private readonly length = Object.assign(document.createElement('p'), { className: 'qz-quiet is-wide video-note' });
 
@@ -24,8 +25,7 @@ export class Recordings {
   /** A video of the library, about a point of the scene. Several come in the order in which they were given. */
   add(image: Pick<QZ_Image, 'id' | 'name'>, at?: Point): Promise<unknown> {
     const recorded = readRecording({ image });
-    this.last = this.last.then(async () => this.video.seedFromClip(await recorded, at)).catch(reportError);
-    return this.last;
+    return this.inTurn(async () => this.video.seedFromClip(await recorded, at)).catch(reportError);
   }
 
   /** Asks for one. */
