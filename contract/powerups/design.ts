@@ -42,7 +42,19 @@ export { chosenElements, type ElementPlacement, groupId, labelsOf } from './desi
 export { LINE_STYLES, lineBand, lineReach, routeConnector, routeConnectors } from './design/lines.ts';
 export { beforeFirst, copyPage, fromTemplate, pageRoom } from './design/pages.ts';
 export type { Crop, DesignPicture } from './design/pictures.ts';
-export { FORMAT_GROUPS, type PaperSize, PRESETS, paperOf, preset, presetOfSize, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
+export {
+  FORMAT_GROUPS,
+  inPixels,
+  type PaperSize,
+  PRESETS,
+  paperOf,
+  preset,
+  presetOfSize,
+  type SizePreset,
+  sizeCalled,
+  VIDEO_PRESETS,
+  wordsOfSize,
+} from './design/presets.ts';
 export { encodeQr } from './design/qr.ts';
 export { MAX_SIDE, MIN_SIDE, resizePage, scaleElement } from './design/resizing.ts';
 export {

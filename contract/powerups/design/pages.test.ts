@@ -1,5 +1,16 @@
 import { expect, test } from 'vitest';
-import { cleanDoc, designChanges, docColors, fromTemplate, MAX_PAGES, pageOf, textColorFor, usedFont } from '../design.ts';
+import {
+  cleanDoc,
+  designChanges,
+  docColors,
+  fromTemplate,
+  MAX_PAGES,
+  PRESETS,
+  pageOf,
+  sizeCalled,
+  textColorFor,
+  usedFont,
+} from '../design.ts';
 
 const box = (id: string, more: object = {}) => ({ id, type: 'shape', x: 0, y: 0, w: 100, h: 100, ...more });
 const open = (...els: object[]) => cleanDoc({ pages: [{ id: 'one', w: 1080, h: 1080, els }] });
@@ -173,3 +184,15 @@ test.each([
   const picture = document.pages[0]?.els.find((each) => each.id === id);
   expect((picture?.y ?? 0) + (picture?.h ?? 0) / 2).toBe(y);
 });
+
+test.each([
+  ['a4', 'a4'],
+  ['A4 landscape', 'a4-landscape'],
+  ['Posters', 'poster'],
+  ['1080 × 1920', 'story'],
+  ['youtube thumbnail', 'thumbnail'],
+  ['visiting card', 'card'],
+  ['post', undefined],
+  ['graphic', undefined],
+  ['', undefined],
+])('who writes “%s” means the size %s', (text, key) => expect(sizeCalled(text, PRESETS)?.key).toBe(key));

@@ -12,6 +12,8 @@ export interface SizePreset {
   label: string;
   /** The label where there is little room. */
   short: string;
+  /** What else people look for who want it. */
+  words?: string;
   w: number;
   h: number;
   /** How large it is printed, in millimetres. */
@@ -26,7 +28,7 @@ const size = (
   w: number,
   h: number,
   group: SizePreset['group'],
-  more: Partial<Pick<SizePreset, 'short' | 'pick' | 'paper'>> = {},
+  more: Partial<Pick<SizePreset, 'short' | 'words' | 'pick' | 'paper'>> = {},
 ): SizePreset => ({
   key,
   label,
@@ -41,34 +43,58 @@ const mm = (width: number, height: number): PaperSize => ({ width, height });
 const inches = (width: number, height: number): PaperSize => mm(width * 25.4, height * 25.4);
 
 export const PRESETS: readonly SizePreset[] = [
-  size('square', 'Square post', 1080, 1080, 'Posts', { short: 'Square', pick: true }),
-  size('portrait', 'Portrait post', 1080, 1350, 'Posts', { short: 'Portrait', pick: true }),
-  size('story', 'Story', 1080, 1920, 'Posts', { pick: true }),
-  size('landscape', 'Link preview', 1200, 630, 'Posts', { short: 'Link' }),
-  size('presentation', 'Presentation slide', 1920, 1080, 'Screens', { short: 'Slide', pick: true }),
-  size('thumbnail', 'Video thumbnail', 1280, 720, 'Screens', { short: 'Thumbnail' }),
-  size('banner', 'Banner', 1500, 500, 'Screens'),
+  size('square', 'Square post', 1080, 1080, 'Posts', { words: 'instagram facebook feed 1:1', short: 'Square', pick: true }),
+  size('portrait', 'Portrait post', 1080, 1350, 'Posts', { words: 'instagram feed 4:5', short: 'Portrait', pick: true }),
+  size('story', 'Story', 1080, 1920, 'Posts', { words: 'instagram tiktok reel vertical 9:16', pick: true }),
+  size('landscape', 'Link preview', 1200, 630, 'Posts', { words: 'open graph facebook linkedin share', short: 'Link' }),
+  size('presentation', 'Presentation slide', 1920, 1080, 'Screens', {
+    words: 'slides widescreen full hd 16:9',
+    short: 'Slide',
+    pick: true,
+  }),
+  size('thumbnail', 'Video thumbnail', 1280, 720, 'Screens', { words: 'youtube cover 16:9', short: 'Thumbnail' }),
+  size('banner', 'Banner', 1500, 500, 'Screens', { words: 'header cover linkedin' }),
   size('infographic', 'Infographic', 1080, 2700, 'Print', { paper: mm(210, 525) }),
   size('a4', 'A4 page', 1240, 1754, 'Print', { short: 'A4', pick: true, paper: mm(210, 297) }),
   size('a4-landscape', 'A4 page, landscape', 1754, 1240, 'Print', { paper: mm(297, 210) }),
   size('a3', 'A3 poster', 1754, 2480, 'Print', { short: 'A3', paper: mm(297, 420) }),
-  size('letter', 'Letter page', 1275, 1650, 'Print', { short: 'Letter', paper: inches(8.5, 11) }),
+  size('letter', 'Letter page', 1275, 1650, 'Print', { words: 'us', short: 'Letter', paper: inches(8.5, 11) }),
   size('poster', 'Poster', 1800, 2400, 'Print', { pick: true, paper: inches(18, 24) }),
-  size('flyer', 'Flyer, A5', 874, 1240, 'Print', { short: 'Flyer', paper: mm(148, 210) }),
-  size('card', 'Business card', 1050, 600, 'Print', { short: 'Card', paper: inches(3.5, 2) }),
+  size('flyer', 'Flyer, A5', 874, 1240, 'Print', { words: 'leaflet handout', short: 'Flyer', paper: mm(148, 210) }),
+  size('card', 'Business card', 1050, 600, 'Print', { words: 'visiting', short: 'Card', paper: inches(3.5, 2) }),
   size('invitation', 'Invitation', 1500, 2100, 'Print', { paper: inches(5, 7) }),
   size('certificate', 'Certificate', 2000, 1414, 'Print', { paper: mm(297, 210) }),
   size('logo', 'Logo', 500, 500, 'Print', { paper: mm(50, 50) }),
 ];
 
 export const VIDEO_PRESETS: readonly SizePreset[] = [
-  size('video-wide', 'Widescreen video', 1920, 1080, 'Screens', { short: 'Wide', pick: true }),
-  size('video-story', 'Upright video', 1080, 1920, 'Screens', { short: 'Upright', pick: true }),
-  size('video-square', 'Square video', 1080, 1080, 'Screens', { short: 'Square', pick: true }),
-  size('video-portrait', 'Portrait video', 1080, 1350, 'Screens', { short: 'Portrait', pick: true }),
+  size('video-wide', 'Widescreen video', 1920, 1080, 'Screens', { words: 'youtube landscape full hd 16:9', short: 'Wide', pick: true }),
+  size('video-story', 'Upright video', 1080, 1920, 'Screens', {
+    words: 'instagram tiktok reel story vertical 9:16',
+    short: 'Upright',
+    pick: true,
+  }),
+  size('video-square', 'Square video', 1080, 1080, 'Screens', { words: 'instagram feed 1:1', short: 'Square', pick: true }),
+  size('video-portrait', 'Portrait video', 1080, 1350, 'Screens', { words: 'instagram feed 4:5', short: 'Portrait', pick: true }),
 ];
 
 const known = new Map([...PRESETS, ...VIDEO_PRESETS].map((each) => [each.key, each]));
+
+/** All that finds a size, in small letters. */
+export const wordsOfSize = ({ label, short, words, w, h }: SizePreset): string =>
+  [label, short, words, `${w}x${h}`].filter(Boolean).join(' ').toLowerCase().replaceAll(',', '');
+
+/** The size that somebody means who calls it by its name, or by words that no other has: "A4 landscape", "1080 × 1920". */
+export function sizeCalled(text: string, presets: readonly SizePreset[]): SizePreset | undefined {
+  const wanted = text.trim().toLowerCase().replace(/s$/, '');
+  const named = presets.find(({ key, short, label }) => [key, short, label].some((name) => name.toLowerCase() === wanted));
+  const parts = inPixels(wanted).split(/[\s,]+/);
+  const [first, ...others] = presets.filter((each) => parts.every((part) => wordsOfSize(each).split(' ').includes(part)));
+  return named ?? (others.length === 0 ? first : undefined);
+}
+
+/** "1080 × 1920" is written as one word. */
+export const inPixels = (text: string): string => text.replace(/(\d) ?[x×*] ?(?=\d)/gi, '$1x');
 
 export const preset = (key: unknown): SizePreset | undefined => known.get(key as string);
 

@@ -1,8 +1,8 @@
-import { PRESETS, type SizePreset, VIDEO_PRESETS } from '#contract/powerups/design/presets.ts';
+import { PRESETS, type SizePreset, VIDEO_PRESETS, wordsOfSize } from '#contract/powerups/design/presets.ts';
 import { type Family, kind } from '../components/base/family.ts';
 
 /** Whoever looks for a size finds what has it. */
-const namesOf = (sizes: readonly SizePreset[]) => sizes.map(({ label }) => label.toLowerCase().replaceAll(',', '')).join(' ');
+const namesOf = (sizes: readonly SizePreset[]) => sizes.map(wordsOfSize).join(' ');
 
 export default {
   order: 90,

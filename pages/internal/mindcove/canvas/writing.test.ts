@@ -4,6 +4,7 @@ import '#styles/index.css';
 import { areOverlapping } from '#common/utils/geometry.ts';
 import { pasteText } from '#editor/canvas/project/paste-text.ts';
 import { growAroundText } from '#editor/components/base/fitting-size.ts';
+import type { QZ_Text } from '#editor/components/shapes/QZ_Text.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
@@ -158,6 +159,19 @@ test('lines pasted over a section lie in it as a whole', async () => {
   await pasteText(editor, 'One\nTwo\nThree', { x: 5300, y: 5350 });
   const ends = page.childComponents.data.map(({ y, height }) => y + height);
   expect([ends.length, Math.max(...ends)]).toEqual([4, 5420]);
+});
+
+test('what is pasted on a board that is seen from afar can be read, in lines of as many words as ever', async () => {
+  const { editor, page } = await openTestBoard();
+  const letter = 'Dear Grace,\n\nour bakery opens at six in the morning and closes when the last loaf is gone. Come and see it. Yours, Ada';
+  for (const scale of [1, 0.25]) {
+    editor.zoomTo(scale);
+    for (const text of [letter, 'Later']) await pasteText(editor, text, editor.viewCenter);
+  }
+  const [near, note, far, farNote] = page.childComponents.data as QZ_Text[];
+  expect([near, note, far, farNote].map((each) => each?.fontSize)).toEqual([14, 16, 49, 48]);
+  expect(far?.width).toBe((480 * 49) / 14);
+  expect(farNote?.width).toBe(450);
 });
 
 test('a program that is pasted is one text, as it was written', async () => {

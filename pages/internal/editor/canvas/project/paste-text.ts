@@ -3,8 +3,8 @@ import { areOverlapping, type Point } from '#common/utils/geometry.ts';
 import { pastedItems } from '#common/utils/pasted-items.ts';
 import { clamp } from '#contract/clamp.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
-import { noteValues } from '../../components/base/note-values.ts';
 import type { Chart } from '../../components/charts/Chart.ts';
+import type { QZ_Text } from '../../components/shapes/QZ_Text.ts';
 import { boxAround } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -34,7 +34,8 @@ export async function pasteText(editor: EditorController, text: string, place: R
     return arePasted ? undefined : (await import('./paste-table.ts')).pasteTable(editor, text, place);
   }
   const { page } = editor;
-  const made = await Promise.all(piecesOf(words, editor.pageSize.width - 2 * gap).map(({ type, ...values }) => make(editor, type, values)));
+  const room = (page?.frames?.at(place) ?? editor.pageSize).width - 2 * gap;
+  const made = await Promise.all(piecesOf(words).map(({ type, ...values }) => make(editor, type, values, room)));
   const components = made.filter((component) => component !== null);
   if (!editor.isEditing || editor.page !== page || components.length === 0) return;
   QZ_ChangeManager.edit([components], () => lay(editor, components, place, findRoom));
@@ -43,23 +44,28 @@ export async function pasteText(editor: EditorController, text: string, place: R
 
 const isChart = (item: object | undefined): item is Chart => item !== undefined && 'CHART' in item;
 
-/** On a board each short line is a note of its own. Addresses show what they lead to. A text is no wider than there is room. */
-function piecesOf(words: string, room: number): { readonly type: string; readonly [name: string]: unknown }[] {
+/** On a board each short line is a note of its own. Addresses show what they lead to. */
+function piecesOf(words: string): { readonly type: string; readonly [name: string]: unknown }[] {
   const lines = words.split(/\s*[\r\n]+\s*/);
   if (lines.every(isAddress)) return lines.map((embedURL) => ({ type: 'QZ_Embed', embedURL }));
   if (qz_main.IDEAMODE && areNotes(words))
-    return lines.map((line) => ({ type: 'QZ_Note2', ...noteValues(), text: htmlEncode(pastedItems(line)[0] ?? line) }));
-  const width = Math.min(room, words.length > 60 ? 480 : 240);
+    return lines.map((line) => ({ type: 'QZ_Note2', text: htmlEncode(pastedItems(line)[0] ?? line) }));
   const text = words.split(/\r\n?|\n/).map(asWritten);
-  return [{ type: 'QZ_Text', text: text.join('<br>'), esize: { width, height: 24 } }];
+  return [{ type: 'QZ_Text', text: text.join('<br>'), esize: { width: words.length > 60 ? 480 : 240, height: 24 } }];
 }
 
 /** A line as markup. Its indentation becomes hard spaces, of which a browser shows more than one. */
 const asWritten = (line: string): string => htmlEncode(line.trimEnd().replaceAll('\t', '    ')).replace(/^ | (?= )/g, '\u00a0');
 
-async function make(editor: EditorController, type: string, values: object): Promise<QZ_Component | null> {
+/** As if it had been placed by hand. A text is as wide as its letters need, and no wider than there is room. */
+async function make(editor: EditorController, type: string, values: object, room: number): Promise<QZ_Component | null> {
   const component = await editor.newComponent(type);
-  return component && Object.assign(component, values);
+  if (!component) return null;
+  const { fontSize } = component as QZ_Text;
+  editor.startWith(component, values);
+  const { width, height } = component.esize;
+  if (type === 'QZ_Text') component.esize = { width: Math.min(room, (width * (component as QZ_Text).fontSize) / fontSize), height };
+  return component;
 }
 
 /** In rows around the place, each as high as its words need. What has no room in a section lies beneath all that is there, and that grows. */

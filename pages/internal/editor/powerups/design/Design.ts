@@ -21,6 +21,7 @@ import {
   preset,
   type SizePreset,
   saveForm,
+  sizeCalled,
 } from '#contract/powerups/design.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { uprightBox } from '#editor/model/box-around.ts';
@@ -325,8 +326,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
 
   /** "poster" names a size: whoever looked for one goes on inside. */
   override beginAs(words: string): void {
-    const wanted = words.trim().toLowerCase().replace(/s$/, '');
-    const size = this.presets.find(({ key, short, label }) => [key, short, label].some((name) => name.toLowerCase() === wanted));
+    const size = sizeCalled(words, this.presets);
     if (!size || this.page) return;
     this.change('resizePage', { w: size.w, h: size.h, preset: size.key });
     this.presence.enter();

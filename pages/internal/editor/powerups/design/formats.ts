@@ -1,7 +1,18 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { numberBox, searchField } from '#common/widgets/controls.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
-import { type DesignPage, FORMAT_GROUPS, MAX_SIDE, MIN_SIDE, type PaperSize, PRESETS, type SizePreset } from '#contract/powerups/design.ts';
+import {
+  type DesignPage,
+  FORMAT_GROUPS,
+  inPixels,
+  MAX_SIDE,
+  MIN_SIDE,
+  type PaperSize,
+  PRESETS,
+  type SizePreset,
+  sizeCalled,
+  wordsOfSize,
+} from '#contract/powerups/design.ts';
 
 /** The size of a page, with the key of the format that it was picked by. */
 export type PageFormat = Pick<DesignPage, 'w' | 'h'> & { readonly preset?: string };
@@ -28,9 +39,9 @@ export function openSizeMenu(
     closePopover(anchor);
     pick(format);
   };
-  const isFound = ({ label, short, group, w, h, paper }: SizePreset) => {
-    const words = search.toLowerCase().split(/\s+/);
-    const key = `${label} ${short} ${group} ${w}x${h} ${pageSizeText({ w, h })} ${paper ? paperText(paper) : ''}`.toLowerCase();
+  const isFound = (size: SizePreset) => {
+    const words = inPixels(search.toLowerCase()).split(/[\s,]+/);
+    const key = `${wordsOfSize(size)} ${size.group.toLowerCase()} ${size.paper ? inPixels(paperText(size.paper)) : ''}`;
     return words.every((word) => key.includes(word));
   };
   const found = () => presets.filter(isFound);
@@ -40,7 +51,7 @@ export function openSizeMenu(
     </button>`;
   const useKey = (event: KeyboardEvent) => {
     const shown = found();
-    const first = shown.find(({ label }) => label.toLowerCase() === search.toLowerCase()) ?? shown[0];
+    const first = sizeCalled(search, presets) ?? shown[0];
     if (event.key === 'Escape' ? !search : event.key !== 'Enter') return;
     // The button has the focus again, and the same key would open the menu anew.
     event.preventDefault();
