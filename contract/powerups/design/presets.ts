@@ -53,7 +53,7 @@ export const PRESETS: readonly SizePreset[] = [
     pick: true,
   }),
   size('thumbnail', 'Video thumbnail', 1280, 720, 'Screens', { words: 'youtube cover 16:9', short: 'Thumbnail' }),
-  size('banner', 'Banner', 1500, 500, 'Screens', { words: 'header cover linkedin' }),
+  size('banner', 'Banner', 1500, 500, 'Screens', { words: 'header cover facebook linkedin' }),
   size('infographic', 'Infographic', 1080, 2700, 'Print', { paper: mm(210, 525) }),
   size('a4', 'A4 page', 1240, 1754, 'Print', { short: 'A4', pick: true, paper: mm(210, 297) }),
   size('a4-landscape', 'A4 page, landscape', 1754, 1240, 'Print', { paper: mm(297, 210) }),
@@ -68,14 +68,14 @@ export const PRESETS: readonly SizePreset[] = [
 ];
 
 export const VIDEO_PRESETS: readonly SizePreset[] = [
-  size('video-wide', 'Widescreen video', 1920, 1080, 'Screens', { words: 'youtube landscape full hd 16:9', short: 'Wide', pick: true }),
+  size('video-wide', 'Widescreen video', 1920, 1080, 'Screens', { words: 'youtube full hd 16:9', short: 'Wide', pick: true }),
   size('video-story', 'Upright video', 1080, 1920, 'Screens', {
-    words: 'instagram tiktok reel story vertical 9:16',
+    words: 'tiktok reel story vertical 9:16',
     short: 'Upright',
     pick: true,
   }),
-  size('video-square', 'Square video', 1080, 1080, 'Screens', { words: 'instagram feed 1:1', short: 'Square', pick: true }),
-  size('video-portrait', 'Portrait video', 1080, 1350, 'Screens', { words: 'instagram feed 4:5', short: 'Portrait', pick: true }),
+  size('video-square', 'Square video', 1080, 1080, 'Screens', { words: '1:1', short: 'Square', pick: true }),
+  size('video-portrait', 'Portrait video', 1080, 1350, 'Screens', { words: '4:5', short: 'Portrait', pick: true }),
 ];
 
 const known = new Map([...PRESETS, ...VIDEO_PRESETS].map((each) => [each.key, each]));

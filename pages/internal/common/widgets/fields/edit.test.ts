@@ -102,6 +102,13 @@ test.each([
   await expect.element(box).not.toHaveAttribute('aria-invalid');
 });
 
+test('what is taken ends the sign that something else was not', async () => {
+  fill(numberBox, 14);
+  await type('30/2{Enter}')();
+  await type('25{Enter}')();
+  expect([log, box.element().ariaInvalid]).toEqual([['write 25'], null]);
+});
+
 test('a field of components that differ shows no rest of what is no number', async () => {
   fill(numberBox, undefined as unknown as number);
   await userEvent.click(box);

@@ -218,7 +218,7 @@ class Edit<Value> {
     // A text that is no number, or half a date, looks empty from here.
     const { badInput } = this.field.validity;
     const entered = badInput ? undefined : toValue(this.field.value);
-    if (entered === undefined && (badInput || this.field.value)) markRefused(this.field);
+    markRefused(this.field, entered === undefined && (badInput || this.field.value !== ''));
     const text = entered === undefined ? this.settledText : toText(entered);
     const value = entered ?? toValue(text);
     const isChange = this.isPreviewed || text !== this.settledText;
@@ -243,11 +243,20 @@ class Edit<Value> {
   }
 }
 
-/** The last value comes back, and for a moment the field says that it has not taken what was typed. */
-function markRefused(field: Field): void {
+/** The last value comes back, and for a moment the field says that it has not taken what was typed, or until it takes something. */
+function markRefused(field: Field, isRefused: boolean): void {
+  const clear = () => {
+    clearTimeout(refusals.get(field));
+    if (refusals.delete(field)) field.removeAttribute('aria-invalid');
+  };
+  clear();
+  if (!isRefused) return;
   field.ariaInvalid = 'true';
-  setTimeout(() => field.removeAttribute('aria-invalid'), refusalTime);
+  refusals.set(field, window.setTimeout(clear, refusalTime));
 }
+
+/** What ends the moment of each field that has refused something. */
+const refusals = new WeakMap<Field, number>();
 
 /** In milliseconds. */
 const refusalTime = 3000;

@@ -1,4 +1,5 @@
 import fuzzysort from 'fuzzysort';
+import { inPixels } from '#contract/powerups/design/presets.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 
 /**
@@ -6,7 +7,7 @@ import type { QZ_ComponentItem } from '../../components/base/family.ts';
  * it is most of all, and what only holds something else stands back.
  */
 export function searchItems(text: string, items: readonly QZ_ComponentItem[]): QZ_ComponentItem[] {
-  const wanted = text.trim().toLowerCase();
+  const wanted = inPixels(text.trim().toLowerCase());
   // Who looks for slides means a slide.
   const forms = [wanted, ...(/[^s]s$/.test(wanted) ? [wanted.slice(0, -1)] : [])];
   const placeOf = ({ l, words = '', isHolder }: QZ_ComponentItem) => {

@@ -14,6 +14,7 @@ import { faceOf } from './drawing/text/fonts.ts';
 import { textHeight } from './drawing/text/layout.ts';
 import { measure } from './drawing/text/measure.ts';
 import { grownWidth } from './growing.ts';
+import { isSampleTable } from './library/data.ts';
 
 // New things for a page, in sizes, fonts and colours that suit what is on it.
 
@@ -80,7 +81,8 @@ export function pastedTable(page: DesignPage, rows: readonly (readonly string[])
   // Both in the size of its letters.
   const widths = Array.from({ length: count }, (_, column) => {
     const lengths = rows.map((row, index) => measure(row[column] ?? '', faceOfRow(index)) / 100);
-    return cellPadding * 2 + Math.min(Math.max(1, ...lengths) * slack, widestColumn);
+    // The user sees them among the properties.
+    return Math.ceil(10 * (cellPadding * 2 + Math.min(Math.max(1, ...lengths) * slack, widestColumn))) / 10;
   });
   const lines = rows.flatMap((row, index) =>
     row.map((cell, column) => cellLines(cell, (100 * ((widths[column] ?? 1) - 2 * cellPadding)) / slack, faceOfRow(index)).length),
@@ -90,6 +92,18 @@ export function pastedTable(page: DesignPage, rows: readonly (readonly string[])
   const look = { size, font, stroke: '#e2e8f0', sw: Math.max(1, Math.round(baseOf(page) * 0.0015)) };
   const box = { w: Math.round(width * size), h: Math.round(height * size) };
   return centred(cleanEl({ type: 'table', rows, widths, header, ...box, ...look }) as DesignElement, page);
+}
+
+/** A table with other rows in its place, whose letters are as large as before or as there is room for. Nothing where it has rows of its own. */
+export function refilled(
+  table: ElementOf<'table'>,
+  page: DesignPage,
+  rows: readonly (readonly string[])[],
+): Partial<ElementOf<'table'>> | undefined {
+  if (!isSampleTable(table.rows) && String(table.rows[0]) !== String(rows[0])) return undefined;
+  const { widths = [], header, h, size } = pastedTable(page, rows) as ElementOf<'table'>;
+  const letters = Math.max(4, Math.min(table.size, Math.floor(table.w / widths.reduce((sum, each) => sum + each, 0))));
+  return { rows: rows.map((row) => [...row]), widths, header, size: letters, h: Math.round((h * letters) / size) };
 }
 
 const wide: readonly string[] = ['arrow', 'chevron', 'parallelogram'];

@@ -65,6 +65,22 @@ test('copied cells leave the words in the middle of a page free', async () => {
   expect([table.y >= 0 && table.y + table.height <= 400, areOverlapping(words, table)]).toEqual([true, false]);
 });
 
+test('copied cells fill a table that has the words of a sample, or their head; what else was pasted stays beside them', async () => {
+  const { powerUp, elements } = await openDesign();
+  await powerUp.addFromPalette('table');
+  const rowsOf = () => elements().map((each) => Reflect.get(each, 'rows')?.flat().join(' ') ?? Reflect.get(each, 'text'));
+  pasteText(powerUp, 'Name\tTown\nAda\tUlm');
+  expect(rowsOf()).toEqual(['Name Town Ada Ulm']);
+  pasteText(powerUp, 'Name\tTown\nAda\tBonn');
+  expect(rowsOf()).toEqual(['Name Town Ada Bonn']);
+  pasteText(powerUp, 'Bread\t12\nRolls\t34');
+  await expect.poll(rowsOf).toEqual(['Name Town Ada Bonn', 'Bread 12 Rolls 34']);
+  for (const text of ['Open at six', 'Closed on Mondays']) pasteText(powerUp, text);
+  const boxes = elements().map(boxOfElement);
+  expect(boxes).toHaveLength(4);
+  expect(boxes.filter((box) => boxes.some((other) => other !== box && areOverlapping(box, other)))).toEqual([]);
+});
+
 const pasteText = (powerUp: QZ_Design_ID, text: string) => {
   powerUp.stage?.focus();
   const clipboardData = new DataTransfer();

@@ -18,7 +18,7 @@ import type { Press } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { isTabular } from '../spreadsheet/delimited.ts';
 import type { Filling, OwnPanel } from '../stage/StageWindow.ts';
-import { newLine, newShape, newText, nextRole, pastedTable, pastedText, type TextRole } from './adding.ts';
+import { newLine, newShape, newText, nextRole, pastedTable, pastedText, refilled, type TextRole } from './adding.ts';
 import type { Design } from './Design.ts';
 import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
 import { boxOfElement, freePoint } from './free-point.ts';
@@ -149,12 +149,12 @@ export class DesignTools implements Filling {
     const files = [...(data?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
     if (!page || copiesOfOthers.test(text)) return true;
     if (isTabular(text)) this.pasteCells(page, text);
-    else if (text) this.add(pastedText(page, text));
+    else if (text) this.add(this.atFreePlace(pastedText(page, text)));
     else if (files.length > 0) void pictures.paste(files);
     return true;
   }
 
-  /** A chart or a table that is selected takes them; else they become a table. */
+  /** A chart that is selected takes them, or a table that has the words of a sample or the same head; else they become a table. */
   private pasteCells(page: DesignPage, text: string): void {
     const [only, other] = this.selected;
     const taken = other
@@ -162,19 +162,23 @@ export class DesignTools implements Filling {
       : only?.type === 'chart'
         ? withFigures(text, only)
         : only?.type === 'table'
-          ? { rows: readDataRows(text) }
+          ? refilled(only, page, readDataRows(text))
           : undefined;
     if (only && taken) this.stage?.change<typeof designChanges, 'applyProps'>('applyProps', { els: [{ id: only.id, ...taken }] });
     else void this.addCells(readDataRows(text), page);
   }
 
-  /** At a free place. The columns are as wide as their words, whose letters may still be on their way. */
+  /** The columns are as wide as their words, whose letters may still be on their way. */
   private async addCells(rows: ReturnType<typeof readDataRows>, page: DesignPage): Promise<void> {
     await whenFonts(fontSpecs({ els: [pastedTable(page, rows)] }), fontPatience);
-    const present = this.design.page ?? page;
-    const table = pastedTable(present, rows);
-    const { x, y } = freePoint(present, boxOfElement(table), this.design.partInSight);
-    this.add({ ...table, x: Math.round(x - table.w / 2), y: Math.round(y - table.h / 2) });
+    this.add(this.atFreePlace(pastedTable(this.design.page ?? page, rows)));
+  }
+
+  private atFreePlace(element: DesignElement): DesignElement {
+    const { page, partInSight } = this.design;
+    if (!page) return element;
+    const { x, y } = freePoint(page, boxOfElement(element), partInSight);
+    return { ...element, x: Math.round(x - element.w / 2), y: Math.round(y - element.h / 2) };
   }
 
   /** On top of all, or of the open group, and selected. */

@@ -33,15 +33,22 @@ export const codePieces: readonly LibraryPiece[] = [
 
 type Rows = readonly (readonly string[])[];
 
+const samples = new Set<string>();
+
+/** Whether these are the cells that a table of the library begins with. */
+export const isSampleTable = (rows: Rows): boolean => samples.has(JSON.stringify(rows));
+
 /** Its first column is `first` times as wide as each other one. */
-const tableItem = (key: string, label: string, rows: Rows, first: number, more: FieldsOfElement<'table'> = {}): LibraryPiece =>
-  localItem(key, label, (s) => {
+const tableItem = (key: string, label: string, rows: Rows, first: number, more: FieldsOfElement<'table'> = {}): LibraryPiece => {
+  samples.add(JSON.stringify(rows));
+  return localItem(key, label, (s) => {
     const size = Math.max(4, Math.round(0.024 * s));
     const widths = (rows[0] ?? []).map((_, column) => (column === 0 ? first : 1));
     const box = { x: 0, y: 0, w: Math.round(0.62 * s), h: Math.round(rows.length * size * 2.2) };
     const look = { stroke: INFO.soft, sw: Math.max(1, Math.round(0.0015 * s)), size };
     return [{ type: 'table', rows: rows.map((cells) => [...cells]), widths, ...box, ...look, ...more }];
   });
+};
 
 export const tablePieces: readonly LibraryPiece[] = [
   tableItem(
