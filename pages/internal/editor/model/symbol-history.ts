@@ -7,16 +7,18 @@ import { createComponent } from './saved/load-page.ts';
 import { parseMarkup } from './saved/markup.ts';
 import { renewReferences } from './saved/new-ids.ts';
 
-/** The former values of a master's components. An instance that holds anything else was changed itself. */
+/** What a master once was. An instance that holds anything else was changed itself. */
 export interface SymbolHistory {
+  /** What the symbol was called one after the other, if it was renamed. The last name is the present one. */
+  readonly names?: readonly string[];
   /** By component and property, short names of the values that were changed. */
   readonly changed: Readonly<Record<string, readonly string[]>>;
   /** The components that the symbol did not begin with. */
   readonly added: readonly string[];
 }
 
-/** The text of a symbol's master that takes the place of `before`, with what that knew of its past and what changes now. */
-export function continueHistory(data: string, master: Copy, before: Copy): string {
+/** The text of a symbol's master that takes the place of `before`, with what that knew of its past and what changes now; `renamed` has its old and its new name. */
+export function continueHistory(data: string, master: Copy, before: Copy, renamed: readonly string[] = []): string {
   const old = new Map(atOrigin(before.createComponents()).map((component) => [component.cid, component]));
   const changed = new Map(Object.entries(before.history?.changed ?? {}));
   const added = new Set(before.history?.added);
@@ -28,7 +30,8 @@ export function continueHistory(data: string, master: Copy, before: Copy): strin
       if (known !== nameOf(e2xml.settings.properties[name])) changed.set(key, [...new Set([...(changed.get(key) ?? []), known])]);
     }
   }
-  return withHistory(data, { changed: Object.fromEntries(changed), added: [...added] });
+  const names = [...(before.history?.names ?? []), ...renamed];
+  return withHistory(data, { changed: Object.fromEntries(changed), added: [...added], ...(names.length > 0 && { names }) });
 }
 
 /**

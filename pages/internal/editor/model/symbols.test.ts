@@ -85,6 +85,19 @@ test('only what has changed in the master follows, also of what was changed befo
   expect(instances()[1]).toEqual(['Send 510', 'Icon 575']);
 });
 
+test('instances have the new name of their symbol and all that is theirs; what somebody has called one stays', async () => {
+  const [first, second] = page.groupManager.groups as [QZ_Group, QZ_Group];
+  const data = writeLibrary(first.components, page);
+  Object.assign(second.components[0] ?? {}, { text: 'Mine' });
+  const before = instances();
+  Object.assign(first, { groupname: 'Button' });
+  Object.assign(second, { groupname: 'Way out' });
+  const rename = async (text: string, ...names: string[]) => continueHistory(text, await read(text), await read(text), names);
+  const twice = await rename(await rename(data, 'Button', 'Action'), 'Action', 'Main action');
+  updateInstances('button', await read(twice), page);
+  expect([first.groupname, second.groupname, instances()]).toEqual(['Main action', 'Way out', before]);
+});
+
 test('words of its own have room when the letters of the symbol become larger', async () => {
   const title = { eid: 'title', cid: 'title', x: 10, GROUPID: 'title', text: 'Plant', fontSize: 14 };
   page.addComponent(Object.assign(new QZ_Text(), title, { esize: { width: 33, height: 24 }, wordsWidth: 33 }));

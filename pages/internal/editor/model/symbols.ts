@@ -29,7 +29,11 @@ export function detachSymbol(group: QZ_Group, symbolid = group.symbolid): void {
  * master that another version of the editor has saved does not say what it once was: then all of it counts as changed.
  */
 export function updateInstances(symbolid: string, master: Copy, page: QZ_Page): void {
-  for (const group of page.groupManager.groups) if (group.symbolid === symbolid) updateInstance(group, master, page, master.history);
+  const { history } = master;
+  for (const group of page.groupManager.groups.filter((each) => each.symbolid === symbolid)) {
+    updateInstance(group, master, page, history);
+    if (history?.names?.includes(group.groupname)) group.groupname = history.names.at(-1) ?? '';
+  }
 }
 
 /** Makes an instance what its master is now, where it stands. */

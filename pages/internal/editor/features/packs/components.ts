@@ -44,6 +44,7 @@ export const componentOperations = {
       run: async () => {
         const chosen = picture?.file ? await toThumbnail(picture.file) : picture?.isCleared ? '' : null;
         await QZ_PackManager.updateComponentDetails(this.user, values, packid, chosen);
+        if (packid === this.projectId && values.l !== l) await this.renameSymbol(n, l, values.l);
         await this.announce(packid);
       },
     });

@@ -137,6 +137,18 @@ export const packSymbolOperations = {
     return { data, before };
   },
 
+  /** Its instances have the new name, too, unless somebody has called them something else. */
+  async renameSymbol(id: string, before: string, name: string): Promise<void> {
+    const { projectId } = this;
+    const [known] = await QZ_PackManager.loadSymbols([id], projectId, this.company);
+    const master = await readCopy(known?.data ?? '');
+    if (!known || !master) return;
+    const data = continueHistory(known.data, master, master, [before, name]);
+    await QZ_PackManager.saveComponent(this.user, projectId, { id, name, data });
+    await this.followSymbol(id, data);
+    await this.spreadSymbol(id);
+  },
+
   /**
    * Undoes a change of a symbol, or does it again, for all its instances. What somebody has made of it since stays. `followed` is how the
    * pages have followed the change.

@@ -122,7 +122,7 @@ test('letters write in a table that has just come from the palette, and take no 
 });
 
 test.each([
-  { typed: 'square', found: ['Rectangle', 'Video maker', 'Design'] },
+  { typed: 'square', found: ['Rectangle', 'Design', 'Video maker'] },
   { typed: 'rectngle', found: ['Rectangle'] },
   { typed: 'nothing like it', found: [] },
 ])('"$typed" finds $found', async ({ typed, found }) => {

@@ -39,13 +39,20 @@ export const placementOperations = {
       this.findPlaceBeneathLast(middle, width, height) ??
       this.findAvailableViewportSpace(middle, width, height) ??
       this.findPlaceBesideView(middle, width, height) ??
-      middle;
+      this.besideEqual(middle);
     // The keys move it from here, also when it was chosen by keyboard.
     focusCanvas(this.editor.canvas.holder);
     add(place.offsetXPos, place.offsetYPos);
     const placed = this.editor.selectorResize.selector?.component ?? null;
     this.editor.justPlaced = placed;
     if (placed && place !== middle) this.editor.scrollToComponent(placed);
+  },
+
+  /** Where all is full: one of several lies a little further than the one before, so that each can be seen. */
+  besideEqual(middle: PalettePlacement): PalettePlacement {
+    const { offsetXPos, offsetYPos } = middle;
+    const isTaken = this.editor.page?.childComponents.data.some(({ x, y }) => x === offsetXPos && y === offsetYPos);
+    return isTaken ? this.besideEqual({ offsetXPos: offsetXPos + step, offsetYPos: offsetYPos + step }) : middle;
   },
 
   /** Only what has no edge goes on beside the view. */
