@@ -33,7 +33,7 @@ export class QZ_Icon extends withProperties(
 ) {
   override readonly hasThemes = true;
   override readonly kindTitle = 'Font icon';
-  /** It has no text, and so no font section. */
+  /** An icon has no text, and so no font section. */
   override readonly hiddenControls = ['fontSize'];
 
   override getSaidContent(): string {

@@ -10,7 +10,7 @@ export class QZ_SVGIcon extends withProperties(VectorPicture, { esize: { width: 
 
 export class QZ_SVGIconSettings extends VectorPictureSettings<QZ_SVGIcon> {
   override controls() {
-    // Who chooses a colour wants to see it.
+    // A chosen colour shows at once, so it also turns the tint on.
     const tint = (rgb: string) => (icon: QZ_SVGIcon) => Object.assign(icon, { rgb, colorEnabled: true });
     const rgb: Property<string> = { value: this.value('rgb'), write: (to) => this.edit(tint(to)), preview: (to) => this.preview(tint(to)) };
     return [...super.controls(), checkBox('Tint', this.property('colorEnabled')), colorBox('Tint colour', asColor(rgb))];

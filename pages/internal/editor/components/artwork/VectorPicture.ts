@@ -21,7 +21,7 @@ import { loadedSvg, loadSvg, type SvgFile } from '../base/svg-file.ts';
 const picture = {
   /** A path of the libraries, or a whole address; empty for no picture. */
   SVGUrl: '',
-  /** It shows in the one colour `rgb`, as in "255,0,0". */
+  /** The picture shows in the one colour `rgb`, as in "255,0,0". */
   colorEnabled: false,
   rgb: '0,0,0',
   flip: false,
@@ -29,7 +29,7 @@ const picture = {
 
 /** A drawn SVG file, in other colours if need be. */
 export abstract class VectorPicture extends withProperties(QZ_Component, { opacity: 1, maintainSize: true }, shadow(), picture) {
-  /** Where others of its sort are chosen. */
+  /** The library in which another picture is chosen. */
   abstract readonly library: ArtworkKind;
   private shown: { readonly key: string; readonly svg: SVGSVGElement } | undefined;
   private asked: { readonly path: string; problem?: string } | undefined;
@@ -62,7 +62,7 @@ export abstract class VectorPicture extends withProperties(QZ_Component, { opaci
     this.render();
   }
 
-  /** Of a picture in one colour. */
+  /** The colour of a picture that has only one. */
   override inkColor(): string | undefined {
     if (this.colorEnabled) return `rgb(${this.rgb})`;
     const [color, second] = extractColors(loadedSvg(this.SVGUrl)?.paints ?? []);

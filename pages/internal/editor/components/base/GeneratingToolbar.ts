@@ -25,9 +25,9 @@ export interface Generated extends QZ_Component {
         readonly noun: string;
         readonly hint?: string;
         readonly changeHint?: string;
-        /** Where the AI can change what it says and leave all else: the kind offers that among `moreForAI`. */
+        /** Asks what the component is to say, if the AI can change that and leave all else: the kind offers it among `moreForAI`. */
         readonly dataHint?: string;
-        /** Where the AI can make another one in the style of this. */
+        /** Asks for another component in the style of this one, if the AI can make that. */
         readonly similarHint?: string;
         readonly words?: string;
         readonly fields?: object;
@@ -246,7 +246,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   /** Why the AI cannot change what a component holds, if so. */
   protected whyNotChanged?(component: C): string | undefined;
 
-  /** Where the answer would cost the user something: whether they go on. */
+  /** Asks whether the user goes on, if the answer would cost them something. */
   protected warnBeforeReplacing?(component: C): Promise<boolean> | undefined;
 
   private async request(component: C, mode: GeneratingMode, prompt: string): Promise<void> {
@@ -301,7 +301,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     this.mode = mode;
     this.unanswered = unanswered;
     this.renderNow();
-    // With a prompt that comes back, the user may be writing elsewhere.
+    // A prompt comes back after a while, and the user may be writing elsewhere.
     if (unanswered && isElsewhere) return;
     this.element.querySelector<HTMLElement>('.editor-prompt > input')?.focus();
   }

@@ -102,7 +102,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     ];
   }
 
-  /** Without a place it follows the selection again. */
+  /** Moves the toolbar to a place; null has it follow the selection again. */
   private putAt(place: Point | null): void {
     this.editor.settingManualPlace = place;
     this.renderNow();
@@ -117,7 +117,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
   >`;
 }
 
-/** Of a selection that reaches far beyond the window. One that is out of sight stays whole. */
+/** The part of a selection that the window shows, if it reaches far beyond. One that is out of sight stays whole. */
 function shownPart(box: Box, view: Box): Box {
   if (!areOverlapping(box, view)) return box;
   const from = { x: Math.max(box.x, view.x), y: Math.max(box.y, view.y) };

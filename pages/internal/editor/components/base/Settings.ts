@@ -66,7 +66,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     return this.kinds.some((kind) => name in kind && !kind.hiddenControls?.includes(name as string));
   }
 
-  /** Where components differ, the value of the last one that has the property. */
+  /** The value that the components share; if they differ, that of the last one that has the property. */
   protected value<Name extends keyof Values<C>>(...names: Name[]): Values<C>[Name] | undefined {
     const component = this.components.findLast((component) => names.some((name) => Reflect.get(component, name) !== undefined));
     return component?.[names.find((name) => name in component) as never];
@@ -141,7 +141,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     read: () => Value | undefined,
     change: (value: Value, old: unknown) => unknown,
   ): Property<Value> {
-    // Of several kinds, one that hides a control may mean something else by its property.
+    // Among several kinds, one that hides a control may mean something else by its property.
     const isMixed = names.some((name) => this.has(name as never));
     const assign = (value: Value) => (component: C) => {
       const name = (names as string[]).find((name) => name in component && !(isMixed && component.hiddenControls?.includes(name)));

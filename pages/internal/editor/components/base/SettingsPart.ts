@@ -19,9 +19,9 @@ export abstract class SettingsPart<Group extends object = object> extends Settin
   abstract readonly icon: IconName;
   /** The part shows when a selected component has this property. */
   abstract readonly needs: keyof Group;
-  /** It changes what is done with a component, and not how that looks. */
+  /** The part changes what is done with a component, and not how that looks. */
   readonly isAction: boolean = false;
-  /** It leaves the components of the other kit alone. */
+  /** The kit whose components the part is for; it leaves those of the other one alone. */
   protected readonly kit: 'wire' | 'sketch' | undefined = undefined;
   private ofKit: { readonly all: readonly Having<Group>[]; readonly own: readonly Having<Group>[] } | undefined;
   private readonly popover = Object.assign(document.createElement('div'), {

@@ -6,7 +6,7 @@ export const aiSource = (): RoomController | FileAsking | undefined => qz_main.r
 
 declare global {
   interface QZ_Main {
-    /** Of a local file that an agent can work on. */
+    /** Asks the user's own agent about a local file. */
     fileAsking?: FileAsking;
   }
 }

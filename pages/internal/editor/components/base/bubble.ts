@@ -4,11 +4,11 @@ import { clamp } from '#contract/clamp.ts';
 
 export interface Tail {
   readonly side: 'top' | 'right' | 'bottom' | 'left';
-  /** Where it stands on its side, from 0 to 1; from the other end where it `isMirrored`. */
+  /** The position on its side, from 0 to 1; `isMirrored` counts from the other end. */
   readonly position: number;
   readonly isMirrored?: boolean;
   readonly length: number;
-  /** It is as wide on both sides of its tip, instead of leaning to one. */
+  /** The tail is as wide on both sides of its tip, instead of leaning to one. */
   readonly isEven?: boolean;
 }
 
@@ -17,7 +17,7 @@ type Body = Readonly<Record<'width' | 'height' | 'borderRadius' | 'textPadding',
 /** The path of a box with a tail and the place of its text, as `outline` takes them. The tail lies within the size. */
 export function bubbleOutline(body: Body, { side, position, isMirrored, length, isEven }: Tail): [path: string, place: StyleInfo] {
   const isUpright = side === 'left' || side === 'right';
-  // It is laid out with its tail at the top, then turned.
+  // The outline is made with the tail at the top, then turned.
   const [along, across] = isUpright ? [body.height, body.width] : [body.width, body.height];
   const tail = Math.min(length, along / 4, across / 4);
   const foot = isEven ? 2 * tail : tail;

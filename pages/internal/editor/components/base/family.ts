@@ -1,6 +1,6 @@
 /** A family of kinds in the palette: the default export of the `catalogue.ts` in its folder. */
 export interface Family {
-  /** Its place among the families, the lowest first. */
+  /** The position among the families, the lowest first. */
   readonly order: number;
   /** One line for each kind, by the group that it stands in. Families that name the same group share it. */
   readonly groups: Readonly<Record<string, readonly QZ_ComponentItem[]>>;
@@ -18,12 +18,15 @@ export interface QZ_ComponentItem {
   readonly draws?: string;
   /** Further words that find it. */
   readonly words?: string;
-  /** It only shows what comes from elsewhere, as an empty frame or a player does. Who looks for a video means one to make first. */
+  /**
+   * The kind only shows what comes from elsewhere, as an empty frame or a player does. A search for "video" finds the kind first that makes
+   * one.
+   */
   readonly isHolder?: boolean;
   /** The lines and the solid parts of its picture, as SVG paths in a box of 96 by 56. */
   readonly outline?: string;
   readonly solid?: string;
-  /** It needs the service: a board in a file does not offer it. */
+  /** The kind needs the service: a board in a file does not offer it. */
   readonly o?: boolean;
   /** Only boards offer it. */
   readonly isOfBoards?: boolean;
@@ -31,7 +34,9 @@ export interface QZ_ComponentItem {
   readonly staff?: boolean;
   /** The menus of a board that list it, such as "frames". */
   readonly tags?: readonly string[];
-  /** Of a saved component: what it holds, its pack, its filter there, and the picture that was chosen for it. */
+  /**
+   * The item is a saved component. The fields below are its content, its pack, its filter there, and the picture that was chosen for it.
+   */
   readonly pack?: boolean;
   readonly data?: string;
   readonly packid?: string;

@@ -4,7 +4,7 @@ import { towards, written } from '#common/utils/points.ts';
 
 interface Head {
   readonly label: string;
-  /** With its tip at 0 0, pointing right, and about 1 long. Arcs give their radius as `r`. */
+  /** The path of the head, with its tip at 0 0, pointing right, and about 1 long. Arcs give their radius as `r`. */
   readonly outline: string;
   readonly isFilled?: boolean;
   /** How much of the line it takes the place of. */
@@ -35,7 +35,7 @@ export type HeadName = keyof typeof heads;
 export interface DrawnHead {
   readonly path: string;
   readonly isFilled: boolean;
-  /** Where the line now ends. */
+  /** The point at which the line now ends. */
   readonly neck: Point;
 }
 

@@ -8,7 +8,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 /** A component or a group as trees show it. */
 export interface Layer extends TreeItem {
   readonly owner: Owner;
-  /** It is hidden. */
+  /** The component is hidden. */
   readonly shide: boolean;
 }
 

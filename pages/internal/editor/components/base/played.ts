@@ -7,7 +7,7 @@ import { hasItems } from './items.ts';
 export interface ActingItems {
   /** The items that an item lies in. */
   itemsAround(item: string): string[];
-  /** Its link of the older form. */
+  /** The link of an item, in the older form. */
   linkOfItem(item: string): string | undefined;
 }
 

@@ -69,7 +69,7 @@ export interface RenderView {
 /** A component of which the AI makes a finished picture. */
 export interface Renderable extends QZ_Component {
   readonly renderCopy?: RenderCopy;
-  /** Of the last request. */
+  /** The options of the last request. */
   readonly lastRenderOpts?: RenderOptions | undefined;
   /** What of it is pictured. */
   getClipRect(): Box;

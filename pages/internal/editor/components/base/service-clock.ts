@@ -5,7 +5,7 @@ import type { RoomState } from '../../room/RoomState.ts';
 const samples = 5;
 const pause = 150;
 const patience = 3000;
-/** So long a measurement holds. */
+/** How long a measurement holds, in milliseconds. */
 const quiet = 60_000;
 
 /** The time that all windows agree on: that of the service. */

@@ -6,7 +6,7 @@ import { type ChartMark, type ChartShape, drawMarks, drawShape } from './plots/m
 
 /** What the data editor lets the user do with the columns of a chart. */
 export interface ChartColumns {
-  /** They can be added and deleted. */
+  /** Columns can be added and deleted. */
   readonly areOpen?: boolean;
   /** Each has its meaning, so they cannot be dragged. */
   readonly areFixed?: boolean;

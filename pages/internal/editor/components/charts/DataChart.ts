@@ -147,7 +147,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
     if (Array.isArray(chartColors) && chartColors.length > 0) this.e2xml.setProperty('chartColors', JSON.stringify(chartColors));
     this.e2xml.setProperty('chartColors', JSON.stringify(this.chartColorsArray));
     this.e2xml.share('chartColors', before);
-    // Who has turned to something else meanwhile keeps it.
+    // If the user has selected something else meanwhile, that stays selected.
     const editor = qz_main.editorController;
     if (editor?.selectedItems.includes(this)) editor.clearSelection();
     return true;

@@ -41,11 +41,11 @@ export class QZ_Label extends withProperties(
     fitContent(this, esize);
   }
 
-  /** Whoever has looked for a heading has one at once. */
+  /** A user who has searched for a heading gets one at once. */
   override beginAs(words: string): void {
     if (!/^head/i.test(words.trim())) return;
     QZ_ChangeManager.edit([this], () => takeType(this, 'heading2'));
-    // It goes with the step that has brought the label.
+    // The step that has placed the label takes this back, too.
     QZ_ChangeManager.delLastUndo();
   }
 }

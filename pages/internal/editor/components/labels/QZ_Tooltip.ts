@@ -42,7 +42,7 @@ export class QZ_Tooltip extends withProperties(
 ) {
   override readonly hasThemes = true;
 
-  /** Its outline, and the place of its text. */
+  /** The outline, and the place of the text. */
   protected get shape(): ReturnType<typeof bubbleOutline> {
     return bubbleOutline(this, { side: this.tipDirection, position: this.tipPosition / 100, length: 7, isEven: true });
   }

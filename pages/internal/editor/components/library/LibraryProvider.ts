@@ -26,7 +26,7 @@ export interface LibraryPack {
   readonly icon?: string;
   /** In its place, one of the icons of the window. */
   readonly sign?: IconName;
-  /** Where its tiles are not like those of the tab. */
+  /** The size of the tiles, if it differs from that of the tab. */
   readonly tile?: TileSize;
 }
 
@@ -52,7 +52,7 @@ export interface LibraryTab {
   readonly packHint?: string;
   /** Only the first group is open at the beginning. */
   readonly opensFirstGroup?: boolean;
-  /** It recolours the frame: brand kits add their colours, and none of them counts as used often. */
+  /** The entries recolour the frame: brand kits add their colours, and none of them counts as used often. */
   readonly hasColors?: boolean;
   /** The user looks after its templates. */
   readonly staff?: boolean;
@@ -89,7 +89,7 @@ export interface LibraryRequest {
 
 export interface LibraryPage<Payload = unknown> {
   readonly items: readonly LibraryItem<Payload>[];
-  /** Where the next page begins; nothing when all have come. */
+  /** The start of the next page; nothing when all have come. */
   readonly next?: string | undefined;
 }
 

@@ -23,7 +23,7 @@ const picture = {
   /** The drawing as a picture. */
   dataUrl: '',
   originalEsize: { width: 100, height: 100 },
-  /** It shows in the one colour `rgb`, as in "255,0,0". */
+  /** The drawing shows in the one colour `rgb`, as in "255,0,0". */
   colorEnabled: false,
   rgb: '0,0,0',
   flip: false,
@@ -89,7 +89,7 @@ export class QZ_Draw extends withProperties(QZ_Component, { opacity: 1, maintain
   }
 }
 
-/** That of its most opaque spot. */
+/** The colour of the most opaque pixel. */
 function colorIn(image: HTMLImageElement): string {
   const side = 48;
   const context = new OffscreenCanvas(side, side).getContext('2d', { willReadFrequently: true }) as OffscreenCanvasRenderingContext2D;

@@ -19,7 +19,7 @@ const directions = { top: 'Tail at the top', bottom: 'Tail at the bottom', left:
 const own = {
   directionType: 'bottom' as keyof typeof directions,
   face: 'left' as 'left' | 'right',
-  /** Where the tail stands on its side, from 0 at the end that the bubble faces to 1 at the other. */
+  /** The position of the tail on its side, from 0 at the end that the bubble faces to 1 at the other. */
   tailPosition: 0.1,
   lineHeight: 1.3,
   textPadding: 12,
@@ -36,7 +36,7 @@ export class QZ_ChatBubble extends withProperties(
   alignedText({ text: 'Hello! How can we help?' }),
   own,
 ) {
-  /** Its outline, and the place of its text. */
+  /** The outline, and the place of the text. */
   protected get shape(): ReturnType<typeof bubbleOutline> {
     const { directionType: side, tailPosition: position } = this;
     return bubbleOutline(this, { side, position, isMirrored: this.face === 'right', length: 14 });

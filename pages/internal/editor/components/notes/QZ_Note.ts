@@ -21,7 +21,7 @@ const aside = 44;
 export class QZ_Note extends withProperties(QZ_Component, paperFill(), paperEdge(), alignedText(), own) {
   override readonly hasThemes = true;
   override readonly isSheet = true;
-  /** Its pointer may be in sight when the note is not. */
+  /** The pointer of a note may be in view when the note is not. */
   override readonly isAlwaysDrawn = true;
 
   override draw() {

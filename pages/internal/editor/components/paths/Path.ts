@@ -19,7 +19,7 @@ export const lineLook = {
   arrowType: 'stepcurve' as 'line' | 'stepcurve' | 'curve',
   arrowRadius: 10,
   sketchy: false,
-  /** Of the hand-drawn look; 0 for none yet. */
+  /** The seed of the hand-drawn look; 0 for none yet. */
   seed: 0,
   labelTransparent: false,
   labelBackground: '#FFFFFF',
@@ -110,7 +110,7 @@ export abstract class Path extends withProperties(
     this.labelCollection = JSON.stringify(labels.toSpliced(index < 0 ? labels.length : index, 1, ...(label.text ? [label] : [])));
   }
 
-  /** Where along the line it comes nearest to a point of the page. */
+  /** The position along the line that is nearest to a point of the page, in per cent. */
   getClickedPercent(point: Point): number {
     return nearestPercent(this.pathData(this.points), point);
   }
@@ -119,7 +119,7 @@ export abstract class Path extends withProperties(
     void editor.use('connectionController').then((controller) => controller?.openLabel(this));
   }
 
-  /** It goes where what it is joined to goes. */
+  /** Computed each time, as the line moves with what it is joined to. */
   override get outerBox(): Box {
     return uprightBox(this);
   }

@@ -18,7 +18,7 @@ const own = {
   endComp: unattached,
   /** The room between its heads and the shapes. */
   arrowSpacing: 2,
-  /** It finds its route itself; false once the user has shaped it. */
+  /** The connector finds its route itself; false once the user has shaped it. */
   checkIsArrowDirectionProper: true,
   useMidPointReference: true,
 };
@@ -27,10 +27,10 @@ const own = {
 export class QZ_ConnectorPath extends withProperties(Path, own) implements JoiningComponent {
   override readonly CONNECTOR = true;
   override readonly kindTitle = 'Connector';
-  /** Where its shapes are while it is being drawn, and on no page yet. */
+  /** The page of its shapes while the connector is being drawn, and on no page yet. */
   drawnOn: QZ_Page | null = null;
   private isShapeDragged = false;
-  /** Where its element lies. */
+  /** The position of the element. */
   private corner: Point | undefined;
   private found: { readonly changes: number; readonly points: readonly Point[] } | undefined;
   private route: { readonly from: readonly unknown[]; readonly points: readonly Point[] } | undefined;
@@ -171,7 +171,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) implements Joini
     return rest;
   }
 
-  /** Without its shapes it stays where it was last stored. */
+  /** The points as they were last stored, for a connector whose shapes are missing. */
   private get storedPoints(): readonly Point[] {
     const { startX, startY, endX, endY } = this.ecoordinates;
     return this.wayPointsJSON.length > 1

@@ -14,7 +14,7 @@ export interface ConnectorAttachment extends Partial<Point> {
   /** A side of the shape itself, which turns with it; "left_25%" also says where along it. */
   side: string;
   temp?: boolean;
-  /** Where the component lay when it left the page, or where co-editors have moved it since. */
+  /** The box of the component when it left the page, or where co-editors have moved it since. */
   left?: TurnedBox;
 }
 
@@ -92,7 +92,7 @@ function headingOf(vector: Point): Pick<End, 'axis' | 'way'> {
   return { axis, way: vector[axis] < 0 ? -1 : 1 };
 }
 
-/** Of a shape or picture with empty parts, the first point from the edge inwards that shows something. */
+/** The first point, from the edge inwards, at which a shape or a picture with empty parts shows something. */
 function visibleEdge(shape: Owner, box: TurnedBox, edge: Point, out: Point): Point {
   if (isGroup(shape)) return edge;
   const outline = shape.outlinePath?.();

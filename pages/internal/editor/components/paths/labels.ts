@@ -7,7 +7,7 @@ export interface PathLabel {
   /** Lasts as long as the label: an id, "_", and the `eid` of its path. */
   readonly cid: string;
   readonly text: string;
-  /** Where it sits, of the length of the path. */
+  /** The position on the path, in per cent of its length. */
   readonly percent: number;
 }
 

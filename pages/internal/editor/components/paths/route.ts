@@ -98,7 +98,7 @@ function lanesOf(axis: Axis, start: End, end: End, prefersMiddle: boolean): numb
   return prefersMiddle ? [middle, ...sides] : [...sides, middle];
 }
 
-/** For a level or upright line that runs through a box, or close to it. */
+/** What it costs a level or upright line to run through a box, or close to it. */
 function toll(from: Point, to: Point, { x, y, width, height }: Readonly<Box>): number {
   const beside = Math.max(x - Math.max(from.x, to.x), Math.min(from.x, to.x) - x - width);
   const away = Math.max(beside, y - Math.max(from.y, to.y), Math.min(from.y, to.y) - y - height);

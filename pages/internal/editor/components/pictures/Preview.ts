@@ -27,7 +27,7 @@ export class Preview {
 
   constructor(private readonly image: QZ_ImageComp) {}
 
-  /** Where the thumbnail of a large picture lies; empty for one without. */
+  /** The address of the thumbnail of a large picture; empty for one without. */
   private get thumbnail(): string {
     return this.smaller(smallPicture, thumbnailAddress);
   }
@@ -42,7 +42,7 @@ export class Preview {
     return this.missing.includes(address) ? '' : address;
   }
 
-  /** Of the screen, along its longer side. */
+  /** The pixels of the screen along the longer side. */
   private get pixels(): number {
     const { width, height } = this.image.shown;
     return Math.max(width, height) * (qz_main.editorController?.SCALE ?? 1) * devicePixelRatio;
@@ -81,7 +81,7 @@ export class Preview {
     this.coming = source;
     // One that does not come is missed where it shows.
     const picture = await loadPicture(source).catch(() => null);
-    // Those beside the view wait for no painting: they would keep the ones within it waiting.
+    // Previews beside the view do not wait to be painted: they would hold up those within it.
     if (this.isSeen) await picture?.decode().catch(() => {});
     if (this.coming !== source) return;
     this.coming = '';
@@ -107,7 +107,7 @@ export class Preview {
     return editorController !== undefined && areOverlapping(uprightBox(this.image), editorController.areaAround(0));
   }
 
-  /** It could not be loaded: the whole picture shows from now on. */
+  /** The preview could not be loaded: the whole picture shows from now on. */
   giveUp(): void {
     this.missing.push(this.address);
     this.address = '';

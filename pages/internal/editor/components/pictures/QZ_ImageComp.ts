@@ -42,7 +42,7 @@ import { Vector } from './Vector.ts';
 export { QZ_ImageCompQuickSettings, QZ_ImageCompSettings } from './image-panels.ts';
 
 const firstText = 'Image';
-/** Those of the shapes for diagrams. */
+/** The colours of the shapes for diagrams. */
 const plainColors = [tones.ink, tones.paper].map((color) => color.toLowerCase());
 
 const picture = {
@@ -93,22 +93,22 @@ export class QZ_ImageComp
   img: HTMLImageElement | null = null;
   private isCropping = false;
   private readonly preview = new Preview(this);
-  /** Of the whole picture, once that has loaded. */
+  /** The size of the whole picture, once that has loaded. */
   private loadedSize: Size | null = null;
-  /** Of its width. */
+  /** The part of the width that words have. */
   private wordRoom = 1;
   private lastVector: Vector | null = null;
   /** The `imageID` whose loading has ended, and the one that could not be loaded. */
   private loadedID = '';
   private missingID = '';
-  /** Where hundreds come into view at once, it waits for its turn. */
+  /** Whether loading has begun: a picture waits for its turn when hundreds come into view at once. */
   private hasBegun = false;
 
   get address(): string {
     return pictureAddress(this.imageID);
   }
 
-  /** Where it shows from. */
+  /** The address from which the picture is shown. */
   get shownAddress(): string {
     const { address } = this;
     return isLibraryID(this.imageID) ? address : seenThroughService(address);
@@ -142,7 +142,7 @@ export class QZ_ImageComp
     return /^(?!http).*\/svg\//.test(this.imageID);
   }
 
-  /** It waits for its picture. */
+  /** No picture has been chosen yet. */
   get isBlank(): boolean {
     return this.imageID === '' || this.imageID === placeholderPicture;
   }
@@ -178,7 +178,7 @@ export class QZ_ImageComp
     return this.loadedSize ?? this.esize;
   }
 
-  /** Where the whole picture lies, from the corner of the box. */
+  /** The box of the whole picture, from the corner of the component. */
   get shown(): Box {
     return this.panning?.shown ?? shownBy(this.crop, this);
   }
@@ -420,7 +420,7 @@ export class QZ_ImageComp
     ];
   }
 
-  /** It may load now. */
+  /** Begins to load, when it is this picture's turn. */
   begin(): void {
     this.hasBegun = true;
     this.drawnSize = '';

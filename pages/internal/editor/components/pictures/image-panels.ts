@@ -43,7 +43,7 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
           ${isRaster ? [tool('Original size', 'arrows-maximize', restore), tool('Edit image', 'photo-edit', () => edit(this))] : ''}
           ${image.specialShape ? '' : toggleButton('Keep proportions', this.property('maintainSize'), 'aspect-ratio', { id: `aspectToggleBtn_${eid}` })}
         </div>`,
-      // Without a quick toolbar the AI's own part has it.
+      // Without a quick toolbar, the part for the AI has this button.
       this.components.length === 1 &&
         this.editor.showQuickSettings &&
         canCutOut(image) &&
@@ -75,7 +75,7 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
       colors ? this.section('Colours', colors) : '',
       image && !image.isBlank && !image.isSVG && !image.colorEnabled ? this.section('Look', lookControls(this, image)) : '',
       this.section('Alternative text', [
-        // Where it shows, it is written on the picture, in its own font.
+        // A description that shows is written on the picture, in its own font.
         !isShown &&
           this.components.length === 1 &&
           textArea('Description', { value: image?.altText, write: describe }, { width: 'wide', placeholder: 'What a screen reader says' }),

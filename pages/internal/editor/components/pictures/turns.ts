@@ -5,9 +5,9 @@ interface Waiting {
   begin(): void;
 }
 
-/** So many begin to load with one frame. */
+/** How many pictures begin to load with one frame. */
 const atOnce = 20;
-/** Of more, as many begin with each further frame as fit into this time, in milliseconds. */
+/** How long further ones may begin in each frame, in milliseconds. */
 const frameTime = 12;
 
 const waiting = new Set<Waiting>();

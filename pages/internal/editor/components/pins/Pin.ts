@@ -15,7 +15,7 @@ export abstract class Pin extends withProperties(QZ_Component, { color: '#1467c2
   abstract readonly list: PinList;
   abstract override readonly kindTitle: string;
 
-  /** Who has placed it. */
+  /** The user who has placed the pin. */
   get creator(): string {
     return this.e2xml.optionalText('creator');
   }
@@ -27,7 +27,7 @@ export abstract class Pin extends withProperties(QZ_Component, { color: '#1467c2
     return entries.sort((one, other) => Date.parse(one.createDate) - Date.parse(other.createDate) || 0);
   }
 
-  /** Those of the user. A file also opens for who has no account, and writes under no name. */
+  /** The entries of the user. A file also opens for somebody without an account, who writes under no name. */
   get ownEntries(): PinEntry[] {
     return this.entries.filter(({ username }) => (QZ_UserSession.isSignedIn() ? QZ_UserSession.isUser(username) : !username));
   }

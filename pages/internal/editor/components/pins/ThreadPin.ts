@@ -14,7 +14,7 @@ export abstract class ThreadPin extends withProperties(Pin, { commentJson: '{}',
     return this.e2xml.optionalText('resolved') === 'true';
   }
 
-  /** Who has resolved it last, and when; the date is empty when it is none. */
+  /** The user who has resolved the pin last, and when; the date is empty when it is not resolved. */
   get resolution(): Pick<PinEntry, 'id' | 'username' | 'firstName' | 'createDate'> {
     const { e2xml } = this;
     const createDate = new Date(Number.parseInt(e2xml.optionalText('resolvedAt'), 10) || Number.NaN).toJSON() ?? '';

@@ -20,12 +20,12 @@ const lettering = font({ fontColor: '#54605A' });
 /** A frame that the AI fills, and changes when it is asked to. What lies in it are ordinary components. */
 export abstract class FilledFrame extends withProperties(Frame, own) implements Generated {
   override readonly headingHeight = 26;
-  /** Its ground is there or not. */
+  /** The background is there or not, and has no opacity. */
   override readonly hiddenControls: readonly string[] = ['fillAlpha'];
   override readonly contentMargin: number = 0;
   abstract readonly generating: NonNullable<Generated['generating']>;
 
-  /** Its title stands above it. */
+  /** The title stands above the frame. */
   protected override draw(): unknown {
     const { fillColors, fillType, fillAlpha, borderColors } = this;
     // Around what it holds, which may reach to its edge.

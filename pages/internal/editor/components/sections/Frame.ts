@@ -22,7 +22,7 @@ export abstract class Frame
   abstract readonly headingHeight: number;
   /** Between its edge and what the AI puts into it. */
   readonly contentMargin: number = 30;
-  /** Of a frame that is as large as its content: how large that is. */
+  /** The size of the content, for a frame that is as large as that. */
   fittedSize?(children: readonly QZ_Component[]): { width: number; height: number };
 
   /** What lies directly in it, bottom first. */
@@ -35,7 +35,7 @@ export abstract class Frame
     return this.children.flatMap((child) => (child.SECTION ? [child, ...(child as Frame).contents] : [child]));
   }
 
-  /** Where its children show. */
+  /** The box in which the children show. */
   getClipRect(): Box {
     const { x, y, width, height, headingHeight } = this;
     return { x, y: y + headingHeight, width, height: height - headingHeight };

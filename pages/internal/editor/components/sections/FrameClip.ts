@@ -14,12 +14,12 @@ export class FrameClip {
   private readonly marked = new Set<QZ_Component>();
   /** Null when all has to be looked at anew. */
   private order: StackingOrder | null = null;
-  /** Where each frame lay at the last flush. */
+  /** The box of each frame at the last flush. */
   private readonly places = new WeakMap<QZ_Component, Box>();
 
   constructor(private readonly page: QZ_Page) {}
 
-  /** It is about to be drawn again. */
+  /** Has the component clipped anew with the next drawing. */
   mark(component: QZ_Component): void {
     this.marked.add(component);
     renderSoon(this);
@@ -46,7 +46,7 @@ export class FrameClip {
     this.marked.clear();
   }
 
-  /** With what lies where a marked frame is or was, and with the other members of their groups. */
+  /** The marked components, with what lies in the old or new box of a marked frame, and with the other members of their groups. */
   private withAffected(): Set<QZ_Component> {
     const due = new Set(this.marked);
     const areas = [...due].filter(isFrame).map((frame) => boxAround([frame, this.places.get(frame) ?? frame]));

@@ -53,7 +53,7 @@ export class PageFrames {
     return this.page.childComponents.data.filter(isFrame).findLast((frame) => frame.isShown && areOverlapping(point, frame));
   }
 
-  /** For what is put down on the edge of a frame, which would cut it off: the place where that shows all of it, if it has the room. */
+  /** Moves a box that is put down on the edge of a frame, which would cut it off, to where all of it shows, if the frame has the room. */
   bringIn({ width, height }: Size, { x, y }: Readonly<Point>): Point {
     const holds = (frame: Frame) => frame.isShown && liesMostlyIn({ x, y, width, height }, frame.getClipRect());
     const frame = this.page.childComponents.data.filter(isFrame).findLast(holds);
@@ -86,7 +86,7 @@ export class PageFrames {
     return items.filter((item) => (isGroup(item) ? !item.components.every((component) => held.has(component)) : !held.has(item)));
   }
 
-  /** For what comes into a frame that may lack the room. */
+  /** Makes a frame larger if it lacks the room for what comes into it. */
   grow(frame: Frame, ...added: readonly QZ_Component[]): void {
     growAround(this.page, frame, [...frame.contents, ...added]);
   }
@@ -96,7 +96,10 @@ export class PageFrames {
     return this.page.childComponents.data.findLastIndex((other) => other !== frame && isGroundOf(frame, other)) + 1;
   }
 
-  /** So do copied ones, but they take nothing out of other frames, and stay above what they were copied with and lay on. */
+  /**
+   * Puts copied frames beneath what they could hold. They take nothing out of other frames, and stay above what they were copied with and
+   * lay on.
+   */
   lower(copied: readonly QZ_Component[]): void {
     const { page } = this;
     for (const frame of copied.filter(isFrame)) {

@@ -72,7 +72,7 @@ export class QZ_DiagramFrame extends withProperties(FilledFrame, own) {
     return isDiagramKind(this.designType) ? this.designType : kindOfDiagram(this.diagramType);
   }
 
-  /** Of a cloud the provider. */
+  /** The type of the diagram; for a cloud the provider. */
   private get diagramType(): string {
     try {
       return readDiagram(this.diagramModel).diagramType;

@@ -61,7 +61,7 @@ export class QZ_Section extends withProperties(Themed, { titleIcon: '', esize: {
     return this.iconFile.sourceBy(isBlack ? JSON.stringify({ [color]: ink }) : '');
   }
 
-  /** Without a theme, the band is a shade of the fill. */
+  /** The colour of the title band without a theme: a shade of the fill. */
   private get ownBand(): string {
     const [color] = this.fillColors;
     if (!this.isFilled() || this.fillType !== 'solid') return '';

@@ -61,7 +61,7 @@ export abstract class Themed extends withProperties(
     };
   }
 
-  /** For the button that opens the themes. */
+  /** The colours of the button that opens the themes. */
   getChipColors(): { fill: string; edge: string } {
     const palette = this.getThemePalette();
     const fill = palette?.band ?? (this.isFilled() ? this.fillColors[0] : this.getPageBackgroundColor());

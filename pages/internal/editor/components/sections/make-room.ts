@@ -10,7 +10,7 @@ export type RoomAxis = 'x' | 'y';
 type Size = Readonly<Pick<Box, 'width' | 'height'>>;
 
 interface Room {
-  /** They belong to what grows. */
+  /** Components that belong to what grows, and so do not move. */
   readonly own?: readonly QZ_Component[];
   /** What it took until now. */
   readonly before?: Readonly<Box>;

@@ -79,7 +79,7 @@ class SectionThemeSettings extends SettingsPart<QZ_Section> {
     ];
   }
 
-  /** Without a colour, the theme has its own again. */
+  /** Sets the accent of the theme; without a colour it has its own again. */
   applyAccent(accent = ''): void {
     this.edit(accenting(accent));
   }

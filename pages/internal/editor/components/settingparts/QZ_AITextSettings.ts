@@ -11,7 +11,7 @@ export class QZ_AITextSettings extends AskingSettings<{ text: string }> {
   override readonly icon = 'writing';
   override readonly needs = 'text';
 
-  /** Where the AI writes all that a component holds, that has a button of its own. */
+  /** A component whose whole content the AI writes has a button of its own for that. */
   override get isNeeded() {
     return super.isNeeded && offersAI() && !this.kinds.some((kind) => isWritten(kind as Partial<Generated>));
   }

@@ -9,7 +9,7 @@ export class QZ_CSSSettings extends SettingsPart<{ cssJson: string }> {
   override readonly needs = 'cssJson';
   private currentCSSClassName = '';
 
-  /** Of one component, since others may have parts of other names; not on whiteboards. */
+  /** The part is for one component, as others may have parts of other names; whiteboards do not have it. */
   override get isNeeded() {
     return super.isNeeded && this.components.length === 1 && !qz_main.IDEAMODE;
   }

@@ -34,7 +34,7 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
     ];
   }
 
-  /** Those that all selected families have, and the present one. */
+  /** Offers the weights that all selected families have, and the present one. */
   private weightList(): TemplateResult {
     const { value, write } = this.property('fontWeight');
     const families = [...new Set(this.written.map(fontFamilyOf))];

@@ -11,7 +11,7 @@ export class QZ_IconAssignSettings2 extends SettingsPart<Icon & { iconArray?: ob
 
   override controls() {
     const icon = this.property('icon');
-    // Where each item has an icon of its own, the panel of the items offers the side.
+    // Items with icons of their own have a panel that offers the side.
     const hasSide = this.has('iconPlace') && !this.has('iconArray');
     return [iconBox('Icon', icon), icon.value && hasSide && choice('Icon side', this.property('iconPlace'), iconSides)];
   }

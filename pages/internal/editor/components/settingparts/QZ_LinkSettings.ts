@@ -16,7 +16,7 @@ export class QZ_LinkSettings extends SettingsPart<{ interactJson: string }> {
     return other ? undefined : item;
   }
 
-  /** It loads with the first selection. */
+  /** The controller of links, which loads with the first selection. */
   private get interact(): QZ_Main['interactController'] {
     if (!qz_main.interactController) void this.editor.use('interactController').then((loaded) => loaded && this.renderNow());
     return qz_main.interactController;
@@ -33,7 +33,7 @@ export class QZ_LinkSettings extends SettingsPart<{ interactJson: string }> {
     return [owner && this.interact?.listInteractions(owner)];
   }
 
-  /** Where a click leads, for the top of the panel. */
+  /** The target of a click, for the top of the panel. */
   lead(): unknown {
     const { owner } = this;
     return owner && this.isNeeded ? this.interact?.pageLink(owner) : undefined;

@@ -68,7 +68,7 @@ export class QZ_Text
     const { offsetWidth, offsetHeight } = probe;
     probe.remove();
     const share = leftShare[this.textAlign];
-    // It is rounded, and half a pixel less would cut the last letter. A middle that stays takes the same at both sides.
+    // `offsetWidth` is rounded, and half a pixel less would cut the last letter. A centred text grows by the same on both sides.
     const width = offsetWidth + 1 + (share === 0.5 ? Math.abs(this.width - offsetWidth - 1) % 2 : 0);
     this.ecoordinates = { x: this.x + (this.width - width) * share, y: this.y };
     this.esize = { width, height: Math.max(size.esize.height, offsetHeight) };

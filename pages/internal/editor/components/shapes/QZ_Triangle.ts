@@ -36,7 +36,7 @@ const types = {
   right: 'Right',
 };
 
-/** Where each has the most room for words: how far from the top, right, bottom and left, in per cent. */
+/** The place with the most room for words in each triangle: the distance from the top, right, bottom and left, in per cent. */
 const rooms: Record<keyof typeof trianglePoints, readonly number[]> = {
   bottomLeft: [45, 45, 5, 5],
   bottomRight: [45, 5, 5, 45],

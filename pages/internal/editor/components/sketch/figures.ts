@@ -72,7 +72,7 @@ function penOf(twin: Sketched, variant: number): Options {
   const { fillColor, fillAlpha = 1, fillType = 'solid', borderColor } = twin;
   const strokeWidth = thicknessOf(twin);
   return {
-    // With the seed 0 the renderer takes a random one at every drawing, and the strokes would jump.
+    // The renderer takes a random seed for 0, and the strokes would jump at every drawing.
     seed: ((twin.seed | 0 || seedOf(twin.cid)) + variant) | 0 || 1,
     roughness: within(twin.roughness, 0, 100),
     fillStyle: fillType,

@@ -32,13 +32,13 @@ const cellsOf = (texts: readonly (readonly string[])[], lookOf: (place: GridPlac
     row.map((text, across) => ({ ...blankCell, ...lookOf({ row: down, column: across }), id: `cell-${down}-${across}`, text })),
   );
 
-/** Where the rows and columns of a changed table have stood; null for a new one. */
+/** A changed table, with the index that each row and column had before; null for a new one. */
 interface ChangedTable {
   readonly rows: readonly (readonly string[])[];
   readonly from: Readonly<Record<'rows' | 'columns', readonly (number | null)[]>>;
 }
 
-/** For each the place that it comes from, or that of the one before it. */
+/** The index that each row or column comes from; a new one has that of the one before it. */
 function withNeighbours(places: readonly (number | null)[]): number[] {
   let last = places.find((place) => place !== null) ?? 0;
   return places.map((place) => {
@@ -50,7 +50,7 @@ function withNeighbours(places: readonly (number | null)[]): number[] {
 /** These keys of the selected cells are fields of the table too, so that the controls that all kinds share edit them. */
 const sharedKeys = ['fontSize', 'fontColor', 'fontWeight', 'fontStyle', 'textDecoration', 'textAlign', 'textPadding'] as const;
 
-/** With these a cell may need a higher row. */
+/** The properties that may make a cell need a higher row. */
 const roomyKeys: readonly (keyof Cell)[] = ['fontSize', 'iconSize', 'textPadding'];
 
 /** A table whose every cell has its own text, icon and style. */
@@ -170,7 +170,7 @@ export class QZ_AdvancedDataGrid
     if (isShown && this.borderType === 'none') this.borderType = 'solid';
   }
 
-  /** Its cells have ids of their own. */
+  /** Compares only the texts, as each cell has an id of its own. */
   isBlankState(): boolean {
     return JSON.stringify(this.cells.map((row) => row.map(({ text }) => text))) === JSON.stringify(sample);
   }

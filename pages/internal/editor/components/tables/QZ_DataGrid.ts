@@ -45,7 +45,7 @@ export class QZ_DataGrid extends withProperties(
     return inkOnPaper(this);
   }
 
-  /** Its cells, and how many the longest row has. */
+  /** The cells, and how many the longest row has. */
   protected get cells(): { rows: string[][]; width: number } {
     const rows = splitItems(this.text.replace(/<br\s*\/?>/gi, '\n')).flatMap((line) => (line.trim() ? [line.split(',')] : []));
     const width = rows.reduce((width, { length }) => Math.max(width, length), 1);

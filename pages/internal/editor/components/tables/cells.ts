@@ -5,10 +5,10 @@ import type { Text } from '../base/properties.ts';
 
 export const blankCell = {
   id: '',
-  /** With character references. */
+  /** The text, with character references. */
   text: '',
   icon: '',
-  /** Of its row, and of its column. They are shares: the cells fill the table, however large that is. */
+  /** The height of the row; `width` is that of the column. They are shares: the cells fill the table, however large that is. */
   height: 36,
   width: 120,
   textAlign: 'left' as Text['textAlign'],

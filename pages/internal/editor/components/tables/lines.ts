@@ -82,7 +82,7 @@ function squeezed(sizes: readonly number[], room: number): readonly number[] {
   return sizes;
 }
 
-/** Of words in one line. */
+/** The width that words take in one line. */
 function widthOf(words: HTMLElement | undefined): number {
   if (!words) return 0;
   const probe = words.cloneNode(true) as HTMLElement;

@@ -4,7 +4,7 @@ const dot = (x: number, y: number, r: number) => `M${x - r} ${y}a${r} ${r} 0 1 0
 const card = 'M24.5 7.5h47v41h-47z';
 const strip = 'M18.5 16.5h59v23h-59z';
 
-/** They need the people of a room, or the service. */
+/** A kind that needs the people of a room, or the service. */
 const online = (...item: Parameters<typeof kind>) => ({ ...kind(...item), o: true });
 
 export default {

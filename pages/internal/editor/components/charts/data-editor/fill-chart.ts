@@ -22,7 +22,7 @@ export function fieldsFor(chart: Chart, cells: TableData): { text: string; title
   table.replace(rows.map((row) => row.map((cell) => cell.replaceAll(/\s+/g, ' ')).join('\t')).join('\n'));
   const [, first = [], other] = table.tableData;
   const [name = ''] = isPie ? (rows[0] ?? []).slice(1) : other ? [] : first;
-  // That of the sample says something else.
+  // The title of the sample would not fit the new data.
   const isSample = chart.title && chart.title === Reflect.get(chart.defaults, 'title');
   return { text: table.text, ...(isSample && { title: parseNumber(name) === undefined ? name : '' }) };
 }

@@ -11,7 +11,7 @@ export interface Tick {
 
 export interface PlotAxis {
   readonly ticks: readonly Tick[];
-  /** Where a value, or the middle of a category, lies. */
+  /** The position of a value, or of the middle of a category, on the axis. */
   readonly share: (value: number) => number;
   readonly isOfValues: boolean;
 }

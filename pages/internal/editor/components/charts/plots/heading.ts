@@ -67,7 +67,7 @@ const entryOf = (text: string, fontSize: number, color = ''): Entry => ({
   width: guessedTextWidth(text, fontSize) + 2 * fontSize,
 });
 
-/** Those that find no room are counted at the end. */
+/** The lines of the legend. Entries that find no room are counted at the end. */
 function legendLines(legends: readonly Series[], room: number, mostLines: number, fontSize: number): Entry[][] {
   const lines: Entry[][] = [];
   let left = 0;

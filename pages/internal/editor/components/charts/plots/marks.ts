@@ -6,7 +6,7 @@ export interface ChartShape {
   readonly part: 'grid' | 'axis' | 'data' | 'legend';
   readonly d: string;
   readonly fill?: string;
-  /** Of the fill. */
+  /** The opacity of the fill. */
   readonly opacity?: number;
   readonly stroke?: string;
   readonly width?: number;

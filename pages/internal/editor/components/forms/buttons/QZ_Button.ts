@@ -38,7 +38,7 @@ export class QZ_Button extends withProperties(
     return frame(this, withIcon(this, label(this, { flex: 'initial' })), { justifyContent: places[this.textAlign] });
   }
 
-  /** It gets as much wider at both sides as its words need. */
+  /** Widens the button by the same amount on both sides, as its words need it. */
   override followText({ esize, ecoordinates = this.ecoordinates }: Pick<this, 'esize'> & Partial<Pick<this, 'ecoordinates'>>): void {
     fitContent(this, esize);
     const more = Math.ceil((this.width - esize.width) / 2);

@@ -18,7 +18,7 @@ import { postSizes, screenSizes } from './sizes.ts';
 
 export { QZ_DesignFrame_IDQuickSettings, QZ_DesignFrame_IDSettings } from './design-toolbar.ts';
 
-/** Where text is cut that an agent on this machine reads. */
+/** The longest text for an agent on this machine, in characters; the rest is cut. */
 const longestDesign = 30_000;
 
 /** Holds a design that the AI lays out of ordinary components. It hugs them. */
@@ -49,7 +49,7 @@ export class QZ_DesignFrame_ID
     return [...screenSizes, ...postSizes].find(({ width, height }) => width === designWidth && height === designHeight)?.label ?? '';
   }
 
-  /** Of the room below the title. */
+  /** The width of the room below the title. */
   get designWidth(): number {
     return this.contentSize.width;
   }
@@ -120,7 +120,7 @@ export class QZ_DesignFrame_ID
     return renderMessage(answer, 'generateddesignrender');
   }
 
-  /** Where something of this size has room on its right; without one, a sibling of its own. */
+  /** A free place on the right for something of this size; without one, for a frame as large as this. */
   freeSpotBeside({ width, height } = this.esize): Point {
     return freeSpotBeside(this, { width, height }, this.onPage?.childComponents.data.filter((other) => other !== this) ?? []);
   }

@@ -28,7 +28,7 @@ interface Icon {
   readonly l: string;
 }
 
-/** Those of the store that have screens, in the order in which they are offered. */
+/** The packs of the store that have screens, in the order in which they are offered. */
 const UI_PACKS: readonly { readonly id: string; readonly name: string; readonly packId?: string }[] = [
   { id: 'featured', name: 'Featured' },
   { id: 'elements', name: 'All elements' },
@@ -38,7 +38,7 @@ const UI_PACKS: readonly { readonly id: string; readonly name: string; readonly 
   { id: 'dashboard-kit', name: 'Dashboard kit', packId: 'dashboard-kit' },
 ];
 
-/** Of all that a page can hold, what a screen is made of. */
+/** The groups of the palette with components for a screen. */
 const screenGroups = new Set([
   'Text and shapes',
   'Form controls',
@@ -135,7 +135,7 @@ function kitItem({ n, l, packid, masterClientid, filter, thumbnail }: SavedCompo
 
 const pictures = new Map<string, HTMLElement>();
 
-/** It is drawn itself, small. */
+/** The picture of a component: the component itself, drawn small. */
 function pictureOf({ n, packid }: Component): HTMLElement {
   const key = `${packid}/${n}`;
   const known = pictures.get(key);

@@ -4,7 +4,7 @@ import { guidGenerator } from '#common/utils/ids.ts';
 
 export interface LayoutBox {
   readonly id: string;
-  /** Its children stand side by side, or one below the other. */
+  /** The children stand side by side, or one below the other. */
   readonly type: 'horizontal' | 'vertical';
   readonly widthValue: number | string;
   readonly widthUnit: string;

@@ -63,7 +63,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     return Reflect.get(this, 'autoHeight') === true;
   }
 
-  /** It stands on the open page. */
+  /** The widget stands on the open page. */
   protected get isAtHand(): boolean {
     return Boolean(this.onPage) && this.onPage === this.editor?.page;
   }
@@ -113,7 +113,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
 
   override followEdit(changed: ReadonlySet<string>): void {
     if (areOfPlace(changed)) return;
-    // Whoever draws it narrower sees what it covers.
+    // A widget that is drawn narrower may get higher at once: its user sees what it covers.
     if (changed.has('esize')) this.calculateAutoHeight();
     else this.growWithContent();
   }
@@ -134,7 +134,9 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     super.leaveLayer();
   }
 
-  /** For what changes with no step of this user: another screen, somebody's arrival. The height follows when it is next drawn. */
+  /**
+   * Redraws the widget after a change without a step of this user, such as another screen or somebody's arrival. The height follows then.
+   */
   protected refresh(): void {
     this.isFitDue = true;
     this.render();
@@ -219,7 +221,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   /** Somebody has come or gone. */
   protected followPresence?(): void;
 
-  /** It is drawn again when the user may do more or less than before, and where it shows people, when the room changes. */
+  /** Redraws the widget when the user may do more or less than before, and one that shows people also when somebody comes or goes. */
   private followWindow(): void {
     const view = this.editor?.view;
     if (this.following || !this.onPage?.layer) return;

@@ -12,7 +12,7 @@ import type { Widget } from './Widget.ts';
 type Flags<C> = { [Name in keyof C]: C[Name] extends boolean ? Name : never }[keyof C];
 
 interface Command<C> {
-  /** For one who does not own all that is selected; without it, whoever edits may. */
+  /** What a user is told who does not own all that is selected; without it, every editor may. */
   readonly refusal?: string;
   /** Asked first, with the word on its button. */
   readonly question?: readonly [text: string, action: string] | false;

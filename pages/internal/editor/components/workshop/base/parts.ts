@@ -40,7 +40,7 @@ export function leaveUndoToBoard(event: KeyboardEvent): void {
 
 interface Writing {
   readonly label: string;
-  /** With the trimmed text, unless it is empty or the one that the field began with. */
+  /** Takes the trimmed text, unless it is empty or the one that the field began with. */
   readonly write: (text: string) => void;
   /** A field that changes a text takes the focus as it appears, and goes by `end`. Any other stays for the next text. */
   readonly changing?: {

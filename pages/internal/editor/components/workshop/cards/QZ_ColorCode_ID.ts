@@ -42,10 +42,10 @@ export class QZ_ColorCode_ID extends withProperties(Widget, swatch, customCSS())
     return this.selectedColor.toUpperCase();
   }
 
-  /** It shows a colour as it is, on every board. */
+  /** A colour shows as it is, also on a dark board. */
   override inkColor(): undefined {}
 
-  /** Without its background it has no border either. */
+  /** A card without a background has no border either. */
   protected override get cardLook() {
     return { padding: `${this.compPadding}px`, gap: '0.4em', ...(this.fillAlpha === 0 && { borderColor: 'transparent' }) };
   }

@@ -42,7 +42,7 @@ export class QZ_FontPreview_ID extends withProperties(Widget, card, customCSS())
   /** False while its faces are on their way. */
   embedLoaded = true;
   private facesFont = '';
-  /** It was fitted here, perhaps before its faces had come. */
+  /** Whether this window has fitted the size, perhaps before the faces had come. */
   private isFittedHere = false;
   private readonly extentCache = new Map<string, Extents>();
 
@@ -59,7 +59,7 @@ export class QZ_FontPreview_ID extends withProperties(Widget, card, customCSS())
     this.sizeToContent(PREVIEW_WIDTHS[previewType]);
   }
 
-  /** With a `width` it becomes as wide as its content needs; otherwise only its height follows. */
+  /** Fits the height to the content; given a `width`, also the width. `width` counts where the content cannot be measured. */
   sizeToContent(width?: number): void {
     this.isFittedHere = true;
     if (width) this.width = Math.max(MIN_WIDTH, this.naturalSize(true)?.width ?? width);

@@ -151,7 +151,7 @@ export class CloudSetup {
       <button class="qz-btn" ?disabled=${!picked} @click=${() => picked && this.owner.start(picked)}>Start in the cloud</button>`;
   }
 
-  /** Without `repos` the earlier list stays; what the user has typed and picked always does. */
+  /** Shows a stage. Without `repos` the earlier list stays; what the user has typed and picked always does. */
   private post({ stage, error = '', login, repos }: Setup): void {
     this.set({ stage, error, ...(repos && { repos, login: login ?? '' }) });
   }

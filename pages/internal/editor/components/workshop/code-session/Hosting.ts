@@ -12,11 +12,11 @@ import {
 import { isSame } from '#editor/model/values.ts';
 import type { SessionAction, SharedSession } from './SharedSession.ts';
 
-/** So long an agent may take until it is ready, in milliseconds; in the cloud a repository is fetched first. */
+/** How long an agent may take until it is ready, in milliseconds; in the cloud a repository is fetched first. */
 const READY_MS = { local: 60_000, cloud: 240_000 };
 /** Words of an answer come often, and go on together. */
 const wordsTogether = 80;
-/** So many prompts are remembered that its user has allowed. */
+/** How many prompts are remembered that the agent's user has allowed. */
 const mostAllowed = 50;
 /** Updates the bridge. */
 const bridgeUpdate: string = import.meta.env?.VITE_BRIDGE_UPDATE ?? 'npm run bridge';
@@ -34,7 +34,7 @@ export class Hosting {
   private readonly tools = new Map<string, string>();
   /** What the agent wants to know, as it has said it in this window. */
   private readonly asked = new Map<string, Ask>();
-  /** Those that were taken: one may come twice. */
+  /** The ids of the prompts that were taken: one may come twice. */
   private readonly prompts = new Set<string>();
   private words: { readonly item: string; add: string } | undefined;
   private wordsTimer: ReturnType<typeof setTimeout> | undefined;
@@ -97,7 +97,7 @@ export class Hosting {
     const hear = (event: CodeEvent) => {
       if (opened !== this.opened) return;
       this.heard++;
-      // It has come too late.
+      // The agent was ended while it started.
       if (this.isHere) this.take(event);
       else if (event.e === 'ready') this.close();
     };
@@ -368,7 +368,7 @@ export class Hosting {
   }
 }
 
-/** Who works for whom, and where. */
+/** Names who works for whom, and where, to tell whether a consent is still for that. */
 const markOf = ({ taken, mode, repo }: Session): string => [taken?.id, mode, repo?.fullName].join(' ');
 const wordsOf = ({ id, text }: Pick<QueuedPrompt, 'id' | 'text'>): string => `${id} ${text}`;
 

@@ -15,7 +15,7 @@ interface Showing {
   readonly box: () => MessageField;
   readonly commands: () => readonly AgentCommand[];
   readonly boardItems: () => readonly MentionedItem[];
-  /** For every prompt from now on. */
+  /** Names an item in every prompt from now on. */
   readonly pin: (item: MentionedItem) => void;
   readonly redraw: () => void;
 }
@@ -58,7 +58,7 @@ export class PromptMenu {
     </div>`;
   }
 
-  /** With the least movement, and of the list alone. */
+  /** Scrolls the list, and nothing else, as far as needed to show a row. */
   private show(row: Element | undefined): void {
     const list = row?.parentElement;
     this.showing.box().field.ariaActiveDescendantElement = row ?? null;
@@ -100,7 +100,7 @@ export class PromptMenu {
     box.field.setSelectionRange(box.text.length, box.text.length);
   }
 
-  /** Those whose names still stand in the words. The next prompt begins without any. */
+  /** The mentions whose names still stand in the words. The next prompt begins without any. */
   takeMentions(words: string): MentionedItem[] {
     const named = this.mentions.filter(({ label }) => words.includes(`@${label}`));
     this.mentions = [];

@@ -28,7 +28,7 @@ import { type Engine, type SessionConsent, type SessionWindow, SharedSession } f
 
 const codeSession = { sessionData: '', fontSize: 14, esize: { width: 460, height: 620 } };
 
-/** So many things on the board are offered. */
+/** How many things on the board are offered. */
 const mostItems = 80;
 
 /** The window's storage keeps under it what its users have agreed to, in the last sessions. */
@@ -46,7 +46,7 @@ interface Context extends SessionContext {
   readonly cloudAllowed: boolean | undefined;
 }
 
-/** They outlast the component, which is another object once its page was fetched anew. */
+/** The sessions of this window. They outlast the component, which is another object once its page was fetched anew. */
 const sessions = new Map<string, Kept>();
 
 interface Kept {
@@ -55,7 +55,7 @@ interface Kept {
   readonly engine: CloudEngine;
   readonly setup: CloudSetup;
   readonly lifetime: AbortController;
-  /** It hears of the room and of the bridge. */
+  /** The session is told of changes in the room and of the bridge. */
   follows: boolean;
 }
 
@@ -184,7 +184,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     focusCanvas(this.element);
   }
 
-  // Its place, for the session
+  // What the session knows of its window
 
   get username(): string {
     return QZ_UserSession.getUser().username ?? '';
@@ -304,7 +304,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
 
   // What shows
 
-  /** It is worked with here, and not only a picture of it. */
+  /** The session is used here, and not only drawn for a picture. */
   private get isLive(): boolean {
     const { editor } = this;
     return editor !== undefined && this.isAtHand && !editor.RENDER;
@@ -374,7 +374,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     return this.session.hosting.startLocal();
   }
 
-  /** Where the agent worked before. */
+  /** Starts the agent again where it worked before. */
   private goOn(): unknown {
     const { hosting, isHost } = this.session;
     const { mode, repo, status } = this.session.readState();

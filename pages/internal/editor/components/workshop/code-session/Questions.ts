@@ -89,7 +89,7 @@ export class Questions {
       event.preventDefault();
       this.answerQuestion(item, freeTextOf(event.currentTarget));
     };
-    // Where several are asked, what is written counts like a pick.
+    // With several questions there is one button for all, so a written answer is kept like a pick.
     const write = ({ currentTarget }: Event) => {
       const text = (currentTarget as HTMLInputElement).value.trim();
       if (!isSingle) this.set(reqId, index, text ? [text] : []);

@@ -28,7 +28,7 @@ import { Hosting } from './Hosting.ts';
 /** A larger message is not sent to everybody: whoever lacks it asks for all. In letters, as `CHUNK`. */
 const SIGNAL_LIMIT = 250_000;
 const CHUNK = 60_000;
-/** So long somebody who comes waits for what the others know, and then for each part of it, in milliseconds. */
+/** How long a new window waits for what the others know, and then for each part of it, in milliseconds. */
 const SYNC_MS = 1500;
 /** How soon a change is stored, and while the agent works. */
 const [savedSoon, savedAtWork] = [600, 5000];
@@ -58,7 +58,7 @@ type Answer = Extract<SessionAction, { a: 'answer' }>;
 export interface SessionConsent {
   /** Their agent may work for this one. */
   readonly session?: string;
-  /** It may be told these. */
+  /** The agent may be told these prompts. */
   readonly prompts: readonly string[];
 }
 
@@ -68,7 +68,7 @@ export interface SessionWindow {
   readonly cid: string;
   /** As it is stored on the board. */
   readonly sessionData: string;
-  /** With no undo entry; the others get it too. */
+  /** Stores the session without an undo entry; the others get it too. */
   store(text: string): void;
   readonly username: string;
   readonly me: SessionParticipant;
@@ -131,7 +131,7 @@ export class SharedSession {
     return this.live?.host !== undefined && this.live.host.key === this.place.me.key;
   }
 
-  /** Whoever sits at this window is there, also before the room has told who is. */
+  /** Whether the host is there. The user of this window is, also before the room has told who is online. */
   get hostOnline(): boolean {
     const { host } = this.live ?? {};
     return this.isHost || (host !== undefined && this.place.online.some((username) => participantKey(username) === host.key));
@@ -201,7 +201,10 @@ export class SharedSession {
     this.place.redraw();
   }
 
-  /** Who lacks what was too large asks for it with the next operation, or once it is stored. */
+  /**
+   * Sends a message to all windows. One that is too large is left out: they notice by the next operation, or once it is stored, and ask for
+   * it.
+   */
   broadcast(data: object): void {
     const { signal } = this.place;
     const payload = { ...data, k: 'message' };
@@ -362,7 +365,7 @@ export class SharedSession {
     if (host && taken) this.broadcast({ t: 'op', op: { o: 'host', ...taken, host } });
   }
 
-  // Who has just come
+  // Windows that have just opened
 
   /** Asks the others for what is not stored, and has the agent of this user go on. */
   requestSync(): void {
@@ -405,8 +408,8 @@ export class SharedSession {
   }
 
   /**
-   * Who asks may have followed another host, who has counted further: what counts now has the higher number. Where that host is still there,
-   * their agent may work too, and this window was only not told.
+   * Decides whether this window stays the host when another one asks. That may have followed another host, who has counted further: then
+   * ours takes the higher number. If that host is still there, their agent may work too, and this window was only not told.
    */
   private staysHost({ seq, taken, host }: Record<string, unknown>, canEdit: boolean): boolean {
     const { live, place } = this;

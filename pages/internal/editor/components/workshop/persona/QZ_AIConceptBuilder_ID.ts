@@ -194,7 +194,7 @@ export class QZ_AIConceptBuilder_ID extends withProperties(Owned, persona, owned
     return { cid, sharedMemory };
   }
 
-  /** It is worked with here, and not only a picture of it. */
+  /** The persona is used here, and not only drawn for a picture. */
   private get isLive(): boolean {
     const { editor } = this;
     return editor !== undefined && this.onPage === editor.page && !editor.RENDER && !qz_main.PUBLIC && !qz_main.FILEMODE;
@@ -230,7 +230,7 @@ export class QZ_AIConceptBuilder_ID extends withProperties(Owned, persona, owned
 
   private landing(): TemplateResult {
     const { canEdit, isLive } = this;
-    // Whoever picks one goes on typing at once.
+    // The controller loads ahead, as a user who picks a persona goes on typing at once.
     if (isLive) void this.editor?.use('personaController');
     return html`<div class="persona-landing">
       <h3>Pick a Rozuduv Edidori</h3>

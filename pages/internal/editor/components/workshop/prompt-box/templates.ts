@@ -35,7 +35,7 @@ export async function browse(box: QZ_AIPromptBox_ID): Promise<void> {
   const before = kits?.applied.get(box.eid);
   const skill = await (await box.editor?.use('aiManagerController'))?.openSkillsForIntake(tab);
   box.render();
-  // Whoever has applied a kit goes on with their prompt.
+  // A user who has applied a brand kit goes on with their prompt.
   if (kits?.applied.get(box.eid) !== before) box.focusField();
   if (!skill || !box.onPage || !box.canEdit) return;
   const given: Readonly<Record<string, unknown>> = { ...skill.settings, text: skill.name };

@@ -37,7 +37,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
   readonly mergedTexts = ['wheelDataJson', 'spinsJson'];
   readonly generating = { noun: 'Spinning Wheel' };
   isSpinning = false;
-  /** Where the last spin in this window has left it, in degrees. */
+  /** The angle at which the last spin in this window has ended, in degrees. */
   currentRotation = 0;
   protected readonly rules = tallyRules.QZ_SpinningWheel_ID;
   /** The screen that this user has gone to. It holds until an editor switches the stored one. */
@@ -167,7 +167,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
     return `${this.text} : ${JSON.stringify({ ...readObject(this.wheelDataJson), options: this.options })}`;
   }
 
-  /** It turns from where it rests, which is within one turn: so every spin has its five turns or nearly. */
+  /** Turns the wheel from where it rests, which is within one turn: so every spin has its five turns or nearly. */
   private async animateWheel(target: number): Promise<void> {
     const [from, duration] = [this.currentRotation, 4000 + Math.random() * 1000];
     this.isSpinning = true;

@@ -48,7 +48,7 @@ export class QZ_SpinningWheel_IDQuickSettings extends WidgetToolbar<QZ_SpinningW
     });
   }
 
-  /** Of the first wheel. Each change is stored at once; a row that is emptied goes, unless it is one of the last two. */
+  /** Lists the options of the first wheel. Each change is stored at once; a row that is emptied goes, unless it is one of the last two. */
   private populateOptionsDropdown(): void {
     const [wheel] = this.components;
     if (!wheel) return;
