@@ -17,7 +17,7 @@ test('what somebody does alone is with the service at once, also when the window
   const { editor, user, project } = await openProject(app, rectangles(1));
   await editor.getByText('Saved', { exact: true }).waitFor();
   await write(editor, 'just now');
-  await editor.waitForFunction(() => !qz_main.editorController?.hasWorkToLose);
+  await editor.waitForFunction(() => !qz_main.editorController?.isUnsaved);
   const crashed = editor.waitForEvent('crash');
   void editor.goto('chrome://crash').catch(() => {});
   await crashed;

@@ -107,7 +107,7 @@ test('whoever closes a file with changes says what becomes of them', async () =>
   await editor.locator('.qzWFCompCls').dblclick({ force: true });
   await typeInField(editor, 'Saved from within the text');
   await editor.keyboard.press('Control+s');
-  await expect.poll(() => editor.evaluate(() => qz_main.editorController?.hasWorkToLose)).toBe(false);
+  await expect.poll(() => editor.evaluate(() => qz_main.editorController?.isUnsaved)).toBe(false);
   const saved = await readFile(path);
   await draw(editor);
   const answer = async (name: string) => {

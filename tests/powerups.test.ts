@@ -148,7 +148,7 @@ test('a board in a file gets a Kanban board, shows it in focus mode and keeps it
   await board.keyboard.press('Control+d');
   await expect.poll(() => board.locator('.kanban').count()).toBe(2);
   await board.keyboard.press('Control+s');
-  await board.waitForFunction(() => !qz_main.editorController?.hasWorkToLose);
+  await board.waitForFunction(() => !qz_main.editorController?.isUnsaved);
   await board.close();
 
   const again = await open();

@@ -159,8 +159,8 @@ test('who types in a group goes on typing when another dissolves it', async () =
   await one.evaluate(() => {
     const { editorController: editor } = hands.main;
     editor.selectItems(editor.page?.childComponents.data.filter((component) => 'text' in component).slice(0, 2) ?? []);
-    editor.editManager.groupComponents();
   });
+  await one.keyboard.press('Control+g');
   await windows.quiet();
   await two.evaluate(() => {
     const { editorController: editor } = hands.main;
@@ -170,7 +170,7 @@ test('who types in a group goes on typing when another dissolves it', async () =
     editor.selectItems([member]);
     editor.editText();
   });
-  await one.evaluate(() => hands.main.editorController.editManager.ungroupComponents());
+  await one.keyboard.press('Control+Shift+g');
   await windows.quiet();
   const state = await two.evaluate(() => {
     const { currentGroupEdit, selectedItems, textEditor } = hands.main.editorController;

@@ -104,12 +104,12 @@ test.each<[string, (ada: Page, grace: Page) => Promise<unknown>]>([
   ],
 ])('a connector to a group ends where that lay last, in all windows, also for who comes between: one %s', async (_name, dissolve) => {
   const [windows, ada, grace] = await openShapes([box('d', 550)]);
-  const group = await ada.evaluate(() => {
+  await ada.evaluate(() => {
     const { editorController: editor } = hands.main;
     editor.selectItems(['b', 'd'].flatMap((id) => editor.getComponentByCId(id) ?? []));
-    editor.editManager.groupComponents();
-    return editor.getComponentByCId('b')?.GROUPID ?? '';
   });
+  await ada.keyboard.press('Control+g');
+  const group = await ada.evaluate(() => hands.main.editorController.getComponentByCId('b')?.GROUPID ?? '');
   await windows.quiet();
   await grace.evaluate(joinTo, group);
   for (const id of ['b', 'd']) await grace.evaluate((id) => hands.moveShape(id, 60), id);

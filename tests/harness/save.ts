@@ -4,7 +4,7 @@ import type { Page } from 'playwright';
 export async function save(editor: Page): Promise<void> {
   await editor.keyboard.press('Control+s');
   await editor.waitForFunction(() => {
-    const { hasWorkToLose, changedPages } = qz_main.editorController ?? {};
-    return !hasWorkToLose && changedPages?.length === 0;
+    const { isUnsaved, losses, changedPages } = qz_main.editorController ?? {};
+    return !isUnsaved && losses?.length === 0 && changedPages?.length === 0;
   });
 }

@@ -4,6 +4,8 @@ import '#styles/index.css';
 import { setCookie } from '#common/utils/cookies.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
 import { pasteFitsInFrame } from '#editor/canvas/edit/paste-place.ts';
+import { placeInHand } from '#editor/canvas/input/drawing.ts';
+import { selectableItems } from '#editor/canvas/selection/selection.ts';
 import { writeAddress } from '#editor/canvas/view/address.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -254,17 +256,17 @@ test('the full panel opens on request; the pinned toolbar spans the board, also 
 test('what is locked is unlocked by its keys without the full panel, and by its menu', async () => {
   const { editor } = await openTestBoard(storedNote('a', 0, 0));
   await userEvent.keyboard('{Control>}al{/Control}');
-  await expect.poll(() => editor.selectableItems).toEqual([]);
+  await expect.poll(() => selectableItems(editor)).toEqual([]);
   await userEvent.click(editor.getComponentById('a')?.element as Element);
   await expect.element(screen.getByRole('button', { name: 'Un-Lock' })).toBeVisible();
   await userEvent.keyboard('{Control>}{Shift>}l{/Shift}{/Control}');
-  expect(editor.selectableItems).toHaveLength(1);
+  expect(selectableItems(editor)).toHaveLength(1);
 
   await userEvent.keyboard('{Control>}al{/Control}');
-  await expect.poll(() => editor.selectableItems).toEqual([]);
+  await expect.poll(() => selectableItems(editor)).toEqual([]);
   await userEvent.click(editor.getComponentById('a')?.element as Element, { button: 'right' });
   await userEvent.click(screen.getByRole('menuitem', { name: 'Un-Lock', exact: true }));
-  expect(editor.selectableItems).toHaveLength(1);
+  expect(selectableItems(editor)).toHaveLength(1);
 });
 
 test('a board is saved when its window is hidden; no timer writes a file', async () => {
@@ -325,7 +327,7 @@ test('a note put down at the edge of a section comes in whole, one that is mostl
   const section = '<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="640" h="420"></component>';
   const { editor } = await openTestBoard(section);
   const note = (await editor.newComponent('QZ_Note2')) as QZ_Component;
-  const placeAt = (x: number, y: number) => editor.placeInHand(note, editor.canvas.toWindow({ x, y }, editor.SCALE));
+  const placeAt = (x: number, y: number) => placeInHand(editor, note, editor.canvas.toWindow({ x, y }, editor.SCALE));
   const { width, height } = note;
   expect(placeAt(300, 400)).toEqual({ x: 300 - width / 2, y: 420 - height });
   expect(placeAt(300, 440)).toEqual({ x: 300 - width / 2, y: 440 - height / 2 });

@@ -3,7 +3,6 @@ import { aligningOperations } from './aligning.ts';
 import { contentOperations } from './content.ts';
 import { copyingOperations } from './copying.ts';
 import { EditState } from './EditState.ts';
-import { groupingOperations } from './grouping.ts';
 import { lockingOperations } from './locking.ts';
 import { pageSizeOperations } from './page-size.ts';
 import { repeatingOperations } from './repeating.ts';
@@ -16,7 +15,6 @@ export class EditManager extends withOperations(
   copyingOperations,
   contentOperations,
   repeatingOperations,
-  groupingOperations,
   stackingOperations,
   aligningOperations,
   lockingOperations,

@@ -5,6 +5,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import type { EditManager } from './EditManager.ts';
+import { groupComponents, ungroupComponents } from './grouping.ts';
 
 /** A page with the rectangles a to e, 40 by 20 and 100 apart; `a` and `b` lie in the group `g`. */
 async function open(...selected: string[]) {
@@ -126,9 +127,9 @@ test('what an undo or a co-editor has taken away is no longer selected', async (
 
 test('grouping and ungrouping are one step each, and select what they make', async () => {
   const { editor, page, edit } = await open('g', 'c');
-  edit.groupComponents();
+  groupComponents(edit);
   expect([texts(page.groupManager.groups.at(-1)?.components ?? []), editor.selectedItems.length, page.undo.length]).toEqual(['cab', 1, 1]);
-  edit.ungroupComponents();
+  ungroupComponents(edit);
   expect([page.groupManager.groups.length, editor.selectedItems.length, page.undo.length]).toEqual([1, 2, 2]);
   // So do undoing and redoing them.
   QZ_ChangeManager.execUndo();

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { toggleLetters } from './styling.ts';
 
 const kinds = Object.keys(import.meta.glob('../../components/*/QZ_*.ts'))
   .filter((file) => !/\/(base|settingparts)\/|\.test\./.test(file))
@@ -45,9 +46,9 @@ test('the words of a selection become bold, and lose it when all are', async () 
   Object.assign(text, { fontWeight: 'normal' });
   editor.selectItems([text, button, line]);
   const weights = () => [text, button].map((each) => Reflect.get(each, 'fontWeight'));
-  editor.editManager.toggleLetters('fontWeight');
+  toggleLetters(editor, 'fontWeight');
   expect(weights()).toEqual(['bold', 'bold']);
-  editor.editManager.toggleLetters('fontWeight');
+  toggleLetters(editor, 'fontWeight');
   expect(weights()).toEqual(['normal', 'normal']);
 });
 

@@ -5,6 +5,7 @@ import { border, fill, font, shadow, sideBorder } from '../../components/base/pr
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** One colour in some kinds, a list of them in others. */
@@ -41,18 +42,18 @@ export const stylingOperations = {
     const values = this.copyStylesComp?.e2xml.settings.properties ?? {};
     QZ_ChangeManager.edit(this.editor.getSelectedComponents(), (component) => assignStyles(component, values));
   },
-
-  /** All words of the selection take this style; when all have it, they lose it. */
-  toggleLetters(name: keyof typeof letterStyles): void {
-    const { on, off } = letterStyles[name];
-    const written = this.editor.getSelectedComponents().filter((each) => name in each && !each.hiddenControls?.includes(name));
-    const value = written.every((component) => Reflect.get(component, name) === on) ? off : on;
-    QZ_ChangeManager.edit(written, (component) => {
-      assignVisibly(component, name, value);
-      growToText(component, name);
-    });
-  },
 } satisfies ThisType<EditManager>;
+
+/** All words of the selection take this style; when all have it, they lose it. */
+export function toggleLetters(editor: EditorController, name: keyof typeof letterStyles): void {
+  const { on, off } = letterStyles[name];
+  const written = editor.getSelectedComponents().filter((each) => name in each && !each.hiddenControls?.includes(name));
+  const value = written.every((component) => Reflect.get(component, name) === on) ? off : on;
+  QZ_ChangeManager.edit(written, (component) => {
+    assignVisibly(component, name, value);
+    growToText(component, name);
+  });
+}
 
 /** Gives a component those of the stored values that make up its look. */
 export function assignStyles(component: QZ_Component, values: Readonly<Record<string, unknown>>): void {

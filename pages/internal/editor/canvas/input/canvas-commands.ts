@@ -4,7 +4,9 @@ import { arrangeCommands } from '#stage/arrange-commands.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
-import type { EditManager } from '../edit/EditManager.ts';
+import { groupComponents, ungroupComponents } from '../edit/grouping.ts';
+import { toggleLetters } from '../edit/styling.ts';
+import { selectableItems } from '../selection/selection.ts';
 import { canZoom } from '../view/zoom.ts';
 import type { EditorCommand } from './command.ts';
 
@@ -12,15 +14,15 @@ const isSeveral = ({ selectedItems }: EditorController) => selectedItems.length 
 const lockedOn = ({ page }: EditorController) => (page ? [...page.childComponents, ...page.groupManager.groups].filter(isLocked) : []);
 
 /** A command for all words of what is selected; chosen letters have commands of their own. */
-const letters = (label: string, icon: IconName, key: string, name: Parameters<EditManager['toggleLetters']>[0]) =>
-  ({ label, icon, keys: [key], works: 'selection', run: ({ editManager }) => editManager.toggleLetters(name) }) satisfies EditorCommand;
+const letters = (label: string, icon: IconName, key: string, name: Parameters<typeof toggleLetters>[1]) =>
+  ({ label, icon, keys: [key], works: 'selection', run: (editor) => toggleLetters(editor, name) }) satisfies EditorCommand;
 
 const arranging = arrangeCommands<EditorController>(
   {
     duplicate: ({ editManager }) => editManager.duplicateComponent(),
     delete: ({ editManager }) => editManager.deleteComponent(),
-    group: ({ editManager }) => editManager.groupComponents(),
-    ungroup: ({ editManager }) => editManager.ungroupComponents(),
+    group: ({ editManager }) => groupComponents(editManager),
+    ungroup: ({ editManager }) => ungroupComponents(editManager),
     forward: ({ editManager }) => editManager.sendForward(),
     backward: ({ editManager }) => editManager.sendBackward(),
     front: ({ editManager }) => editManager.sendFront(),
@@ -107,7 +109,7 @@ export const canvasCommands = {
     label: 'Select all',
     icon: 'border-style-2',
     keys: ['Ctrl+a'],
-    isIdle: ({ selectableItems }) => selectableItems.length === 0,
+    isIdle: (editor) => selectableItems(editor).length === 0,
     run: (editor) => editor.selectAll(),
   },
 } as const satisfies Readonly<Record<string, EditorCommand>>;

@@ -46,7 +46,7 @@ export const drawingOperations = {
     if (pressed) {
       const [from, to] = await pressed;
       if (!from) return;
-      if (!to) return this.placeComponent(component, this.placeInHand(component, from));
+      if (!to) return this.placeComponent(component, placeInHand(this, component, from));
       const drawing = startDrawing(this, from, component);
       drawing.move(to);
       return drawing.end();
@@ -64,7 +64,7 @@ export const drawingOperations = {
       const isOnCanvas = event.button === 0 && holder.contains(event.target as Node);
       const placeHere = () => {
         this.closeCompMode();
-        this.placeComponent(component, this.placeInHand(component, event));
+        this.placeComponent(component, placeInHand(this, component, event));
       };
       // The corner lies where the button was pressed, not where the movement counted as a drag.
       if (isOnCanvas) runGesture(event, this.lifetime, () => startDrawing(this, event, component), placeHere);
@@ -78,7 +78,7 @@ export const drawingOperations = {
       element.toggleAttribute('data-in-hand', isOnCanvas);
       if (!isOnCanvas) element.remove();
       else if (!element.isConnected) this.canvas.pages.append(element);
-      component.ecoordinates = this.placeInHand(component, event);
+      component.ecoordinates = placeInHand(this, component, event);
     };
     const letGo = () => {
       element.removeAttribute('data-in-hand');
@@ -122,14 +122,6 @@ export const drawingOperations = {
     });
   },
 
-  /** The corner of a new component that the pointer holds. */
-  placeInHand(component: QZ_Component & PlacedByHand, event: ScreenPoint): Point {
-    const { x, y } = this.canvas.toPage(event, this.SCALE);
-    if (!component.isHeldByMiddle) return rounded({ x, y });
-    const corner = { x: x - component.width / 2, y: y - component.height / 2 };
-    return rounded(this.page?.frames?.bringIn(component, corner) ?? corner);
-  },
-
   /** Whether the sketchy kit is chosen. A board has only the clean one. */
   get isSketchy(): boolean {
     return this.fidelityType === 'sketch' && !qz_main.IDEAMODE;
@@ -144,15 +136,9 @@ export const drawingOperations = {
   setFidelityType(fidelityType: 'wire' | 'sketch'): void {
     if (fidelityType === this.fidelityType) return;
     this.closeCompMode();
-    this.takeFidelityType(fidelityType);
+    takeFidelityType(this, fidelityType);
     qz_main.rtc?.sectionSync('fidelity', `<fidelity>${fidelityType}</fidelity>`);
     QZ_ChangeManager.CHANGED(true);
-  },
-
-  takeFidelityType(fidelityType: string): void {
-    if (fidelityType === 'wire' || fidelityType === 'sketch') this.fidelityType = fidelityType;
-    qz_main.componentList?.redraw();
-    this.redraw();
   },
 
   closeCompMode(): void {
@@ -188,6 +174,21 @@ export const drawingOperations = {
     if (component.growsWithText) this.editText();
   },
 } satisfies ThisType<EditorController>;
+
+/** The corner of a new component that the pointer holds. */
+export function placeInHand(editor: EditorController, component: QZ_Component & PlacedByHand, event: ScreenPoint): Point {
+  const { x, y } = editor.canvas.toPage(event, editor.SCALE);
+  if (!component.isHeldByMiddle) return rounded({ x, y });
+  const corner = { x: x - component.width / 2, y: y - component.height / 2 };
+  return rounded(editor.page?.frames?.bringIn(component, corner) ?? corner);
+}
+
+/** The project has another kit, whoever has chosen it. */
+export function takeFidelityType(editor: EditorController, fidelityType: string): void {
+  if (fidelityType === 'wire' || fidelityType === 'sketch') editor.fidelityType = fidelityType;
+  qz_main.componentList?.redraw();
+  editor.redraw();
+}
 
 /** Whether letters write in what is selected: it was placed by hand, and nothing else was done since. */
 export function awaitsWords(editor: EditorController): boolean {

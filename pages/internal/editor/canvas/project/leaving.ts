@@ -11,11 +11,6 @@ const longestGeneration = 15 * 60 * 1000;
 const longestGoodbye = 2000;
 
 export const leavingOperations = {
-  /** Whether the window must not close unasked. */
-  get hasWorkToLose(): boolean {
-    return this.isUnsaved || this.losses.length > 0;
-  },
-
   /** Whether there is something to finish before the window goes, though the project is saved. */
   get hasLooseEnds(): boolean {
     const { imageController: images, docsController: documents } = qz_main;
@@ -84,8 +79,8 @@ async function finishAndAsk(editor: EditorController, isClosing: boolean): Promi
   if (warning && !(await confirm(warning, { action: 'Leave' }))) return false;
   await (qz_main.FILEMODE ? editor.finishWork() : editor.saveWork());
   await editor.askForPictures();
-  if (!editor.hasWorkToLose) return true;
   const { losses, isUnsaved, comesBack } = editor;
+  if (!isUnsaved && losses.length === 0) return true;
   const unsaved = isClosing ? 'Project is not saved. Do you want to close window?' : 'Exit project with unsaved changes?';
   const question = isUnsaved ? unsaved : `${losses.join(' ')} ${isClosing ? 'Do you want to close window?' : 'Exit project?'}`;
   const detail = (isUnsaved && [...losses, comesBack ?? ''].join(' ').trim()) || undefined;

@@ -54,7 +54,7 @@ test('an edit on a page that the running save does not carry is still unsaved af
     return save(page, text);
   };
   await editor.saveProject();
-  expect([editor.page?.eid, editor.hasWorkToLose]).toEqual(['a', true]);
+  expect([editor.page?.eid, editor.isUnsaved]).toEqual(['a', true]);
 });
 
 test.each([

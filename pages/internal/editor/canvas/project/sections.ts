@@ -1,6 +1,7 @@
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { outerText, parseMarkup } from '../../model/saved/markup.ts';
 import type { EditorController } from '../EditorController.ts';
+import { takeFidelityType } from '../input/drawing.ts';
 
 /** The sections of the project XML that belong to features, such as the grid or the fonts. Each is one element, named in lower case. */
 export const sectionOperations = {
@@ -14,7 +15,7 @@ export const sectionOperations = {
   /** A co-editor has changed a section. */
   takeSection(name: string, xml: string): void {
     // The kit travels as a section, but is stored among the settings.
-    if (name === 'fidelity') this.takeFidelityType(parseMarkup(xml).textContent ?? '');
+    if (name === 'fidelity') takeFidelityType(this, parseMarkup(xml).textContent ?? '');
     else if (this.keepSection(name, xml)) tellSection(this, name);
   },
 

@@ -3,13 +3,14 @@ import { checkSelection } from '#stage/boxes.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import { outerBox } from '../../model/box-around.ts';
 import type { EditorController } from '../EditorController.ts';
+import { selectableItems } from './selection.ts';
 
 /** Selects what lies wholly within the band. With a modifier key it adds to what is selected. */
 export function startBand(editor: EditorController, from: ScreenPoint, isAdding: boolean): Gesture {
   const start = editor.canvas.toPage(from, editor.SCALE);
   const before = editor.selectedItems;
   const kept = isAdding ? before : [];
-  const candidates = editor.selectableItems.map((item) => ({ item, box: outerBox(item) }));
+  const candidates = selectableItems(editor).map((item) => ({ item, box: outerBox(item) }));
   const element = Object.assign(document.createElement('div'), { className: 'editor-band' });
   editor.canvas.outlines.append(element);
   return {

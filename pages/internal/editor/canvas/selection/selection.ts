@@ -64,13 +64,8 @@ export const selectionOperations = {
     return [...items];
   },
 
-  /** The items of the page that the pointer can select. */
-  get selectableItems(): Owner[] {
-    return this.shownItems.filter((item) => !isLocked(item));
-  },
-
   selectAll(): void {
-    this.selectItems(this.selectableItems);
+    this.selectItems(selectableItems(this));
   },
 
   /** The component itself or the group that stands for it; null when another group is being edited. */
@@ -104,6 +99,9 @@ export const selectionOperations = {
     return null;
   },
 } satisfies ThisType<EditorController>;
+
+/** The items of the page that the pointer can select. */
+export const selectableItems = ({ shownItems }: EditorController): Owner[] => shownItems.filter((item) => !isLocked(item));
 
 /** Adds an item to the selection, or takes it out again. */
 export function toggleSelected(editor: EditorController, item: Owner): void {

@@ -6,6 +6,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { followPrinting } from '../../window/printing.ts';
+import { selectedPlace } from './zoom.ts';
 
 const box = (eid: string, x: number, y: number) =>
   `<component type="QZ_Rectangle2" eid="${eid}" cid="${eid}" x="${x}" y="${y}" w="50" h="50"><settings><property name="text" type="String">${eid}</property></settings></component>`;
@@ -174,5 +175,5 @@ test('zooming in by keys comes nearer to what is selected', async () => {
   const { editor, shape } = await openColumn();
   editor.selectComponent(shape(0));
   for (let times = 0; times < 15; times++) editor.zoomPlus();
-  expect([editor.SCALE, editor.selectedPlace !== undefined]).toEqual([2.5, true]);
+  expect([editor.SCALE, selectedPlace(editor) !== undefined]).toEqual([2.5, true]);
 });

@@ -54,23 +54,15 @@ export const zoomOperations = {
   },
 
   zoomPlus(at?: ScreenPoint): void {
-    this.zoomTo(exact(this.SCALE + step), at ?? this.selectedPlace);
+    this.zoomTo(exact(this.SCALE + step), at ?? selectedPlace(this));
   },
 
   zoomMinus(at?: ScreenPoint): void {
-    this.zoomTo(exact(this.SCALE - step), at ?? this.selectedPlace);
+    this.zoomTo(exact(this.SCALE - step), at ?? selectedPlace(this));
   },
 
   viewFullSize(): void {
-    this.zoomTo(1, this.selectedPlace);
-  },
-
-  /** The middle of what is selected and in sight: whoever points at nothing comes nearer to that. */
-  get selectedPlace(): ScreenPoint | undefined {
-    const { x, y, width, height } = boxAround(this.selectedItems.map(outerBox));
-    const middle = { x: x + width / 2, y: y + height / 2 };
-    const isInSight = this.selectedItems.length > 0 && areOverlapping({ ...middle, width: 1, height: 1 }, this.areaAround(0));
-    return isInSight ? this.canvas.toWindow(middle, this.SCALE) : undefined;
+    this.zoomTo(1, selectedPlace(this));
   },
 
   /** The place in the middle of the canvas, in page units. */
@@ -212,6 +204,15 @@ export const zoomOperations = {
     holder.scrollTo({ left, top, behavior: 'instant' });
   },
 } satisfies ThisType<EditorController>;
+
+/** The middle of what is selected and in sight: whoever points at nothing comes nearer to that. */
+export function selectedPlace(editor: EditorController): ScreenPoint | undefined {
+  const { selectedItems, canvas, SCALE } = editor;
+  const { x, y, width, height } = boxAround(selectedItems.map(outerBox));
+  const middle = { x: x + width / 2, y: y + height / 2 };
+  const isInSight = selectedItems.length > 0 && areOverlapping({ ...middle, width: 1, height: 1 }, editor.areaAround(0));
+  return isInSight ? canvas.toWindow(middle, SCALE) : undefined;
+}
 
 export function followWheel(editor: EditorController): void {
   const turn = (event: WheelEvent) => {

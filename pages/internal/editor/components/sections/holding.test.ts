@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
+import { groupComponents } from '../../canvas/edit/grouping.ts';
 import { palette } from '../../features/palette/feature.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -87,7 +88,7 @@ test('a group is cut as one, and whole again when its frame has gone elsewhere o
   const { editor, page, put, left, box } = await open();
   const far = await put('QZ_Rectangle2', 50, 400, 40, 40);
   editor.selectItems([box, far]);
-  editor.editManager.groupComponents();
+  groupComponents(editor.editManager);
   for (const [change, clip] of [
     [() => {}, 'inset(-356px -210px 140px -50px)'],
     [() => left.moveBy(-400, 0), ''],

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { takeFidelityType } from '../../canvas/input/drawing.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { parseMarkup } from '../../model/saved/markup.ts';
@@ -74,7 +75,7 @@ test('the sketchy kit places twins, and the clean kind where there is none', asy
   const placed = () => ['QZ_Rectangle2', 'QZ_Text', 'QZ_Hotspot_html'].map((name) => editor.inFidelity(name));
   expect(placed()).toEqual(['QZ_Rectangle2', 'QZ_Text', 'QZ_Hotspot_html']);
   const { sectionSync } = Object.assign(qz_main.rtc ?? {}, { sectionSync: vi.fn() });
-  editor.setFidelityType('sketch');
+  takeFidelityType(editor, 'sketch');
   expect(sectionSync).toHaveBeenCalledWith('fidelity', '<fidelity>sketch</fidelity>');
   expect(placed()).toEqual(['QZ_SketchRectangle', 'QZ_Text', 'QZ_Hotspot_html']);
 });
@@ -86,7 +87,7 @@ test('the sketchy kit writes by hand and draws paths so, but leaves code its fon
   };
   const [clean, byHand] = ['sourcesanspro', 'architectsdaughter'];
   expect([await start('QZ_Text'), await start('QZ_SketchButton')]).toEqual([[clean], [byHand]].map(([font]) => [font, undefined]));
-  editor.takeFidelityType('sketch');
+  takeFidelityType(editor, 'sketch');
   expect([await start('QZ_Text'), await start('QZ_ArrowPath')]).toEqual([
     [byHand, undefined],
     [byHand, true],

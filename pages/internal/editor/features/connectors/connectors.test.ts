@@ -3,6 +3,8 @@ import '#styles/index.css';
 import { page as screen, userEvent } from 'vitest/browser';
 import type { Point } from '#common/utils/geometry.ts';
 import { releaseGesture } from '#stage/run-gesture.ts';
+import { groupComponents, ungroupComponents } from '../../canvas/edit/grouping.ts';
+import { takeFidelityType } from '../../canvas/input/drawing.ts';
 import type { QZ_ArrowPath } from '../../components/paths/QZ_ArrowPath.ts';
 import type { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -161,12 +163,12 @@ test('dragging a connector by its line changes nothing', async () => {
 const removals: [string, () => void][] = [
   ['deleting a shape', () => canvas.editor.editManager.deleteComponent([first])],
   ['deleting a group', () => canvas.editor.editManager.deleteComponent()],
-  ['dissolving a group', () => canvas.editor.editManager.ungroupComponents()],
+  ['dissolving a group', () => ungroupComponents(canvas.editor.editManager)],
 ];
 
 test.each(removals)('%s removes its connector, and one undo brings both back', async (_, remove) => {
   canvas.editor.selectItems([second, third]);
-  canvas.editor.editManager.groupComponents();
+  groupComponents(canvas.editor.editManager);
   const group = canvas.editor.selectedItems;
   const connector = await connect();
   expect(connector.endComp).toMatchObject({ compid: second.GROUPID, GROUP: true });
@@ -192,7 +194,7 @@ test('two joined shapes are copied with their connector, which joins the copies'
 test('in an instance of a symbol a connector goes on joining the shapes of that instance', async () => {
   const { editor, page } = canvas;
   editor.selectItems([first, second, await connect()]);
-  editor.editManager.groupComponents();
+  groupComponents(editor.editManager);
   const master = await readCopy(formSymbol(editor.selectedItems[0] as QZ_Group, 'symbol', page));
   await editor.editManager.duplicateComponent();
   updateInstances('symbol', master as Copy, page);
@@ -222,7 +224,7 @@ test('the look reaches co-editors with its seed, and the next connector starts w
 });
 
 test('with the sketchy kit a connector is drawn by hand, until the user chooses otherwise', async () => {
-  canvas.editor.takeFidelityType('sketch');
+  takeFidelityType(canvas.editor, 'sketch');
   const { sketchy, seed, fontType } = await connect();
   expect([sketchy, seed > 0, fontType]).toEqual([true, true, 'architectsdaughter']);
   await screen.getByRole('toolbar').getByRole('button', { name: 'Hand-drawn' }).click();

@@ -79,7 +79,7 @@ test('a burst of typing is saved once, compressed; what a co-editor saved before
   const docs = await openDocs();
   await docs.openDocHandler();
   for (const letter of [...'Ünï ']) docs.text.commands.insertContentAt(docs.text.state.doc.child(0).nodeSize - 6, letter);
-  expect(docs.editor.hasWorkToLose).toBe(true);
+  expect(docs.editor.isUnsaved).toBe(true);
   await expect.poll(() => docs.document.isUnsaved).toBe(false);
   const saves = calls.filter(([name]) => name === 'saveDocs').map((call) => call[3] as { version: number; compressedData: string });
   expect(saves).toMatchObject([{ version: 1, data: '' }, { version: 2 }]);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
+import { groupComponents } from '../../canvas/edit/grouping.ts';
 import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -304,7 +305,7 @@ test('the service hears of the board through this window, and leaves alone what 
   expect(await queries.modifydata(editor, { cid: 'gone' })).toEqual({ ok: false, cid: 'gone' });
   Object.assign(editor, { EDITOR: true });
   editor.selectItems(['a', 'c'].map(find));
-  editor.editManager.groupComponents();
+  groupComponents(editor.editManager);
   // One of a group is meant alone.
   expect(await queries.modifycluster(editor, { cids: ['a'] })).toMatchObject({ ok: true, count: 1 });
 });
