@@ -28,9 +28,10 @@ test('what is typed before any script of a new board has come is its name', asyn
     if (isNext(route.request())) await typed;
     await route.continue();
   });
-  // The code of the field itself comes after the board.
+  // The code of the field itself comes after the board, and later than keys wait for anything else.
   await page.route('**/assets/QZ_BoardStarter*.js', async (route) => {
     await page.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+    await wait(3500);
     await route.continue();
   });
   const asked = page.waitForRequest(isNext);

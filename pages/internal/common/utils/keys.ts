@@ -69,8 +69,11 @@ export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
   return isAsked ? holdKeysFor(loading) : loading;
 }
 
-/** Holds back what the user types for something that opens only some time after the press that caused it. */
-export function holdKeysFor<Code>(loading: Promise<Code>): Promise<Code> {
+/**
+ * Holds back what the user types for something that opens only some time after the press that caused it; `always` when that takes every key,
+ * however late it comes.
+ */
+export function holdKeysFor<Code>(loading: Promise<Code>, always = false): Promise<Code> {
   openings++;
   let isOver = false;
   const end = () => {
@@ -84,7 +87,7 @@ export function holdKeysFor<Code>(loading: Promise<Code>): Promise<Code> {
   // What waits for the code goes on first, and opens the field that takes the keys.
   const endSoon = () => setTimeout(end);
   loading.then(endSoon, endSoon);
-  setTimeout(end, longestWait);
+  if (!always) setTimeout(end, longestWait);
   return loading;
 }
 

@@ -18,7 +18,7 @@ export const starter: Feature = {
     for (const name of ['startwith', 'newproject']) address.searchParams.delete(name);
     history.replaceState(history.state, '', address);
     // On a busy machine its code comes after the board: what is typed until then is the name all the same.
-    void holdKeysFor(Promise.resolve(controller.run((starter) => starter.show())()));
+    void holdKeysFor(Promise.resolve(controller.run((starter) => starter.show())()), true);
   },
 };
 
