@@ -1,7 +1,7 @@
 import { PRESETS, type SizePreset, VIDEO_PRESETS, wordsOfSize } from '#contract/powerups/design/presets.ts';
 import { type Family, kind } from '../components/base/family.ts';
 
-/** Whoever looks for a size finds what has it. */
+/** The names of the sizes, by which a search finds the kind that has them. */
 const namesOf = (sizes: readonly SizePreset[]) => sizes.map(wordsOfSize).join(' ');
 
 export default {

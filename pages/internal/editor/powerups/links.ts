@@ -2,7 +2,7 @@ import { htmlEncode } from '#common/utils/escaping.ts';
 
 const rest = String.raw`[^\s<>[\]"']`;
 const fullAddress = `https?://${rest}+`;
-/** It begins only where a word does, which also keeps a long word from being tried at each letter. */
+/** An address without "https://". It begins only where a word does, which also keeps a long word from being tried at each letter. */
 const bareDomain = String.raw`(?<![/\w@.-])(?:[a-zA-Z\d]+(?:-+[a-zA-Z\d]+)*\.)+[a-zA-Z]{2,}(?:/${rest}*)?(?!${rest})`;
 
 const addresses = new RegExp(`(${fullAddress}|${bareDomain})`);

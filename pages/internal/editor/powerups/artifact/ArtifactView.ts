@@ -34,7 +34,7 @@ export interface ArtifactOwner extends Omit<StateOwner, 'showState' | 'refuse'> 
   readonly font: string;
   readonly clock: number;
   readonly ice: readonly object[];
-  /** Where the page and the data lie; empty for none. */
+  /** The address of the application's page; empty for none. */
   getArtifactURL(): string;
   getDataURL(): string;
   askAI(prompt: string, options: { readonly json: boolean; readonly fast: boolean }): Promise<unknown>;
@@ -52,14 +52,14 @@ export interface ArtifactOwner extends Omit<StateOwner, 'showState' | 'refuse'> 
   hasStarted(): void;
 }
 
-/** So long an application may take to answer how high it is, and to make a picture of itself, in milliseconds. */
+/** How long an application may take to answer how high it is, and to make a picture of itself, in milliseconds. */
 const patience = { height: 800, picture: 10_000 };
 /** In a second. One that says more, or whose words take longer to hear in milliseconds, would stop the board. */
 const mostMessages = 1000;
 const mostWork = 400;
-/** So much goes to other windows in a second. More is lost. */
+/** How many messages go to other windows in a second. More are lost. */
 const mostSignals = 50;
-/** So often an application is brought back that leads its frame elsewhere. */
+/** How often an application is brought back that leads its frame elsewhere. */
 const mostReturns = 3;
 /** In milliseconds. */
 const longestGreeting = 2000;
@@ -82,12 +82,12 @@ export class ArtifactView {
   private hasGreeted = false;
   /** How often it was brought back. */
   private returns = 0;
-  /** It was ended for good, until its code is another one. */
+  /** The application was ended for good, until its code is another one. */
   private isStopped = false;
   private readonly messages = new Budget(mostMessages, 1000);
   private readonly work = new Budget(mostWork, 1000);
   private readonly signals = new Budget(mostSignals, 1000);
-  /** Those of keys that nobody has written yet, as the application came with them. */
+  /** The values that the application came with, for keys that nobody has written yet. */
   firstValues: SharedState = {};
   private loading: Promise<SharedState> = Promise.resolve({});
   private toldPeople = '';
@@ -96,7 +96,7 @@ export class ArtifactView {
   private readonly givenFonts = new Set<string>();
   private readonly inTurn = taskQueue();
   private end = new AbortController();
-  /** Who waits for how high the application is, or for its picture. */
+  /** The functions that wait for the height of the application, or for its picture. */
   private readonly waiting: { height?: (height: number) => void; picture?: (picture: string) => void } = {};
 
   constructor(private readonly owner: ArtifactOwner) {
@@ -126,7 +126,7 @@ export class ArtifactView {
     return Object.keys(this.firstValues).join(', ');
   }
 
-  /** For pictures and exports. */
+  /** Resolves when the application shows, for pictures and exports. */
   whenPainted(): Promise<void> {
     return this.placeholder.whenHidden();
   }
@@ -322,7 +322,7 @@ export class ArtifactView {
     const said = Object(message) as MessageOf<FromApplication>;
     const { gesture } = said as { readonly gesture?: unknown };
     if (said.cmd === 'ready') {
-      // It may have loaded itself anew.
+      // The application may have loaded itself anew.
       this.hasGreeted = true;
       this.placeholder.hurry();
       this.desk.forget();

@@ -22,7 +22,7 @@ export class EmbedLayer {
   private frame: HTMLIFrameElement | undefined;
   private request: EmbedRequest = { op: 'close' };
   private played: Played | undefined;
-  /** Of what runs in the frame; empty until that has said something. */
+  /** The origin of the page in the frame; empty until that has sent something. */
   private origin = '';
   private readonly messages = new Budget(mostMessages, 1000);
   private life = new AbortController();

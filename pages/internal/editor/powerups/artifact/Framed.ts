@@ -49,7 +49,7 @@ export abstract class Framed<Document = unknown, Table extends DocumentChanges<n
     return this.isMade;
   }
 
-  /** For `tend`, when it is near the view. */
+  /** Opens the application when it comes near the view: `tend` calls this. */
   openFrame(): void {
     if (this.view.isOpen || !this.isMade) return;
     if (qz_main.FILEMODE) void askFrameKey().then(() => this.isOnCanvas && this.showFrame());

@@ -22,7 +22,7 @@ export const LIVE_SAVE_MS = 3000;
 /** A burst of writes is one undo step. */
 const burst = 300;
 
-/** Where the state goes. */
+/** The component that stores the state of an application, and passes it on. */
 export interface StateOwner {
   readonly isReadonly: boolean;
   /** Stores what is new. `undoable` names the keys that are one undo step of the user's; nothing else can be undone here. */
@@ -77,7 +77,7 @@ export class LiveState {
     if (!held) this.held = stored;
     else if (stored.stateVers) this.take(mergeSnapshots(held, stored));
     else {
-      // Whoever keeps no versions has replaced all of it; what was written here since is laid over that.
+      // A window that keeps no versions has replaced all of the state; what was written here since is laid over that.
       const own = Object.fromEntries([...this.unsent].map((key) => [key, held.state[key]]));
       this.take({ state: { ...stored.state, ...own }, stateVers: {} });
     }

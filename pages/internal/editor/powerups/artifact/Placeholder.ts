@@ -3,7 +3,7 @@ import { progressBar } from '#common/widgets/progress.ts';
 
 /** An application that never says that it has painted shows after so long all the same, in milliseconds. */
 const fallback = 12_000;
-/** Whoever takes a picture gives up sooner, and says that something is missing. */
+/** How long a picture waits for the application, in milliseconds. Whoever takes it gives up sooner, and says that something is missing. */
 const pictureFallback = 60_000;
 
 /** Lies over an application until that has drawn itself, and while the AI writes one. */
@@ -15,7 +15,7 @@ export class Placeholder {
 
   /** What it says where the AI is not at work; empty when there is nothing to say. */
   private caption = '';
-  /** It says why there is nothing to wait for. */
+  /** The caption says why there is nothing to wait for. */
   private isLasting = false;
   private waiting: (() => void)[] = [];
 

@@ -140,7 +140,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     events?.addEventListener('presence', () => this.updateCollabUsers(), { signal });
     // A board often shows before its room answers.
     events?.addEventListener('presence', measure, { signal });
-    // Whoever turns to the board, such as to its undo, finds what was written last.
+    // When the user turns to the board, such as to its undo, it has what was written last.
     addEventListener('focus', () => this.view.live.store(), { signal });
     const tell = (clock: number) => this.view.say('clock', { clock, ice: this.ice });
     QZ_ArtifactClock.subs.push(tell);
@@ -193,7 +193,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     return { users: users.some(({ id }) => id === me.id) ? users : [me, ...users], me };
   }
 
-  /** Where nobody has chosen one, that of the system, for which no application has to load anything. */
+  /** The font as CSS has it. Where nobody has chosen one it is the system's, for which no application has to load anything. */
   get font(): string {
     const family = fontFamilyOf(this);
     const chosen = family === fontFamilyOf({ fontType: defaultFont }) ? '' : `${quotedFamily(family)}, `;
@@ -350,7 +350,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     return { ...named, sourceVersion: version, sourceFlat: version === '' };
   }
 
-  // Its size
+  // The size
   /** The size that the application was made for, with the title and the border around the frame. */
   applyRecommendedSize(): boolean {
     const { artifactWidth, artifactHeight, esize } = this;

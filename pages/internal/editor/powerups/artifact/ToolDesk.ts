@@ -129,7 +129,7 @@ export class ToolDesk {
     },
   };
 
-  /** Its host has none of the project's pictures. */
+  /** An application of the library runs on a host that has none of the project's pictures. */
   private get isOfLibrary(): boolean {
     return readArtifact(this.owner.data).pointer.source === 'library';
   }
@@ -173,7 +173,7 @@ export function readFile(file: unknown): { name: string; content: Blob } {
   }
   if (typeof text !== 'string') throw new Failure('empty');
   if (text.length > 5_000_000) throw new Failure('too-large');
-  // Without the mark, programs for spreadsheets take it for another encoding.
+  // Programs for spreadsheets need this mark to know the encoding.
   const mark = type === 'text/csv' ? '\uFEFF' : '';
   return { name, content: new Blob([mark + text], { type: `${type};charset=utf-8` }) };
 }

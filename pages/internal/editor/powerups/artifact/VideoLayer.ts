@@ -1,7 +1,7 @@
 import type { ToApplication, VideoRequest } from '#contract/powerups/artifact/messages.ts';
 import { boundedNumber, placeElement, videoRect } from './geometry.ts';
 
-/** Where the players of the video service come from. */
+/** The origins of the video service's players. */
 const VIDEO_ORIGINS = ['https://www.youtube.com', 'https://www.youtube-nocookie.com'] as const;
 
 /** How often a player is greeted until it says that it is ready, and how often an application hears of the time, in milliseconds. */

@@ -2,7 +2,7 @@ import { initials } from '#common/widgets/avatar.ts';
 import type { ArtifactUser } from '#contract/powerups/artifact/messages.ts';
 import { getCurrentUserId, idInApplications, roomMembers } from '../../components/workshop/base/people.ts';
 
-/** Whom an application means by an id. */
+/** The user name of the person whom an application knows by this id. */
 export const personMeant = (id: string): string | undefined =>
   [getCurrentUserId() ?? '', ...roomMembers().map(({ userid }) => userid)].find((username) => idInApplications(username) === id);
 

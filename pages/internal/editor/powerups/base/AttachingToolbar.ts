@@ -56,7 +56,7 @@ export abstract class AttachingToolbar<C extends Controlled> extends PowerUpTool
       const [item] = this.items;
       const library = await this.editor.use('imageController');
       const stored = await library?.addFiles([file], ['image'])[0];
-      // Whoever has turned to something else meanwhile asks about that.
+      // The user may have selected something else meanwhile, and asks about that.
       if (item !== this.items[0]) return;
       this.attachedImage = stored?.image;
       if (this.attachedImage && !this.element.querySelector<HTMLInputElement>('.editor-prompt > input')?.value.trim())

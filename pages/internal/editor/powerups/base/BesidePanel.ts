@@ -21,7 +21,7 @@ export abstract class BesidePanel<PowerUp extends Redrawable & { readonly isRead
 
   constructor(protected readonly powerUp: PowerUp) {}
 
-  /** Where the thing is drawn now. */
+  /** The element beside which the panel stands, as it is drawn now. */
   protected abstract readonly anchor: HTMLElement | null | undefined;
 
   /** Nothing once the thing is gone. */

@@ -25,7 +25,7 @@ export interface ImportWords {
 export interface ImportPreview {
   readonly stats: string;
   readonly notes: readonly string[];
-  /** It is several times as high as wide. */
+  /** The preview is several times as high as wide. */
   readonly isLong?: boolean;
 }
 

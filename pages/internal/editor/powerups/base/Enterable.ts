@@ -36,7 +36,7 @@ export abstract class Enterable extends QZ_Component {
   /** The user has come in, or has left. */
   startInteract?(): void;
   stopInteract?(): void;
-  /** For keys that no field has taken. Whoever uses one calls `preventDefault`. */
+  /** Hears keys that no field has taken. Whatever uses one calls `preventDefault`. */
   pressKey?(event: KeyboardEvent): void;
   /** Escape closes something inside, and answers true; or else the user leaves. */
   escape?(): boolean;
@@ -44,7 +44,7 @@ export abstract class Enterable extends QZ_Component {
   /** Gives the keys to the text that somebody writes inside, with the caret where it was. False where nobody does. */
   focusText?(): boolean;
 
-  /** It draws pictures, which are as sharp as the zoom of the board was then: another zoom draws them anew. */
+  /** The content has drawn pictures, which are as sharp as the zoom then was: another zoom draws them anew. */
   protected readonly hasPictures: boolean = false;
 
   /** Other things are laid on it: it stays beneath them while the user is inside. */
@@ -54,7 +54,7 @@ export abstract class Enterable extends QZ_Component {
   /** Holds the content, and has the keys while the user is inside. */
   readonly ground: HTMLElement = makeGround(this);
   readonly presence: Presence = new Presence(this);
-  /** Its texts that are written where they stand. Each adds itself. */
+  /** The texts of the component that are written where they stand. Each adds itself. */
   readonly writings: FieldWriting[] = [];
   /** Something has changed that is no stored property. */
   private isStale = false;
@@ -84,7 +84,7 @@ export abstract class Enterable extends QZ_Component {
     return !editor?.rights.mayWorkInside || this.isPicture;
   }
 
-  /** It is drawn in a picture, an export or beneath the page that is open: controls such as a search have no place there. */
+  /** The component is drawn for a picture, an export or beneath the page that is open: controls such as a search have no place there. */
   get isPicture(): boolean {
     const editor = globalThis.qz_main?.editorController;
     return !editor || editor.RENDER || this.onPage !== openPage();
@@ -153,7 +153,7 @@ export abstract class Enterable extends QZ_Component {
     until.then(end, end);
   }
 
-  /** Where the content is drawn. */
+  /** The element or shadow root that the content is drawn in. */
   get root(): HTMLElement | ShadowRoot {
     const { ground, styles } = this;
     const shadow = ground.shadowRoot as ShadowRoot;
@@ -232,7 +232,7 @@ export abstract class Enterable extends QZ_Component {
     for (let tries = 0; tries < 3; tries++) {
       const shown = await Promise.allSettled(Array.from(this.root.querySelectorAll('img'), (image) => image.decode()));
       if (shown.every(({ status }) => status === 'fulfilled')) return;
-      // It hears of the failure right after this.
+      // The component hears of the failure right after this, and may change the address.
       await new Promise((resolve) => setTimeout(resolve));
       this.inside.renderNow();
     }

@@ -11,7 +11,7 @@ export interface WrittenField {
   readonly label: string;
   /** What the field starts with. Later drawings leave its text alone. */
   readonly text: string;
-  /** With the trimmed text, when it is another one. */
+  /** Takes the trimmed text, when it is another one. */
   readonly write: (text: string) => void;
   /** What is written for an empty field; without it nothing is. */
   readonly whenEmpty?: string;
@@ -53,7 +53,7 @@ interface Owner {
 
 /** The texts of a power-up that are written where they stand, one at a time. Each place has a name. */
 export class FieldWriting {
-  /** Of the text that is written now. */
+  /** The name of the text that is written now. */
   name = '';
   private goesOn = false;
   private open: Field | undefined;
@@ -133,7 +133,10 @@ interface Following {
   readonly opened: (field: Field) => void;
 }
 
-/** It takes the focus as it appears. Enter and leaving it keep the text; Escape does so only where it `isAlwaysKept`. */
+/**
+ * The field of a text that is being written. It takes the focus as it appears. Enter and leaving it keep the text; Escape does so only
+ * where it `isAlwaysKept`.
+ */
 function fieldFor(written: WrittenField, { draw, end, goesOn, left, opened }: Following): TemplateResult {
   const {
     label,

@@ -72,7 +72,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
     return (this as Partial<Generated>).generating?.noun ?? '';
   }
 
-  /** Its content in a prompt. */
+  /** The content as a prompt tells it. */
   protected get toldContent(): string {
     return JSON.stringify(this.document ?? {});
   }
@@ -136,7 +136,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
     return this.parsed.document;
   }
 
-  /** For a kind that whoever only looks is shown in another way than whoever works on it. */
+  /** Whether the user only looks, for a kind that shows viewers something else than editors. */
   protected get isWatched(): boolean {
     return false;
   }
@@ -145,7 +145,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
     return name === this.mergedTexts[0] ? this.form.write(this.read(this.form.read(''))) : undefined;
   }
 
-  /** For a kind that reads the stored text another way now. */
+  /** Reads the stored text once more, for a kind that understands it in another way now. */
   protected readAnew(): void {
     this.parsed = undefined;
     this.redraw();
@@ -199,7 +199,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
     if (!this.isReadonly) QZ_ChangeManager.edit([this], () => this.store(this.form.write(document)));
   }
 
-  /** It follows its content now. In focus mode it has the room of the window. */
+  /** The size follows the content now. In focus mode the component has the room of the window. */
   get isFitted(): boolean {
     return (this as Stored).autoSize === true && !this.presence.isFocused;
   }
@@ -225,7 +225,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   }
 
   override followEdit(changed: ReadonlySet<string>): void {
-    // Whoever draws it larger sees what it covers.
+    // A user who draws the component larger sees what it covers, so nothing makes room then.
     const isResized = changed.has('esize') && !this.mergedTexts.some((name) => changed.has(name));
     if (!areOfPlace(changed)) this.fitContent(!isResized);
   }

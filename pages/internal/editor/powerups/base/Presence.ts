@@ -5,7 +5,7 @@ import { isGroup } from '#editor/model/PropertyStore.ts';
 import { hasLibrary } from '../../components/base/library-frame.ts';
 import type { Enterable } from './Enterable.ts';
 
-/** Where the user is: outside a power-up, which then moves like a shape, or inside it. In focus mode they are inside. */
+/** Whether the user works outside a power-up, which then moves like a shape, or inside it. In focus mode they are inside. */
 export class Presence {
   private entered: AbortController | null = null;
   private isAtWork = false;
@@ -63,7 +63,9 @@ export class Presence {
     if (!ground.contains(document.activeElement)) this.takeKeys();
   }
 
-  /** Whoever has begun to add things is at work here: a press on the page beside it ends what they write, and the next one here goes on. */
+  /**
+   * Notes that the user adds things here: a press on the page beside it ends what they write, and the next one in the component goes on.
+   */
   stay(): void {
     this.isAtWork = true;
   }
@@ -93,7 +95,7 @@ export class Presence {
     return wasInUse;
   }
 
-  /** Whoever writes inside goes on with their text. */
+  /** Gives the keys to the text that is written inside, or else to the component or the canvas. */
   takeKeys(): void {
     const { powerUp } = this;
     if (!this.isInUse) focusCanvas(powerUp.element);
@@ -106,13 +108,13 @@ export class Presence {
     const { editor, isOnCanvas, isShown, ground } = powerUp;
     if (!isOnCanvas || !isShown || !this.isSelected || !editor.isHandlingPointer) this.leave();
     if (editor.selectedItems.some((item) => item !== powerUp) || !editor.isHandlingPointer) this.isResting = false;
-    // Whoever came in by a press on a button has only just selected it.
+    // A press on a button inside has only just selected the component.
     if (this.isEntered) editor.selectorResize.setVisible(false);
     ground.classList.toggle('is-open', this.isOpen);
     ground.classList.toggle('is-selected', this.isSelected);
   }
 
-  /** It shows while the pointer is over the component, and where none can be, while that is selected. */
+  /** The button that leads inside. It shows while the pointer is over the component, and on a touch screen while that is selected. */
   button(): TemplateResult {
     return html`<div class="qz-float qzSelectorInteractIcon" @pointerdown=${(event: Event) => event.stopPropagation()}>
       <button class="qz-tool" aria-label="Work inside" tabindex="-1" @click=${() => this.enter()}>${icon('pencil')}</button>

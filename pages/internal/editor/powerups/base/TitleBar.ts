@@ -30,7 +30,7 @@ export class TitleBar {
     const write = (text: string) => this.write(text);
     // What is pressed here is not meant for the drawing.
     const keep = (event: Event) => titled.presence.isEntered && event.stopPropagation();
-    // It is no stop of the Tab key, which leads from a drawing to its tools.
+    // The title has no button, as the Tab key leads from a drawing to its tools.
     const start = ({ detail }: MouseEvent) => detail === 2 && this.editTitle();
     return html`<header class="powerup-titlebar" @pointerdown=${keep} @dblclick=${keep} @focusout=${() => this.giveKeysBack()}>
       ${this.writing.field('title', { label: 'Title', text: shown, write }) ?? html`<h2 class="powerup-title qz-clip ${titled.text ? 'is-given' : ''}" @click=${start}>${shown}</h2>`}${tools}
@@ -58,7 +58,7 @@ export class TitleBar {
     });
   }
 
-  /** Whoever has not come into the component goes on with the board. */
+  /** Gives the keys back to the board, unless the user is inside the component. */
   private giveKeysBack(): void {
     const { presence, ground } = this.titled;
     queueMicrotask(() => {

@@ -17,7 +17,7 @@ export interface Dragging {
 
 /** In milliseconds: what gives way, and what was dropped, moves to its place. */
 const duration = 100;
-/** So near to the edge of what scrolls, in its own pixels, it does so by itself. */
+/** How near to the edge of a list a dragged item scrolls it, in pixels of the list. */
 const edge = 30;
 
 /**
@@ -68,7 +68,7 @@ export function dragItem(powerUp: PowerUp, press: PointerEvent, { change, items,
   runGesture(press, editor.lifetime, start);
 }
 
-/** Where the item would lie under the pointer: in the nearest list, before all whose middle comes after it. */
+/** The position that the item would get under the pointer: in the nearest list, before all whose middle comes after it. */
 function dropAt(
   powerUp: PowerUp,
   at: ScreenPoint,
@@ -86,7 +86,7 @@ function dropAt(
   const items = itemsOf(nearest.list).map((item) => ({ id: item.dataset.id ?? '', ...boxInside(powerUp, item) }));
   const [along, size] = isRow(items) ? (['x', 'width'] as const) : (['y', 'height'] as const);
   const isPast = (item: (typeof items)[number]) => item[along] + item[size] / 2 > place[along];
-  // Where rows follow each other, those below come after, too, and those above before.
+  // In a list with several rows, items of lower rows come after the pointer, too, and those of higher ones before.
   const isWrapped = along === 'x' && items.some(({ y }) => y >= (items[0]?.y ?? 0) + (items[0]?.height ?? 0));
   const isAfter = (item: (typeof items)[number]) =>
     isWrapped ? item.y > place.y || (item.y + item.height > place.y && isPast(item)) : isPast(item);
@@ -152,7 +152,7 @@ function gliding(elements: readonly HTMLElement[], draw: () => void): void {
   for (const { element, translate } of moved) element.animate({ translate }, duration);
 }
 
-/** Where it lies, or so far from there in its own pixels. */
+/** Whether the element is in view where it lies, or after a move by so many of its own pixels. */
 function isSeen(element: HTMLElement, dx: number, dy: number): boolean {
   const { x, y, width, height } = element.getBoundingClientRect();
   const scale = width / element.offsetWidth || 0;

@@ -10,7 +10,7 @@ export interface FetchedPicture {
   readonly height: number;
 }
 
-/** So long a picture is waited for, in milliseconds. The rest goes without it. */
+/** How long a picture is waited for, in milliseconds. The rest goes without it. */
 const patience = 6000;
 
 /** The pictures themselves, by their stored addresses; those that do not come in time are missing. `purpose` tells the service what they are for. */

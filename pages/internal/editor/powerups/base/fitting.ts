@@ -26,7 +26,7 @@ function fitAll(): void {
   if (document.fonts.status === 'loading') for (const [component] of sizes) early.add(component);
 }
 
-/** Those that were measured while letters of theirs may still have been on their way. */
+/** The components that were measured before all their fonts had loaded. */
 const early = new Set<Fitted>();
 document.fonts.addEventListener('loadingdone', () => {
   for (const component of early) if (component.ground.isConnected) fitSoon(component);

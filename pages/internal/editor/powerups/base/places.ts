@@ -13,7 +13,7 @@ export function placeInside({ element, ground, editor, angle, presence }: Entera
 export const elementAt = ({ clientX, clientY }: MouseEvent, selector: string): HTMLElement | null | undefined =>
   document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>(selector);
 
-/** Where an element of the content lies, in the same pixels. What moves it for the eye alone does not count. */
+/** The box of an element of the content, in the same pixels. Transforms do not count. */
 export function boxInside({ ground }: Enterable, element: HTMLElement): Box {
   const box = { x: 0, y: 0, width: element.offsetWidth, height: element.offsetHeight };
   for (let at: Element | null = element; at instanceof HTMLElement && at !== ground; at = at.offsetParent) {

@@ -6,7 +6,7 @@ import { placeInside } from './places.ts';
 /** A drag within a power-up, such as that of an edge or a bar. */
 export interface Pull {
   readonly cursor: string;
-  /** With the way since the press, in the component's own pixels, and the place of the pointer. */
+  /** Hears the way since the press, in the component's own pixels, and the position of the pointer. */
   move(way: Point, at: ScreenPoint): void;
   /** The drag is over; without `isKept` the user has given it up. */
   end(isKept: boolean): void;

@@ -79,7 +79,7 @@ interface Writing {
   readonly isAdded: boolean;
 }
 
-/** Where somebody was writing before the page was fetched anew. */
+/** The cell or note in which the user was writing before the page was fetched anew. */
 interface Left extends LeftCell {
   readonly selected: TableSelection;
   readonly noteId: string | undefined;
@@ -94,7 +94,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   override readonly hiddenControls = ['textAlign'];
   protected override readonly form = tableForm;
   selected: TableSelection | undefined;
-  /** Where somebody writes. */
+  /** The cell in which the user writes. */
   field: TableCellField | undefined;
   readonly menu = new TableMenu(this);
   /** How wide it is drawn while the edge of a field is dragged. */
@@ -130,9 +130,9 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     return drawBoardTable(this, table);
   }
 
-  // Its size
+  // The size
 
-  /** It grows with its rows; else it has a fixed size, in which they scroll. */
+  /** The table grows with its rows; otherwise it has a fixed size, in which they scroll. */
   get autoSize(): boolean {
     return this.document?.style.scroll !== true;
   }
@@ -176,7 +176,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     display_ActionIndicator(on ? 'Fixed size on: content scrolls inside' : 'Auto size on: table grows with content');
   }
 
-  // Where somebody is in it
+  // The selected cell, row or field
 
   /** A double click begins to write in the cell that it meets. */
   override openEditor(editor?: EditorController, event?: MouseEvent): void {
@@ -234,7 +234,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   }
 
   select(selected: TableSelection | undefined): void {
-    // Whoever has pressed a button goes on with the keys of the cell.
+    // After a press on a button the keys belong to the cell again.
     if (selected && !this.field && this.presence.isInUse) this.presence.takeKeys();
     const isSame = isSameCell(selected, this.selected) && selected?.type === this.selected?.type;
     if (isSame) return;
@@ -292,7 +292,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     return this.ground.querySelector(`tr[data-row="${CSS.escape(rowId)}"] > td[data-field="${CSS.escape(fieldId)}"]`);
   }
 
-  /** Who works on the board; a file of this machine has only its user. */
+  /** The people who work on the board; a file of this machine has only its user. */
   getMembers(): TablePerson[] {
     const members = qz_main.FILEMODE && QZ_UserSession.isSignedIn() ? [signedInMember()] : projectMembers();
     return members.map(({ name, email }) => ({ id: email, name: name || email }));
@@ -447,7 +447,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     this.change('setcellstyle', { ...cell, style });
   }
 
-  /** Of the selected cell. */
+  /** Turns a letter style of the selected cell on or off. */
   toggleCellStyle(key: 'b' | 'i' | 's'): void {
     const { selected, styleOfSelected: style } = this;
     if (selected && style) this.setCellStyle(selected, { [key]: style[key] ? null : 1 });
@@ -459,7 +459,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     return row && (row.st?.[selected.fieldId] ?? {});
   }
 
-  /** With `at`, before the row that stands there. */
+  /** Adds a row: before the one at `at`, or at the end. */
   addRow(at?: number): void {
     const rowId = this.change('addrow', { ...(at !== undefined && { at }) });
     const fieldId = this.document?.cols[0]?.id ?? '';

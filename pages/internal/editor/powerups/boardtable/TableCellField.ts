@@ -103,7 +103,7 @@ export class TableCellField {
     return !isThere || (noteId !== undefined && !this.note);
   }
 
-  /** Who has only looked at the text loses nothing. */
+  /** Keeps what was typed, unless the user has only looked at the text. */
   private keep(reason: string): void {
     const { value } = this.element;
     keepLostWords(reason, value === this.first ? '' : value);

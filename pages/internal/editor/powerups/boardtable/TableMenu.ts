@@ -15,7 +15,7 @@ export interface TableMenuContext extends Partial<OfCell> {
   readonly optionId?: string | undefined;
   /** Which colour of a cell. */
   readonly prop?: 'c' | 'bg';
-  /** Where a new field comes; without it, behind all. */
+  /** The index of a new field; where it is missing, it comes last. */
   readonly at?: number | undefined;
   /** What was typed in the menu before. */
   readonly ask?: string;

@@ -22,7 +22,7 @@ export function takeTableClipboard(table: QZ_BoardTable_ID, { type, clipboardDat
   return true;
 }
 
-/** Of the selected cell, row or field. */
+/** The text of the selected cell, row or field. */
 function textOf(table: QZ_BoardTable_ID): string {
   const { selected, document: read } = table;
   if (!selected || !read) return '';

@@ -11,7 +11,7 @@ import { type BoardTable, type TextGrid, tableFromGrid } from '#contract/powerup
 import { readPastedRows, tabbed } from './clipboard.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
-/** Of an imported file. */
+/** How many rows of a file are imported. */
 const mostRows = 500;
 
 /** Writes the table as text. The first line has the names of the fields. */

@@ -112,7 +112,7 @@ function drawSummary({ cols, rows }: BoardTable): unknown {
   return html`<tfoot><tr>${cols.map(cell)}</tr></tfoot>`;
 }
 
-/** They hang at the edges of the table, so that it has the same size for everybody. */
+/** The buttons that add fields and rows. They hang at the edges of the table, so that it has the same size for everybody. */
 function drawAdders(table: QZ_BoardTable_ID): TemplateResult {
   const add = ({ currentTarget }: Event) => table.menu.open(addFieldMenu, currentTarget as HTMLElement, {});
   const addWithAI = ({ currentTarget }: Event) => table.menu.open(aiRowsMenu, currentTarget as HTMLElement, {});

@@ -125,7 +125,7 @@ function step(table: QZ_BoardTable_ID, down: number, across: number): void {
   if (row && field) show(table, { ...selected, rowId: row.id, fieldId: field.id });
 }
 
-/** Where Tab has led, and the field in which that row was begun. */
+/** The cell that Tab has led to, and the field in which that row was begun. */
 const tabbed = new WeakMap<QZ_BoardTable_ID, { readonly to: OfCell; readonly from: string }>();
 
 /** The field in which the row was begun whose selected cell Tab has led to. */

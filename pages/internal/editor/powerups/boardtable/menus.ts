@@ -189,7 +189,7 @@ export const dateMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' }) =
     menu.close();
     menu.table.setCell({ rowId, fieldId }, day);
   };
-  // Whoever types a year passes through 0002 and 0202.
+  // A year is typed digit by digit, as 0002 and 0202 before 2026.
   const take = ({ currentTarget }: Event) => {
     const { value } = currentTarget as HTMLInputElement;
     if (value && Number.parseInt(value, 10) >= 1000 && value !== present) write(value);

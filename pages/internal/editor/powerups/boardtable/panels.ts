@@ -74,7 +74,7 @@ function contentItems(table: QZ_BoardTable_ID): MenuItem[] {
   ];
 }
 
-/** Its buttons leave the keys where they are: who writes in the cell goes on. */
+/** The format of the selected cell. The buttons leave the keys where they are, so that one who writes in the cell goes on. */
 function formatBar(table: QZ_BoardTable_ID): unknown {
   const { selected, styleOfSelected: own } = table;
   const field = selected && table.fieldOf(selected);

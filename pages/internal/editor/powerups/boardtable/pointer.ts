@@ -66,7 +66,7 @@ function click(table: QZ_BoardTable_ID, event: MouseEvent): void {
   else if (table.presence.isInUse) use(table, cell, event);
 }
 
-/** Who only looks follows links, and sees pictures as a whole. */
+/** Handles a click of a viewer, who follows links and sees pictures as a whole. */
 function view(table: QZ_BoardTable_ID, cell: OfCell, target: Element): void {
   const item = target.closest<HTMLElement>('.boardtable-item');
   if (item) openMedia(table, cell, Number(item.dataset.index));

@@ -10,7 +10,7 @@ export class Period {
   lastOpened: Date | undefined;
   private shownDate: Date | undefined;
   private shownView: CalendarView | undefined;
-  /** Who may not change the calendar chooses a view all the same, until somebody stores another one. */
+  /** The view that a user has chosen who may not change the calendar. It lasts until somebody stores another one. */
   private ownView: { readonly instead: string; readonly view: CalendarView } | undefined;
   /** Until it ends the view stays as it is, whatever a co-editor chooses. */
   private held: AbortSignal | undefined;
@@ -58,7 +58,7 @@ export class Period {
     calendar.redraw();
   }
 
-  /** For what the user writes beside one of the days. */
+  /** Keeps the view as it is while the user writes beside one of the days. */
   hold(until: AbortSignal | undefined): void {
     this.held = until;
     until?.addEventListener('abort', () => this.calendar.redraw());

@@ -44,7 +44,7 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cal
   readonly changes = calendarChanges;
   readonly generating = { noun: 'Calendar', subject: 'calendar', aitype: 'gencalendar', mainList: 'events' };
   readonly period = new Period(this);
-  /** So many lines fit into a day of the month. */
+  /** How many lines fit into a day of the month. */
   dayLines = Number.POSITIVE_INFINITY;
   private eventDialog: CalendarEventDialog | undefined;
   /** The address of a feed that could not be had. The next change takes it into the document. */

@@ -38,7 +38,7 @@ export interface PlacedEvent {
   lanes: number;
 }
 
-/** Where the timed events of a day lie in its column. Of one that goes over midnight each day has its own part. */
+/** Places the timed events of a day in its column. Of one that goes over midnight each day has its own part. */
 export function placeEvents(events: readonly Dated[], day: Date): PlacedEvent[] {
   const hourOf = (date: Date, otherwise: number) => (isSameDay(date, day) ? date.getHours() + date.getMinutes() / 60 : otherwise);
   const placed: PlacedEvent[] = [];

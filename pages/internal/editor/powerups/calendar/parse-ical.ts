@@ -11,7 +11,7 @@ type Time = InstanceType<typeof ICAL.Time>;
 // Feeds often give a day without saying that it is one.
 ICAL.design.strict = false;
 
-/** Of one repeating event. */
+/** How many times of one repeating event are read. */
 const mostOccurrences = 750;
 
 /**
@@ -51,7 +51,7 @@ function occurrences(uid: string, series: FeedEvent, now: Date): CalendarEvent[]
   return found;
 }
 
-/** It names only what the feed knows, so that a colour or attendees outlast the next sync. */
+/** An event of the feed. It has only the fields that the feed knows, so that a colour or attendees outlast the next sync. */
 function eventOf(uid: string, { component, summary, description, location }: FeedEvent, from: Time, to: Time): CalendarEvent[] {
   if (String(component.getFirstPropertyValue('status')).toUpperCase() === 'CANCELLED') return [];
   const start = from.toJSDate();

@@ -97,7 +97,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     return document;
   }
 
-  /** Of a page that is gone, that of the one before it, or after it: whoever works inside stays near. */
+  /** The index of a page. For one that is gone it is that of a neighbour, so that a user who works inside stays near. */
   private placeOf(id: string, pages: readonly DesignPage[]): number {
     const ids = pages.map((page) => page.id);
     if (ids.includes(id)) this.lastOrder = ids;
@@ -112,7 +112,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     return this.document && pageOf(this.document);
   }
 
-  /** Its size is still to be chosen. */
+  /** Nobody has chosen a size yet. */
   isBlankState(): boolean {
     return this.page === undefined;
   }
@@ -206,7 +206,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     this.turned = this.presence.isInUse && page ? { to: page.id, from: page.id } : undefined;
   }
 
-  /** Whoever reads the stored places finds texts as high as they are drawn. */
+  /** Stores texts as high as they are drawn, for programs that read the document. */
   protected override bringUpToDate(_name: keyof typeof designChanges, document: DesignDocument): void {
     fitTextHeights(pageOf(document) ?? { els: [] });
   }
@@ -256,7 +256,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     super.height = height;
   }
 
-  /** Its handles keep its proportions. */
+  /** The handles keep the proportions. */
   get maintainSize(): boolean {
     return this.page !== undefined;
   }
@@ -287,7 +287,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     this.render('esize');
   }
 
-  /** Whoever writes goes on on the same page. */
+  /** Names the open page, too, so that a user who writes there goes on. */
   override handOver(): LeftOnPage | undefined {
     const left = super.handOver();
     return left && { ...left, page: this.page?.id };
@@ -345,7 +345,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     if (piece) await putPiece(this, piece, x === undefined || y === undefined ? undefined : { x, y });
   }
 
-  /** Of its library. */
+  /** A piece of the library. */
   protected async findPiece(key: string): Promise<LibraryPiece | undefined> {
     return (await import('./library/catalogue.ts')).libraryItem(key);
   }
@@ -390,7 +390,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     return ids;
   }
 
-  /** For a point of the board; without one, the middle of what the user sees of the page. */
+  /** A point of the board on the page; without one, the middle of what the user sees of the page. */
   pointOnPage(at?: Readonly<Point>): Point | undefined {
     return at ? this.toDrawing(at) : this.middleInSight;
   }
@@ -445,7 +445,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
 
   override enter(layer: HTMLElement): void {
     shown.add(this);
-    // Who only looks begins at its first page, whichever was changed last.
+    // Viewers begin at the first page, whichever was changed last.
     if (!this.turned && this.isReadonly && !this.isPicture) this.goPage(this.document?.pages[0]?.id ?? '');
     super.enter(layer);
   }

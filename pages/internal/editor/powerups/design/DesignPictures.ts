@@ -77,7 +77,7 @@ export class DesignPictures {
   }
 }
 
-/** With its own size. The library has none of vector files. */
+/** A picture with its natural size. The library knows none for vector files. */
 async function pictureOf({ id, width, height }: Source): Promise<DesignPicture | undefined> {
   const src = lastingAddress(id);
   if (width > 0 && height > 0) return { src, nw: width, nh: height };

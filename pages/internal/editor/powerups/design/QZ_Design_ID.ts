@@ -37,7 +37,7 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
 
   protected override titleTools(): unknown {
     const { document, isReadonly, isPicture } = this;
-    // Who may change it finds its pages among the tools of the drawing.
+    // Editors find the pages among the tools of the drawing.
     const pages = isReadonly && !isPicture ? (document?.pages ?? []) : [];
     const turn = (index: number) => this.goPage(pages[index]?.id ?? '');
     return [pageTurner(document?.page ?? 0, pages.length, turn), viewerTools(this, !this.page, () => this.openExportDialog())];
@@ -130,7 +130,7 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
   }
 
   override sendGenText({ data }: Answered): void {
-    // Who works inside has its buttons among the tools of the drawing.
+    // While the user works inside, the buttons are among the tools of the drawing.
     if (!this.presence.isInUse) closeToolbarOf(this);
     takeDesignAnswer(this, data?.generateddesign);
   }

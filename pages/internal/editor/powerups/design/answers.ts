@@ -39,7 +39,10 @@ export function takeDesignAnswer(design: QZ_Design_ID, answer: unknown): void {
   });
 }
 
-/** For a design that the user has not named; one of several pages keeps what it is called. A change has a title only where it gives another. */
+/**
+ * The name that an answer gives a design; empty if the user has named it, or if it has several pages. A change has a title only where it
+ * gives another.
+ */
 function newName(design: QZ_Design_ID, title: unknown, isChange: boolean): string {
   const { text, document } = design;
   const name = typeof title === 'string' ? title.trim() : '';

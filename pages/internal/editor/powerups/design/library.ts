@@ -62,7 +62,7 @@ export const libraryOf = (packs: readonly PiecePack[], find = libraryItem): Libr
     const words = sought(query);
     const isCalled = (name: string) => name.toLowerCase().includes(words);
     const isTagged = ({ tags = '' }: LibraryPiece) => ` ${tags.toLowerCase()}`.replaceAll('-', ' ').includes(` ${words}`);
-    // Whoever looks for charts finds all of them, and first what is called so. Of icons there are too many to begin with.
+    // A search for charts finds all of them, and first the pack with that name. There are too many icons to begin with those.
     const rank = ({ id, name }: PiecePack) => (id === 'icons' ? 2 : isCalled(name) ? 0 : 1);
     const found = packs
       .toSorted((one, other) => rank(one) - rank(other))
@@ -95,7 +95,7 @@ async function listed(pieces: readonly LibraryPiece[], group?: string): Promise<
   return pieces.map((piece) => itemOf(piece, group));
 }
 
-/** Its tile is drawn once, as soon as there are icons and maps. */
+/** A library item, whose tile is drawn once, as soon as there are icons and maps. */
 function itemOf(piece: LibraryPiece, group = piece.group ?? ''): LibraryItem<Payload> {
   const { key, label } = piece;
   return {

@@ -14,7 +14,7 @@ import type { Stage } from '#stage/Stage.ts';
 type DesignStage = Stage<DesignDocument>;
 type Text = ElementOf<'text'>;
 
-/** Where an element lies, and what belongs to it alone. */
+/** The fields that say where an element lies, and those that belong to it alone: a copied look has none of them. */
 const place = ['id', 'type', 'x', 'y', 'w', 'h', 'rot', 'g', 'name', 'hidden', 'lock', 'anim', 'link'];
 /** What the elements of each type say or show. All their other fields are their look. */
 const contents: Readonly<Record<DesignElement['type'], readonly string[]>> = {
@@ -35,7 +35,7 @@ let copied: DesignElement | undefined;
 
 const selectedElements = ({ selection, work }: DesignStage) => chosenElements(pageOf(work.document)?.els ?? [], selection.ids);
 
-/** For all words of what is selected; chosen letters have commands of their own. */
+/** A command for all words of what is selected; chosen letters have commands of their own. */
 const letters = (label: string, icon: IconName, key: string, isOn: (text: Text) => boolean, on: Partial<Text>): Command<DesignStage> => ({
   label,
   icon,

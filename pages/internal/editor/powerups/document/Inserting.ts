@@ -67,7 +67,7 @@ export class Inserting {
     if (text) this.object('qzlabel', { id: guidGenerator(), text });
   }
 
-  /** It begins a line of its own. */
+  /** Inserts a piece of code that the user writes, on a line of its own. */
   async code(): Promise<void> {
     const block = await askCode();
     const frame = { type: 'qzhtmlframe', attrs: { value: { block }, formats: { width: '100%' } } };
@@ -93,7 +93,7 @@ export class Inserting {
     else if (picture && !replaces) this.file(picture);
   }
 
-  /** Where the user writes, or else at the end. */
+  /** Inserts a picture where the user writes, or else at the end. */
   file(picture: QZ_Image): void {
     const image = { ...shown(picture), annotated: null, shadow: 'no', border: 'no' };
     if (this.view) this.add({ type: 'image', attrs: image });

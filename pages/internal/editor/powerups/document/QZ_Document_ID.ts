@@ -135,7 +135,7 @@ export class QZ_Document_ID
     return treeOf(this.ops).content?.some(({ type, attrs }) => type === 'heading' && attrs?.level > 1) === true;
   }
 
-  /** Without an id, to the top. */
+  /** Scrolls to a heading; without an id, to the top. */
   goToHeading(id?: string): void {
     const heading = id ? this.ground.querySelector(`[data-id="${CSS.escape(id)}"]`) : this.ground.querySelector('.written-text');
     heading?.scrollIntoView({ behavior: 'smooth', block: 'start' });
@@ -171,7 +171,7 @@ export class QZ_Document_ID
     this.tempTitle = titleIn(text);
     const before = opsOf(this.readText(changed?.get('doctext') ?? this.doctext) ?? {});
     const answered = withObjects(readDocumentAnswer(text), before);
-    // Its headings have ids from here on.
+    // `treeOf` gives the headings their ids.
     const ops = opsOfTree(treeOf(changed ? withLooks(answered, before, readDocumentAnswer) : answered));
     this.change(replaces || given.replace ? 'settext' : 'addtext', { ops });
   }

@@ -38,7 +38,8 @@ export class RichView extends TreeSurface {
   follow(source: string): void {
     const { state, view } = this.editor;
     const change = this.outerChange(state);
-    // With the signs, all from what somebody else has written to the caret would be replaced, and could not be taken back.
+    // The signs of the caret are taken out first: otherwise all from the other person's words to the caret would be replaced, and could not
+    // be undone.
     const target = new Transform(this.treeOf(readDocumentSource(source)));
     const select = this.takeSigns(target);
     this.replace(change, target.doc);
@@ -63,7 +64,7 @@ export class RichView extends TreeSurface {
     return isDone;
   }
 
-  /** Of a change that puts something in: what is selected stays, behind it. */
+  /** Puts the caret behind what is selected, so that an insertion does not replace that. */
   readonly keepSelected = ({ tr }: { tr: Transaction }): boolean => {
     if (!tr.selection.empty) tr.setSelection(Selection.near(tr.selection.$from, -1));
     return true;
@@ -75,7 +76,7 @@ export class RichView extends TreeSurface {
     return selection instanceof NodeSelection ? selection.node : undefined;
   }
 
-  /** It stays selected. */
+  /** Changes the selected object, which stays selected. */
   changeSelected(attrs: Attrs): void {
     const { selected } = this;
     const { view, state } = this.editor;

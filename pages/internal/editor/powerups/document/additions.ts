@@ -40,7 +40,7 @@ interface StoredCell {
   readonly isHead?: boolean;
   readonly colspan?: number;
   readonly rowspan?: number;
-  /** Of each column that it takes, in pixels; 0 for one that fits its content. */
+  /** The width of each column that the cell takes, in pixels; 0 for one that fits its content. */
   readonly colwidth?: readonly number[];
 }
 
@@ -55,7 +55,7 @@ const table: BlockForm = {
     const { id, rows = [] } = Object(stored) as StoredTable;
     const widths = rows.map(({ cells = [] }) => cells.reduce((sum, { colspan = 1 }) => sum + colspan, 0));
     const isSpanned = rows.some(({ cells = [] }) => cells.some(({ rowspan = 1 }) => rowspan > 1));
-    // Where two have added a row and a column at once, a cell is missing.
+    // A cell is missing when two people have added a row and a column at once.
     const gap = (index: number) => (isSpanned ? 0 : Math.max(...widths) - (widths[index] ?? 0));
     const content = rows.map(({ id, cells = [] }, index) => ({
       type: 'tableRow',

@@ -3,7 +3,7 @@ import { Plugin } from '@tiptap/pm/state';
 import { cellAround, TableMap } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
 
-/** So near to the line between two columns it can be pulled, in pixels of the window. */
+/** How near to the line between two columns it can be pulled, in pixels of the window. */
 const reach = 5;
 const narrowest = 40;
 

@@ -25,7 +25,7 @@ const sight = new IntersectionObserver(
 );
 
 async function open(holder: HTMLElement): Promise<void> {
-  // Without the service its name stays.
+  // When the service cannot be reached, the name stays.
   const address = await waiting
     .get(holder)?.()
     .catch(() => undefined);
@@ -40,7 +40,7 @@ async function open(holder: HTMLElement): Promise<void> {
 function holder(name: string, { width, height }: Formats, address: () => Promise<string>): HTMLElement {
   const element = Object.assign(document.createElement('div'), { className: 'written-frame', textContent: name });
   if (Number(height) > 0) element.style.height = `${clamp(Number(height), 20, 5000)}px`;
-  // It never reaches beyond the text.
+  // The card never reaches beyond the text.
   const [, wide, unit] = /^(\d+)(%|px)?$/.exec(String(width)) ?? [];
   if (Number(wide) > 0) element.style.width = `min(100%, ${wide}${unit ?? 'px'})`;
   waiting.set(element, address);

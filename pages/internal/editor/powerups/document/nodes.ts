@@ -68,7 +68,7 @@ const LastLine = Extension.create({
 
 const lastLineOf = (node: TreeNode): TreeNode => (node.lastChild && !node.isTextblock ? lastLineOf(node.lastChild) : node);
 
-/** Where nothing else takes Tab, it does nothing: outside the text the next keys would do something else. Shift+Tab leads out. */
+/** Has Tab do nothing that nothing else takes: outside the text the next keys would do something else. Shift+Tab leads out. */
 const StayInside = Extension.create({
   name: 'stayInside',
   priority: 1,

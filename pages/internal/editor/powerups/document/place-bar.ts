@@ -12,7 +12,7 @@ interface Size {
   readonly height: number;
 }
 
-/** Where a toolbar stands for what is selected: above it, or below where it would reach over the upper edge of the text. */
+/** The position of a toolbar for what is selected: above it, or below if it would reach over the upper edge of the text. */
 export function placeBar(selected: Box, text: Pick<Box, 'top'>, bar: Size, window: Size): { left: number; top: number } {
   const left = (selected.left + selected.right - bar.width) / 2;
   const above = selected.top - 10 - bar.height;

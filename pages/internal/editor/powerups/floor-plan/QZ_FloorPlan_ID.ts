@@ -131,7 +131,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof fl
     });
   }
 
-  /** Where the origin of the plan lies on the board. */
+  /** The position of the plan's origin on the board. */
   get origin(): Point {
     return this.e2xml.settings.properties.ecoordinates as Point;
   }
@@ -186,7 +186,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof fl
     this.nocatalog = String(isSelfContained(plan));
   }
 
-  /** With the plan its place and size may be others. */
+  /** The position and the size of the component follow from the plan. */
   override render(changed = ''): void {
     super.render(changed === 'floorPlanData' ? 'esize' : changed);
   }
@@ -196,7 +196,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof fl
     if (this.stage) this.stage.show(plan);
     else this.drawPlan(plan);
     const start = () => (this.isReadonly || this.isPicture ? html`<p class="plan-note">Nothing is drawn here yet.</p>` : planChooser(this));
-    // Who has undone the first step inside chooses again.
+    // A user who has undone the first step inside chooses again how to begin.
     const isDrawing = this.presence.isInUse && !(this.stage && !this.stage.mode);
     const note = isBlank(plan) && !isDrawing ? start() : nothing;
     return html`${this.titleBar.draw(viewerTools(this, isBlank(plan), () => this.openExport()))}
@@ -414,7 +414,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof fl
   }
 
   override sendGenText({ data }: Answered): void {
-    // Who works inside has its buttons among the tools of the drawing.
+    // While the user works inside, the buttons are among the tools of the drawing.
     if (!this.presence.isInUse) closeToolbarOf(this);
     takePlanAnswer(this, data?.generatedfloorplan);
   }

@@ -42,7 +42,7 @@ export class RoomChip {
     if (plan !== this.about && this.element.isConnected) this.hide();
   };
 
-  /** It would cover the door or bed that is selected there. */
+  /** Whether a selected door or bed lies there, which the chip would cover. */
   private isInHand(at: Point): boolean {
     const { stage, document } = this.plan;
     const [thing] = stage?.scene.pick(at, 0) ?? [];

@@ -20,7 +20,7 @@ export function planChooser(plan: QZ_FloorPlan_ID): unknown {
   const card = (template: PlanTemplate) => html`<button class="powerup-start" @click=${() => plan.applyTemplate(template.id)}>
     ${pictureOf(template)}<span>${template.label}</span>
   </button>`;
-  // Who is inside would else draw with the press.
+  // The press would otherwise begin to draw, if the user is inside.
   const keep = (event: Event) => event.stopPropagation();
   return html`<div class="plan-chooser" @pointerdown=${keep}>
     <div class="plan-templates" role="group" aria-label="Templates">${library?.templates?.map(card) ?? nothing}</div>

@@ -65,7 +65,7 @@ export function dragPlan(stage: Stage<FloorPlan>, scene: PlanScene, from: Screen
   };
 }
 
-/** It shows in the wall that is nearest to the pointer, which is marked. Far from all, it stays where it was. */
+/** Drags a door or window along the wall that is nearest to the pointer, which is marked. Far from all, it stays where it was. */
 function dragOpening(stage: Stage<FloorPlan>, scene: PlanScene, id: string, from: ScreenPoint): Gesture {
   const box = scene.find(id) as Box;
   const start = stage.view.toDrawing(from);

@@ -53,7 +53,7 @@ export function putImport(component: QZ_FloorPlan_ID, result: unknown): void {
   else putAndShow(component, given);
 }
 
-/** Where the old plan began, and else in the corner of the component. */
+/** Moves a new plan to where the old one began, or else into the corner of the component. */
 function putWhere(plan: FloorPlan, before: FloorPlan): void {
   const [from, to] = [bounds(plan), bounds(before)];
   if (!from) return;

@@ -22,13 +22,13 @@ export interface ShownGroup {
 }
 
 const headerHeight = 80;
-/** So many pixels beyond the view are drawn in full. */
+/** How far beyond the view the chart is drawn in full, in pixels. */
 const reach = 600;
 
 /** What this window shows of a chart. None of it is stored. */
 export class ChartView {
   readonly foldedIds = new Set<string>();
-  /** Who may not store a scale still chooses their own. */
+  /** The scale of a user who may not store one. */
   ownMode: GanttViewMode | undefined;
   scale!: Scale;
   listWidth = 0;
@@ -36,11 +36,11 @@ export class ChartView {
   /** How far the user has scrolled. */
   private left = 0;
   private top = 0;
-  /** Where the first drawing stands, if not at today. */
+  /** The scroll position of the first drawing, if that is not today. */
   private firstLeft: number | undefined;
   /** What was in sight at the last drawing. */
   private drawn = { left: 0, top: 0, bottom: 0 };
-  /** Where to scroll to after the drawing. */
+  /** The position to scroll to after the drawing. */
   private next: { readonly left: number; readonly top: number } | undefined;
 
   constructor(private readonly gantt: QZ_GanttChart_ID) {}
@@ -58,7 +58,7 @@ export class ChartView {
     this.top = top;
   }
 
-  /** For the next drawing. An open group ends with a row for adding a task. */
+  /** Works out what the next drawing shows. An open group ends with a row for adding a task. */
   layOut({ columns, settings }: GanttChart): ShownGroup[] {
     const { gantt } = this;
     this.listWidth = listWidthOf(settings);

@@ -28,7 +28,7 @@ const views = {
 
 const padding = 3;
 
-/** Of the names in the header, in pixels. */
+/** The width of a letter in the header, and the space around a name, in pixels. */
 const [letterWidth, edges] = [7.5, 12];
 
 export const joinSpans = (one: DaySpan, other: DaySpan): DaySpan => ({

@@ -36,13 +36,13 @@ export class CellText {
   }
 
   focus(): void {
-    // Its own command waits for a frame, and letters would be lost.
+    // The library's own command waits for a frame, and letters would be lost.
     const { view, state } = this.editor;
     view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)));
     view.focus();
   }
 
-  /** With what others have written in `present` since; nothing where the user has changed nothing. */
+  /** What was written here, merged with what others have written in `present` since; nothing where the user has changed nothing. */
   over(present: string): string | undefined {
     const written = this.editor.isEmpty ? '' : this.editor.getHTML();
     if (written === this.first || (this.editor.isEmpty && !this.before)) return undefined;

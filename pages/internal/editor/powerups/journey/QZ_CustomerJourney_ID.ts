@@ -81,7 +81,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
     return drawJourney(this, journey);
   }
 
-  /** Where the map says nothing of its columns, they share the component. */
+  /** The width of a column. If the map does not set it, the columns share the component. */
   get columnWidth(): number {
     return this.ownColumnWidth ?? (this.width - this.edges) / ((this.document?.stages.length ?? 0) + 2);
   }
@@ -129,7 +129,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
     return [...this.ground.querySelectorAll<HTMLElement>('[data-kind]')].find((element) => isSamePlace(journeyPlaceOf(element), place));
   }
 
-  /** Who comes in is about to write. */
+  /** Loads the text editor ahead, as a user who comes in is about to write. */
   override startInteract(): void {
     void Promise.all([import('./JourneyPanel.ts'), import('./CellText.ts')]);
   }

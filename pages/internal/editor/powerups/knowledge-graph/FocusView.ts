@@ -12,7 +12,7 @@ export class FocusView {
     powerUp.ground.addEventListener('wheel', (event) => this.turnWheel(event), { passive: false });
   }
 
-  /** Of the drawing, about its middle. */
+  /** The transform of the drawing, about its middle. */
   get transform(): string {
     return this.powerUp.presence.isFocused ? `translate(${this.focusPanX}px, ${this.focusPanY}px) scale(${this.focusZoom})` : '';
   }

@@ -19,7 +19,9 @@ export interface PlacedGraph {
   readonly size: Pick<Box, 'width' | 'height'>;
 }
 
-/** Where everything stands. It follows from the document and the font alone, and is found again only when these change. */
+/**
+ * The positions of topics and relationships. They follow from the document and the font alone, and are found again only when these change.
+ */
 export class GraphLayout {
   private key = '';
   /** As the last drawing has it. */

@@ -59,7 +59,7 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
   private isPlanted = false;
   private readonly strays = new StrayLinks();
 
-  /** It is as large as its drawing. */
+  /** The component is as large as its drawing. */
   override get resizes(): Resizes {
     return 'none';
   }
@@ -94,7 +94,7 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     return drawKnowledgeGraph(this, graph);
   }
 
-  /** Its topics, and what leads from one to another. */
+  /** The topics, and the relationships between them. */
   override getSaidContent(): unknown {
     const { nodes = [], edges = [] } = this.document ?? {};
     const labels = new Map(nodes.map(({ id, label }) => [id, label]));
@@ -154,7 +154,7 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
 
   // Topics and relationships
 
-  /** It is named at once. */
+  /** Adds a topic beside another one, whose name the user then writes. */
   addConnectedNode(id: string): void {
     const added = this.change('addConnectedNode', { id });
     if (added) this.startEditNode(added);

@@ -2,7 +2,7 @@ import { quotedFamily } from '#common/fonts/local-fonts.ts';
 
 export interface Wrapped {
   readonly lines: readonly string[];
-  /** Of the widest line. */
+  /** The width of the widest line. */
   readonly width: number;
 }
 

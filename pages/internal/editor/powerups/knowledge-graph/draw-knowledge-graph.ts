@@ -25,7 +25,7 @@ export function drawKnowledgeGraph(graph: QZ_KnowledgeGraph_ID, document: Knowle
     }),
   );
   const { nodes, edges } = document;
-  /** It goes half the way of what is dragged at one of its ends. */
+  /** The box of a label, which moves half as far as what is dragged at one of its ends. */
   const chipOf = ({ id, from, to }: Relationship): Box | undefined => {
     const [chip, one, other] = [placed.chips.get(id), springs.offsetOf(from), springs.offsetOf(to)];
     return chip && { ...chip, x: chip.x + (one.x + other.x) / 2, y: chip.y + (one.y + other.y) / 2 };

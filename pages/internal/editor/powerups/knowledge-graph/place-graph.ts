@@ -15,7 +15,7 @@ export interface LabelLayout {
   readonly fontSize: number;
   readonly width: number;
   readonly height: number;
-  /** It stands under the bubble, not in it. */
+  /** The label stands under the bubble, not in it. */
   readonly below: boolean;
   readonly gap: number;
   readonly truncated: boolean;
@@ -155,7 +155,7 @@ export function placeGraph(
       return [body, new Map<GraphBody, (angle: number) => number>(ofBody)];
     }),
   );
-  // Where all is crowded, the whole drawing grows until each has its room.
+  // In a crowded graph the whole drawing grows until each topic has its room.
   const all = [...bodies.values()];
   while (!relaxPositions(all, spokes)) for (const { at } of all) Object.assign(at, { x: at.x * 1.15, y: at.y * 1.15 });
   return new Map(Array.from(bodies, ([id, { at }]) => [id, at]));
@@ -224,7 +224,7 @@ export function reachOf({ weight }: Pick<KnowledgeTopic, 'weight'>, { below, wid
   return { x: -half, y: -round, width: 2 * half, height: 2 * round + (below ? gap + height : 0) };
 }
 
-/** Where the labels of relationships stand: in the middle of the free part of each line, or aside where that is taken. */
+/** Places the labels of relationships: in the middle of the free part of each line, or aside where that is taken. */
 export function placeChips(
   edges: readonly {
     readonly id: string;

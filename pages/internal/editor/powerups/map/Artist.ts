@@ -16,7 +16,7 @@ export interface MapView extends MapLook {
 
 export interface MapPicture {
   readonly canvas: HTMLCanvasElement;
-  /** Where its points are seen, by their text. */
+  /** The position of each point in the picture, by its text. */
   readonly places: ReadonlyMap<string, Point | undefined>;
   readonly attribution: string;
 }

@@ -17,13 +17,13 @@ interface Opening {
   readonly sharpness: number;
   /** Somebody works inside, and leaves by themselves. */
   isHeld(): boolean;
-  /** Where the pointer is on the map, if that does not stand upright. */
+  /** The position of the pointer on the map, if that does not stand upright. */
   placeInTurned(event: ScreenPoint): Point | undefined;
   moved(): void;
   pressed(at: LngLat, name: string | undefined, event: MouseEvent): void;
-  /** Who only looks has pressed elsewhere. */
+  /** A viewer has pressed elsewhere. */
   left(): void;
-  /** With the map as it was seen last. */
+  /** The map was closed; `last` is a picture of it as it was seen last. */
   closed(last: MapPicture | undefined): void;
   /** The places that it is to know of then. */
   points(): readonly LngLat[];
@@ -99,7 +99,7 @@ export class LiveMap implements Camera {
     return placeOn(this.map, at);
   }
 
-  /** Where the pointer is, in pixels of the map. */
+  /** The position of the pointer, in pixels of the map. */
   pointAt(pointer: ScreenPoint): Point {
     const turned = this.opening.placeInTurned(pointer);
     if (turned) return turned;

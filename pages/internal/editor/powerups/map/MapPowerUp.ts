@@ -94,12 +94,12 @@ export abstract class MapPowerUp<Document, Table extends DocumentChanges<never>>
     return document.fullscreenElement === this.ground;
   }
 
-  /** It has the room of the window, whatever the board's zoom and its own angle. */
+  /** The map has the room of the window, whatever the board's zoom and its own angle. */
   private get isLarge(): boolean {
     return this.presence.isFocused || this.isFullscreen;
   }
 
-  /** Of the part that the map has, in pixels. */
+  /** The size of the map itself, without the list, in pixels. */
   get room(): Required<ContentSize> {
     const { ground, isLarge, display } = this;
     const [width, height] = isLarge && ground.clientWidth > 0 ? [ground.clientWidth, ground.clientHeight] : [this.width, this.height];
@@ -241,7 +241,7 @@ export abstract class MapPowerUp<Document, Table extends DocumentChanges<never>>
     this.redrawNow();
   }
 
-  /** Who only looks begins with a press on the map, which then goes on in the live one. */
+  /** Opens the live map at the first press of a viewer, which then goes on in it. */
   private readonly press = async (event: PointerEvent): Promise<void> => {
     if (!this.presence.isOpen || event.button !== 0 || (event.target as Element).closest('button, .is-control')) return;
     const { live: present } = this;

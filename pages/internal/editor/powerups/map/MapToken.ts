@@ -1,11 +1,11 @@
 interface Held {
   readonly token: string;
-  /** Its end, in seconds since 1970. */
+  /** The time at which it expires, in seconds since 1970. */
   readonly exp: number;
   readonly projectid: string;
 }
 
-/** So long before its end a token is renewed, in seconds. */
+/** How long before its end a token is renewed, in seconds. */
 const margin = 300;
 const now = () => Math.floor(Date.now() / 1000);
 

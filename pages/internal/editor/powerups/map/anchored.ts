@@ -49,7 +49,7 @@ const margin = 8;
 function placeCard(card: HTMLElement, { x, y }: Point): void {
   const { offsetWidth: width, offsetHeight: height } = card;
   const { clientWidth, clientHeight } = card.closest('.map-overlay') as Element;
-  // That of a region or shape stands where that was pressed, and that of a marker keeps off its face.
+  // The card of a region or shape stands where that was pressed, and that of a marker keeps off its emoji.
   const gap = card.classList.contains('is-close') ? 6 : 20;
   const isSeen = x >= 0 && y >= 0 && x <= clientWidth && y <= clientHeight;
   const within = (start: number, size: number, room: number) =>

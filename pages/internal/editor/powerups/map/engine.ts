@@ -136,7 +136,7 @@ export function aim(map: MapLibre, { bounds, padding, maxZoom }: MapFrame, durat
   else map.jumpTo(upright);
 }
 
-/** Where a place is seen; nothing for one behind the globe. */
+/** The position of a place in the picture; nothing for one behind the globe. */
 export function placeOn(map: MapLibre, [east, latitude]: LngLat): Point | undefined {
   // A flat map shows the world several times: the one in the middle counts.
   const longitude = east + Math.round((map.getCenter().lng - east) / 360) * 360;

@@ -22,7 +22,7 @@ let source: Promise<MapSource> | undefined;
 
 /** Asks the service for the source of its maps. Rejects where there is no service; the next call asks anew. */
 export function mapSource(): Promise<MapSource> {
-  // Without a project there is never a token, and the world is the service's own.
+  // A window without a project has no token, and the maps are the service's own.
   source ??= askServer(openProjectId() ? `${tilesPath}?token=` : tilesPath, { signal: AbortSignal.timeout(6000) }).then((response) =>
     response.json(),
   );

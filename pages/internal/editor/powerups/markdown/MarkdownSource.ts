@@ -114,7 +114,7 @@ export class MarkdownSource {
     this.rest = rest;
   }
 
-  /** Where a place of the source lies in the document; the end of its block where it stands within marks. */
+  /** The position in the document of a place in the source; the end of its block if it lies within marks. */
   placeIn(doc: Node, place: number): number | undefined {
     const places = placesOf(doc, this.known);
     let start = 0;
@@ -163,7 +163,7 @@ export class MarkdownSource {
     return withoutRuns(blockToMarkdown(block)) === withoutRuns(blockToMarkdown(node));
   }
 
-  /** Where the links of the whole document lead. */
+  /** The definitions of links, which count for the whole document. */
   private get definitions(): string[] {
     return this.known.filter(({ node }) => node.attrs.isHidden && /^\s*\[/.test(node.attrs.text)).map(({ text }) => text);
   }
@@ -173,7 +173,7 @@ export class MarkdownSource {
   }
 }
 
-/** Of several spaces within a line only one shows. */
+/** A line shows several spaces as one. */
 const withoutRuns = (text: string) => text.replace(/(?<=\S) +/g, ' ');
 
 function placesOf(doc: Node, known: readonly Known[]): { readonly from: number; readonly to: number }[] {

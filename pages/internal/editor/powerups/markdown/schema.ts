@@ -92,7 +92,7 @@ export const markdownExtensions: Extensions = [
     content: 'paragraph block*',
     defining: true,
     addAttributes: () => ({
-      /** Of a task, whether it is done; null of any other item. */
+      /** Whether a task is done; null for any other item. */
       checked: {
         default: null,
         parseHTML: ({ dataset }) => (dataset.checked ? dataset.checked === 'true' : null),

@@ -88,7 +88,7 @@ function phrasing(node: Node): PhrasingContent[] {
 
 const wrappers: Readonly<Record<string, 'strong' | 'emphasis' | 'delete'>> = { bold: 'strong', italic: 'emphasis', strike: 'delete' };
 
-/** Of the marks of a letter the one that reaches furthest lies outside. */
+/** Turns letters with marks into nested markdown: the mark that reaches furthest lies outside. */
 function inline(runs: readonly Run[]): PhrasingContent[] {
   const result: PhrasingContent[] = [];
   for (let index = 0; index < runs.length; ) {

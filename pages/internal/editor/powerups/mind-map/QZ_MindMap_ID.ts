@@ -67,15 +67,15 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
   part: Part | undefined;
   /** The topic that an arrow is drawn from: the next one that is clicked is its end. */
   linkFrom = '';
-  /** Where the last drawing has everything. */
+  /** The positions in the last drawing. */
   placed: PlacedMap | undefined;
-  /** Where it has the middle of the root. */
+  /** The middle of the root in the last drawing. */
   middle: Point | undefined;
   /** All topics are new ones. */
   private isPlanted = false;
   private readonly strays = new StrayLinks();
 
-  /** It is as large as its topics. */
+  /** The component is as large as its topics. */
   override get resizes(): Resizes {
     return 'none';
   }
@@ -137,7 +137,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
     if (changed.has('mindmapData') && this.isFitted && !this.isPlanted) holdStill(this, middle, this.middle);
   }
 
-  /** Whoever changes the map writes down how its branches stand, and leaves out what nobody can bring back any more. */
+  /** Stores how the branches stand, before a change, and leaves out what nobody can bring back any more. */
   protected override bringUpToDate(_name: string, map: MindMap): void {
     settleBranches(map, this.direction);
     map.arrows = this.strays.without(map.arrows, looseArrows(map));
@@ -201,7 +201,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
     this.redraw();
   }
 
-  /** With Ctrl or Shift. */
+  /** Adds a topic to the selection or takes it out, by Ctrl or Shift. */
   toggleChosen(id: string): void {
     this.choose(this.chosen.includes(id) ? this.chosen.filter((each) => each !== id) : [...this.chosen, id]);
   }
@@ -242,7 +242,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
     return on(branchSides.right) < on(branchSides.left) ? branchSides.right : branchSides.left;
   }
 
-  /** Of a main branch, where they grow to both sides. */
+  /** The side of a main branch, in a map that grows to both. */
   private sideOf(id: string): BranchSide | undefined {
     return this.layout === 'center' && this.tree ? sidesOfBranches(this.tree).get(id) : undefined;
   }
@@ -312,7 +312,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
     this.redraw();
   }
 
-  /** It bends a little, so that it does not lie on the branches. Its label is written at once. */
+  /** Joins two topics by an arrow that bends a little, so that it does not lie on the branches. The user writes its label at once. */
   join(from: string, to: string): void {
     this.linkFrom = '';
     const [start, end] = [from, to].map((id) => this.placed?.topics.get(id));

@@ -34,7 +34,7 @@ export function drawMindMap(map: QZ_MindMap_ID, document: MindMap): TemplateResu
   const { mindmapTheme: theme, layout, presence, folded } = map;
   const listed = collect(root, folded);
   const [sideOf, colors] = [sidesOfBranches(root), colorsOfBranches(root)];
-  /** Of the topics above the present one. A branch without a colour of its own goes on with that of its parent. */
+  /** The colours of the topics above the present one. A branch without a colour of its own has that of its parent. */
   const above: string[] = [];
   const topics = listed.map((each) => {
     const { node, depth } = each;
@@ -169,7 +169,7 @@ function drawTopic(map: QZ_MindMap_ID, { node, depth, isLeft, color, isFolded }:
   </article>`;
 }
 
-/** They stand beside the topic, on the side that its children grow to. */
+/** The buttons beside a topic, on the side that its children grow to. */
 function hoverButtons(map: QZ_MindMap_ID, { id, image }: Topic): TemplateResult {
   const pick = ({ currentTarget }: Event) => {
     const button = currentTarget as HTMLElement;

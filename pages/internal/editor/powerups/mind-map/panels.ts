@@ -12,7 +12,7 @@ const directions: Readonly<Record<Direction, { readonly label: string; readonly 
   center: { label: 'To both sides', icon: 'arrows-horizontal' },
 };
 
-/** Where several maps were turned, none stays selected. */
+/** The direction in which the map grows. After turning several maps, none stays selected. */
 function direction(panel: Settings<QZ_MindMap_ID>): Property<Direction> {
   const { value, write } = documentProperty(
     panel,

@@ -44,11 +44,11 @@ interface Drawing<Node> {
   readonly root: Node;
   readonly folded: ReadonlySet<string>;
   readonly direction: Direction;
-  /** Of the main branches. */
+  /** The side of each main branch. */
   readonly sides: ReadonlyMap<string, BranchSide>;
   readonly summaries: readonly TopicSummary[];
   readonly arrows: readonly TopicArrow[];
-  /** Of a topic, or of the label of a summary or an arrow. */
+  /** The size of a topic, or of the label of a summary or an arrow. */
   readonly sizeOf: (id: string) => TopicSize;
 }
 
@@ -95,7 +95,7 @@ export function placeMap<Node extends Branch<Node>>(drawing: Drawing<Node>): Pla
   const placedSummaries = new Map<string, PlacedSummary>();
   const all = nodesOf(shown);
   const levelOf = ({ parent }: TopicSummary) => all.findIndex(({ id }) => id === parent);
-  // Those further out come first, and the others beyond them.
+  // The summaries of lower levels come first, and the others lie beyond them.
   const inner = [...summaries].sort((one, other) => levelOf(other) - levelOf(one) || one.end - one.start - (other.end - other.start));
   for (const summary of inner) {
     const children = all[levelOf(summary)]?.children.slice(summary.start, summary.end + 1) ?? [];
@@ -171,7 +171,9 @@ function placeArrow({ delta1, delta2, bidirectional }: TopicArrow, from: Box, to
 
 const plus = (point: Point, offset: Point): Point => ({ x: point.x + offset.x, y: point.y + offset.y });
 
-/** Where the way from the middle of a box to a point leaves it. A point within the box says nothing: then the other one does. */
+/**
+ * The point at which the line from the middle of a box to a point leaves it. If the point lies within the box, `other` gives the direction.
+ */
 function edgeTowards(box: Box, point: Point, other: Point): Point {
   const middle = middleOf(box);
   const isInside = (at: Point) => Math.abs(at.x - middle.x) <= box.width / 2 && Math.abs(at.y - middle.y) <= box.height / 2;

@@ -60,7 +60,7 @@ export interface ItemSource<Item extends PlannedItem> {
   };
   /** In lower case: "card". */
   readonly noun: string;
-  /** Those of the side bar, where the items do not have all. */
+  /** The actions of the side bar, if the items do not have all. */
   readonly actions?: readonly ItemAction[];
   /** What a cover can be; without it a picture or a video. */
   readonly covers?: readonly CoverType[];
@@ -68,15 +68,15 @@ export interface ItemSource<Item extends PlannedItem> {
   readonly prompts?: { readonly title: string; readonly description: string; readonly untitled?: string };
   /** False where the items have none. */
   readonly comments?: CommentStyle | false | undefined;
-  /** Where comments are more than a field of the item. */
+  /** The conversation about an item, if comments are more than a field of it. */
   talk?(id: string): Talk;
-  /** Without it an item has its due date. */
+  /** The dates of an item; where this is missing, it has its due date. */
   dates?(item: Item): ItemDate[];
   /** Nothing once it is gone, which ends the dialog. */
   find(id: string): ShownItem<Item> | undefined;
-  /** With only the fields that the user has changed. */
+  /** Changes the fields that the user has written, and no others. */
   update(id: string, fields: Partial<PlannedItem>): void;
-  /** Without it nobody deletes one here. */
+  /** Deletes an item; where this is missing, nobody can here. */
   readonly remove?: ((id: string) => void) | undefined;
   /** Leads to `show` with the one before or after it. */
   step(id: string, dir: -1 | 1): void;
@@ -132,7 +132,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     this.source.step(this.id, dir);
   }
 
-  /** Its own buttons then say what becomes of it. */
+  /** The item does not exist yet: buttons of its own say what becomes of it. */
   private get isNew(): boolean {
     return this.source.opening?.footer !== undefined;
   }
@@ -309,7 +309,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     opening[action]();
   }
 
-  /** It stays open for several choices, and follows the item. */
+  /** Opens a choice that stays open for several picks, and follows the item. */
   private openPicker(anchor: HTMLElement, ariaLabel: string, draw: (item: Item) => unknown): void {
     const element = popoverElement(ariaLabel);
     this.picker = () => (this.item ? render(draw(this.item), element) : closePopovers());

@@ -59,7 +59,7 @@ export abstract class LiveDialog implements Follower {
     options: Pick<DialogOptions<void>, 'width' | 'footer' | 'closesOutside' | 'loss'> & { title?: string },
   ): Promise<void> {
     if (this.isClosing) await this.showing;
-    // It may have been deleted while this file was loading.
+    // The item may have been deleted while this file was loading.
     if (this.isGone) return;
     if (this.showing) return this.renderNow();
     followers.add(this);

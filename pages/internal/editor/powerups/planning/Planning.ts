@@ -47,7 +47,7 @@ export abstract class Planning<Document, Table extends DocumentChanges<never>, I
     return found && { ...found, ...neighbours(items, index) };
   }
 
-  /** Without how it is shown. */
+  /** The content without the settings of how it is shown. */
   override getSaidContent(): unknown {
     const { settings, ...content } = Object(this.document);
     return { title: settings?.boardTitle, ...content };

@@ -32,7 +32,7 @@ export function openMemberPicker(anchor: HTMLElement, { members, assignees, writ
   const draw = () => {
     const assigned = assignees();
     if (!assigned) return closePopover(anchor);
-    // Those who are assigned but no members are listed too, so that they can be taken off.
+    // Assigned people who are no members are listed too, so that they can be taken off.
     const strangers = assigned.filter((each) => !known.some((member) => keyOf(member) === keyOf(each)));
     const wanted = query.trim().toLowerCase();
     const found = [...known, ...strangers].filter((each) => each.name?.toLowerCase().includes(wanted) || keyOf(each).includes(wanted));

@@ -26,7 +26,7 @@ export interface PlayedFile {
   /** How an address ends that surely leads to one, and what the user is asked about any other. */
   readonly ending: RegExp;
   readonly question: string;
-  /** Where the AI makes one: the field of its answer with the id, and what the file's name ends in besides. */
+  /** The field of the AI's answer with the id of a new file, and the ending that the file's name gets besides. */
   readonly generated?: { readonly field: AnswerField; readonly ending: string };
 }
 
@@ -47,7 +47,7 @@ export abstract class FilePlayer extends Enterable {
   /** What shows the file, which is there. */
   protected abstract screen(address: string): unknown;
 
-  /** Where the file lies; empty for none. */
+  /** The address of the file; empty for none. */
   get address(): string {
     return pictureAddress(this.fileID);
   }
@@ -60,7 +60,7 @@ export abstract class FilePlayer extends Enterable {
     return !this.fileID;
   }
 
-  /** For a prototype, which names the file by its address. */
+  /** The file with its address, by which a prototype names it. */
   getPrototypeAssets(): { id: string; url: string }[] {
     return this.address ? [{ id: this.fileID, url: this.address }] : [];
   }
@@ -108,7 +108,7 @@ export abstract class FilePlayer extends Enterable {
     else super.openEditor(editor, event);
   }
 
-  /** Whoever has looked at it alone is done with it. */
+  /** The user has looked at the file alone in focus mode, and is done with it. */
   override stopFocusMode(): void {
     this.presence.leave();
     super.stopFocusMode();

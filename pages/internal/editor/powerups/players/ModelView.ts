@@ -44,7 +44,7 @@ interface Material {
 /** One model as it is seen, and turned by the pointer. */
 export class ModelView {
   readonly element = new ModelViewerElement();
-  /** For the user; empty while all is well. */
+  /** What the user is told; empty while all is well. */
   problem = '';
   private isTurned = false;
   private shown: Partial<ModelSettings> = {};
@@ -120,7 +120,7 @@ export class ModelView {
     if (place) element.cameraOrbit = place;
     await element.updateComplete;
     element.jumpCameraToGoal();
-    // Its light and its shadow come with further frames.
+    // The light and the shadow of the model come with further frames.
     for (let frame = 0; frame < 10; frame++) await new Promise(requestAnimationFrame);
     return element.toDataURL();
   }

@@ -10,7 +10,7 @@ export interface PlaybackSettings {
 
 /** Plays one file after the other, and says why it cannot. */
 export class Playback<Element extends HTMLMediaElement = HTMLMediaElement> {
-  /** For the user; empty while all is well. */
+  /** What the user is told; empty while all is well. */
   problem = '';
   private address = '';
   private applied: Partial<PlaybackSettings> = {};

@@ -39,7 +39,7 @@ export class QZ_3DModelViewer_ID extends withProperties(FilePlayer, model) {
   };
   view: ModelView | undefined;
   private isOpening = false;
-  /** Of a model in a picture of the page. */
+  /** The picture that stands for the model in pictures of the page. */
   private picture: string | undefined;
   private seenFrom: string | undefined;
 

@@ -19,7 +19,7 @@ export abstract class TimedPlayer extends FilePlayer {
   abstract playbackRate: number;
   protected abstract readonly medium: 'video' | 'audio';
   private present: Playback | undefined;
-  /** It has been played, and has its controls. */
+  /** The file has been played, so its controls show. */
   protected isUsed = false;
   private hasPlayedByItself = false;
 
@@ -49,7 +49,7 @@ export abstract class TimedPlayer extends FilePlayer {
     return playback;
   }
 
-  /** Whoever comes in to look at it starts in silence. A press on a control does what it says, and no more. */
+  /** Pauses when the user comes in, who may want to look at it in silence. A press on a control does what it says, and no more. */
   override openEditor(editor?: EditorController, event?: MouseEvent): void {
     if (!this.presence.isInUse) this.pause();
     super.openEditor(editor, event);
@@ -67,7 +67,7 @@ export abstract class TimedPlayer extends FilePlayer {
     const { present } = this;
     const [control] = event.composedPath();
     const isOfControl = control instanceof HTMLInputElement || (control instanceof HTMLElement && /BUTTON/.test(control.tagName));
-    // Those of the player act when the key is let go, and would leave the press to the board, which scrolls.
+    // The player's own controls act when the key is released. The press would go on to the board, which scrolls.
     if (event.key === ' ' && control instanceof HTMLElement && control.localName.startsWith('media-')) event.preventDefault();
     if (event.ctrlKey || event.metaKey || event.altKey || isOfControl) return;
     const seek = (by: number) => present && Object.assign(present.element, { currentTime: present.element.currentTime + by });

@@ -52,7 +52,7 @@ export class QZ_3DModelViewer_IDQuickSettings extends PlayerToolbar<Kind> {
   }
 }
 
-/** Of the first one alone. */
+/** The view of the first selected model alone. */
 const viewOf = ({ components: [first] }: Settings<Kind>): Property<ViewType> => ({
   value: viewTypeOf(first?.viewType ?? ''),
   write: (viewType) => first && QZ_ChangeManager.edit([first], () => Object.assign(first, { viewType })),

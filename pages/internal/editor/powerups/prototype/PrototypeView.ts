@@ -12,7 +12,7 @@ export interface PrototypeOwner {
   readonly isPicture: boolean;
   /** What its frame shows; empty for nothing. */
   getDisplayURL(): string;
-  /** It is one of a design tool, which runs without the user's sign-ins. */
+  /** The prototype is one of a design tool, which runs without the user's sign-ins. */
   readonly isOutside: boolean;
   askAI(prompt: string, options: { readonly json: boolean; readonly fast: boolean }): Promise<unknown>;
   /** Another screen shows. */

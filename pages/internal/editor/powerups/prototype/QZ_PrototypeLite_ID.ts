@@ -60,7 +60,7 @@ export class QZ_PrototypeLite_ID
 {
   override readonly kindTitle = 'Prototype';
   override readonly kindIcon = 'device-mobile';
-  /** Its text is only a title. */
+  /** `text` is only a title. */
   override readonly hiddenControls = ['text'];
   readonly mergedTexts = ['prototypeData'] as const;
   readonly changes = prototypeChanges;
@@ -136,7 +136,7 @@ export class QZ_PrototypeLite_ID
     return encodedJSON.write({ ...this.readText(renewed), pointer: this.readText(before).pointer });
   }
 
-  // Its drawing
+  // The drawing
   protected content(): unknown {
     const { view, isGenerating, problem } = this;
     view.follow();
@@ -298,7 +298,7 @@ export class QZ_PrototypeLite_ID
     };
   }
 
-  /** For what is asked from outside the toolbar, in which the user may cancel it. */
+  /** Generates a prototype for code outside the toolbar. That shows the progress, and the user may cancel there. */
   async generate(prompt: string, options: object = {}): Promise<void> {
     if (this.isReadonly || jobs.has(this) || !requireAI()) return;
     this.editor.selectItems([this]);

@@ -18,7 +18,7 @@ export function askForChange({ label, qzid }: PickedElement, cid: string, canIll
   let [prompt, enableImages] = ['', false];
   const end = (dialog: Dialog<Wish>, kind: EditScope) => {
     const words = prompt.trim();
-    // For a new screen the element says enough.
+    // A new screen needs no words: the element says enough.
     if (words || kind === 'add') dialog.close({ kind, prompt: words, enableImages });
     else document.querySelector<HTMLElement>('.prototype-wish textarea')?.focus();
   };

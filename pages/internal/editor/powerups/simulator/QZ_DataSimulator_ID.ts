@@ -136,7 +136,7 @@ export class QZ_DataSimulator_ID
     this.redraw();
   }
 
-  /** Whoever may not change the model turns its knobs for themselves. */
+  /** Stores a parameter that the user has turned. Viewers turn it for themselves. */
   onCommit(id: string, value: number): void {
     if (!this.trial.isHeld(id)) return;
     if (this.isReadonly) this.trial.turn(id, value, false);
@@ -200,7 +200,7 @@ export class QZ_DataSimulator_ID
     };
   }
 
-  /** Whoever may only look has them in the title bar. */
+  /** The exports for viewers, who have no other tools than those in the title bar. */
   private showExports(button: HTMLElement): void {
     const { Picture: _, ...files } = this.exports;
     openMenu(

@@ -17,12 +17,12 @@ export interface SimulatorCard {
   show(shown: ShownSimulation, many?: Many): void;
   /** Pixels of the screen for one of the component. */
   sharpen(sharpness: number): void;
-  /** Its place may have another size. */
+  /** The room for the card may have another size. */
   fit(): void;
   /** Nobody works with it any more. */
   rest?(): void;
   destroy(): void;
-  /** For a report. */
+  /** The card as a picture, for a report. */
   toCanvas(): HTMLCanvasElement | undefined;
   readonly caption?: string;
 }

@@ -109,7 +109,7 @@ export class Trial {
     this.latest = undefined;
   }
 
-  /** With the values as they are now. It may have failed. */
+  /** The run with the present values. It may have failed. */
   get result(): SimulationRun | undefined {
     const { spec, compiled } = this;
     if (!spec || !compiled) return undefined;

@@ -25,7 +25,7 @@ const sides: ChoiceOptions<ReturnType<typeof controlsAt>> = {
 
 type Panel = Settings<QZ_DataSimulator_ID>;
 
-/** Where everything stands in a simulation, and how each of its parameters is turned. */
+/** The controls for the layout of a simulation, and for how each of its parameters is turned. */
 export function arrangement(panel: Panel): unknown[] {
   const [simulator, other] = panel.components;
   const spec = simulator?.document?.spec;

@@ -20,7 +20,7 @@ const metric: Card = (view, { spec, result, step, baseline }) => {
 
 const halfDial = 'M12 66A48 48 0 0 1 108 66';
 
-/** Without a range of its own it reaches as far as the whole run does. */
+/** A gauge. Without a range of its own it reaches as far as the whole run does. */
 const gauge: Card = (view, { spec, result, step }) => {
   const format = formatOf(spec, view.value, view);
   const value = valueAt(result, view.value, step);

@@ -102,7 +102,7 @@ export class ChartCard implements SimulatorCard {
     this.fit(true);
   }
 
-  /** Its size is that of its place, whatever the zoom of the board. */
+  /** Gives the chart the size of its place, whatever the zoom of the board. */
   fit(isSharper = false): void {
     const { offsetWidth: width, offsetHeight: height } = this.element;
     if (width === 0 || height === 0 || (!isSharper && width === this.chart.width && height === this.chart.height)) return;
@@ -331,7 +331,7 @@ export class ChartCard implements SimulatorCard {
       datasets.push({ label: 'Pinned', data: [], ...(this.view.type === 'radar' ? outline : bars) } as never);
     }
     if (baseline) (datasets[1] as Data).data = at(baseline);
-    // It tells the two apart.
+    // The legend tells the present run from the pinned one.
     const { legend } = this.chart.options.plugins ?? {};
     if (legend) legend.display = this.view.type === 'radar' || baseline !== undefined;
   }

@@ -20,7 +20,7 @@ export function buildDataContext(text: string, fileName: string): string {
   return [`Data of the file ${fileName}, ${data.length} rows:`, ...columns, '', head.slice(0, 20).join(' | '), ...sample].join('\n');
 }
 
-/** Where decimals follow a comma, "1.234" is more than a thousand. */
+/** Reads the numbers of a column. If its decimals follow a comma, "1.234" is more than a thousand. */
 function numbersIn(cells: readonly string[]): typeof parseNumber {
   const isIn = (form: RegExp) => cells.some((cell) => form.test(cell.trim()));
   if (!isIn(/^\D?[\d.]*\d,\d{1,2}\D*$/) || isIn(/^\D?\d+\.\d{1,2}\D*$/)) return parseNumber;

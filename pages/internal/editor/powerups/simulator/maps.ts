@@ -319,7 +319,7 @@ export class MapCard implements SimulatorCard {
     else this.draw();
   }
 
-  /** For a report: all of it, as at rest. */
+  /** The whole map as a picture, as at rest, for a report. */
   toCanvas(): HTMLCanvasElement | undefined {
     const { picture, shown } = this;
     if (!picture || !shown) return undefined;

@@ -55,10 +55,10 @@ const spreadsheet = {
   esize: sheetSize(emptySheet()),
 };
 
-/** It shows for two seconds, and fades. */
+/** How long a message shows, in milliseconds: two seconds, and the time to fade. */
 const feedbackTime = 2300;
 
-/** Where somebody was writing before the page was fetched anew, by the lasting names of its row and column. */
+/** The cell in which the user was writing before the page was fetched anew, by the lasting names of its row and column. */
 interface Left extends LeftCell {
   readonly row: string;
   readonly col: string;
@@ -74,7 +74,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   readonly selection = new SheetSelection(this);
   readonly view = new SheetView(this);
   readonly results = new Results();
-  /** Where somebody writes. */
+  /** The cell in which the user writes. */
   field: SheetCellField | undefined;
 
   /** What the clipboard has just done, and the cells that it has taken. */
@@ -205,7 +205,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     this.field.start(isNew);
   }
 
-  /** Without `isKept` the cell has its old text again. */
+  /** Ends the writing. Without `isKept` the cell has its old text again. */
   endWriting(isKept = true): void {
     const { field } = this;
     if (!field) return;
@@ -241,7 +241,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     XLSX: () => this.handleExportXLSX(),
   };
 
-  /** With what the formulas come to, for a mail or another program. */
+  /** Copies the results of the formulas as CSV, for a mail or another program. */
   async handleCopyCSV(): Promise<void> {
     const { document: sheet } = this;
     if (!sheet) return;
@@ -351,7 +351,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     if (cells.length > 0) this.change(name, ...([{ ...fields, cells }] as unknown as FieldsOf<(typeof spreadsheetChanges)[Name]>));
   }
 
-  /** Of the cell that the keys are about. */
+  /** The format of the selected cell. */
   get formatOfSelected(): CellFormatting {
     const { selectedCell: cell } = this.selection;
     const id = cell ? getCellId(cell.row, cell.col) : '';
@@ -377,7 +377,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     this.change('fitcolumns', { widths, room });
   }
 
-  /** Those in which something is selected. */
+  /** Deletes the rows or columns in which something is selected. */
   deleteLines(axis: SheetAxis): void {
     this.endWriting();
     const [from, to] = this.selection.linesOf(axis) ?? [];

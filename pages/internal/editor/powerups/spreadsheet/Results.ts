@@ -28,7 +28,7 @@ export class Results {
   private data: Worksheet['data'] = {};
   private calculation: Calculation | undefined;
 
-  /** With what is being written. True when formulas wait for their code, and show their texts until then. */
+  /** Takes the sheet, with what is being written. True when formulas wait for their code, and show their texts until then. */
   takeIn(sheet: Worksheet, field: SheetCellField | undefined): boolean {
     const { place, element } = field ?? {};
     this.data = place && element ? { ...sheet.data, [getCellId(place.row, place.col)]: element.value } : sheet.data;

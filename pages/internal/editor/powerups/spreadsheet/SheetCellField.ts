@@ -66,7 +66,7 @@ export class SheetCellField {
     if (this.entry.references.length > 0) this.spreadsheet.redraw();
   }
 
-  /** Where it lies by now; nothing once somebody has deleted its row or column. */
+  /** The present position of the cell; nothing once somebody has deleted its row or column. */
   get place(): CellPlace | undefined {
     const { document: sheet } = this.spreadsheet;
     const { rows, cols } = sheet ? lineNames(sheet) : { rows: [], cols: [] };
@@ -74,7 +74,7 @@ export class SheetCellField {
     return row < 0 || col < 0 ? undefined : { row, col };
   }
 
-  /** With `isKept` the text stays, else the cell has its first one again. */
+  /** Ends the writing. With `isKept` the text stays, else the cell has its first one again. */
   close(isKept: boolean): void {
     if (this.end.signal.aborted) return;
     this.end.abort();
@@ -83,7 +83,7 @@ export class SheetCellField {
     else if (this.present === this.stored) this.store(this.first);
   }
 
-  /** Where somebody has moved rows or columns, the formula names its cells anew. What was typed since stays behind it. */
+  /** Gives the cells in a formula their new names after somebody has moved rows or columns. What was typed since stays behind it. */
   followSheet(): void {
     const { element, present: now, stored, lines, spreadsheet } = this;
     this.lines = spreadsheet.document ? lineNames(spreadsheet.document) : lines;
@@ -115,7 +115,7 @@ export class SheetCellField {
     return mergePlainWords(hasOwn ? stored : first, value, present);
   }
 
-  /** Where somebody else writes too, it waits until the user leaves the cell or the project. */
+  /** Stores the text, unless somebody else writes in the cell, too: then it waits until the user leaves the cell or the project. */
   private keep(): void {
     if (this.present === this.stored) this.store(this.element.value);
   }

@@ -13,9 +13,9 @@ export class SheetSelection {
   private cell: CellPlace | undefined;
   /** The corner that stays while a range grows. */
   private anchor: CellPlace | undefined;
-  /** Where the user began to go on by Tab: Enter leads to the cell below. */
+  /** The cell in which the user began to go on by Tab: Enter leads to the one below it. */
   private home: CellPlace | undefined;
-  /** With several cells, all of them; else nothing. */
+  /** The selected cells, if there are several; else empty. */
   private picked: ReadonlySet<string> = new Set();
   private bounds: { readonly of: ReadonlySet<string>; readonly corners: readonly [CellPlace, CellPlace] } | undefined;
   private names: Names | undefined;
@@ -56,7 +56,7 @@ export class SheetSelection {
     return (end.row - start.row + 1) * (end.col - start.col + 1) === cells.length ? corners : undefined;
   }
 
-  /** Of the least block of cells that holds all that are selected. */
+  /** Two corners of the smallest block that holds all selected cells. */
   private get corners(): readonly [CellPlace, CellPlace] | undefined {
     const { selectedCell: cell, picked } = this;
     if (picked.size === 0) return cell && [cell, cell];
@@ -162,7 +162,7 @@ export class SheetSelection {
       const [down, across] = [places.rows.get(before.rows[row] ?? ''), places.cols.get(before.cols[col] ?? '')];
       return down === undefined || across === undefined ? undefined : { row: down, col: across };
     };
-    // Where it was deleted, the cell that has taken its place is selected.
+    // A deleted cell gives its selection to the one that has taken its place.
     const near = (place: CellPlace) =>
       moved(place) ?? { row: Math.min(place.row, sheet.rows - 1), col: Math.min(place.col, sheet.cols - 1) };
     this.cell &&= near(this.cell);

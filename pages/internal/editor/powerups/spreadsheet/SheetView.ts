@@ -4,7 +4,7 @@ import type { SheetAxis, Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import { columnWidth, headWidth, isDrawnWhole, rowHeight } from './sizes.ts';
 
-/** So many pixels beyond what is in sight are drawn too. */
+/** How far beyond the view cells are drawn, in pixels. */
 const reach = 400;
 
 /** A row or column that is drawn, or a gap in the place of several that are not. */
@@ -35,7 +35,10 @@ export class SheetView {
     this.top = top;
   }
 
-  /** For the next drawing. Where somebody writes is always drawn, however far they have scrolled. */
+  /**
+   * Works out the rows and columns of the next drawing. The cell in which the user writes is always among them, however far they have
+   * scrolled.
+   */
   layOut(sheet: Worksheet): Readonly<Record<SheetAxis, readonly ShownLine[]>> {
     const { rows } = lineNames(sheet);
     this.starts = {
@@ -97,7 +100,7 @@ export class SheetView {
   }
 }
 
-/** Where each line begins, and at last where all end. */
+/** The position at which each line begins, and at last the end of all. */
 function startsOf(count: number, sizeOf: (line: number) => number): number[] {
   const starts = [0];
   for (let line = 0; line < count; line++) starts.push((starts[line] ?? 0) + sizeOf(line));

@@ -56,7 +56,7 @@ export function shownCells(spreadsheet: QZ_Spreadsheet_ID): string[][] {
   return sheet ? blockOf(selection).map((row) => row.map((id) => (id ? shownValue(spreadsheet, sheet, id) : ''))) : [];
 }
 
-/** Of cells that were picked one by one, those between them stay empty. */
+/** The selected cells as a block. If they were picked one by one, those between them are empty. */
 function blockOf(selection: QZ_Spreadsheet_ID['selection']): string[][] {
   const [rows, cols] = [selection.linesOf('rows'), selection.linesOf('cols')];
   if (!rows || !cols) return [];

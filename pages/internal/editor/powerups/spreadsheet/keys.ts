@@ -121,7 +121,7 @@ function nextRow(spreadsheet: QZ_Spreadsheet_ID): void {
   const hasText = Boolean(field?.element.value);
   spreadsheet.endWriting();
   const start = selection.rowStart;
-  // Whoever has written in the last row goes on in a new one.
+  // A user who has written in the last row goes on in a new one.
   if (start && hasText) spreadsheet.change('growbelow', { row: start.row });
   const { document: sheet } = spreadsheet;
   if (start && sheet) selection.selectCell(within(sheet, start.row + 1, start.col));

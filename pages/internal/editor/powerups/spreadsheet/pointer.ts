@@ -37,7 +37,7 @@ export function pressGrid(spreadsheet: QZ_Spreadsheet_ID, press: PointerEvent): 
     return;
   }
   const cell = cellOf(met);
-  // With Shift there has to be a corner that stays; a drag brings one along.
+  // A selection by Shift needs a corner that stays; a drag begins with one.
   const hasCorner = !press.shiftKey || !selection.isEmpty;
   if (cell && isMore) selection.toggleCellSelection(cell);
   else if (hasCorner) select(spreadsheet, met, press.shiftKey);
@@ -67,7 +67,7 @@ function pointAtRange(spreadsheet: QZ_Spreadsheet_ID, press: PointerEvent, entry
   runGesture(press, spreadsheet.editor.lifetime, () => ({ cursor: 'crosshair', move, end, cancel: end }), end);
 }
 
-/** With `isRange` all from the corner that stays. */
+/** Selects the cell, row or column at the pointer; with `isRange` all from the corner that stays. */
 function select({ selection }: QZ_Spreadsheet_ID, met: Met | undefined, isRange: boolean): void {
   const cell = met && cellOf(met);
   if (cell && isRange) selection.selectRange(cell);

@@ -24,7 +24,7 @@ export class DockedBar {
     render(html`${tools}`, this.element);
   }
 
-  /** It fades out while the pill comes back. */
+  /** Fades the bar out while the canvas's own one comes back. */
   leave(): void {
     leaving = this;
     this.element.inert = true;

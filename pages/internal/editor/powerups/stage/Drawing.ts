@@ -23,7 +23,7 @@ export abstract class Drawing<
     this.stage = stage;
     this.select(this.chosen);
     this.redraw();
-    // Whoever writes in it from now on finds its tools there.
+    // Drawn at once, so that a text which the user begins now finds its tools.
     this.redrawNow();
   }
 

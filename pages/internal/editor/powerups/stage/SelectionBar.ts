@@ -23,7 +23,7 @@ export class SelectionBar {
     this.element.dataset.stage = '';
   }
 
-  /** It is gone while the pointer holds something, or a text is written, as it would lie over the work. */
+  /** Draws the bar. It is hidden while the pointer holds something, or a text is written, as it would lie over the work. */
   draw(tools: () => unknown): void {
     const { stage, editor, element, anchor } = this;
     const { held, writing, band, selection, view, nudge, way = { x: 0, y: 0 } } = stage;
@@ -70,7 +70,7 @@ export class SelectionBar {
     return around;
   }
 
-  /** So much of the foot of the canvas belongs to something else, in pixels. */
+  /** Keeps the bar above the foot of the canvas, which belongs to something else, in pixels. */
   keepAbove(height: number): void {
     this.element.style.setProperty('--stage-foot', `${height}px`);
   }

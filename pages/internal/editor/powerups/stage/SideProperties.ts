@@ -8,7 +8,7 @@ export interface DescribedSelection {
   readonly title: readonly [title: string, more?: string];
   readonly tools?: unknown;
   readonly content: unknown;
-  /** For what has only taken the place of the properties. */
+  /** Closes what has only taken the place of the properties. */
   readonly close?: () => void;
 }
 
@@ -24,7 +24,7 @@ export class SideProperties {
     this.element.dataset.stage = '';
   }
 
-  /** Without anything to describe, the component's own panel shows. */
+  /** Shows what is selected inside; without that, the component's own panel shows. */
   draw(described: DescribedSelection | undefined): void {
     if (described) {
       const { title, tools = nothing, content, close } = described;

@@ -9,7 +9,7 @@ const mostHeight = 480;
 
 export interface PanelOptions {
   readonly label: string;
-  /** Where it stands unless the user has dragged it away. */
+  /** The position of the panel, unless the user has dragged it away. */
   readonly place: (panel: Readonly<Box>) => Point;
   readonly band: () => Box;
   readonly close: () => void;

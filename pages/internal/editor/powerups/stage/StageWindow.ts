@@ -27,7 +27,7 @@ import { StyleBar } from './StyleBar.ts';
 export interface Filling {
   /** Names the toolbar: "Design tools". */
   readonly label: string;
-  /** Its tools, in the place of the pill. */
+  /** The tools, in the place of the canvas's own. */
   tools?(): unknown;
   /** Buttons of its own for what is selected. */
   selectionTools?(): unknown;
@@ -37,7 +37,7 @@ export interface Filling {
   properties?(): unknown;
   /** These have place and size themselves. */
   readonly placesItself?: true;
-  /** Where the properties stand, unless that is beside the component. They belong to what is selected then, and close with that. */
+  /** The position of the properties, unless that is beside the component. They belong to what is selected then, and close with that. */
   placeProperties?(panel: Readonly<Box>, band: Readonly<Box>): Point | undefined;
   /** What the properties are about, in the place of their name, and more about that. */
   propertiesTitle?(): readonly [title: string, more: string];
@@ -55,7 +55,7 @@ export interface Filling {
 export interface OwnPanel {
   readonly label: string;
   readonly content: unknown;
-  /** Where it stands beside a box of the window; without it, where the properties would. */
+  /** The position beside a box of the window; without it, that of the properties. */
   readonly place?: (panel: Readonly<Box>, band: Readonly<Box>) => Point;
   /** The bar over the selection stays. */
   readonly keepsBar?: true;
@@ -74,17 +74,17 @@ export class StageWindow {
   private readonly styleBar: StyleBar;
   private readonly layers: LayersPanel;
   private readonly groupNote: HTMLElement;
-  /** Where the window has a panel at the right, the properties stand there and do not float. */
+  /** The properties in the right side of the window, for a user who keeps that open; otherwise they float. */
   private readonly side: SideProperties;
   /** The user has asked for the panel of the component itself, until the next press in the drawing or another selection. */
   private showsFrame = false;
   private readonly panels = new Map<PanelName, StagePanel>();
   private strip: HTMLElement | undefined;
-  /** Where it began when we last looked. */
+  /** The upper edge of the strip when it was last looked at. */
   private stripTop = Number.POSITIVE_INFINITY;
   /** What was selected when the properties were last drawn. */
   private described = '';
-  /** Where the component and the canvas lay when the panels were last placed. */
+  /** The positions of the component and the canvas when the panels were last placed. */
   private place = '';
   private frame = 0;
   private timer = 0;
@@ -100,7 +100,10 @@ export class StageWindow {
   ) {
     this.isFocused = editor.focusMode;
     this.follower = {
-      /** With another zoom the handles have another size, and the component's own tools may offer something else. */
+      /**
+       * The stage follows the view, as another zoom changes the size of the handles, and the component's own toolbar, which may offer
+       * something else.
+       */
       get followed() {
         return [editor.view, editor.lastQuickSetting].filter((drawn) => drawn != null);
       },
@@ -144,7 +147,7 @@ export class StageWindow {
   }
 
   private float(name: PanelName): void {
-    // Whoever asks for the properties is done with what stands in their place.
+    // A user who asks for the properties is done with what stands in their place.
     if (name === 'properties') {
       this.filling.panel?.()?.close();
       this.described = this.stage.selection.ids.join();
@@ -339,7 +342,7 @@ export class StageWindow {
       this.follow();
     };
     if (this.panels.size > 0) this.frame = requestAnimationFrame(look);
-    // It does not hang on the drawing, which may be under way just now.
+    // The strip is checked by a timer, and not with each drawing, as one may be under way just now.
     else if (this.strip) this.timer = window.setTimeout(look, stripPause);
   }
 

@@ -10,7 +10,7 @@ interface LayerActions {
   readonly showProperties: (() => void) | undefined;
 }
 
-/** Of the commands that rows of the layers have, too. */
+/** The commands of the stage that rows of the layers have, too. */
 const { hide, lock, duplicate, delete: remove } = stageCommands;
 export const layerKeys = keyTable<Stage>([hide, lock, duplicate, remove]);
 

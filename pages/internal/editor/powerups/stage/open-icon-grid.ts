@@ -4,7 +4,7 @@ import { TileGrid } from '#common/widgets/lists/TileGrid.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 
 interface Given {
-  /** Those that such words find, by their names; without a word all. */
+  /** The names of the icons that these words find; without a word all. */
   readonly find: (words: string) => readonly string[];
   readonly face: (name: string) => unknown;
   readonly present: string | undefined;

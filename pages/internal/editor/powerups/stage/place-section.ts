@@ -4,7 +4,7 @@ import { numberBox } from '#common/widgets/controls.ts';
 import { aroundAll } from '#editor/components/base/around-all.ts';
 import type { Stage } from '#stage/Stage.ts';
 
-/** Where the selection lies and how large it is; a single thing also has its angle. */
+/** The position and the size of the selection; a single thing also has its angle. */
 export function placeSection(stage: Stage): unknown {
   return stage.selection.box ? html`<div class="qz-section-body">${placeFields(stage)}</div>` : nothing;
 }

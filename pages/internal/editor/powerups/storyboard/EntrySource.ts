@@ -18,7 +18,7 @@ interface EntryItem extends PlannedItem {
 export interface EntryOpening {
   /** From the settings. */
   readonly needsName?: boolean;
-  /** It was only just added, as "Character 3". */
+  /** The entry was only just added, as "Character 3". */
   readonly isUnnamed?: boolean;
 }
 
@@ -45,7 +45,7 @@ export class EntrySource implements ItemSource<EntryItem> {
     this.dialog = new ItemDialog(this);
   }
 
-  /** For the next dialog. Answers the id to show: without one, that of a new entry. */
+  /** Prepares the next dialog. Answers the id to show: without one, that of a new entry. */
   begin(id: string | undefined, { needsName = false, isUnnamed = false }: EntryOpening = {}): string {
     this.needsName = needsName;
     this.isUnnamed = isUnnamed;

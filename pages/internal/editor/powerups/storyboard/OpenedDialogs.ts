@@ -31,7 +31,7 @@ export class OpenedDialogs {
     return this.frames.show(id);
   }
 
-  /** Without an id it makes a new one, once that has a name. */
+  /** Shows a character or a named scene. Without an id it makes a new one, once that has a name. */
   showEntry(list: EntryList, id?: string, opening?: EntryOpening): Promise<void> {
     const source = this.entries[list];
     return source.dialog.show(source.begin(id, opening));
@@ -56,7 +56,7 @@ export class OpenedDialogs {
     await this.comeBack(frameId);
   }
 
-  /** For one of the user's own fields. */
+  /** Lets the user pick a file for one of their own fields. */
   async pickFile(frameId: string, fieldId: string, kind: FieldFileKind): Promise<void> {
     this.frames.close();
     const file = await (await this.storyboard.editor.use('imageController'))?.pick('Choose a file', kind);
@@ -75,7 +75,7 @@ export class OpenedDialogs {
     if (wasOpen && source.find(id)) await dialog.show(id);
   }
 
-  /** Where the AI can draw for this storyboard. */
+  /** The button that draws with AI, if that is possible for this storyboard. */
   drawingButton(kind: StoryboardPicture, id: string): TemplateResult | typeof nothing {
     if (!this.drawing.isOffered) return nothing;
     return html`<button class="qz-btn" @click=${() => this.drawing.open(kind, id)}>${icon('sparkles')}Generate with AI</button>`;

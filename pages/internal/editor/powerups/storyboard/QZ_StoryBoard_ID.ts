@@ -61,11 +61,11 @@ export class QZ_StoryBoard_ID extends withProperties(
   readonly writing = new FieldWriting(this);
   readonly search = new PlanningSearch(this, 'Search storyboard');
   readonly dialogs = new StoryboardDialogs(this);
-  /** Of the frames; the last one that was pressed comes last. */
+  /** The ids of the selected frames; the last one that was pressed comes last. */
   selectedIds: readonly string[] = [];
   /** The frame whose cover plays. */
   playingId = '';
-  /** That of the settings which the user has gone to; nothing while the board shows. */
+  /** The section of the settings that shows; nothing while the board does. */
   section: StoryboardSection | undefined;
   private loadedSettings: SettingsScreen | undefined;
   private chosenView: ViewMode = 'frames';
@@ -100,7 +100,7 @@ export class QZ_StoryBoard_ID extends withProperties(
     return this.storyboardTheme === 'dark';
   }
 
-  /** It fits all frames, whatever else this window shows. */
+  /** The board is high enough for all frames, whatever else this window shows. */
   protected override measure(): ContentSize {
     if (this.viewMode !== 'frames' || this.settingsScreen || this.search.isOn) return {};
     const heightOf = (selector: string) => this.ground.querySelector<HTMLElement>(selector)?.offsetHeight ?? 0;
@@ -130,7 +130,7 @@ export class QZ_StoryBoard_ID extends withProperties(
     this.selectFrames([]);
   }
 
-  /** It stands in place of the board. Nobody has it who may only look. */
+  /** The settings, which stand in place of the board. Viewers have none. */
   get settingsScreen(): SettingsScreen | undefined {
     return this.section && !this.isReadonly ? this.loadedSettings : undefined;
   }
@@ -156,7 +156,7 @@ export class QZ_StoryBoard_ID extends withProperties(
     scrollTo(this.ground.querySelector(`[data-section=${section}]`));
   }
 
-  /** Of what nobody has switched on, the frames show instead. */
+  /** The view that shows: the frames, if nobody has switched on the chosen one. */
   get viewMode(): ViewMode {
     return this.isOffered(this.chosenView) ? this.chosenView : 'frames';
   }
@@ -231,7 +231,7 @@ export class QZ_StoryBoard_ID extends withProperties(
     else this.importScript(imported);
   }
 
-  /** Its frames come behind those that are there, or in place of the whole board. */
+  /** Adds the frames of a script behind those that are there, or puts them in place of the whole board. */
   private importScript({ storyboardData, replace }: ImportedBoard): void {
     const scenes = storyboardData.scenes.map((scene) => ({ ...scene, frames: framesWithNewIds(scene.frames) }));
     const frames = scenes.flatMap(({ frames }) => frames);
@@ -275,7 +275,7 @@ export class QZ_StoryBoard_ID extends withProperties(
       this.change('deleteentry', { list, id });
   }
 
-  /** Without its settings. */
+  /** The content without the settings. */
   override getSaidContent(): unknown {
     const { scenes = [], settings } = this.document ?? {};
     const { characters, customScenes } = settings?.storyboardSettings ?? {};

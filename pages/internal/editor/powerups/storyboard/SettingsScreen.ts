@@ -44,7 +44,7 @@ const typeLabels = Object.fromEntries(Object.entries(frameFieldTypes).map(([type
 
 /** Stands in place of the board while the user sets up its fields, numbers and lists. */
 export class SettingsScreen {
-  /** Of the field that the user is about to add. */
+  /** The type of the field that the user is about to add. */
   private newType: FrameFieldType = 'text';
 
   constructor(private readonly storyboard: QZ_StoryBoard_ID) {}

@@ -18,7 +18,7 @@ export const fieldTags = (fields: readonly FrameField[], { metadata }: Storyboar
     return text ? { name, text } : [];
   });
 
-/** Of a file it is enough to know that there is one. */
+/** The tag of a field. For a file it is enough to know that there is one. */
 function textOf(type: string | undefined, name: string, value: string): string {
   if (type === 'checkbox') return value === 'true' ? name : '';
   if (type === 'date') return formatDay(value, 'MMM d, yy');

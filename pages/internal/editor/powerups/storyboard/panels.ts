@@ -65,7 +65,7 @@ export class QZ_StoryBoard_IDQuickSettings extends IllustratedToolbar<QZ_StoryBo
     ];
   }
 
-  /** For the frames that are selected within it. */
+  /** The buttons for the selected frames. */
   private frameSection(): unknown[] {
     const [storyboard] = this.components;
     const ids = storyboard?.selectedFrames.map(({ id }) => id) ?? [];

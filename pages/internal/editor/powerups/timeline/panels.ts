@@ -17,7 +17,7 @@ const labelTypes = { date: 'Dates', label: 'Labels' };
 
 const themeOf = ({ theme = 'light' }: TimelineSettings): keyof typeof themes => (Object.hasOwn(themes, theme) ? theme : 'light');
 
-/** Of the documents of all that are selected. */
+/** The settings in the documents of all selected timelines. */
 const settingsOf = (panel: Settings<QZ_Timeline_ID>) => ({
   theme: documentProperty(
     panel,

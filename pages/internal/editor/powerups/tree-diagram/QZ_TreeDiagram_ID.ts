@@ -42,7 +42,7 @@ const diagram = {
   text: '',
   autoFold: '',
   ...fill({ fillType: 'none' }),
-  /** Of the lines; empty for that of the theme. */
+  /** The colour of the lines; empty for that of the theme. */
   borderColors: [''] as readonly string[],
   esize: { width: 660, height: 320 },
 };
@@ -72,7 +72,7 @@ export class QZ_TreeDiagram_ID extends withProperties(
   private panel: TreeNodePanel | undefined;
   private foldedFor = { key: '', isLarge: false };
 
-  /** It is as large as its tree. */
+  /** The component is as large as its tree. */
   override get resizes(): Resizes {
     return 'none';
   }
@@ -305,7 +305,7 @@ export class QZ_TreeDiagram_ID extends withProperties(
   }
 }
 
-/** Without ids, colours and pictures. */
+/** The tree as the AI reads it, without ids, colours and pictures. */
 function inAIForm({ name, url, status, role, department, note, owner, blocks, children }: TreeNode): object {
   const texts = Object.entries({ url, status: status === 'none' ? '' : status, role, department, note, owner }).filter(([, text]) => text);
   return {

@@ -5,7 +5,7 @@ import type { TreeNode } from '#contract/powerups/tree-diagram.ts';
 const bareDomain = /^((?:[a-z\d](?:[a-z\d-]*[a-z\d])?\.)+(?!(?:html?|php|aspx?|jsp|pdf)\b)[a-z]{2,}(?::\d+)?)(\/\S*)?$/i;
 const originOf = (address: string) => /^https?:\/\/[^/\s]+/i.exec(address.trim())?.[0] ?? '';
 
-/** Where the paths of a site map lead: the root says it, or else the first page that has a whole address. Empty for none. */
+/** The origin for the paths of a site map: the root says it, or else the first page that has a whole address. Empty for none. */
 export function siteOrigin(root: TreeNode | undefined): string {
   const url = root?.url.trim() ?? '';
   const domain = bareDomain.exec(url)?.[1];

@@ -16,7 +16,7 @@ interface Left extends LeftWriting {
   readonly selectedId: string;
 }
 
-/** Where the branch that is dragged would land. */
+/** The position that a dragged branch would get. */
 export interface Landing {
   readonly dropId: string;
   readonly zone: DropZone;
@@ -51,7 +51,7 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
 
   /** The ids of what is folded until the user opens it. */
   protected foldedAtFirst?(root: Node): Iterable<string>;
-  /** Where else a branch may land than on or beside the node under the pointer. */
+  /** Other positions for a branch than on or beside the node under the pointer. */
   landingAt?(at: Point, dragId: string): Landing | undefined;
   /** Another node is selected. */
   protected selectionChanged?(id: string): void;
@@ -101,7 +101,7 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
     this.selectionChanged?.(id);
   }
 
-  /** It names a tree that is new, also one that shows examples, and adds to any other. */
+  /** Begins to write at the first letter: the name of a tree that is new, also one that shows examples, or else a new child of the root. */
   override beginWriting(): void {
     const { tree } = this;
     if (!tree) return;
@@ -141,7 +141,7 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
     this.commitNewNode(this.addSibling(id));
   }
 
-  /** It is named at once. */
+  /** Selects a new node, whose name the user then writes. */
   protected commitNewNode(id: string | undefined): void {
     if (!id) return;
     this.selectNode(id);
@@ -163,7 +163,7 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
     this.redrawNow();
   }
 
-  /** Whoever writes one node after the other needs Enter only once between them. */
+  /** Notes which node has just been written: a user who writes one after the other needs Enter only once between them. */
   endNode(id: string): void {
     this.endedId = id;
   }
@@ -173,7 +173,7 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
     return key;
   }
 
-  /** Where an arrow key leads from a node of a tree that grows downwards. */
+  /** The neighbour to which an arrow key leads, in a tree that grows downwards. */
   protected neighbour(id: string, key: string): Node | undefined {
     return neighbourOf(this.tree, id, key, this.folded.has(id));
   }

@@ -29,7 +29,7 @@ export const nodeWidth = 188;
 /** Between neighbours, below a level, and around and between stacked nodes. */
 const [siblingSeparation, levelGap, stackIndent, stackGap] = [20, 40, 22, 10];
 
-/** Where a node stands. A stacked one hangs in a column with others, and its neighbours lie above and below it. */
+/** The box of a node. A stacked one hangs in a column with others, and its neighbours lie above and below it. */
 export interface NodePlace extends Box {
   readonly isStacked: boolean;
 }

@@ -30,7 +30,7 @@ export class MovingPicture {
   private readonly needs = new Needs();
   /** What the pointer did in the recordings that play, by stored addresses. */
   private readonly tracks = new Map<string, EventTrack>();
-  /** Those of all scenes, so that they are there when it comes to them. */
+  /** The pictures of all scenes, so that they have loaded when their scene comes. */
   protected pictures: readonly HTMLImageElement[] = [];
 
   /** `arrived` hears of letters and icons that were missing: it is to be shown again. */

@@ -48,7 +48,7 @@ type Table = typeof videoChanges;
 export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   override readonly kindTitle = 'Video maker';
   override readonly kindIcon = 'movie';
-  /** Its text is only a title. */
+  /** `text` is only a title. */
   override readonly hiddenControls = ['text'];
   readonly mergedTexts = ['videoData'] as const;
   override readonly changes = videoChanges;
@@ -75,12 +75,12 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   readonly orders = new Orders(this);
   readonly recordings = new Recordings(this);
 
-  /** With each step of the zoom. */
+  /** Fits the badge of the video with each step of the zoom. */
   private readonly zoomFollower: Follower = { followed: [], renderNow: () => fitBadge(this) };
 
   constructor() {
     super();
-    // Whoever works on what they see stops it there. The stage hears of the press after this.
+    // A press on the picture stops the video there, so that the user works on what they see. The stage hears of the press after this.
     this.ground.addEventListener('pointerdown', (event) => this.stopFor(event), { capture: true });
   }
 
@@ -138,7 +138,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return [text, ...(said ?? [])].filter(Boolean).join('\n');
   }
 
-  /** For who only looks: the timeline under the video, or nothing there. */
+  /** Shows the timeline under the video to a viewer, or hides it. */
   async toggleStrip(): Promise<void> {
     if (this.timeline) this.timeline = undefined;
     else {
@@ -158,7 +158,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     Reflect.apply(this.preview, this, [name, ...fields]);
   }
 
-  // Its scenes
+  // The scenes
 
   override addPage(duplicate = false): void {
     this.player.leave();
@@ -277,7 +277,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     super.stopInteract();
   }
 
-  /** Those of a local file do not last as long as the video, so they lie beside it. */
+  /** Pictures of a local file do not last as long as the video, so they lie beside it. */
   override takePicture(image: QZ_Image, at: Point): boolean {
     return !qz_main.FILEMODE && super.takePicture(image, at);
   }
@@ -338,7 +338,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     done(await mediaOf(this.document, progress).catch((error) => ({ error: problemText(error) })));
   }
 
-  /** Its scenes in pictures, for an agent that has made or changed them. */
+  /** Pictures of the scenes, for an agent that has made or changed them. */
   async agentPreview(): Promise<Looks | undefined> {
     return (await import('./files/of-video.ts')).videoLooks(this.document);
   }

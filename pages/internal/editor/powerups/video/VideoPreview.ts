@@ -8,11 +8,11 @@ import { Sounds } from './Sounds.ts';
 
 /** The owner of a preview, which hears what that does. */
 export interface PreviewOwner {
-  /** It has begun or ended to play, stands at another time, or gives way to what is edited. */
+  /** The preview has begun or ended to play, stands at another time, or gives way to what is edited. */
   changed(): void;
-  /** With each frame while it plays, for playheads. */
+  /** Called with each frame while the video plays, for playheads. */
   moved?(t: number): void;
-  /** It has stopped in another scene. */
+  /** The preview has stopped in another scene. */
   turnTo(scene: string): void;
 }
 
@@ -117,7 +117,7 @@ export class VideoPreview {
     this.owner.changed();
   }
 
-  /** For somebody who has not seen it yet: the first scene shows as a still. */
+  /** Goes back to the start for somebody who has not seen the video yet: the first scene shows as a still. */
   goToStart(): void {
     this.leave();
     this.t = 0;
@@ -148,7 +148,7 @@ export class VideoPreview {
       this.owner.moved?.(this.t);
       return;
     }
-    // Where two scenes meet, the later one has begun.
+    // At that time the next scene has already begun, so the preview stops just before it.
     this.t = stopAt === undefined ? end : Math.max(0, end - 0.001);
     if (stopAt === undefined) this.pause();
     else this.leave();

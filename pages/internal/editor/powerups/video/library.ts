@@ -20,7 +20,7 @@ export const library: LibraryProvider = {
   },
 };
 
-/** Its pictures are only drawn when they are needed, so the item stays the same object. */
+/** Adds the moving picture to an item. It is only drawn when it is needed, so the item stays the same object. */
 function moving(item: LibraryItem): LibraryItem {
   const { key = '' } = item.payload as { readonly key?: string };
   const motion = motionPiece(key);

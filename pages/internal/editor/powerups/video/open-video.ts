@@ -7,7 +7,7 @@ import { videoSections } from './sections.ts';
 import { VideoTimeline } from './timeline/VideoTimeline.ts';
 import { VideoTools } from './tools.ts';
 
-/** Those that a stage has for what is selected. */
+/** The keys that a stage has for what is selected. */
 const editingKeys = /^(?:Ctrl\+)?(?:Alt\+)?(?:Shift\+)?(?:Arrow\w+|Enter|Delete|Backspace|Escape)$|^Ctrl\+(?:Shift\+)?[adghlvx]$/;
 
 /** Lets the user work inside a video: on a scene as on a design, with the timeline above the toolbar. */

@@ -53,7 +53,7 @@ export class VideoTools extends DesignTools {
     return super.selectionTools().toSpliced(1, 0, animation, this.makingTools());
   }
 
-  /** Of one picture. */
+  /** The tools that make a new picture, or a video, of a single selected one. */
   private makingTools(): unknown {
     const [only, other] = this.selected;
     if (only?.type !== 'image' || other || only.lock || qz_main.FILEMODE) return nothing;

@@ -158,7 +158,7 @@ export class QZ_Wireframe_ID
     this.takeSize({ width: w, height: h + TITLEBAR });
   }
 
-  // Its size and its look
+  // The size and the look
 
   get setting(): Setting {
     return { device: this.device, sizeMode: this.sizeMode, hand: { w: this.width, h: this.height - TITLEBAR } };
@@ -177,7 +177,7 @@ export class QZ_Wireframe_ID
     return sizeMode(this.device, this.sizeMode);
   }
 
-  /** Its screens are light or dark by a setting of their own. */
+  /** The screens are light or dark by a setting of their own. */
   override get hasOwnColors(): boolean {
     return !this.isBlank;
   }
@@ -202,7 +202,7 @@ export class QZ_Wireframe_ID
     return { width: w, height: h + TITLEBAR };
   }
 
-  /** It follows from the document alone. */
+  /** The size follows from the document alone. */
   override get neededSize(): ContentSize | undefined {
     return this.isFitted ? this.measure() : undefined;
   }
@@ -412,7 +412,7 @@ export class QZ_Wireframe_ID
     return { noun: 'wireframe', hint, onlyCreates: isBlank, fields: isBlank ? {} : { device } };
   }
 
-  /** Of an empty one, a change is its first screen. */
+  /** An empty wireframe can be changed, too: that makes its first screen. */
   override get MODIFYAI(): boolean {
     return true;
   }
@@ -425,12 +425,12 @@ export class QZ_Wireframe_ID
     return this.isBlank ? [] : pictureItems(this, () => emptyPictures(this).length === 0);
   }
 
-  /** Its widgets as one reads them: where they stand follows from their order. */
+  /** The widgets as one reads them: their positions follow from the order. */
   override get generatedContent(): unknown {
     return toldScreen(this);
   }
 
-  /** For programs that take all of it. */
+  /** The whole wireframe, for programs that take all of it. */
   getAIData(): string {
     return wireframeAIData(this);
   }

@@ -32,7 +32,7 @@ export class ScreenCanvas {
   private readonly markup = new Map<SVGElement, string>();
   private widgets = new Map<string, Drawn>();
 
-  /** Of the whole frame, as it was drawn last. */
+  /** The size of the whole frame, as it was drawn last. */
   size: WireframeSize = { w: 1, h: 1 };
   private families: readonly string[] = [];
   private addresses = '';

@@ -44,7 +44,7 @@ export class WidgetTool implements SceneMode {
     return { start: () => this.draw(at), click: () => this.place(at) };
   }
 
-  /** Where the pointer is, or else where the user looks. */
+  /** Adds the widget at the pointer, or else where the user looks. */
   confirm(): void {
     const { pointer, view } = this.stage;
     if (pointer) this.place(view.toDrawing(pointer));
@@ -59,7 +59,7 @@ export class WidgetTool implements SceneMode {
     return undefined;
   }
 
-  /** Its corner comes there, as on the canvas. The lines of a text end with the screen. */
+  /** Adds the widget with its corner at this point, as on the canvas. The lines of a text end with the screen. */
   private place({ x, y }: Point): void {
     const { w = 0, h = 0 } = WIDGETS.get(this.key) ?? {};
     const { x: left, width } = this.stage.scene.alignedTo ?? this.stage.scene.ground;

@@ -27,7 +27,7 @@ import { toolKeys } from './WidgetTool.ts';
 export interface ScreenDrawing {
   /** The screen as it shows; a drawn document may lack what follows from it. */
   arranged(document: Wireframe): WireframeScreen;
-  /** Those on their way are not cut by a container that they leave. */
+  /** Draws the screen. The `moving` widgets are not cut by a container that they leave. */
   draw(screen: WireframeScreen, moving?: ReadonlySet<string>): void;
   elementOf(id: string): SVGElement | null;
   /** Bars stand in the place of all words. */
@@ -281,7 +281,7 @@ export class WireframeScene implements Scene<WireframeScreen> {
 
 const longestWords = 60;
 
-/** Its main words, without their marks. */
+/** The main words of a widget, without their marks. */
 function mainWords({ type, props }: WireframeNode): string {
   const values = drawnProps(type, props);
   const lists = Object.entries(WIDGETS.get(type)?.props ?? {}).filter(([key, each]) => isWordsProp(key, each));

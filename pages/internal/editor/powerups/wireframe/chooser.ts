@@ -7,7 +7,7 @@ import { deviceIcon, deviceItems, dimensions } from './devices.ts';
 import { deviceOr } from './drawing/devices.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 
-/** Those that an empty frame offers. */
+/** The devices that an empty frame offers. */
 const PICKER_DEVICES = ['phone', 'tablet', 'desktop', 'none'];
 
 /** Stands in a frame that has no screen yet. */

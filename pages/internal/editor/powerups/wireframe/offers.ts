@@ -44,7 +44,7 @@ export function findItems(items: readonly WidgetItem[], search: string): readonl
 
 const furtherNames = ({ key, props }: OfferedWidget) => (typeof props?.name === 'string' ? namesOfIcon(props.name) : namesOfWidget(key));
 
-/** It is drawn when it comes into view. */
+/** An item of the library, whose tile is drawn when it comes into view. */
 function widgetItem(key: string, group = '', { label, preset, w = 0, h = 0, props = {} }: Partial<CatalogueItem> = {}): WidgetItem {
   const thumb = preset ? { w, h, props } : undefined;
   return {

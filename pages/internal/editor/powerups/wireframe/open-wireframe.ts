@@ -33,7 +33,7 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<WireframeScreen
   const stage: Stage<WireframeScreen> = openStage<WireframeScreen>(wireframe as never, scene, {
     label: 'Wireframe tools',
     tools: () => [
-      // They are asked for before there is a stage.
+      // The toolbar is drawn once before there is a stage.
       wireframe.stage ? widgetTools(wireframe.stage) : nothing,
       html`<button class="qz-tool" aria-label="Add a widget" aria-haspopup="dialog" @click=${showDrawer}>${icon('plus')}</button>`,
     ],

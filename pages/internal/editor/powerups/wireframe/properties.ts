@@ -106,7 +106,7 @@ const asNumbers = ({ value, write, preview }: Property<unknown>): Property<strin
   ...(preview && { preview: (text) => preview(numsOf(text)) }),
 });
 
-/** Its own colours and lines over the theme, as far as the widget paints with them. */
+/** The controls for a widget's own colours and lines, as far as it paints with them. */
 function colorControls(selected: SelectedWidgets, first: WireframeNode, spec: WireframeScreen['look']): unknown[] {
   const { theme } = spec;
   const colors = styleable(theme) ? [...colorUses(first.type)] : [];

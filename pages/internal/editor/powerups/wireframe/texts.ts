@@ -61,7 +61,7 @@ export function nearestTo(texts: readonly WidgetText[], { x, y }: Point): Widget
   return texts.reduce((best, text) => (isBefore(text, best) ? text : best));
 }
 
-/** Where a text stands after others have put in, taken out or moved items, rows or columns; nothing when it has gone. */
+/** The place of a text after others have put in, taken out or moved items, rows or columns; nothing when it has gone. */
 export function pathAfter({ k, i, j }: PartPath, before: WireframeNode, after: WireframeNode): PartPath | undefined {
   if (i === undefined) return { k };
   const [old, now] = [before, after].map(({ type, props }) => drawnProps(type, props)) as [Values, Values];

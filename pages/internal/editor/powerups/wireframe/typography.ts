@@ -71,7 +71,7 @@ export function typeControls(
   ];
 }
 
-/** It shows at once. It is stored when its letters are known, as the heights of the words go by them. */
+/** Shows a font at once, and stores it when its letters are known, as the heights of the words go by them. */
 async function setFont(stage: Stage<WireframeScreen>, ids: readonly string[], family: string): Promise<void> {
   const fields = { ids, style: { font: family || undefined } };
   stage.work.preview?.('setstyle', fields);

@@ -1,7 +1,7 @@
 import { peerColor } from '#common/widgets/avatar.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 
-/** Where a co-editor writes: the place in the source. */
+/** The caret of a co-editor: `place` is its position in the source. */
 export interface PeerCaret {
   readonly name: string;
   readonly color: string;
@@ -48,7 +48,7 @@ export class PeerCarets {
   }
 }
 
-/** Where the thin line in the colour of whoever writes there hangs: on a letter, so that no word can break at it. */
+/** The thin line in the colour of a co-editor who writes there. It hangs on a letter, so that no word can break at it. */
 export interface PeerMark {
   readonly from: number;
   readonly to: number;

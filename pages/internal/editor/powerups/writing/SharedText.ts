@@ -8,9 +8,9 @@ import { QZ_MetaUndo } from '#editor/model/undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from '#editor/model/undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
 
-/** Where somebody writes. */
+/** The editor in which the user writes. */
 export interface WritingSurface {
-  /** With `caretSigns` the text has one of these signs at each end of the selection. */
+  /** The text. With `hasSigns` it has one of the `caretSigns` at each end of the selection. */
   read(hasSigns?: boolean): string;
   /** Shows another text with the smallest change, which is no step of the user's to take back. Signs in it say what is selected. */
   follow(text: string): void;
@@ -33,7 +33,7 @@ export interface WrittenComponent extends QZ_Component {
   readonly isReadonly: boolean;
   /** What one writes; the stored property may hold more. */
   source: string;
-  /** For a source that is no plain text: how what two have written comes together, and the same without the signs of the caret. */
+  /** Merges two versions of a source that is no plain text; `cleanSource` takes out the signs of the caret. */
   mergeSource?(base: string, mine: string, theirs: string): string;
   cleanSource?(source: string): string;
 }
@@ -45,7 +45,7 @@ export class SharedText {
   /** The property without what the user has written, and as this window last knew it. */
   private before: string;
   private known: string;
-  /** Whoever only opens a text changes nothing. */
+  /** Whether the user has written: one who only opens a text changes nothing. */
   private hasWritten = false;
   private step: QZ_UndoDAO | undefined;
   /** What the step has done besides: as the text grows, its neighbours make room. */

@@ -158,7 +158,10 @@ const extensionsOf = ({ language, hasLineNumbers, wraps }: SourceEditorLook): Ex
   wraps ? EditorView.lineWrapping : [],
 ];
 
-/** Where a line wraps, the row ends before the space there: behind it the next word begins. Pressed once more it leads to the end of the line. */
+/**
+ * The End key. In a line that wraps, the row ends before the space there, as the next word begins behind it. Pressed once more it leads to
+ * the end of the line.
+ */
 const toRowEnd =
   (selects: boolean) =>
   (view: EditorView): boolean => {

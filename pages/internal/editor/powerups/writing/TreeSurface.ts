@@ -37,7 +37,7 @@ export abstract class TreeSurface implements OpenSurface {
         scrollThreshold: barHeight,
         decorations: ({ doc }) => DecorationSet.create(doc, this.carets(doc)),
         handleKeyDown: (view, event) => this.offers.press(event) || this.pressLink(event) || goToRowEnd(view, event),
-        // Without a text the editor would let the browser paste into a field of its own, far outside the canvas.
+        // If a paste has no text, the editor lets the browser paste into a field of its own, far outside the canvas.
         handlePaste(_view, event) {
           const files = filesOnly(event.clipboardData);
           if (files) takeFiles(files);
@@ -96,7 +96,7 @@ export abstract class TreeSurface implements OpenSurface {
     view.focus();
   }
 
-  /** Where a place of the source lies in the tree. */
+  /** The position in the tree of a place in the source. */
   protected abstract placeIn(doc: Node, place: number): number | undefined;
 
   get isComposing(): boolean {
@@ -108,7 +108,7 @@ export abstract class TreeSurface implements OpenSurface {
     return tr.setMeta(fromOutside, true).setMeta('addToHistory', false);
   }
 
-  /** With a sign at each end of the selection; nothing where no text is selected. */
+  /** The document with a sign at each end of the selection; nothing where no text is selected. */
   protected get signed(): Node | undefined {
     const { selection, tr } = this.editor.state;
     if (!selection.$from.parent.isTextblock || !selection.$to.parent.isTextblock) return undefined;
@@ -163,7 +163,7 @@ export abstract class TreeSurface implements OpenSurface {
   }
 }
 
-/** Where a row wraps, its end lies before the space there: behind it the next word begins. */
+/** The End key. In a row that wraps, the end lies before the space there, as the next word begins behind it. */
 function goToRowEnd(view: EditorView, { key, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
   const shown = (view.root as Document).getSelection();
   if (key !== 'End' || ctrlKey || metaKey || altKey || !shown?.focusNode) return false;
@@ -176,7 +176,7 @@ function goToRowEnd(view: EditorView, { key, shiftKey, ctrlKey, metaKey, altKey 
   return true;
 }
 
-/** Where a sign of the caret stood, which is gone then. */
+/** Removes a sign of the caret, and answers where it stood. */
 function takeSign(change: Transform, sign: string): number | undefined {
   let place: number | undefined;
   change.doc.descendants((node, pos) => {

@@ -25,7 +25,7 @@ export interface OpenSurface extends WritingSurface {
   insert(text: string): void;
   /** As if the user pressed these keys now. */
   type(text: string): void;
-  /** Where others write in the same text. */
+  /** Shows the carets of others in the same text. */
   showPeers(peers: readonly PeerCaret[]): void;
   destroy(): void;
 }
@@ -54,7 +54,7 @@ interface HandedOver extends LeftWriting {
 /** What these kinds store besides the text. */
 type Stored = { autoHeight: boolean };
 
-/** Where the user has pressed last: the caret goes there. */
+/** The last press of the user: the caret goes there. */
 let press: PointerEvent | undefined;
 addEventListener('pointerdown', (event) => (press = event), { capture: true, passive: true });
 
@@ -75,7 +75,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   private openings = 0;
   private readonly peers = new PeerCarets(this, () => this.caretPlace);
 
-  /** Its width is always the user's. */
+  /** The width is always the user's. */
   override get resizes(): Resizes {
     return this.autoSize ? 'width' : 'both';
   }
@@ -102,7 +102,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     this.presence.stepOut();
   }
 
-  /** Where the caret stands in the source; null while nobody writes. */
+  /** The position of the caret in the source; null while nobody writes. */
   protected get caretPlace(): number | null {
     const text = this.surface?.read(true);
     // The place behind the sign at the end of the selection, without the two signs.
@@ -169,7 +169,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     this.typed = key === 'Backspace' ? this.typed.slice(0, -1) : this.typed + (key === 'Enter' ? '\n' : key);
   }
 
-  /** For what goes on to use the text: with the last letters. */
+  /** The source with the last letters, for what goes on to use it. */
   protected get latest(): string {
     return this.surface?.read() ?? this.source;
   }
@@ -194,7 +194,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     this.redrawNow();
     this.placeTools();
     this.editor.canvas.holder.addEventListener('scroll', this.placeTools, { passive: true });
-    // Who has come in by a double click on the title writes that meanwhile.
+    // A user who has come in by a double click on the title writes that meanwhile.
     if (!this.writings.some(({ name }) => name)) surface.focus(at);
     if (this.takenOver) this.shared.take(this.takenOver);
     this.takenOver = undefined;
@@ -272,7 +272,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     else window.open(picture.src, '_blank', 'noopener');
   }
 
-  /** They go into the library first. Whoever may not add to it is told so there. */
+  /** Puts files into the library, and then into the text. A user who may not add to the library is told so there. */
   private async takeFiles(files: readonly File[]): Promise<void> {
     const library = this.insertFile && (await this.editor.use('imageController'));
     for (const storing of library?.addFiles(files, this.shownFiles) ?? []) {

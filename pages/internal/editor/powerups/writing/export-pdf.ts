@@ -93,7 +93,7 @@ async function layOut(markup: string, hasPicturesInLines: boolean): Promise<HTML
     );
   }
   await document.fonts.ready;
-  // It would have to be broken, and its bar with it.
+  // A quote that is higher than a page has to be broken, and loses its bar.
   for (const quote of sheet.querySelectorAll('blockquote')) quote.classList.toggle('is-broken', quote.offsetHeight > pageHeight);
   return sheet;
 }

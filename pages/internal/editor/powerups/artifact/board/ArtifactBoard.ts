@@ -148,7 +148,7 @@ export class QZ_ArtifactBoard {
     return this.known.links;
   }
 
-  /** Those that are still on the page, with their components. */
+  /** The linked items that are still on the page, with their components. */
   get linkedItems(): readonly (readonly [ItemLink, QZ_Component])[] {
     return this.links.flatMap((link) => {
       const component = this.comp.onPage?.getComponentByCID(link.cid);

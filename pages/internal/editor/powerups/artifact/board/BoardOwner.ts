@@ -7,7 +7,7 @@ import type { ArtifactView } from '../ArtifactView.ts';
 export interface BoardOwner extends Readonly<Box> {
   readonly editor: EditorController;
   readonly onPage: QZ_Page | null;
-  /** Its title. */
+  /** The title. */
   readonly text: string;
   readonly isReadonly: boolean;
   readonly embedLoaded: boolean;

@@ -1,7 +1,7 @@
 /** A device as an application asks for it. */
 export interface HeldDevice {
   readonly device: string;
-  /** Its colour, by its place among them. */
+  /** The index of the colour. */
   readonly finish: number;
   /** On its side. */
   readonly land: boolean;
@@ -18,7 +18,7 @@ export interface DeviceBody {
   readonly side: number;
   readonly top: number;
   readonly bottom: number;
-  /** Of the screen. */
+  /** The radius of the screen's corners. */
   readonly corner: number;
   /** Draws it with the screen at the origin; the screen itself lies over that. */
   draw(pen: Pen): void;

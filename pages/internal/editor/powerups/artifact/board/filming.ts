@@ -18,7 +18,7 @@ import { playInfo } from './seeing.ts';
 
 const underWay = 'Recording the prototype…';
 const mostTaps = 60;
-/** Of one tap without a time of its own, in milliseconds. */
+/** The pause before a tap that has no time of its own, in milliseconds. */
 const usualPause = 900;
 /** Width by height of the video. */
 const ratios: Readonly<Record<string, number>> = { '16:9': 16 / 9, '9:16': 9 / 16, '4:3': 4 / 3, '1:1': 1 };
@@ -183,7 +183,7 @@ export async function encode({ pictures, seconds }: Film, look: Look): Promise<B
 interface Told {
   readonly title: string;
   readonly track: EventTrack | undefined;
-  /** It comes nearer where it is pressed. */
+  /** The picture comes nearer where something is pressed. */
   readonly zoom: boolean;
   readonly pointer: string;
 }
@@ -203,7 +203,7 @@ async function show(board: QZ_ArtifactBoard, content: Blob, { title, track, zoom
     made.text = title;
     editor.loadNewComponent(made, at.x + made.width / 2, at.y + made.height / 2);
     made.seedFromClip({ ...recorded, ...(zoom && { zooms }), screen: { zoom, ripple: pointer !== 'none' } });
-    // Its shape follows from the film.
+    // The shape of the video follows from the film, so it is placed afterwards.
     made.moveBy(at.x - made.x, at.y - made.y);
   });
   board.addLinks([made], true, true);

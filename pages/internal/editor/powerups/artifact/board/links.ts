@@ -9,7 +9,7 @@ export interface ItemLink {
   readonly edit: boolean;
   /** The application has made it. */
   readonly own: boolean;
-  /** Who has linked it, and when. */
+  /** The user who has linked the item; `at` says when. */
   readonly by: string;
   readonly at: number;
 }

@@ -5,7 +5,7 @@ export interface NaturalSize {
   readonly height: number;
 }
 
-/** So long a picture may take to say how large it is, in milliseconds. */
+/** How long a picture may take to load, in milliseconds. */
 const patience = 8000;
 
 /** The size of a picture of the project. Nothing when it cannot be loaded, and in a local file, which has no pictures of the service. */

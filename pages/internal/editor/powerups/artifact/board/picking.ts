@@ -20,7 +20,7 @@ export const pick: Operation<'pick'> = async (board, { kinds, multiple, edit }) 
   const tools = () =>
     html`<label class="qz-check"><input type="checkbox" checked @change=${allow} />It may change ${several ? 'them' : 'it'}</label>`;
   const title = plainWords(comp.text).slice(0, 40) || 'this artifact';
-  // It would cover what is to be clicked.
+  // An application in focus mode would cover what is to be clicked.
   if (editor.focusComp) editor.exitFocusMode();
   const choosing = editor.pickComponents('artifact', `Click ${kindPhrase(asked)}${several ? ', or several,' : ''} for ${title}`, {
     several,

@@ -11,7 +11,7 @@ import { Refused } from './Refused.ts';
 /** The limits of a picture that an application sends: letters of its base64 text, and pixels of either side. */
 export const MAX_UPLOAD_CHARS = 14_000_000;
 export const MAX_IMAGE_SIDE = 8192;
-/** So long the picture of an item may take, in milliseconds. */
+/** How long the picture of an item may take, in milliseconds. */
 const patience = 120_000;
 
 /** A picture of the application's becomes one of the project. */

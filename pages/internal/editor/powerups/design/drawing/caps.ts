@@ -6,7 +6,7 @@ export type Cap = NonNullable<ElementOf<'line'>['cap1']>;
 /** The end of a line at a point. `dir` leads out of the line, in radians; a round end is the stroke's own. */
 export function capSvg(kind: string | undefined, x: number, y: number, dir: number, sw: number, head: number, color: string): Markup {
   const [cos, sin] = [Math.cos(dir), Math.sin(dir)];
-  /** So far back along the line and so far across it. */
+  /** The point that lies so far back along the line and so far across it. */
   const at = (back: number, across: number) => [x - cos * back - sin * across, y - sin * back + cos * across] as const;
   const stroke = { fill: 'none', stroke: color, 'stroke-width': sw, 'stroke-linecap': 'round', 'stroke-linejoin': 'round' };
   switch (kind) {

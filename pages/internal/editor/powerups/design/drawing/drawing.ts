@@ -8,7 +8,7 @@ export interface DrawingContext {
   readonly prefix: string;
   /** Gradients, patterns, clip paths and filters, in the order in which they were made. */
   readonly defs: Markup[];
-  /** Where other pictures lie than those that are stored, by the stored address. */
+  /** Other addresses for pictures, by the stored ones. */
   readonly previews?: ReadonlyMap<string, string>;
   /** False leaves out the signs of pictures and recordings that are still to come. */
   readonly placeholders?: boolean;

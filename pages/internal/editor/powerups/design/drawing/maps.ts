@@ -31,7 +31,7 @@ function around(focus: readonly string[]): WorldBounds {
   const [west, south, east, north] = union(found.map(({ mainland }) => mainland));
   const [dx, dy] = [(east - west) * 0.08 + 1, (north - south) * 0.08 + 1];
   const [bottom, top] = [Math.max(-60, south - dy), Math.min(85, north + dy)];
-  // Of Antarctica nothing is left.
+  // The map ends at 60° south, so nothing is left of Antarctica.
   return bottom < north ? [west - dx, bottom, east + dx, top] : wholeWorld;
 }
 
@@ -88,7 +88,7 @@ function bodyOf(element: MapElement, drawing: DrawingContext): Markup {
   return element.style === 'dots' ? dotted(element, view, fills) : outlined(element, view, fills, gridOf(view, drawing));
 }
 
-/** With so many dots from side to side that countries can be told apart. */
+/** A map of dots: so many from side to side that countries can be told apart. */
 function dotted({ w, land }: MapElement, { bounds, k, project }: MapProjection, fills: ReadonlyMap<string, string>): Markup {
   const [west, , east] = bounds;
   const cols = Math.round(clamp(w / 8, 40, 120));

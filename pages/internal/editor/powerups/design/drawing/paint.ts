@@ -13,14 +13,14 @@ interface Painted {
   readonly fill: DesignFill;
   /** Starts the ids of what the fill needs. */
   readonly id: string;
-  /** Where the outline lies on the page. */
+  /** The box of the outline on the page. */
   readonly box: DesignRect;
   readonly border?: Attributes;
   /** The outline is drawn at the corner of the page, and then moved. */
   readonly isMoved?: boolean;
 }
 
-/** Of a pattern, from one side of a box to the other. */
+/** How often a pattern repeats from one side of a box to the other. */
 const mostRepeats = 600;
 
 /** An outline with its fill and its border. Patterns are drawn mark by mark: what SVG repeats by itself is blurred in a PDF. */
@@ -69,7 +69,7 @@ function rowOf({ kind, color, size }: Pattern, { x, y, w }: DesignRect): Attribu
 interface Motif {
   readonly marks: readonly (readonly [left: number, top: number, dx: number, dy: number])[];
   readonly width: number;
-  /** Those that run on into the next repeat overlap there. */
+  /** Square ends make strokes overlap that run on into the next repeat. */
   readonly cap?: 'square';
   readonly opacity?: number;
 }

@@ -3,13 +3,13 @@ import { band, type PathPoint, poly, polygonPathData, rays, scallop, smooth } fr
 
 export interface ShapeKind {
   readonly label: string;
-  /** Its outline in a box of this size. */
+  /** The outline in a box of this size. */
   readonly path: (w: number, h: number) => string;
   /** What lies over the filled outline. */
   readonly shade?: (w: number, h: number) => readonly { d: string; c: string; op: number }[];
   /** Parts of the outline are holes. */
   readonly rule?: true;
-  /** Its natural width for a height of one. */
+  /** The natural width for a height of one. */
   readonly ratio?: number;
 }
 

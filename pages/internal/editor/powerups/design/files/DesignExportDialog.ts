@@ -32,7 +32,7 @@ interface Values {
 
 interface Made {
   readonly file: Blob;
-  /** So many pictures could not be had. */
+  /** How many pictures could not be had. */
   readonly missing: number;
 }
 

@@ -33,7 +33,7 @@ interface Shown {
 
 interface Told {
   readonly title: string;
-  /** Who would post it. */
+  /** The name of whoever would post it. */
   readonly name: string;
 }
 

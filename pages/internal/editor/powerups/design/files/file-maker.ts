@@ -21,7 +21,7 @@ export interface SvgOptions {
 }
 
 export interface MadeSvg {
-  /** It needs nothing from elsewhere. */
+  /** The markup, which needs nothing from elsewhere. */
   readonly svg: string;
   /** The addresses of pictures that could not be had, and are left out. */
   readonly missing: readonly string[];

@@ -6,7 +6,7 @@ import { type MadeSvg, makeSvg, raster, scaledPageSize } from './file-maker.ts';
 const point = 72 / 25.4;
 /** What the browser prints of a pixel, in points. */
 const pixel = 0.75;
-/** Where nothing can be printed into a file, the page is a picture, with so many pixels for a unit. */
+/** The pixels for each unit of the page, where the browser cannot print into a file and the page becomes a picture. */
 const pictureScale = 2;
 
 /** A page, and how large it is printed. */

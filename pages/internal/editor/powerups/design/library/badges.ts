@@ -21,9 +21,9 @@ interface Look {
   readonly color?: string;
   /** How much of the width the words may take. */
   readonly inner?: number;
-  /** Where the middle of the words lies, as a share of the height. */
+  /** The middle of the words, as a share of the height. */
   readonly middle?: number;
-  /** Of the corners, as a share of the height. */
+  /** The radius of the corners, as a share of the height. */
   readonly radius?: number;
   readonly stroke?: string;
   readonly upper?: true;

@@ -6,11 +6,11 @@ export type FieldsOfElement<Type extends ElementType> = Partial<Omit<ElementOf<T
 /** An element as a piece makes it: the reader of documents adds what it leaves out. */
 export type ElementDraft = { [Type in ElementType]: { readonly type: Type } & FieldsOfElement<Type> }[ElementType] & Hints;
 
-/** Where a follower lies against the first element of its piece: in its middle unless they say otherwise. */
+/** The position of an element against the first one of its piece. What is left out puts it in the middle. */
 interface Hints {
-  /** Its left edge, from the left edge of the first. */
+  /** The left edge, from that of the first element. */
   readonly _dx?: number;
-  /** Its middle, from the top of the first. */
+  /** The middle, from the top of the first element. */
   readonly _cy?: number;
 }
 
@@ -20,18 +20,18 @@ export type PageGround = DesignPageSize & Readonly<Pick<DesignPage, 'bg'>>;
 
 /** Something ready to go onto a page, in sizes that suit that page. */
 export interface LibraryPiece {
-  /** It is kept for what is used often. */
+  /** The id under which the piece is remembered as used often. */
   readonly key: string;
   readonly label: string;
   readonly group?: string;
   /** What else it is found by. */
   readonly tags?: string;
   els(page: PageGround): readonly ElementDraft[];
-  /** Its elements have places of their own. Of other pieces the rest follows the first one. */
+  /** The elements have places of their own. In other pieces they follow the first one. */
   readonly local?: true;
-  /** It is laid out on the page itself: fills all of it, lies behind what is there, as places for pictures do, or in front. */
+  /** The piece is laid out on the page itself: it fills all of that, lies behind what is there, as places for pictures do, or in front. */
   readonly fills?: 'page' | 'back' | 'front';
-  /** It has looked at the ground of the page: its colours stay as they are. */
+  /** The colours were chosen for the background of the page, and stay as they are. */
   readonly colored?: true;
 }
 

@@ -38,7 +38,7 @@ const samples = new Set<string>();
 /** Whether these are the cells that a table of the library begins with. */
 export const isSampleTable = (rows: Rows): boolean => samples.has(JSON.stringify(rows));
 
-/** Its first column is `first` times as wide as each other one. */
+/** A table whose first column is `first` times as wide as each other one. */
 const tableItem = (key: string, label: string, rows: Rows, first: number, more: FieldsOfElement<'table'> = {}): LibraryPiece => {
   samples.add(JSON.stringify(rows));
   return localItem(key, label, (s) => {

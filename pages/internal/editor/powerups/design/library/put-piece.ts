@@ -41,7 +41,7 @@ export async function putPiece(design: Design, piece: LibraryPiece, at?: Readonl
     const placed = isFree ? pieceElements(piece, page, freePoint(page, boxAroundElements(els), design.partInSight)) : els;
     // Places for pictures fill the page, and would cover what is there.
     design.addElements(placed, piece.fills === 'back');
-    // Who presses Delete now does not mean all of it.
+    // A user who presses Delete now does not mean the whole page.
     if (isPage) design.select([]);
   });
 }

@@ -2,7 +2,7 @@ import { centreAligned, type LibraryPiece, localItem, T } from './builders.ts';
 
 interface Role {
   readonly text: string;
-  /** Of the width of the page, or on a wide one of its height. */
+  /** The size of the letters, as a share of the page's width, or of the height on a wide one. */
   readonly share: number;
   readonly weight: number;
   readonly lh: number;

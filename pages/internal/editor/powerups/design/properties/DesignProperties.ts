@@ -17,7 +17,7 @@ import { SelectionPart } from './SelectionPart.ts';
 import { hasCorners, iconSections, lineSections, radiusControl, shapeSections } from './shapes.ts';
 import { textSections } from './texts.ts';
 
-/** Of a mixed selection, each of these is changed by sections of its own. */
+/** The types that have sections of their own in a mixed selection. */
 const PART_KINDS = ['shape', 'text', 'icon', 'line'] as const;
 
 const folds = new WeakMap<Design, Sections>();
@@ -84,7 +84,7 @@ export class DesignProperties {
     ];
   }
 
-  /** Of elements of one type. */
+  /** The sections for elements of one type. */
   private sectionsOf(elements: readonly DesignElement[], page: DesignPage, palette: readonly string[]): TitledSection[] {
     const part = this.part(elements);
     return [...this.ownSections(elements, palette), effectsSection(part, page, palette)];
@@ -92,7 +92,7 @@ export class DesignProperties {
 
   private ownSections(elements: readonly DesignElement[], palette: readonly string[], hasRadius = true): TitledSection[] {
     const { design } = this;
-    // They are all of the type that its case says.
+    // The cases below know the type of the elements, but TypeScript does not.
     const part = this.part(elements) as never;
     const fonts = [...new Set(design.document?.pages.flatMap(({ els }) => els.flatMap((each) => ('font' in each ? each.font : []))))];
     switch (elements[0]?.type) {

@@ -28,7 +28,7 @@ export class ThemesPanel {
   private engine: Engine | undefined;
   private isLoading = false;
   private hasFailed = false;
-  /** They are drawn anew when the selection looks different, and not when it is only moved. */
+  /** The themes as they were last drawn: anew when the selection looks different, and not when it is only moved. */
   private drawn: Drawn | undefined;
 
   constructor(

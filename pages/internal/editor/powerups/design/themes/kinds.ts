@@ -139,7 +139,7 @@ function recolored(els: Elements, owns: readonly string[], palettes: readonly De
     'fill' in element ? fillColors(element.fill as DesignFill) : 'color' in element ? element.color : [],
   );
   const isPlain = colors.every((color) => typeof roleOf(color, accentOf) !== 'object');
-  // Where all is black and white, the first colour becomes an accent.
+  // In a selection of black and white alone, the first colour becomes an accent.
   const lead = isPlain ? hex6(colors[0]) : '';
   const themed = (palette: DesignPalette) => {
     const next = (color: string) => (lead && hex6(color) === lead ? palette.accents[0] : paint(roleOf(color, accentOf), palette)) ?? color;

@@ -24,7 +24,7 @@ function legible(page: DesignPage, themed: Elements): DesignElement[] {
     const color = toned(element.color);
     if (element.type !== 'text') return { ...element, color };
     const { accent, hollow, stroke } = element;
-    // Of hollow letters one sees their edge alone.
+    // Hollow letters show only their edge.
     return { ...element, color, ...(accent && { accent: toned(accent) }), ...(hollow && stroke && { stroke: { ...stroke, color } }) };
   });
 }

@@ -3,7 +3,7 @@ import { hex6, mixHex } from '#contract/powerups/design.ts';
 /** Colours that go together. Whatever recolours a design takes them from here. */
 export interface DesignPalette {
   readonly name: string;
-  /** Its paper is dark. */
+  /** The paper is dark. */
   readonly dark?: true;
   readonly accents: readonly string[];
   readonly ink: string;

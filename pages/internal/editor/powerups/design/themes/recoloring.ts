@@ -58,7 +58,7 @@ type Plate = Extract<DesignElement, { type: 'shape' }>;
 
 const darkest = 0.2;
 
-/** With four accents: charts need to tell their parts from each other. */
+/** The palette of these colours. It has four accents, as charts need to tell their parts from each other. */
 const paletteOf = ({ bg, surface, ink, muted, accent, accent2 }: ColorRoles): DesignPalette => ({
   name: '',
   ink,

@@ -37,7 +37,7 @@ export function tile({ els }: Pick<DesignTheme, 'els'>, bg: DesignFill | undefin
   return String(render(page, { scale: k, tileScale: k, fontLinks: false, prefix }));
 }
 
-/** Its first word stands for the whole text. */
+/** A sample of a text: its first word. */
 function sampleOf(text: Extract<DesignElement, { type: 'text' }>): DesignElement {
   const [first = '', second = ''] = text.text.split(/\s+/).filter(Boolean);
   const words = first.length < 4 && second ? `${first} ${second}` : first;

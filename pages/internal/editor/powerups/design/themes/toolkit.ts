@@ -64,7 +64,7 @@ export const drop = (element: DesignElement, down: number, blur: number, color: 
 
 export const fontKeys = ['font', 'weight', 'ls'] as const;
 
-/** It has its middle where it had it before. */
+/** Keeps the middle of a text at the height that it had. */
 const keepMiddle = (text: Text, before: Text): Text => ({ ...text, y: before.y + (before.h - text.h) / 2 });
 
 /** Makes a theme for each pair of fonts. Large texts, and a single one, are headings. Those that `keepMid` picks grow both ways. */

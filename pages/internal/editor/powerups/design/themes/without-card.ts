@@ -16,7 +16,7 @@ export function withoutCard(page: DesignPage, { before, after }: Recoloring): De
   const old = new Map<string, object>(before.els.map((element) => [element.id, element]));
   const isWorn = ({ id, ...now }: DesignElement) =>
     Object.keys(now).some((key) => isAlike(now, given.get(id), key) && !isAlike(now, old.get(id), key));
-  // It may have been undone.
+  // The user may have undone the theme.
   if (page.id !== after.id || !page.els.some(isWorn)) return page;
 
   const former = new Map<string, string>();

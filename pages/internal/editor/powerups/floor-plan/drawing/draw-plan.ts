@@ -30,7 +30,7 @@ export interface PlanDrawingOptions {
   readonly artwork: (key: string) => Artwork | 'loading' | 'missing';
   /** The room or label whose words are being written. */
   readonly written?: string | undefined;
-  /** For a file, in which nobody takes hold of things. */
+  /** The drawing is for a file, in which nobody takes hold of things. */
   readonly isStill?: boolean;
 }
 
@@ -87,7 +87,7 @@ function stamp(
     : `translate(${x * U + w / 2} ${y * U + h / 2}) rotate(${r})${flip ? ' scale(-1 1)' : ''} translate(${-w / 2} ${-h / 2})`;
   const body = stampBody(asset, w, h, theme, artwork(asset));
   const isTurned = hinge && isHinged(asset);
-  // It can be taken where it draws nothing, and a door also by the wall that it stands in.
+  // The stamp can be taken where it draws nothing, and a door also by the wall that it stands in.
   const [top, bottom] = isInWall ? (isCentred(asset) ? [0, h + wall / 2] : [-wall / 2, h]) : [0, h];
   return tag(
     'g',

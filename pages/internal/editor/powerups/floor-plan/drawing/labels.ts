@@ -13,7 +13,7 @@ import {
 } from '#contract/powerups/floor-plan.ts';
 import { type FloorPlanLook, fontSizeOf, themeOf } from './look.ts';
 
-/** Where the name of a room stands: a plate about `x` and `y`, in grid units. */
+/** The name of a room as it is drawn: a plate about `x` and `y`, in grid units. */
 export interface Plate extends PlanPoint {
   readonly id: string;
   readonly w: number;
@@ -21,7 +21,7 @@ export interface Plate extends PlanPoint {
   readonly text: string;
   /** The size of the room. */
   readonly dims?: string;
-  /** It stands beside its room. */
+  /** The plate stands beside the room. */
   readonly isOutside: boolean;
   /** From the plate to the room that it belongs to. */
   readonly leader?: readonly [from: PlanPoint, to: PlanPoint];
@@ -54,7 +54,7 @@ export function layoutLabels(plan: FloorPlan, look: FloorPlanLook): Plate[] {
     plates.set(room, { id: room.id, text, w, h, x: at.x, y: at.y, isOutside, ...(dims && { dims }), ...(leader && { leader }) });
     taken.push({ x: at.x - w / 2, y: at.y - h / 2, w, h });
   };
-  // Those that somebody has placed stay there, so the others keep out of their way.
+  // Names that somebody has placed come first, so that the others keep out of their way.
   for (const room of plan.rooms) if (room.lx !== undefined) put(room, () => ({ x: room.lx as number, y: room.ly as number }));
   for (const room of plan.rooms) {
     if (room.lx !== undefined) continue;

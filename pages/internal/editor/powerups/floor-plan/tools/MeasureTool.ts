@@ -45,7 +45,7 @@ export class MeasureTool extends PlanTool {
     this.stage.redraw();
   }
 
-  /** With Shift it keeps to one direction, and with Alt no wall attracts. */
+  /** Measures while the pointer is held. Shift keeps to one direction, and with Alt no wall attracts. */
   private measure(start: Point, isFree: boolean): Gesture {
     const { stage } = this;
     const from = cornerAt(this.plan, start, isFree);
@@ -63,6 +63,6 @@ export class MeasureTool extends PlanTool {
   }
 }
 
-/** With a stroke across each end. */
+/** A line of this length with a stroke across each end. */
 const lineOf = (length: number, end: number) =>
   `M${-length / 2} ${-end}v${2 * end}M${length / 2} ${-end}v${2 * end}M${-length / 2} 0h${length}`;

@@ -29,7 +29,7 @@ export class OpeningTool extends PlanTool {
     return { start: () => this.drop(place), click: () => (this.isTaken(at) ? this.leaveFor(at) : place(at)) };
   }
 
-  /** Without a pointer, into the lower wall of the selected or the last room. */
+  /** Puts the opening where the pointer is; without one, into the lower wall of the selected or the last room. */
   confirm(): void {
     const { pointed, plan, stage } = this;
     const room = plan.rooms.find(({ id }) => stage.selection.ids.includes(id)) ?? plan.rooms.at(-1);

@@ -30,7 +30,7 @@ export abstract class PlanTool implements SceneMode {
     return this.stage.work.document;
   }
 
-  /** Where the pointer is, in grid units. */
+  /** The position of the pointer, in grid units. */
   protected get pointed(): PlanPoint | undefined {
     const { pointer, view } = this.stage;
     return pointer && planPlace(view.toDrawing(pointer));

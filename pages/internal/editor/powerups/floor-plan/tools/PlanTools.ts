@@ -45,7 +45,7 @@ export class PlanTools implements Filling {
 
   constructor(private readonly plan: QZ_FloorPlan_ID) {}
 
-  /** Whoever comes into an empty plan can draw at once. */
+  /** Takes the tool for rooms in an empty plan, so that the user can draw at once. */
   begin(): void {
     const { document } = this.plan;
     if (!document || !isBlank(document)) return;

@@ -36,7 +36,7 @@ export function openStampDrawer(plan: QZ_FloorPlan_ID, stage: PlanStage, library
   }).open(anchor);
 }
 
-/** It shows in the plan where it would stand. */
+/** Drags a stamp into the plan, which shows it where it would stand. */
 function carryStamp(plan: QZ_FloorPlan_ID, stage: PlanStage, stamp: Stamp): Gesture {
   let at: { readonly x: number; readonly y: number } | undefined;
   const end = (isKept: boolean) => {

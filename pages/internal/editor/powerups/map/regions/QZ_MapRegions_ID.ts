@@ -58,7 +58,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
   /** The region whose card is open, and where it was pressed. */
   private opened: { readonly name: string; readonly at: LngLat; readonly isEdited?: boolean } | undefined;
   private shown: { readonly key: string; readonly features: readonly RegionFeature[] } = { key: '', features: [] };
-  /** Those whose outlines were asked for last, and when: a service that fails is asked again after a while. */
+  /** The regions whose outlines were asked for last, and when: a service that fails is asked again after a while. */
   private asked = { names: '', at: 0 };
 
   override withIds(value: unknown): unknown {
@@ -216,7 +216,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     if (this.opened && regionKey(this.opened) === regionKey(region)) this.openCard({ ...this.opened, name: entry.name, isEdited: false });
   }
 
-  /** Those that are on the map; nothing when the service does not answer. */
+  /** The rows whose regions are on the map; nothing when the service does not answer. */
   private async onlyFound<Row extends NewRegion>(rows: readonly Row[], level: string): Promise<Row[] | undefined> {
     try {
       await loadOutlines(rows, level);

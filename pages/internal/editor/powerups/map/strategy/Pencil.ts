@@ -16,14 +16,14 @@ import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 
 export type PencilTool = 'pan' | 'freehand' | 'zone' | 'circle' | 'arrow' | 'marker' | 'text';
 
-/** With these a drag draws; with the others it moves the map. */
+/** The tools that draw by a drag; with the others it moves the map. */
 const dragged: readonly PencilTool[] = ['freehand', 'circle', 'arrow'];
-/** With these a double click ends what was begun by clicks. */
+/** The tools that draw by clicks, until a double click. */
 const clicked: readonly PencilTool[] = ['zone', 'arrow'];
 
 /** In pixels of the map. */
 const tolerance = 1.5;
-/** So near to its beginning a stroke ends in it, if it is longer than that by far. */
+/** How near to its beginning a stroke has to end to be closed, in pixels, if it is longer than that by far. */
 const reach = 16;
 const smallestRadius = 0.2;
 
@@ -137,7 +137,7 @@ export class Pencil {
     return { cursor: 'crosshair', move, end, cancel: () => this.cancelDraft() };
   }
 
-  /** It takes an area in when its end meets its beginning. */
+  /** Ends a stroke by hand. It becomes an area when its end meets its beginning. */
   private finishStroke(points: readonly LngLat[], dots: readonly Point[]): void {
     const kept = simplifyLine(dots, tolerance);
     const length = dots.slice(1).reduce((sum, dot, index) => sum + distance(dots[index] as Point, dot), 0);

@@ -50,7 +50,7 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
   protected override readonly resetLabel = 'Fit Shapes';
   readonly pencil = new Pencil(this);
   private opened: Opened | undefined;
-  /** Where a new text is being written. */
+  /** The position at which a new text is being written. */
   private textAt: LngLat | undefined;
   private searches = 0;
   /** The marker that waits for a picture. */
@@ -189,7 +189,7 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     this.takeFace(imgurl, 'icon');
   }
 
-  /** It takes the place of the emoji. Without a marker that waits for one nothing happens. */
+  /** Gives the marker that waits for one an icon or picture in the place of its emoji. */
   private takeFace(icon: string, iconType: 'icon' | 'image'): void {
     const id = this.pickingFor;
     this.pickingFor = '';

@@ -24,7 +24,7 @@ export interface PencilDraft {
   readonly points: readonly LngLat[];
   readonly color: string;
   readonly isRing?: boolean;
-  /** Of a circle around its first point. */
+  /** The radius of a circle around the first point. */
   readonly radius?: number;
 }
 
@@ -164,7 +164,7 @@ function layersOn(text: string, halo: string): LayerSpecification[] {
 const arrowhead = 'qz-arrowhead-';
 const arrowheadName = (color: string) => arrowhead + color.replace('#', '');
 
-/** Of 26 by 26 pixels, pointing north, in the colour of its name. It is drawn twice as large, for sharp screens. */
+/** The head of an arrow in the colour of its name: 26 by 26 pixels, pointing north. It is drawn twice as large, for sharp screens. */
 function arrowheadImage(name: string): ImageData | undefined {
   const context = new OffscreenCanvas(52, 52).getContext('2d');
   if (!name.startsWith(arrowhead) || !context) return undefined;

@@ -17,7 +17,7 @@ export interface Opened {
   readonly id: string;
   readonly at: LngLat;
   readonly isEdited: boolean;
-  /** For whoever could only read then. */
+  /** The user could only read when the popup was opened. */
   readonly isReadonly: boolean;
 }
 

@@ -46,7 +46,7 @@ export async function readWorkbook(file: Blob): Promise<readonly SheetSeed[]> {
 /** Whatever prefix its elements have. */
 const all = (element: Element, name: string): Element[] => [...element.getElementsByTagNameNS('*', name)];
 
-/** Without the sounds that stand beside some scripts. */
+/** The words of an element, without the phonetic signs that stand beside some scripts. */
 const wordsIn = (element: Element): string =>
   all(element, 't')
     .filter((each) => each.parentElement?.localName !== 'rPh')
@@ -116,7 +116,7 @@ function formulaOf(cell: Element, id: string, shared: Map<string, { formula: str
 
 const known: ReadonlySet<string> = new Set(formulaFunctions.map(String));
 
-/** It names no other sheet, and only functions that there are here. */
+/** Whether the formula names no other sheet, and only functions that there are here. */
 function isKnown(formula: string): boolean {
   const plain = formula.replaceAll(/"[^"]*"/g, '""');
   return !/[!{[]/.test(plain) && [...plain.matchAll(/([A-Z][A-Z0-9.]*)\(/gi)].every(([, name = '']) => known.has(name.toUpperCase()));

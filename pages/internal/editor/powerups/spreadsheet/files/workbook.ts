@@ -110,7 +110,7 @@ function momentFormat(result: CellValue): string | undefined {
   return date && (time ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd');
 }
 
-/** For dates in cells without a format. */
+/** The format of a date in a cell that has none, as it is written. */
 const writtenFormat = (text: string) => (/^\d{4}/.test(text) ? 'yyyy-mm-dd' : /^\d+\./.test(text) ? 'd.m.yyyy' : 'm/d/yyyy');
 
 function styleOf({ formatting }: Worksheet, id: string): CellObject {

@@ -29,7 +29,7 @@ export class Calculation {
   /** An empty cell is the empty text. */
   resultOf(id: string): Value {
     const content = this.data[id] ?? '';
-    // Of 5/3/2024 only the format of the cell says which is the month.
+    // Only the format of the cell tells which number of 5/3/2024 is the month.
     if (!isFormula(content)) return this.formats?.cellFormats[id] === 'date' ? this.dateIn(id, content) : content;
     if (this.underWay.length === 0 && !this.known.has(id)) this.prepare(id);
     return this.known.get(id) ?? this.workOut(id, content);

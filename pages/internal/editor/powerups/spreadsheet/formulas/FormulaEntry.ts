@@ -91,7 +91,7 @@ export class FormulaEntry {
     if (value === '=') return formulaFunctions;
     const typed = value.startsWith('=') ? word.exec(value.slice(0, selectionStart))?.[1]?.toUpperCase() : undefined;
     const found = typed ? formulaFunctions.filter((name) => name.startsWith(typed)) : [];
-    // With the whole of the only name there is nothing left to offer.
+    // There is nothing left to offer when the only match is typed in full.
     return found.length === 1 && found[0] === typed ? [] : found;
   }
 

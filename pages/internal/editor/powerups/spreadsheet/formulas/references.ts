@@ -48,7 +48,10 @@ export function referenceColorAt(references: readonly Corners[], { row, col }: C
   return at < 0 ? undefined : referenceColors[at % referenceColors.length];
 }
 
-/** Where a range that one points at goes into the text; nothing where no value may stand. One that ends at the caret gives way to it. */
+/**
+ * The part of the text that a range takes which the user points at; nothing where no value may stand. A range that ends at the caret gives
+ * way to it.
+ */
 export function placeForReference(text: string, caret: number): readonly [from: number, to: number] | undefined {
   if (!text.startsWith('=') || caret < 1) return undefined;
   const before = text.slice(0, caret);

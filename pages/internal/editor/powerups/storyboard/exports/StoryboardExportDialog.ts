@@ -28,7 +28,7 @@ const cards: readonly (FormatCard & { readonly format: Format })[] = [
 
 interface State {
   readonly busy?: string;
-  /** Of what is under way, from 0 to 1. */
+  /** How much of the running export is done, from 0 to 1. */
   readonly share?: number;
   readonly status?: string;
   readonly isError?: boolean;

@@ -4,7 +4,7 @@ import { isPlainAction } from '../scripts/fountain.ts';
 import { writeStoryboardJSON } from './formats.ts';
 
 interface TextFormat {
-  /** Of the file. */
+  /** The ending of the file's name. */
   readonly ending: string;
   /** What the user hears when it is there. */
   readonly done: string;
@@ -24,7 +24,7 @@ export const storyboardTitle = ({ settings }: Storyboard): string => settings.bo
 export const sceneTitleOf = ({ title }: { readonly title?: string }): string => title || 'Main Story';
 const frameTitleOf = ({ title }: StoryboardFrame) => title || 'Untitled';
 
-/** With a column for each of the user's own fields. */
+/** The storyboard as CSV, with a column for each of the user's own fields. */
 function writeTable(board: Storyboard): string {
   const fields = board.settings.storyboardSettings.customFields;
   const head = ['Frame #', 'Title', 'Description', 'Scene', ...fields.map(({ name }) => name ?? '')];

@@ -16,10 +16,10 @@ import { type FrameMode, frameModes, type ImportFrame, type Script } from './scr
 const sources = { paste: 'Paste', upload: 'Upload', samples: 'Samples' } as const;
 const fileTypes = Object.values(scriptKinds).flatMap(({ extensions }) => extensions);
 const largestFile = 10 * 1024 * 1024;
-/** So long nobody types before the text is read, in milliseconds. */
+/** How long nobody types before the text is read, in milliseconds. */
 const pause = 500;
 const mostShown = 10;
-/** So many frames a board takes with ease. */
+/** How many frames a board takes with ease. */
 const easyCount = 1000;
 
 const kindNames = Object.fromEntries(Object.entries(scriptKinds).map(([kind, { name }]) => [kind, name]));
@@ -162,7 +162,7 @@ export class ImportDialog {
     this.pasted = text;
     this.content = text;
     void this.read();
-    // It shows from its beginning, once it is drawn.
+    // The sample shows from its beginning, once it is drawn.
     inNextFrame(() => {
       const field = document.querySelector<HTMLTextAreaElement>('.script-source textarea');
       field?.setSelectionRange(0, 0);

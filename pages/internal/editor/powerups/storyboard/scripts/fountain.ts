@@ -56,7 +56,7 @@ function takeOut(text: string, open: string, close: string, barrier?: RegExp): {
 
 export interface TitlePage {
   title: string;
-  /** Where the story begins. */
+  /** The line in which the story begins. */
   endLine: number;
   [key: string]: unknown;
 }
@@ -117,7 +117,7 @@ function headingOf(line: string): Token {
   return { type: 'heading', text: stripFormatting(title.replace(/^\./, '')), sceneNumber };
 }
 
-/** Without what marks it as action, as centered or as a song. */
+/** A line without what marks it as action, as centered or as a song. */
 const plainAction = (line: string) => (patterns.centered.test(line) ? line.slice(1, -1).trim() : line.replace(/^[!~]/, ''));
 
 /** Somebody's name, with what they say in the next line. */

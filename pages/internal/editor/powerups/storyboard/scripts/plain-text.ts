@@ -2,7 +2,7 @@ import { cutSceneNumber, type ImportFrame, type ReadScript, sceneHeading, withou
 
 const time = String.raw`\d{1,2}:\d{2}(?::\d{2})?(?:[.,]\d{1,3})?`;
 
-/** For whole lines. */
+/** Each pattern is for a whole line. */
 const patterns = {
   empty: /^\s*$/,
   numberedItem: /^\s*(?:#?(\d{1,3}[a-z]?)[.):]|(?:shot|frame|panel)\s+#?(\d{1,3}[a-z]?)(?:[.):]|\s*[–—-]))\s+(\S.*)$/is,

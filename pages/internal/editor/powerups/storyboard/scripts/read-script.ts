@@ -2,7 +2,7 @@ import { type ImportFrame, markSceneNumbers, type ReadScript, type Script, type 
 
 interface Kind {
   readonly name: string;
-  /** Of its files. */
+  /** The endings of its files. */
   readonly extensions: readonly string[];
   readonly load: () => Promise<ReadScript>;
 }

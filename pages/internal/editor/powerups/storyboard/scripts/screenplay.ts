@@ -14,7 +14,7 @@ export interface Speech {
   readonly dialogue: string;
   /** How it is said, without parentheses. */
   readonly parentheticals: readonly string[];
-  /** It is said along with the one before. */
+  /** The speech is said at the same time as the one before. */
   readonly isDual?: boolean;
 }
 

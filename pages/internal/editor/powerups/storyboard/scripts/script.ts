@@ -22,7 +22,7 @@ export interface Script {
   metadata: Record<string, unknown>;
   /** What has kept it from reading more. */
   warnings: string[];
-  /** Of a screenplay. */
+  /** The parts of a screenplay. */
   tokens?: readonly object[];
   /** What its writers have noted in a screenplay. */
   notes?: string[];
@@ -34,7 +34,7 @@ export type FrameMode = keyof typeof frameModes;
 
 export interface ScriptOptions {
   readonly frameMode?: FrameMode;
-  /** It tells the format too. */
+  /** The name of the file, which also tells the format. */
   readonly filename?: string;
 }
 

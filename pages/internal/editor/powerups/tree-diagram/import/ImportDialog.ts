@@ -18,7 +18,7 @@ import { treeOfPages } from './site-maps.ts';
 const ACCEPT_EXTENSIONS = ['csv', 'tsv', 'txt', 'md', 'xml'];
 /** A longer text is not shown in the field, which would be slow to write in. */
 const longestShown = 200_000;
-/** So many lines of a tree show before it is taken. */
+/** How many lines of a tree show before it is taken. */
 const mostLines = 200;
 
 /** Asks for a file, a text or a web site, shows the tree in it, and puts that in the place of the present one. */

@@ -141,7 +141,7 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
     const { logo } = look;
     const [call = '', ...more] = lines;
     const all = within(sheet);
-    // It stands below the words, where phones find it until the last moment.
+    // The QR code stands below the words, where phones find it until the last moment.
     const side = code === undefined ? 0 : 300 * u;
     const area = { ...all, h: all.h - side };
     const foot = { x: all.x + (all.w - side) / 2, y: all.y + all.h - side, w: side, h: side };

@@ -150,7 +150,7 @@ function sizeOf(value: unknown): DesignPageSize | undefined {
   return w > 0 && h > 0 ? { w, h } : undefined;
 }
 
-/** That of the answer, or the one of the scenes that are there. */
+/** The look that the answer names, or else that of the scenes that are there. */
 function lookOf(given: unknown, pages: readonly unknown[]): VideoLook {
   if (isLook(given)) return given;
   return lookOfScene(cleanPage(pages.find((each) => !isDescribed(each))));

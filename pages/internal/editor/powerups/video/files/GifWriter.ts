@@ -25,12 +25,12 @@ export class GifWriter {
       worker.onerror = ({ message }) => reject(new Error(message));
       worker.postMessage(frame, [frame.data.buffer]);
     });
-    // Whoever waits for it hears of a failure.
+    // `finish` waits for the frames, and hears of a failure then.
     written.catch(() => {});
     frames.push(written);
   }
 
-  /** It plays on and on. */
+  /** The finished file, which plays on and on. */
   async finish(): Promise<Blob> {
     const size = [this.width, this.height].flatMap((length) => [length & 255, length >> 8]);
     const head = new Uint8Array([...bytes('GIF89a'), ...size, 0x70, 0, 0, 0x21, 0xff, 11, ...bytes('NETSCAPE2.0'), 3, 1, 0, 0, 0]);

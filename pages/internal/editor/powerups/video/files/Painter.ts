@@ -19,7 +19,7 @@ interface Given {
 
 /** How many drawings are kept of things that are written, counted or traced. */
 const mostChanging = 41;
-/** So much larger a bitmap may be shown than it is. */
+/** How much larger than it is a bitmap may be shown. */
 const stretch = 1.2;
 /** In pixels, the largest bitmap. */
 const mostPixels = 2 ** 25;
@@ -172,7 +172,7 @@ export class Painter {
     const [level, markup] = [this.levelFor(pen), markupOf(node)];
     const key = `${level} ${markup}`;
     const bitmap = this.changing.get(key) ?? this.draw(markup, box, level);
-    // Those that were shown last are kept.
+    // The drawings that were shown last are kept, so this one goes to the end.
     this.changing.delete(key);
     this.changing.set(key, bitmap);
     show(bitmap, pen);

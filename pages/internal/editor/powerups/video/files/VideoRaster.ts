@@ -120,7 +120,7 @@ export class QZ_VideoRaster {
 
 const isPlayed = (element: DesignElement): element is ClipElement => element.type === 'clip' && !element.hidden && Boolean(element.src);
 
-/** Where all of an element is drawn in its scene, also while it comes in. */
+/** The box in which all of an element is drawn in its scene, also while it comes in. */
 export function boxOf(element: DesignElement): DesignRect {
   const { x, y, w, h, rot = 0, shadow } = element;
   const pad = motionPad(element);
@@ -134,5 +134,5 @@ export function boxOf(element: DesignElement): DesignRect {
   return { x: left as number, y: top as number, w: Math.ceil(rounded(2 * halfWidth)), h: Math.ceil(rounded(2 * halfHeight)) };
 }
 
-/** Without the last digits, in which sines are off. */
+/** A number without its last digits, in which sines are off. */
 const rounded = (value: number) => Math.round(value * 1e6) / 1e6;

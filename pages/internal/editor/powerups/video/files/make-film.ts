@@ -33,7 +33,7 @@ interface Given {
 const piece = 10;
 const soundOf = { mp4: 'aac', webm: 'opus' } as const;
 const soundBits = 160_000;
-/** Of AAC, in samples. */
+/** The samples in a packet of AAC. */
 const packet = 1024;
 
 /** How many frames so much of a video has. */

@@ -9,7 +9,7 @@ type Build = Parameters<typeof pi>[3];
 /** Behind all that the scene has. */
 const ground = (key: string, label: string, code: string, build: Build): LibraryPiece => pi(key, label, code, build, 'back');
 
-/** It fades from its middle outwards. */
+/** A gradient that fades from its middle outwards. */
 const glow = (color: string, alpha: number, end: number) => {
   const at = (op: number) => `rgba(${(rgbOf(color) ?? [28, 124, 226]).join()},${op})`;
   const stops = [
@@ -68,7 +68,7 @@ export const backgroundPieces: readonly LibraryPiece[] = [
   }),
   ground('bg-confetti', 'Confetti', 'cf', ({ w: W, h: H }, z, { acc }) => {
     const colors = [acc, RED, SUN, OK, VIO, HOT];
-    // They seem to lie anywhere, and are spread evenly.
+    // The pieces seem to lie anywhere, and are spread evenly.
     const share = (i: number, step: number) => (0.5 + step * i) % 1;
     return Array.from({ length: 32 }, (_, i) => {
       const [kind, w, h] = i % 3 ? (['rect', z(22), z(40)] as const) : (['ellipse', z(26), z(26)] as const);
@@ -94,7 +94,7 @@ export const backgroundPieces: readonly LibraryPiece[] = [
   ground('bg-blocks', 'Blocks of colour', 'bk', ({ w, h }, _, look) => {
     const name = 'Block';
     return [
-      // It drifts, and shows no edge while it does.
+      // The band drifts, and is wide enough to show no edge while it does.
       S('rect', ...rounded(-0.05 * w, -0.05 * h, 0.3 * w, 1.1 * h), look.acc, {
         name,
         ...IN('slide-left', 0, 0.7, 'snappy', LOOP('drift', 6)),

@@ -4,7 +4,7 @@ import { look, type PieceColors } from './look.ts';
 /** Turns the lengths of a piece into whole pixels of its scene. */
 export type Sizer = (length: number) => number;
 
-/** So much of a scene is taken by what fits it. */
+/** The largest part of a scene that a piece takes which has to fit. */
 const most = 0.9;
 
 /**
@@ -71,7 +71,7 @@ export const family = (factor: number) => ({
   }),
 });
 
-/** With all lengths in whole pixels. Letters are rather smaller, so that they stay on their line. */
+/** A value with all its lengths in whole pixels of another scale. Letters are rather smaller, so that they stay on their line. */
 function resized<Value extends object>(value: Value, scale: number): Value {
   const change = (name: string, field: unknown) => {
     if (typeof field === 'object' && field && !Array.isArray(field)) return resized(field, scale);

@@ -13,7 +13,7 @@ export interface CameraPose {
   readonly cy: number;
 }
 
-/** Where the camera of a scene stands. A scene with a recording has none. */
+/** The pose of a scene's camera. A scene with a recording has none. */
 export function camAt(scene: DesignPage, lt: number, dur: number): CameraPose | undefined {
   const { cam, w } = scene;
   if (!cam || hasRecording(scene)) return undefined;

@@ -54,7 +54,7 @@ export function captionText({ pages, video }: Pick<DesignDocument, 'pages' | 'vi
   return element ? [element] : [];
 }
 
-/** Where captions stand, whatever their look. */
+/** The box of captions, whatever their look. */
 export const captionBox = (W: number, H: number): DesignRect => ({ x: 0, y: H * 0.58, w: W, h: H * 0.42 });
 
 /** Draws a caption at the foot of the frame, in the look that the video says. A line that is too long for one row has several. */
@@ -107,7 +107,7 @@ export function drawCaption({ words, said }: CaptionLine, W: number, H: number, 
 
 interface Row {
   readonly width: number;
-  /** Those of its words. */
+  /** The widths of the words. */
   readonly widths: readonly number[];
 }
 

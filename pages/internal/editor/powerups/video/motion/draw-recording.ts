@@ -48,7 +48,7 @@ export function drawRecording(
     const { k, tx, ty } = cameraMatrix(clip, clipLayout(clip), camera(clip, clipTime(clip, lt) - (clip.trim?.[0] ?? 0)));
     return { transform: `${translated(tx, ty)} ${scaled(k)}` };
   };
-  // It stays, and shows where the recording has gone aside.
+  // The backdrop does not move, and shows where the recording has gone aside.
   const backdrop = tag('g', { transform: turn, opacity: op }, clipBackdrop(clip, drawing));
   return tag('g', { 'clip-path': `url(#${box})` }, backdrop, pen.group(`${id}-n`, near, content));
 }

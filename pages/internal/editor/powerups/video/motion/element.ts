@@ -105,7 +105,7 @@ export function drawMoving(
 
 function placeAt({ op, tx, ty, sc, sx, sy, turn, blur, hidden }: MotionState, { x, y }: Readonly<Point>, rot: number): MovingLook {
   const [across, down] = [sx * sc, sy * sc].map((size) => Math.max(size, 0.001)) as [number, number];
-  // Its own sides lie as it does.
+  // The element is stretched along its own sides, which are turned with it.
   const steps = [translated(x + tx, y + ty), rotated(turn + rot), scaled(across, down), rotated(-rot), translated(-x, -y)];
   return { opacity: number(hidden ? 0 : op), transform: steps.join(' '), filter: blurred(blur) };
 }
@@ -153,7 +153,7 @@ const traceAt = (frac: number, filledFrom: number): MovingLook => ({
 
 // Places
 
-/** Where an element shows that comes out of a slit. */
+/** The box in which an element shows that comes out of a slit. */
 export function maskBox(element: DesignElement, exact: string): DesignRect & { r: number } {
   const { x, y, w, h } = element;
   if (exact !== 'exact') return { x: x - w * 0.08, y: y - h * 0.12, w: w * 1.16, h: h * 1.24, r: 0 };

@@ -36,7 +36,7 @@ export interface ShownScene {
   readonly x: number;
   readonly blur: number;
   readonly clip?: TransitionPlan['inClip'];
-  /** It stands ready, and does not show. */
+  /** The scene stands ready, and does not show. */
   readonly isGone?: boolean;
 }
 

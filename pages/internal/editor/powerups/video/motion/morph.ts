@@ -68,12 +68,12 @@ function carried(element: DesignElement, other: DesignElement, k: number): Omit<
   if (element.type !== 'text' || other.type !== 'text')
     return { ...way, sc: 1, sx: towards(other.w / element.w), sy: element.type === 'line' ? 1 : towards(other.h / element.h) };
   const sc = towards(other.size / element.size);
-  // It is scaled about its middle, and its words begin elsewhere.
+  // A text is scaled about its middle, but its words begin elsewhere, so it moves by the difference.
   const [offX, offY] = [from.x - element.x - element.w / 2, from.y - element.y - element.h / 2];
   return { ...way, tx: way.tx + offX * (1 - sc), ty: way.ty + offY * (1 - sc), sc };
 }
 
-/** Where its words begin, which may have other lines in the other place; or its middle. */
+/** The point at which the words begin, as they may have other lines in the other place; or the middle of the element. */
 function anchorOf(element: DesignElement): Point {
   const { x, y, w, h } = element;
   if (element.type !== 'text') return { x: x + w / 2, y: y + h / 2 };

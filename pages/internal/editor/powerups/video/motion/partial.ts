@@ -55,7 +55,7 @@ export function countedText(text: string, from: number, frac: number): string {
   });
 }
 
-/** Its values on their way, on the scale that they have in the end. Whole ones stay whole. */
+/** A chart whose values are still growing, on the scale that they have in the end. Whole numbers stay whole. */
 function countedChart({ kind, data, max }: ChartElement, frac: number): Partial<Pick<ChartElement, 'data' | 'max' | 'whole'>> {
   const grown = (value: number) => (Number.isInteger(value) ? Math.round(value * frac) : rounded(value * frac, 4));
   const sums = data.map(({ value }) =>

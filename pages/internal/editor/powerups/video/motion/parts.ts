@@ -20,7 +20,7 @@ export interface RedrawnPart<Moment> {
 
 /** Something as it is at one moment, and what makes it that of any other. */
 export interface Moving<Moment> {
-  /** With empty places for what is written. */
+  /** The drawing, with empty places for what is written. */
   readonly markup: Markup;
   readonly parts: readonly MovingPart<Moment>[];
   readonly writings: readonly RedrawnPart<Moment>[];

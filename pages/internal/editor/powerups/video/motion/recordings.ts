@@ -12,7 +12,7 @@ type Row = readonly [ms: number, x: number, y: number];
 /** What the pointer did while a screen was recorded. */
 export interface EventTrack {
   readonly surface: 'browser' | 'window' | 'monitor';
-  /** Of the recorded surface, in pixels. */
+  /** The width of the recorded surface, in pixels. */
   readonly w: number;
   readonly h: number;
   readonly samples: readonly Row[];
@@ -111,7 +111,7 @@ export function cameraMatrix(
   };
 }
 
-/** Where the pointer is, as shares of the recorded surface. */
+/** The position of the pointer, as shares of the recorded surface. */
 export function cursor(clip: ClipElement, track: EventTrack | undefined, lt: number): Point | undefined {
   if (track?.surface !== 'browser' || track.samples.length === 0 || !(clip.screen?.cursor ?? 0)) return undefined;
   const { samples, w, h } = track;

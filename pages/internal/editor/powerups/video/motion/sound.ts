@@ -62,7 +62,7 @@ export function audioPlan(document: Pick<DesignDocument, 'pages' | 'video'>): { 
   return { items: [...voices, ...recordings, ...musicOver(document, voices, length)] };
 }
 
-/** It begins anew until the video ends. */
+/** The music, which begins anew until the video ends. */
 function musicOver({ video }: Pick<DesignDocument, 'video'>, voices: readonly SoundItem[], length: number): SoundItem[] {
   const music = video?.music;
   if (!music || length <= 0) return [];

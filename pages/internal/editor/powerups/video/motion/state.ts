@@ -4,9 +4,9 @@ import type { DesignElement } from '#contract/powerups/design.ts';
 import { boxAround, middleOf } from '#stage/boxes.ts';
 import { ease } from './easing.ts';
 
-/** Where an element stands at a moment, against the place that it has on its page. */
+/** The look of an element at a moment, against the one that it has on its page. */
 export interface MotionState {
-  /** It has not come in yet, or has gone. */
+  /** The element has not come in yet, or has gone. */
   readonly hidden: boolean;
   readonly op: number;
   readonly tx: number;
@@ -61,7 +61,7 @@ export interface CarriedMotion {
   readonly sx?: number;
   readonly sy?: number;
   readonly turn?: number;
-  /** It was on the screen before, and does not come in again. */
+  /** The element was on the screen before, and does not come in again. */
   readonly noIn?: boolean;
 }
 
@@ -137,7 +137,7 @@ export function wholesOf(els: readonly DesignElement[]): (element: DesignElement
   };
 }
 
-/** Where an element stands so many seconds into its scene. */
+/** The state of an element so many seconds into its scene. */
 export function state(element: DesignElement, lt: number, dur: number, noExit = false, whole: Whole = alone(element)): MotionState {
   const { in: enter, emph, out } = element.anim ?? {};
   const { reach } = whole;

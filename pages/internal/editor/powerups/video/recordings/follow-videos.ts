@@ -27,7 +27,7 @@ export function followVideos(svg: SVGSVGElement, { pages }: DesignDocument, fram
       return clip ? { time: clipTime(clip as ClipElement, moment.lt), isMoving: moment.lt < moment.dur } : [];
     })[0];
     const isRunning = isPlaying && shown?.isMoving === true;
-    // It is silent, and its sound is one of those of the video.
+    // The element itself is silent: its sound is one of those of the video.
     if (video.paused === isRunning) void (isRunning ? video.play().catch(() => {}) : video.pause());
     if (shown && Math.abs(video.currentTime - shown.time) > (isRunning ? drift : accuracy)) video.currentTime = shown.time;
   }

@@ -52,7 +52,7 @@ function nearness(
   part: SelectionPart<ClipElement>,
   { id, events, zooms = [], screen = {} }: ClipElement,
 ): unknown[] {
-  // It shows once it is here.
+  // Redraws the section once the track of the pointer has loaded.
   if (events && !knownTrack(events)) void fetchTrack(events).then((track) => track && video.stage?.redraw());
   const isOfBrowser = knownTrack(events)?.surface === 'browser';
   return [

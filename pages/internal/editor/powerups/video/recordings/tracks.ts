@@ -3,7 +3,7 @@ import { trackFileOf } from '#contract/records/ImageRecord.ts';
 import { mediaAddress } from '../media-address.ts';
 import { cleanEvents, type EventTrack } from '../motion/recordings.ts';
 
-/** Those that this window has, by stored addresses. */
+/** The tracks that this window has loaded, by stored addresses. */
 const known = new Map<string, EventTrack>();
 const asked = new Map<string, Promise<EventTrack | undefined>>();
 
@@ -16,7 +16,7 @@ export function fetchTrack(stored: string): Promise<EventTrack | undefined> {
 
 export const knownTrack = (stored: string | undefined): EventTrack | undefined => known.get(stored ?? '');
 
-/** Where the track of a video of the library lies, if it has one: beside it. */
+/** The address of the track that a video of the library may have: beside it. */
 export const trackAddress = (id: string): string => lastingAddress(trackFileOf(id));
 
 /** Keeps what the pointer did beside a video of the library. The video is there without it. */

@@ -87,7 +87,7 @@ export class Orders {
     }
   }
 
-  /** Those that wait count their seconds. */
+  /** Adds or removes what is being made. While there is something, its seconds are counted. */
   private follow(making: Making, isNew: boolean): void {
     const { makings, video } = this;
     if (isNew) makings.add(making);

@@ -14,7 +14,7 @@ import { audioFor } from '../Sounds.ts';
 import { sceneInWords } from '../scene-in-words.ts';
 import { makeMusic, makeVoice, soundAddress } from './made-media.ts';
 
-/** So many scenes are read at a time. */
+/** How many scenes are read at a time. */
 const readers = 2;
 /** In seconds: models for music make short pieces, which begin anew until the video ends. */
 const longestPiece = 60;
@@ -135,7 +135,7 @@ export class Studio {
       const write = () => {
         for (const { id, text } of lines) {
           const vo = video.document?.pages.find((scene) => scene.id === id)?.vo;
-          // Who has written one meanwhile keeps it.
+          // A user who has written a line meanwhile keeps that.
           if ((vo?.text ?? '') === (pages.find((scene) => scene.id === id)?.vo?.text ?? ''))
             video.changeVideo('setScene', { id, vo: withWords(text, vo) });
         }
@@ -185,7 +185,7 @@ export class Studio {
     else this.useMusic({ src, dur, name: name || 'Music' });
   }
 
-  /** It is as loud as the one before it. */
+  /** Sets new music, as loud as the one before it. */
   private useMusic(music: { src: string; dur: number; name: string; prompt?: string }, step?: OneStep): void {
     const { vol = 0.5, duck = true } = this.video.document?.video?.music ?? {};
     this.edit(() => this.video.changeVideo('setVideo', { music: { ...music, vol, duck } }), step);

@@ -66,7 +66,7 @@ async function make<Kind extends MediaKind>(aitype: Kind, wish: MediaWish<Kind>,
   const { rtc, FILEMODE, editorController: editor } = qz_main;
   if (FILEMODE) throw new Error('This needs a cloud project.');
   if (!rtc?.socket?.connected) throw new Error("Can't reach Quazel servers right now. Please try again.");
-  // It goes into the library. Who may add nothing there is told so.
+  // What is made goes into the library, so the user has to be allowed to add to that. `mayUpload` tells them if not.
   if (!(await editor?.use('imageController'))?.mayUpload()) throw new DOMException('Nothing may be added to the library.', 'AbortError');
   rtc.checkCredits();
   const { data } = await rtc.askAI('aitool', { aitype, data: wish }, `aitool:${aitype} ${crypto.randomUUID()}`, signal);

@@ -180,7 +180,7 @@ export class VideoTimeline {
     const { video, canEdit, thumbs } = this;
     const scene = document.pages[i] as DesignPage;
     const isShown = scene === pageOf(document);
-    // It goes on beside the picture.
+    // The picture may be narrower than the card: the colour of the scene fills the rest.
     const ground = typeof scene.bg === 'string' ? scene.bg : '';
     const length = `${Number(sceneDur(scene).toFixed(2))} s`;
     const showMenu = (event: MouseEvent) => {
@@ -199,7 +199,7 @@ export class VideoTimeline {
     </div>`;
   }
 
-  /** Where a scene comes in, and how. */
+  /** The button that shows and chooses how a scene comes in. */
   private transition(scene: DesignPage, fx: keyof typeof TRANSITIONS | string = 'none'): TemplateResult {
     const { video, canEdit } = this;
     const name = TRANSITIONS[fx as keyof typeof TRANSITIONS] ?? fx;

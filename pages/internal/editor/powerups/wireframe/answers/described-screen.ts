@@ -45,7 +45,7 @@ function rowOf(row: readonly WidgetWords[], room: WireframeSize): DescribedItem 
   const items: DescribedItem[] = [];
   for (const [index, words] of row.entries()) {
     const item = itemFor(words);
-    // Of several buttons the last one is what one came for.
+    // The last of several buttons is the main one.
     const isSecond = words.widget === 'button' && index !== last;
     if (item) items.push(isSecond ? { ...item, props: { ...Object(item.props), variant: 'secondary' } } : item);
   }

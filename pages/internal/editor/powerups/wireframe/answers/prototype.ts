@@ -13,7 +13,7 @@ export interface PrototypeSource {
   readonly title: string;
   readonly width: number;
   readonly height: number;
-  /** Its widgets with their words, line by line. */
+  /** The widgets with their words, line by line. */
   readonly outline: string;
   readonly wireframe: LookSpec & { readonly nodes: readonly WireframeNode[]; readonly device: string; readonly origin: string };
 }

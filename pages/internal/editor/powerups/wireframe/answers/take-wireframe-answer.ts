@@ -40,7 +40,7 @@ export function takeWireframeAnswer(wireframe: QZ_Wireframe_ID, given: unknown):
 
 function takeSteps(wireframe: QZ_Wireframe_ID, given: readonly ScreenStep[], title: string): void {
   const usesAccent = (id: string) => colorUses(wireframe.document?.nodes.find((node) => node.id === id)?.type ?? '').has('accent');
-  // Where widgets have no colours of their own, a green button has the green of the whole screen.
+  // In a theme whose widgets have no colours of their own, a green button makes the accent of the whole screen green.
   const isForAll = (id?: string) => id === undefined || (!styleable(wireframe.wireTheme) && usesAccent(id));
   const accent = given.findLast((step) => step.do === 'style' && isForAll(step.id));
   const steps = given.map((step) => (step.do === 'picture' ? { ...step, image: lastingAddress(step.image) } : step));

@@ -8,7 +8,7 @@ import { richPlain } from '../drawing/words/rich-text.ts';
 /** The props of a widget that the AI writes. */
 interface Slots {
   readonly main: string | undefined;
-  /** Its other words, where it has no list. */
+  /** The props of further words, if the widget has no list. */
   readonly more: readonly string[];
   readonly list: string | undefined;
   /** What goes with each item of the list: the numbers of a chart. */
@@ -46,7 +46,7 @@ const value = /^(.*?)[:\s]+(-?\d[\d.,]*)\D*$/;
 export function propsFor({ widget: type, text, items: given, icon = '' }: WidgetWords, isNew = true): Record<string, unknown> {
   const { main, more, list, values, rows, icon: iconKey } = slotsOf(type);
   const props: Record<string, unknown> = {};
-  // Without main words all of it is the list.
+  // In a widget without main words all of them belong to the list.
   const items = main || !text ? given : [text, ...given];
   if (main) props[main] = type === 'avatar' ? initialsOf(text) : text;
   if (iconKey && (icon || isNew)) props[iconKey] = iconNamed(icon.trim());

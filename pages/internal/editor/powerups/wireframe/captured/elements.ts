@@ -12,9 +12,9 @@ export interface PageBox {
 
 /** An element of a captured page. */
 export interface PageElement extends PageBox {
-  /** Its place from the back to the front. */
+  /** The position in the stack, from the back to the front. */
   readonly i: number;
-  /** Its tag, or what kind of control it is. */
+  /** The tag name, or the kind of a control. */
   readonly type: string;
   readonly st: Styles;
   readonly fill: CapturedFill | undefined;
@@ -70,7 +70,7 @@ export function paintedPicture({ container, src, originalSrc, svg }: PaintObject
   return pictureUrl({ src: src ?? inside.src, originalSrc: originalSrc ?? inside.originalSrc }, base) || pictureUrl({ src: behind }, base);
 }
 
-/** Where the picture of an element lies; empty for none. */
+/** The address of an element's picture; empty for none. */
 export function pictureUrl(
   { src = '', originalSrc = '' }: { [Key in keyof Addresses]: Addresses[Key] | undefined },
   base?: string,

@@ -10,7 +10,7 @@ import type { Paragraph } from './texts.ts';
 /** How much wider the words of a label run, which are drawn bold. */
 const BOLD_W = 1.06;
 
-/** Where the label of a button or chip would stand; nothing for any other widget. */
+/** The place that the label of a button or chip would have; nothing for any other widget. */
 export function labelBox(
   { type, props }: Pick<WireframeNode, 'type' | 'props'>,
   { x, w, h }: PageBox,
@@ -43,7 +43,7 @@ const texts = new Set([
   'h6',
 ]);
 const mostLetters = 40;
-/** So far from its middle a label may stand, in pixels. */
+/** How far from the middle a label may stand, in pixels. */
 const slack = 2;
 
 export interface CapturedLabel {

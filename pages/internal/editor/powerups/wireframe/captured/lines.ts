@@ -25,11 +25,11 @@ export interface CapturedLine {
   els: PageElement[];
   type: Type;
   align: CapturedAlign;
-  /** It is read from the right. */
+  /** The line is read from the right. */
   fromRight?: boolean;
   /** No blank parts it from the line before: the page broke a word. */
   glued?: boolean;
-  /** Its place among all words of the page. */
+  /** The position among all words of the page. */
   order: number;
   /** The words in another type that it goes on from, and how far away these end. */
   prev?: CapturedLine;

@@ -23,7 +23,7 @@ export interface CapturedFill {
   readonly sat: number;
   /** From 0 to 1. */
   readonly alpha: number;
-  /** It stands for a gradient. */
+  /** The colour stands for a gradient. */
   readonly gradient?: true;
 }
 

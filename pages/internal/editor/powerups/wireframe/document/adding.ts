@@ -12,12 +12,12 @@ import { screenOf, type WireframeScreen } from './screen.ts';
 export interface Added {
   /** The key of the widget. */
   readonly key: string;
-  /** Where its middle comes to lie; the middle of the screen when left out. */
+  /** The middle of the new widget; that of the screen when left out. */
   readonly x?: number | undefined;
   readonly y?: number | undefined;
-  /** Where the user looks. It comes there as far as nothing else does so, and a bar to its edge. */
+  /** The point at which the user looks. The widget comes there, a little aside if another one has done so, and a bar to its edge. */
   readonly near?: Readonly<Point> | undefined;
-  /** With `_preset` the id of one of its presets. */
+  /** The values of props. `_preset` names one of the widget's presets. */
   readonly props?: Readonly<Record<string, unknown>> | undefined;
   /** What its picture measures. */
   readonly natural?: WireframeSize | undefined;

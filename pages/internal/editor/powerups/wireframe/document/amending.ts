@@ -29,7 +29,7 @@ export function amend(screen: WireframeScreen, { steps }: { steps: readonly Scre
   return added.filter((id) => screen.nodes.some((node) => node.id === id));
 }
 
-/** Where something new comes to lie, with the room that its row has. */
+/** The place for something new, with the room that its row has. */
 interface Place {
   readonly parent: string | undefined;
   /** In the list. */
@@ -208,7 +208,7 @@ class Amending {
     return childrenOf(this.nodes, parent).filter((node) => !node.hidden && !foot.includes(node));
   }
 
-  /** Those in the same row, as high as its columns make it. */
+  /** The widgets in the same row, which is as high as its columns make it. */
   private besides(node: WireframeNode): WireframeNode[] {
     const row = new Set([node]);
     const others = this.contentOf(node.parent).toSorted((one, other) => one.y - other.y);

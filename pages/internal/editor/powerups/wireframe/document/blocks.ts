@@ -18,7 +18,7 @@ export function blockOf(nodes: WireframeNodes, ids: Iterable<string>): Wireframe
   });
 }
 
-/** Those of these widgets that do not lie in another one of them. */
+/** The chosen widgets that do not lie in another chosen one. */
 export function outermost(nodes: WireframeNodes, ids: Iterable<string>): WireframeNode[] {
   const chosen = new Set(ids);
   const byId = nodeMap(nodes);

@@ -64,7 +64,7 @@ export const wireframeChanges = {
     });
   },
 
-  /** Without these fields of their own look, and with the defaults of these props. */
+  /** Removes these fields of the widgets' own style, and gives these props their defaults again. */
   resetstyle(
     screen: WireframeScreen,
     { ids, keys, props = [] }: { ids: readonly string[]; keys: readonly string[]; props?: readonly string[] },

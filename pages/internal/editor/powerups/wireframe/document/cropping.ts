@@ -17,9 +17,9 @@ const CROP_MIN = 16;
 const leastShare = 0.02;
 
 export interface Cropped {
-  /** Where the picture shows. */
+  /** The part of the picture that shows. */
   readonly shown: NoteBox;
-  /** Where the whole picture lies. */
+  /** The box of the whole picture. */
   readonly frame: NoteBox;
 }
 

@@ -64,7 +64,7 @@ export const widgetLayerChanges = {
     }
   },
 
-  /** Without a name it has the one of its kind again. */
+  /** An empty name gives the widget that of its kind again. */
   rename({ nodes }: WireframeScreen, { id, name }: { id: string; name: string }): void {
     const node = nodes.find((each) => each.id === id);
     if (!node) return;

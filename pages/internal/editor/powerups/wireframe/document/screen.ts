@@ -6,7 +6,7 @@ import type { Rect } from './blocks.ts';
 export interface WireframeScreen extends Wireframe {
   look: LookSpec;
   device: string;
-  /** Of the whole frame, with its device. */
+  /** The size of the whole frame, with its device. */
   size: WireframeSize;
 }
 

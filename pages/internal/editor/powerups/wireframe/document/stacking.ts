@@ -45,7 +45,7 @@ export const stackChanges = {
     for (const stack of nodes.filter(isStack)) freeStack(nodes, stack);
   },
 
-  /** Those that lie on one of them, a free container, are held by it from now on. Answers it, and how many do not lie on it. */
+  /** Puts widgets into the free container among them, if they lie on it. Answers the container, and how many do not lie on it. */
   putinside({ nodes }: WireframeScreen, { ids }: { ids: readonly string[] }): { readonly id: string; readonly left: number } | undefined {
     const laden = ladenBox(nodes, ids);
     if (!laden) return undefined;
@@ -144,7 +144,7 @@ function lyingOn(nodes: WireframeNodes, holder: WireframeNode): WireframeNode[] 
   return nodes.slice(nodes.indexOf(holder) + 1).filter(isLying);
 }
 
-/** They follow each other in the list as they do on the screen: from top to bottom, or as one reads. */
+/** Puts the children in the list in the order that they have on the screen: from top to bottom, or as one reads. */
 function sortAlong(nodes: WireframeNode[], children: WireframeNodes, isColumn: boolean): void {
   const isAbove = (one: Rect, other: Rect) => one.y + one.h <= other.y;
   const compare = (one: Rect, other: Rect) => {

@@ -145,7 +145,7 @@ function changeTable(screen: WireframeScreen, id: string, work: (table: Table) =
 
 const collator = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
 
-/** Where all of them are amounts they go by their numbers, else as somebody would sort them: "A2" before "A10". */
+/** The order of a column: by numbers if all are amounts, else as somebody would sort them, "A2" before "A10". */
 function comparing(texts: readonly string[]): (one: string, other: string) => number {
   const amounts = new Map(texts.map((text) => [text, parseAmount(text)]));
   if ([...amounts.values()].includes(undefined)) return collator.compare;

@@ -6,7 +6,7 @@ import type { Note, NoteBox } from './pen/notes.ts';
 import { WidgetPen } from './pen/pen.ts';
 
 export interface Chrome {
-  /** Where the screen lies in the frame. */
+  /** The box of the screen in the frame. */
   readonly screen: NoteBox;
   /** Drawn below the screen's content: the page, and what the device's bars show. */
   readonly under: readonly Note[];

@@ -131,7 +131,7 @@ function wordsOf(node: Drawable, theme: WireframeTheme, props: StoredProps): Wor
   try {
     drawOf(node.type, theme)?.(pen, props, theme);
   } catch {
-    // Whoever draws the widget says so.
+    // The error is reported when the widget itself is drawn.
   }
   return wordNotes(pen.notes);
 }

@@ -22,11 +22,11 @@ export interface TextPart extends NoteBox {
   /** A paragraph, with its line pitch. */
   readonly multi?: true;
   readonly lineH?: number;
-  /** With marks for bold, italic and underlined words. */
+  /** The text carries marks for bold, italic and underlined words. */
   readonly rich?: boolean;
 }
 
-/** Of words that one would type into a box: never narrower than this, as far as there is room. */
+/** The least width of a box in which one types, as far as there is room. */
 const leastW = 60;
 
 /**
@@ -54,7 +54,7 @@ export function parts(node: Drawable, theme: WireframeLook): TextPart[] {
   });
 }
 
-/** Where a widget shows its picture, on the screen. */
+/** The box in which a widget shows its picture, on the screen. */
 export function picBox(node: Drawable & { x: number; y: number }, theme: WireframeLook): NoteBox | undefined {
   const picture = drawWidget(node, look(theme)).notes.find((note) => note.k === 'image');
   return picture && shownIn(movedNote(picture, node.x, node.y));
@@ -72,7 +72,7 @@ function boxOf(note: Words): NoteBox {
   return { x: anchor === 'middle' ? x - w / 2 : anchor === 'end' ? x - w : x, y: y - 0.7 * size, w, h: 1.4 * size };
 }
 
-/** Where each text lives in the props of a widget. */
+/** The props in which each text of a widget is stored. */
 export function partIndex(widget: Registered, props: Readonly<Record<string, unknown>>): Map<string, PartPath[]> {
   const index = new Map<string, PartPath[]>();
   const add = (words: string, path: PartPath) => {

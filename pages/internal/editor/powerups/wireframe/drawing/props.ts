@@ -3,7 +3,7 @@ import { listOf, num, numsOf, rowsOf, storedPropText } from './values.ts';
 
 /** What a prop says besides its default. */
 export interface PropOptions {
-  /** Its name in the panel, where that is not made of its key. */
+  /** The name in the panel, if that is not made of the key. */
   readonly label?: string;
   /** The names of the values of a choice. */
   readonly labels?: readonly string[];
@@ -20,7 +20,7 @@ export interface PropOptions {
   readonly font?: string;
   /** The numbers of a chart. */
   readonly series?: true;
-  /** For AI agents. */
+  /** What an AI agent is told about it. */
   readonly hint?: string;
   /** Neither edited in place nor offered to AI agents. */
   readonly hidden?: true;

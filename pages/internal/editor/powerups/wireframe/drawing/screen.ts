@@ -12,7 +12,7 @@ import { clipChain, hiddenIds, nodeMap } from './tree.ts';
 export interface PictureOptions {
   /** Names this picture among those of the page, so that it is written alike each time. */
   id?: string;
-  /** Where a picture lies now: one that is still on its way, or that the project was copied with, is elsewhere. */
+  /** The present address of a picture: one that is still on its way, or that the project was copied with, lies elsewhere. */
   addressOf?: (stored: string) => string;
 }
 

@@ -72,7 +72,7 @@ export interface WidgetKind<V = Readonly<Record<string, unknown>>> extends Wiref
   readonly fixed?: true;
   /** Like ones stand side by side in a grid. */
   readonly tile?: true;
-  /** Its words wrap: a narrower box is a higher one. */
+  /** The words wrap: a narrower box is a higher one. */
   readonly wrap?: true;
   /** The height that its content needs at its width. */
   fit?(node: Sized<V>, theme: WireframeTheme): number;

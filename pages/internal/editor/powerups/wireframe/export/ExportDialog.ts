@@ -18,9 +18,9 @@ export interface WireframeOutput {
   /** Which of the help texts says how to use it. */
   readonly help?: Help;
   readonly content: string;
-  /** It is only to be pasted: nobody reads it or keeps it as a file. */
+  /** The content is only to be pasted: nobody reads it or keeps it as a file. */
   readonly clipboardOnly?: boolean;
-  /** So many pictures have not come in time. */
+  /** How many pictures have not come in time. */
   readonly missing?: number;
 }
 

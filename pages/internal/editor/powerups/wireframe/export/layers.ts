@@ -91,6 +91,6 @@ export function layers(wireframe: Pick<Wireframe, 'nodes'>, options: ExportOptio
   return { theme, under, over, nodes, title: options.title ?? '', w, h, screen, pictures: options.pictures ?? new Map() };
 }
 
-/** Without what the drawing cuts off below a widget. */
+/** A box without the part that the drawing cuts off below its widget. */
 const trimmed = (note: Note, h: number): Note =>
   note.k === 'rect' && note.y + note.h > h ? { ...note, h: Math.max(1, h - note.y) } : note;

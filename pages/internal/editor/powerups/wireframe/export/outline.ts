@@ -55,7 +55,7 @@ function smallestAround(layer: WidgetLayer, nodes: readonly WidgetLayer[]): Widg
 }
 
 const mostLetters = 2000;
-/** Where a widget stands, and how its text hangs, says nothing of what it shows. */
+/** The props that say how a widget stands, and nothing of what it shows. */
 const unsaid = new Set(['textSize', 'crop', 'labelPos', 'gap', 'pad', 'sizing', 'minH', 'widths', 'src']);
 
 /** The words of a widget, and what of its state one would have to see. */

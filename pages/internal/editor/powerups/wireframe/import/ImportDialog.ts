@@ -31,7 +31,7 @@ export class QZ_WireframeImportController extends DocumentImport<ImportedScreen>
     if (!read) return;
     if (wireframe.isReadonly) return display_ActionIndicator('This wireframe can no longer be changed here.');
     wireframe.applyImport(read.page);
-    // It may be larger than what stood here.
+    // The new screen may be larger than the one before.
     wireframe.editor.showBox(wireframe);
   }
 

@@ -34,7 +34,7 @@ export interface DescribedSection {
 /** A screen in words, as a model writes it. */
 export interface DescribedScreen {
   readonly device?: unknown;
-  /** Of the whole frame, where the device does not say it. */
+  /** The size of the whole frame, if the device does not say it. */
   readonly size?: WireframeSize;
   readonly title?: unknown;
   readonly sections?: unknown;

@@ -162,7 +162,7 @@ export class Flow {
     return neededHeight(this.measured(item, width, props), this.look) || (positive(item.h) ?? h);
   }
 
-  /** Its label is never cut, whatever width was asked for. */
+  /** The width that an item needs. Its label is never cut, whatever width was asked for. */
   naturalW(item: DescribedItem, props: StoredProps, max: number): number {
     const widget = widgetOf(item) as Registered;
     const all = drawnProps(item.type as string, props);

@@ -6,7 +6,7 @@ import { heldWhole, isContainer, isGroup, isStack } from '../document/containers
 import { hiddenIds, lockedIds, nodeMap, visibleBox } from '../drawing/tree.ts';
 import { stackOf } from './stacks.ts';
 
-/** Where widgets come to lie that are let go at a point: at the top level, in a free container, or at a place of a stack. */
+/** The place of widgets that are dropped at a point: at the top level, in a free container, or between others in a stack. */
 export function hostAt(nodes: WireframeNodes, { x, y }: Point, ids: readonly string[]): Host {
   const tops = heldWhole(nodes, ids);
   const held = new Set(

@@ -68,7 +68,7 @@ function layOut(nodes: WireframeNodes, holder: WireframeNode, look: WireframeLoo
 
 const hugsWidth = ({ layout, hugs }: Stack) => hugs && layout === 'horizontal';
 
-/** Those that fill the stack along its way share evenly what the others leave. */
+/** Shares the rest of a stack evenly among the children that fill it along its way. */
 function shareRoom(children: WireframeNodes, size: 'w' | 'h', fills: (child: WireframeNode) => boolean, room: number, gap: number): void {
   const filling = children.filter(fills);
   const taken = children.reduce((sum, child) => sum + (filling.includes(child) ? 0 : child[size]), gap * (children.length - 1));

@@ -21,7 +21,7 @@ const titleRow = -1;
 
 /** What somebody types, by the lasting names of its row and column. */
 interface Typing {
-  /** Where the cell shows now. */
+  /** The field that shows the cell now. */
   field: HTMLInputElement;
   readonly row: number;
   readonly column: number;
@@ -44,7 +44,7 @@ export class DataSheet {
   private next: readonly [row: number, column: number] | undefined;
 
   private spot: Point | undefined;
-  /** Where the widget lay then. */
+  /** The widget's box when `spot` was found. */
   private spotFor = '';
 
   constructor(private readonly stage: Stage<WireframeScreen>) {
@@ -78,7 +78,7 @@ export class DataSheet {
     const draw = () => this.draw(table);
     return {
       label: 'Data',
-      // It is asked for its place more often.
+      // The panel reads its place more often than its content, which is drawn each time.
       get content() {
         return draw();
       },
@@ -221,7 +221,7 @@ export class DataSheet {
     if (this.table) this.namesOf(this.table);
   }
 
-  /** Where the cell lies by now; nothing when it has gone. */
+  /** The present position of the cell; nothing when it has gone. */
   private cellOf({ row, column }: Typing): CellFields | undefined {
     const { table, id } = this;
     if (!table || id === undefined) return undefined;

@@ -20,7 +20,7 @@ export type SectionId = keyof typeof sectionTitles;
 
 interface PanelState {
   readonly sections: Sections<SectionId>;
-  /** Of the items of each list, by its widget and key. */
+  /** The names of each list's items, by its widget and key. */
   readonly names: Map<string, ItemNames>;
 }
 
@@ -111,7 +111,7 @@ export class SelectedWidgets {
     return options;
   }
 
-  /** Of the items of a list, while these widgets are selected. */
+  /** The names of a list's items, while these widgets are selected. */
   names(key: string): ItemNames {
     const { names } = panelStateOf(this.stage);
     const sign = `${this.ids} ${key}`;

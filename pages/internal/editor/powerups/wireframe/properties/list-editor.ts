@@ -13,7 +13,7 @@ export interface ListEditing {
   readonly addText: string;
   /** Missing where the list has icons alone. */
   readonly items?: readonly string[];
-  /** Of the items, in the same order. */
+  /** The icons of the items, in the same order. */
   readonly icons?: readonly string[];
   readonly names: ItemNames;
   /** The items that the names go by, as they are stored now. */

@@ -34,7 +34,7 @@ const Lines = Extension.create({
 const uniqueHeadings = new Plugin({
   appendTransaction(changes, { doc: before }, { doc, tr }) {
     if (!changes.some(({ docChanged }) => docChanged)) return null;
-    /** Where each heading stands that was there before. */
+    /** The position of each heading that was there before. */
     const places = new Map<string, number>();
     before.descendants(({ type, attrs, isTextblock }, position) => {
       if (type.name !== 'heading' || !attrs.id || places.has(attrs.id)) return !isTextblock;

@@ -4,7 +4,7 @@ import { areas, heatmap, progress, scatter, treeMap, waffle } from './fields.ts'
 import { type ChartElement, seriesCount } from './parts.ts';
 import { pieces, radarChart, ring } from './rounds.ts';
 
-/** Its texts are no higher than the rows that they stand in. */
+/** Draws a chart with texts no higher than the rows that they stand in. */
 const inRows = (draw: (chart: ChartElement) => Markup) => (chart: ChartElement) =>
   draw({ ...chart, size: Math.min(chart.size, (chart.h / chart.data.length) * 0.9) });
 

@@ -13,7 +13,7 @@ const palette = ['#1c7ce2', '#f97316', '#10b981', '#8b5cf6', '#ef4444', '#eab308
 export const colorAt = (chart: ChartElement, index: number): string =>
   chartSeriesColors(chart)[index % chartSeriesColors(chart).length] as string;
 
-/** Those that have a colour for each series, and not for each label. */
+/** Whether a chart has a colour for each series, and not for each label. */
 const isBySeries = ({ kind }: ChartElement) => /^(bar|column|area|grouped|stacked|radar)$/.test(kind);
 
 const channelsOf = (color: string) => [1, 3, 5].map((at) => Number.parseInt(hex6(color).slice(at, at + 2) || '0', 16));

@@ -7,7 +7,7 @@ import { measure, vmetrics } from './measure.ts';
 export interface Curve {
   readonly text: string;
   readonly runs: readonly TextRun[];
-  /** Of the circle that the letters stand on. */
+  /** The radius of the circle that the letters stand on. */
   readonly radius: number;
   /** Half of what the text covers of it, in radians. */
   readonly half: number;

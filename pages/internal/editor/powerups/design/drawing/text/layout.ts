@@ -10,7 +10,7 @@ import { fontLoads, measure } from './measure.ts';
 type TextElement = ElementOf<'text'>;
 
 export interface TextLine {
-  /** Its words. */
+  /** The words. */
   t: string;
   runs: TextRun[];
   w: number;

@@ -20,7 +20,7 @@ const heights = { letter: -0.6, word: 0.25, key: 0 };
 
 interface Progress extends FallingLetters {
   readonly size: number;
-  /** Of pieces in the whole text. */
+  /** The number of pieces in the whole text. */
   readonly n: number;
   /** The letters before this run, and the shift of the last of them when it stands in the same line. */
   readonly first: number;

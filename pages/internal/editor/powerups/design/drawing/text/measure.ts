@@ -27,7 +27,7 @@ document.fonts.addEventListener('loadingdone', forget);
 
 /** Changes with further fonts: what was measured before may be wider or narrower then. */
 export function fontLoads(): number {
-  // Of a face that has loaded before it joins the page, no event tells.
+  // No event tells of a face that has loaded before it joins the page.
   if (document.fonts.size !== faces) forget();
   return loads;
 }

@@ -22,7 +22,7 @@ export interface ThemePalette {
   /** Quiet fills, the second the stronger one. */
   readonly fill: string;
   readonly fill2: string;
-  /** Where one types. */
+  /** The background of a field in which one types. */
   readonly field: string;
   /** Dialogs, sheets and cards. */
   readonly surface: string;

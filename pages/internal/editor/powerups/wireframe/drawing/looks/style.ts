@@ -20,7 +20,7 @@ export interface StyleField {
   readonly type?: true;
   /** Counts in every theme, also in those that keep their colours. */
   readonly structure?: true;
-  /** For AI agents. */
+  /** What an AI agent is told about it. */
   readonly ai: string;
 }
 

@@ -39,14 +39,14 @@ export interface WireframeTheme extends Required<ThemePalette>, Omit<Shape, 'lab
   readonly id: ThemeId;
   /** Another one for each theme that draws otherwise. */
   readonly key: string;
-  /** Its families as CSS lists them. */
+  /** The font families, as CSS lists them. */
   readonly font: string;
   readonly dark: boolean;
   /** Words on the accent. */
   readonly accentText: string;
   /** Words are drawn as blocks. */
   readonly blocks?: boolean;
-  /** For the editor, which also shows what is there without being drawn. */
+  /** Drawn for the editor, which also shows what is there and has no look, such as an empty box. */
   readonly edit?: boolean;
   /** The background that the widget's own style sets. */
   readonly setSurface?: string;

@@ -34,7 +34,7 @@ export class Definitions {
     return gradient ? this.add('wfGr', gradient.css, (id) => gradientDefs({ [id]: gradient })) : escaped(paint);
   }
 
-  /** For something of this size: what is small needs more room around it, in its own measures. */
+  /** A shadow for something of this size: what is small needs more room around it, in its own measures. */
   shadow(spec: readonly ShadowLayer[], { w, h }: WireframeSize): string {
     const across = w < lowest ? 'x="-100%" width="300%"' : 'x="-30%" width="160%"';
     const down = h < lowest ? 'y="-100%" height="300%"' : 'y="-30%" height="180%"';

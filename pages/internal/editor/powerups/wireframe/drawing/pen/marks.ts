@@ -63,7 +63,7 @@ interface Tabs {
   items: readonly string[];
   icons: readonly string[];
   active: number;
-  /** Where they begin, and how far they reach. */
+  /** The left edge of the tabs; `w` is the width of all. */
   x?: number;
   w?: number;
 }

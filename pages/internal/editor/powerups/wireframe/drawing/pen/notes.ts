@@ -30,7 +30,7 @@ export interface RectNote extends NoteBox, ShapePaint {
   readonly r: number;
   /** Never drawn by hand. */
   readonly plain?: boolean;
-  /** It floats, as glass does. */
+  /** The box floats, as glass does, and has a shadow. */
   readonly shadow?: true;
   /** The page of the screen. */
   readonly paper?: true;
@@ -68,7 +68,7 @@ export interface PathNote extends ShapePaint {
 
 export type Anchor = 'start' | 'middle' | 'end';
 
-/** Where words live in the props of their widget: in a whole prop, an item of a list, or a cell. */
+/** The place of words in the props of their widget: a whole prop, an item of a list, or a cell. */
 export interface PartPath {
   readonly k: string;
   readonly i?: number;
@@ -113,7 +113,7 @@ export interface LinesNote extends Typed, NoteBox {
   readonly multi: true;
   readonly lineH: number;
   readonly lines: readonly (readonly StyledRun[])[];
-  /** Its words carry marks for bold, italic and underlined ones. */
+  /** The words carry marks for bold, italic and underlined ones. */
   readonly rich: boolean;
 }
 

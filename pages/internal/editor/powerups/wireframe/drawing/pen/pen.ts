@@ -12,7 +12,7 @@ export interface RectOptions extends Paint {
   r?: number;
   /** Never drawn by hand. */
   plain?: boolean;
-  /** It floats, as glass does. */
+  /** The box floats, as glass does, and has a shadow. */
   shadow?: true;
 }
 
@@ -34,7 +34,7 @@ export interface ImageOptions {
   src?: string;
   r?: number;
   round?: boolean;
-  /** It fills the top of a card: without a picture its ground is stronger than the card's, and has no outline of its own. */
+  /** The picture fills the top of a card: an empty one then has a stronger colour than the card, and no outline. */
   isInside?: boolean;
   crop?: readonly number[];
   opacity?: number;

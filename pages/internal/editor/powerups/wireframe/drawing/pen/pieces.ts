@@ -30,7 +30,7 @@ export interface ButtonOptions extends Pick<TypeOptions, 'prop' | 'keepCase'> {
   size?: number;
   icon?: string;
   iconRight?: boolean;
-  /** Without these a button has the theme's corners and outline. */
+  /** The radius of the corners; where it or `border` is missing, those of the theme. */
   r?: number;
   border?: BorderName;
 }
@@ -71,7 +71,7 @@ export function glass(
 
 export type LabelPosition = 'auto' | 'top' | 'floating' | 'none';
 
-/** Where the label of a field stands. "auto" leaves it to the theme. */
+/** The position of a field's label. "auto" leaves it to the theme. */
 export const LABEL_PROP = choiceProp<LabelPosition>(['auto', 'top', 'floating', 'none'], {
   label: 'Label position',
   labels: ['Automatic', 'Above', 'On the outline', 'None'],
@@ -81,7 +81,7 @@ interface Field {
   label: string;
   labelPos: LabelPosition;
   size?: number;
-  /** For a field that leaves the position open. */
+  /** The position that "auto" gives. */
   usual?: LabelPosition;
 }
 

@@ -27,7 +27,7 @@ export interface NoteWriting {
   /** Tells the hand of a drawn look from that of the next widget. */
   readonly seed: string;
   readonly defs: Definitions;
-  /** Where a picture lies now. */
+  /** The present address of a picture. */
   readonly addressOf?: (stored: string) => string;
 }
 
@@ -263,7 +263,7 @@ export function shownIn({ x, y, w, h, round }: ImageNote): NoteBox {
   return round ? { x: x + (w - side) / 2, y: y + (h - side) / 2, w: side, h: side } : { x, y, w, h };
 }
 
-/** Where the whole picture lies of which a box shows a part. */
+/** The box of the whole picture, of which `shown` has a part. */
 export function cropFrame(shown: NoteBox, crop: readonly number[] = []): NoteBox {
   const [left = 0, top = 0, right = 0, bottom = 0] = crop.map((share) => clamp(share, 0, 0.98));
   if (!left && !top && !right && !bottom) return shown;

@@ -6,7 +6,7 @@ import { iconProp, pictureProp, prop } from '../props.ts';
 import { widget } from '../widget.ts';
 import { paragraphH } from '../words/wrapping.ts';
 
-/** Of the fields of a form, with their labels. */
+/** The height of a field of a form, with its label. */
 const fieldH = 72;
 
 const quoted = (quote: string) => `\u201c${quote}\u201d`;

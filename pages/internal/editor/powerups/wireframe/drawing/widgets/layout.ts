@@ -57,7 +57,7 @@ export default {
       const isDrawn = border !== 'none' || fill !== 'none' || theme.setSurface !== undefined;
       if (isDrawn) rect(sw / 2, sw / 2, w - sw, h - sw, { fill: theme.setSurface ?? paintByName(fill, theme), ...outline, sw });
       if (!theme.edit || kids) return;
-      // Whoever edits the screen finds an empty box again, and sees how it will place things.
+      // Editors have to find an empty box again, and to see how it will place things.
       if (layout !== 'none') drawSlots(pen, layout, gap, pad);
       else if (!isDrawn) rect(0.5, 0.5, w - 1, h - 1, { stroke: theme.soft, sw: 1, dash: '2 4', plain: true });
     },

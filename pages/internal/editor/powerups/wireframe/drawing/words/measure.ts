@@ -7,7 +7,7 @@ export interface Measured {
   readonly noMetrics?: boolean;
   /** Widens what is only estimated. */
   readonly charW?: number;
-  /** Of the widget's text size. */
+  /** The factor for the widget's text size. */
   readonly textScale?: number;
   /** In pixels, after each letter. */
   readonly tracking?: number;
@@ -20,7 +20,7 @@ export interface Measured {
 export interface Metrics {
   /** By character code, in ems. */
   readonly w: Readonly<Record<number, number>>;
-  /** Of a letter that is not among them. */
+  /** The width of a letter that is not among them. */
   readonly avg: number;
   /** How much wider bold words are. */
   readonly bold: number;

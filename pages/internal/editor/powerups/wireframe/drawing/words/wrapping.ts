@@ -84,7 +84,7 @@ function wordsOf(paragraph: string): Stretch[] {
   });
 }
 
-/** Where a line may end among Chinese, Japanese and Korean letters. Latin words and addresses stay whole. */
+/** The places at which a line may end among Chinese, Japanese and Korean letters. Latin words and addresses stay whole. */
 function breaksIn(letters: string): number[] {
   const breaks: number[] = [0];
   const breaker = new LineBreaker(letters);

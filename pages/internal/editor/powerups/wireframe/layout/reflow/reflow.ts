@@ -147,7 +147,7 @@ class Reflow {
   }
 }
 
-/** Where a part lies in a new room, by how it lay in the old one. */
+/** The place of a part in a new room, by the one that it had in the old. */
 export function span(tree: ReflowTree, old: Span, room: Span): Span {
   const { x, w } = tree.from;
   const [left, right] = [x - old.x, old.x + old.w - x - w];

@@ -12,7 +12,7 @@ interface Part {
 export interface Leaf extends Part {
   readonly k: 'leaf';
   readonly node: WireframeNode;
-  /** Of what lies in it. */
+  /** The tree of what lies in the widget. */
   readonly kids?: ReflowTree;
 }
 
@@ -67,7 +67,7 @@ function leaf(node: WireframeNode, all: WireframeNodes): Leaf {
   return { k: 'leaf', node, from: nodeBounds([node]), ...(inside.length > 0 && { kids: build(inside, all) }) };
 }
 
-/** Where nothing crosses from one band to the next. In each band the nodes keep their order. */
+/** Cuts the nodes into bands, so that nothing crosses from one to the next. In each band they keep their order. */
 function cut(nodes: WireframeNodes, axis: 'x' | 'y', size: 'w' | 'h'): WireframeNode[][] {
   const bands: WireframeNode[][] = [];
   let end = Number.NEGATIVE_INFINITY;
@@ -114,7 +114,7 @@ export function leastWidth(tree: ReflowTree): number {
   return Math.min(tree.from.w, widget?.minW ?? smallest);
 }
 
-/** Of a widget that says nothing about that. */
+/** The least width of a widget that names none. */
 const smallest = 64;
 
 export const gapsOf = (columns: readonly ReflowTree[]): number[] =>

@@ -4,7 +4,7 @@ import { choiceProp, iconsProp, indexOf, pictureProp, prop } from '../../props.t
 import { rowCells } from '../../values.ts';
 import { widget } from '../../widget.ts';
 
-/** Of the headers of an accordion. */
+/** The height of an accordion's headers. */
 const headH = 44;
 
 export default {
