@@ -75,7 +75,7 @@ test('the sketchy kit places twins, and the clean kind where there is none', asy
   const placed = () => ['QZ_Rectangle2', 'QZ_Text', 'QZ_Hotspot_html'].map((name) => editor.inFidelity(name));
   expect(placed()).toEqual(['QZ_Rectangle2', 'QZ_Text', 'QZ_Hotspot_html']);
   const { sectionSync } = Object.assign(qz_main.rtc ?? {}, { sectionSync: vi.fn() });
-  takeFidelityType(editor, 'sketch');
+  editor.setFidelityType('sketch');
   expect(sectionSync).toHaveBeenCalledWith('fidelity', '<fidelity>sketch</fidelity>');
   expect(placed()).toEqual(['QZ_SketchRectangle', 'QZ_Text', 'QZ_Hotspot_html']);
 });
