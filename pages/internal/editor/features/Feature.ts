@@ -11,9 +11,9 @@ export interface Feature<Editor = EditorController> {
   readonly controller?: { readonly name: keyof QZ_Main; load(): Promise<unknown> };
   readonly panel?: SidePanel<Editor>;
   readonly mode?: FeatureMode<Editor>;
-  /** Its panel, mode, parts, keys and menus are gone while a suggestion is drawn or a saved component is edited, but for its `modeBar`. */
+  /** Hides the panel, mode, parts, keys and menus while a suggestion is drawn or a saved component is edited, but for the `modeBar`. */
   readonly notInSuggestMode?: boolean;
-  /** Its panel, mode, parts, keys and menus are gone while the service is out of reach. */
+  /** Hides the panel, mode, parts, keys and menus while the service is out of reach. */
   readonly notOffline?: boolean;
   /** The visitors of a public link have it too: it works without the application, an account and the room. */
   readonly isPublic?: boolean;
@@ -46,8 +46,9 @@ export interface Feature<Editor = EditorController> {
 }
 
 /**
- * Where a window shows the parts of features. On a board, `reviewTools` stand in the place of the tools for those who cannot edit.
- * `leftSide` takes the place of the open panel of the rail. `pagePanel` has the sections that show at the right while nothing is selected.
+ * The places in which a window shows the parts of features. On a board, `reviewTools` stand in the place of the tools for those who cannot
+ * edit. `leftSide` takes the place of the open panel of the rail. `pagePanel` has the sections that show at the right while nothing is
+ * selected.
  */
 export type FeaturePlace =
   | 'barLeft'
@@ -71,7 +72,7 @@ export type Menu = 'selection' | 'page' | 'project' | 'collaboration' | 'dock' |
 
 /** A mode of the window, with its button in the switch of the top bar. One mode is on at a time. */
 export interface FeatureMode<Editor = EditorController> {
-  /** Of its button. */
+  /** The id of the button. */
   readonly id: string;
   readonly title: string;
   readonly icon: IconName;
@@ -93,7 +94,7 @@ export interface SidePanel<Editor = EditorController> {
   readonly id: string;
   readonly title: string;
   readonly icon: IconName;
-  /** With Ctrl it opens the panel, which the menu of the page then lists too. */
+  /** The key that opens the panel together with Ctrl. The menu of the page then lists it, too. */
   readonly key?: string;
   /** Whether the rail has its button now; without this, always. */
   readonly isOffered?: (editor: Editor) => boolean;

@@ -24,7 +24,7 @@ export interface Envelope {
   readonly [field: string]: unknown;
 }
 
-/** So long an imported component has to find its size, in milliseconds. */
+/** How long an imported component has to find its size, in milliseconds. */
 const settlingTime = 500;
 
 /** Brings onto the page what the AI has made. `aiTools` answers the one of an editor. */
@@ -87,7 +87,7 @@ export class AIToolsController {
     if (made.length > 0) this.editor.saveUnasked();
   }
 
-  /** For the console of developers: copies what is selected as a model reads it. @public */
+  /** Copies what is selected as a model reads it, for the console of developers. @public */
   async debug_modifyai(): Promise<void> {
     const { page, selectedItems } = this.editor;
     const components = page?.groupManager.componentsOf(this.editor.withContents(selectedItems)) ?? [];

@@ -197,7 +197,7 @@ export function phrasesOf(component: QZ_Component): string[] {
 function phrasesIn(value: unknown): string[] {
   if (typeof value === 'object' && value !== null)
     return Object.entries(value).flatMap(([key, item]) => {
-      // Those of cards, frames and events are markdown.
+      // The descriptions of cards, frames and events are markdown.
       if (key === 'description' && typeof item === 'string') return convertMarkdownToPlainText(item);
       return isLook(key) ? [] : phrasesIn(item);
     });

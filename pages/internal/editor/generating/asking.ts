@@ -16,7 +16,7 @@ import { fillComponent } from './fill-component.ts';
 import { loadAITools } from './load-ai-tools.ts';
 import { requestId } from './service-calls.ts';
 
-/** So long the service may take for one step of an autopilot, in milliseconds. */
+/** How long the service may take for one step of an autopilot, in milliseconds. */
 const pilotPatience = 90_000;
 
 /** In milliseconds, until a request that the service has not taken on may be lost. */
@@ -173,7 +173,7 @@ export const askingOperations = {
     return data as OfferedModels;
   },
 
-  /** With the user's choice of models, and with what skills and the like add. */
+  /** Adds the user's choice of models to a request, and what skills and the like bring along. */
   async joinAll(data: AskedRequest, prompt = ''): Promise<AskedRequest> {
     const models = Object.entries(qz_main.hvoController?.selectedModels ?? {}).filter(([, model]) => model);
     // A prompt box has a model of its own.
@@ -226,7 +226,8 @@ export const askingOperations = {
           this.send('cancelai', { reqid });
           reject(new Error("Quazel servers didn't answer. Please try again in a moment."));
         };
-        // It is lost where the service answers what came later. One that is only slow answers in order, and one that is gone ends the connection.
+        // The request is lost if the service answers a later one first. A slow service answers in order, and one that is gone ends the
+        // connection.
         const askLater = () => socket.emit('sendmsg', { sessionID, cmd: 'getaicredits' }, giveUp);
         // A service that only passes messages on never says that it has one.
         if (this.isNumbered) late = setTimeout(askLater, takingPatience);
@@ -260,7 +261,7 @@ export const askingOperations = {
     const agent = qz_main.editorController?.agentBridgeController;
     if (!agent?.isConnected() || (cmd !== 'gencompdata' && cmd !== 'aitool')) return undefined;
     const reqid = `ai_${crypto.randomUUID()}`;
-    // Its answer does not come by this connection.
+    // The agent's answer does not come by this connection.
     this.asked.set(reqid, { key, sent: Date.now(), end: () => {} });
     try {
       const answer = await agent.generate({ ...request, cmd }, signal);
@@ -300,7 +301,7 @@ export const askingOperations = {
     return qz_main.IDEAMODE ? 'mindcove' : 'lattico';
   },
 
-  /** Who asks the service for something, and for which project. Only a board always says that it is one. */
+  /** The user and the project of a request. Only a board always says that it is one. */
   get askerFields(): object {
     const { id: projectid, company: projectclientid } = this.editor.projectObj ?? {};
     return { ...accountFields(), projectid, projectclientid, ...(qz_main.IDEAMODE && { app: this.app }) };

@@ -16,7 +16,7 @@ export interface Filled extends QZ_Component {
   sendGenText(answer: Pick<AIAnswer, 'data'>, replace: boolean, changed?: Texts): unknown;
   /** Whether the answer is for this one and not for another of its kind, as when it fills a part of it. */
   isMeantBy?(answer: Pick<AIAnswer, 'data'>): boolean;
-  /** Of one that has to look something up first. Answers what then takes the answer. */
+  /** Looks something up before the component takes the answer. Answers the function that then takes it. */
   prepareAnswer?(answer: Pick<AIAnswer, 'data'>, changed?: Texts): Promise<(() => unknown) | undefined>;
 }
 

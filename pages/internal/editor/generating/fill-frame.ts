@@ -20,7 +20,7 @@ interface Filling {
   readonly kind?: string | undefined;
   /** A new one goes to the right of this one, in its size. */
   readonly beside?: QZ_DesignFrame_ID | undefined;
-  /** It does not follow its content. */
+  /** The width of a frame that does not follow its content. */
   readonly width?: number;
   readonly layout: CompactLayout;
   readonly title: string;

@@ -70,7 +70,7 @@ function join({ from, to }: CompactComponent, connector: QZ_Component, find: (id
   if (end) Object.assign(connector, { endComp: attach(end, to?.side ?? facing?.toSide ?? 'left') });
 }
 
-/** So near the middle of a shape a line that names none has to end. */
+/** How near to the middle of a shape the end of a line joins it, if the line names none. */
 const reach = 50;
 
 /** A line that only says where it ends belongs to what lies there. */

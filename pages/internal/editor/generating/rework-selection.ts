@@ -15,7 +15,7 @@ interface Selection {
   readonly signal: AbortSignal;
 }
 
-/** So many pictures are drawn at a time. */
+/** How many pictures are drawn at a time. */
 const mostPictures = 12;
 
 /** Another screen comes beside what is selected, in its colours, its width and with its pictures. */
@@ -50,7 +50,7 @@ async function fillPictures(room: RoomController, { members, prompt, signal }: S
       const answer = await room.askAI('gencompdata', { comptype: picture.NAME, data }, picture.eid, signal);
       const { imageID = '', width = 0, height = 0 } = Object(answer.data) as { imageID?: string; width?: number; height?: number };
       const image = Object.assign(new QZ_Image(), { id: imageID, width, height });
-      // Its box stays as it was drawn.
+      // `true` keeps the box as it was drawn.
       if (imageID && picture.onPage) QZ_ChangeManager.edit([picture], (each) => (each as QZ_ImageComp).setPicture(image, true));
     } catch (error) {
       signal.throwIfAborted();

@@ -3,7 +3,10 @@ import type { SplitPicture } from '#contract/ai/layers.ts';
 import type { DrawnPicture, ReplyEvent, ServiceReplies, ServiceReply } from '#contract/rooms/replies.ts';
 import type { RoomController } from '../room/RoomController.ts';
 
-/** Of each call, by its reply: how its ids begin, how long it may take in milliseconds, what is said then, and where it fails without a reason. */
+/**
+ * The calls of the service, by their replies: how their ids begin, how long they may take in milliseconds, what is said then, and what is
+ * said when they fail without a reason.
+ */
 const calls: { readonly [Event in ReplyEvent]: readonly [mark: string, patience: number, late: string, failed: string] } = {
   'qz-artifacttool-reply': ['at', 60_000, 'timeout', 'ai-error'],
   'qz-artifactimage-reply': ['ai', 170_000, 'timeout', 'image-error'],

@@ -90,7 +90,7 @@ export const mcpTransforms = {
   ),
 } satisfies Record<string, (json: string) => Envelope>;
 
-/** Those whose component reads the stored text as it is. */
+/** The actions whose component reads the stored text as it is. */
 const asStored: Readonly<Record<string, MadeName>> = {
   doc: 'document',
   calendar: 'calendar',

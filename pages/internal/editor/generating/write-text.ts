@@ -37,7 +37,7 @@ async function writeInto(tools: AIToolsController, { components = [], generatedt
   return texts;
 }
 
-/** Of a new text, and how far it stands from what is left of its room. */
+/** The width of a new text, and its distance from what is left of its room. */
 const [width, indent] = [320, 50];
 
 async function addText(tools: AIToolsController, text: string, page: QZ_Page) {

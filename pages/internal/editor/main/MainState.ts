@@ -36,7 +36,7 @@ export class MainState {
 
   /** Missing in a file of this machine. */
   rtc?: RoomController;
-  /** Whom the window knows for which this one draws, and which is in the room. */
+  /** The people that another window has told this one, which only draws for it and is in no room. */
   toldMembers?: readonly RoomMember[];
 
   constructor(readonly setup: EditorSetup) {

@@ -12,7 +12,7 @@ import { miniModeOperations } from './mini-mode.ts';
 import { protectionOperations } from './protection.ts';
 import { editorWindowOperations } from './window.ts';
 
-/** So long, in milliseconds, a window that lacks nothing but its project stays covered. */
+/** How long a window stays covered that lacks nothing but its project, in milliseconds. */
 const longestMark = 4000;
 
 /** The main object of an editor window. The boot sets its fields, then `onLoadInterface` starts the editor. */
@@ -26,7 +26,7 @@ export class QZ_Main extends withOperations(
   async onLoadInterface(store: ProjectStore): Promise<void> {
     const editor = this.editorController;
     const prepared = Promise.all(editor.features.map(({ prepare }) => prepare?.(editor)));
-    // Whoever waits for a slow service can go to another board meanwhile.
+    // A user who waits for a slow service can go to another board meanwhile.
     void prepared.then(() => setTimeout(endPicture, longestMark));
     new this.setup.Window(editor, document.body);
     startTooltips(editor.lifetime);

@@ -24,7 +24,7 @@ interface Asked {
  * Resolves once the question is on its way, with nothing for a window that shows no project of the service.
  */
 export const askedAhead: Promise<Asked | undefined> = isInApplication ? ask() : Promise.resolve(undefined);
-// Whoever needs it hears of a failure.
+// The code that needs the answer hears of a failure.
 askedAhead.catch(() => {});
 
 async function ask(): Promise<Asked | undefined> {

@@ -57,7 +57,7 @@ export const closingOperations = {
   async openDashboard(): Promise<void> {
     if (qz_main.saveProgress) return alert('Saving in progress... Please wait');
     if (!(await this.editorController.mayLeave())) return;
-    // Without an account the sign-in page stands in its place.
+    // A user without an account has the sign-in page in place of the dashboard.
     const isDashboard = ({ page }: { page: string }) => /^(dashboard|files|signin|signup)\.html/.test(page) || isWorkspacePage(page);
     const dashboard = this.WORKSPACE_WINDOW ? undefined : (await shell.listWindows()).find(isDashboard);
     // A new window takes three times as long. What a file was unpacked into is held until its window closes.

@@ -23,9 +23,9 @@ export async function fetchFonts(html: string): Promise<void> {
 
 export async function measureHTML(html: string, width: number): Promise<string> {
   const frame = document.createElement('iframe');
-  // Its scripts do not run, and it cannot leave.
+  // The sandbox runs no scripts, and lets the page lead nowhere else.
   frame.setAttribute('sandbox', 'allow-same-origin');
-  // Its pictures come without what the user is signed in to.
+  // Pictures are fetched without the user's sign-ins.
   frame.toggleAttribute('credentialless', true);
   Object.assign(frame.style, { position: 'fixed', inset: '0 auto auto 0', border: '0', width: `${width}px`, height: '800px' });
   const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }));
@@ -34,7 +34,7 @@ export async function measureHTML(html: string, width: number): Promise<string> 
   await Promise.race([loaded, wait()]);
   const page = frame.contentDocument;
   if (!page) throw new Error('This page cannot be measured');
-  // Where it has faces of its own, those count.
+  // The rules come first, so that the page's own font faces win.
   page.head.prepend(Object.assign(page.createElement('style'), { textContent: fonts }));
   frame.style.height = `${page.documentElement.scrollHeight}px`;
   await Promise.race([page.fonts.ready, wait()]);

@@ -46,9 +46,9 @@ async function takePictures({ project, company, pages }: PictureRequest): Promis
   document.body.append(editor.canvas.holder);
   const store = new ServiceStore(project, company);
   await editor.openProject(store);
-  // It knows the colour of the pages.
+  // This controller knows the colour of the pages.
   await editor.use('gridController');
-  // It knows the fonts that were uploaded.
+  // This one knows the fonts that were uploaded.
   await editor.use('fontController');
   for (const eid of pages) {
     const page = QZ_PagePool.getPage(eid);

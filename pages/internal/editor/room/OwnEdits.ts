@@ -88,7 +88,7 @@ export class OwnEdits {
     return gone;
   }
 
-  /** Of the first ones up to `end`. */
+  /** Takes edits out of the first ones, up to `end`, and answers them. */
   private remove(document: string, isMeant: (own: OwnEdit) => boolean, end = this.waiting.length): Edit[] {
     const isGone = (own: OwnEdit) => own.edit.document === document && isMeant(own);
     const first = this.waiting.splice(0, end);
@@ -101,9 +101,9 @@ export class OwnEdits {
   takeUnsent(most: number): Edit[] {
     const end = Math.min(most, this.waiting.length);
     let start = end;
-    // Those that are on their way come first. A large step asks with each of its edits, so this does not go through all of them.
+    // The edits that are on their way come first. A large step asks with each of its edits, so this does not go through all of them.
     while (start > 0 && this.waiting[start - 1]?.isSent === false) start--;
-    // With thousands of moves in a record, one goes at a time: the window draws in between.
+    // Records with thousands of moves go one at a time: the window draws in between.
     const [, second] = this.waiting.slice(0, end).filter(hasManyMoves);
     const next = this.waiting.slice(start, second ? Math.max(start, this.waiting.indexOf(second)) : end);
     for (const own of next) own.isSent = true;

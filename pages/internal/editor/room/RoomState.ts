@@ -55,7 +55,7 @@ export class RoomState {
   readonly lockedComponents = new Map<string, readonly string[]>();
   /** What the AI was asked and has not answered yet, by its `reqid`. */
   readonly asked = new Map<string, WaitingRequest>();
-  /** Who waits for what the service says of a persona or of a connected app, by the `reqid`. */
+  /** The functions that wait for what the service says of a persona or of a connected app, by the `reqid`. */
   readonly replies = new Map<string, (answer: Reply) => void>();
   /** Each of these functions adds what it knows to every request to the AI, in this order. */
   readonly joins: Join[] = [];

@@ -92,7 +92,7 @@ export class SharedPage {
   private async change(change: Change): Promise<void> {
     if (change.type === 'undoChange') await loadKindsOf(change);
     if (isProperty(change) && (this.merge(change) || actOf(change))) return;
-    // Where others move what this window has deleted meanwhile, its connectors end there.
+    // Others may move a component that this window has deleted meanwhile: connectors that it leaves behind then end at the new place.
     if (isProperty(change) && this.page.connections.isLost(change.cid)) return applyChange(this.page, change);
     const rest = withoutOverwritten(change, (name) => this.isOverwritten(name));
     if (rest && isProperty(rest) && changeBelowPreview(this.page.getComponentByCID(rest.cid), rest.propName, rest.propValue)) return;

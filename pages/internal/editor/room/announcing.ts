@@ -65,7 +65,7 @@ export const announcingOperations = {
     if (to) this.send('artifactsignal', { sender: this.senderFields.sender, to: String(to), cid, eid, data });
   },
 
-  /** Who sends, for the commands that say so. */
+  /** The sender, for the commands that name one. */
   get senderFields(): { sender: string; senderName: string } {
     const { username, firstName, lastName } = QZ_UserSession.getUser();
     return { sender: username, senderName: `${firstName} ${lastName}` };

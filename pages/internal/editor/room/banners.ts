@@ -1,6 +1,6 @@
 import type { RoomController } from './RoomController.ts';
 
-/** So long the window says that it is back. */
+/** How long the window says that it is back, in milliseconds. */
 const onlineTime = 3000;
 
 /** Shows whether the machine is connected. `room-covers.ts` of the window draws it. */

@@ -108,7 +108,7 @@ export const connectingOperations = {
     this.editor.redraw();
   },
 
-  /** For what an outage has kept from this window: a page that could not be fetched, and what the features have missed. */
+  /** Asks for what an outage has kept from this window: a page that could not be fetched, and what the features have missed. */
   askAnew(): void {
     const { editor } = this;
     if (editor.page && editor.loadingProblem) void editor.viewPage(editor.page, true);

@@ -19,7 +19,10 @@ import type { Receiver } from './receivers.ts';
 
 type TreeCommand = 'addPage' | 'delPage' | 'renamePage' | 'masterPage' | 'navHide' | 'updatePageParent';
 
-/** So many edits are on their way at a time. Of hundreds, the others follow as the service answers: sending all at once would hold the window up. */
+/**
+ * How many edits are on their way at a time. Of hundreds, the others follow as the service answers: sending all at once would hold the
+ * window up.
+ */
 const mostOnTheWay = 50;
 
 /** In characters: a message of the room holds this text in whatever script it is. */

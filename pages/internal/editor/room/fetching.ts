@@ -10,7 +10,7 @@ import { SharedTree } from './SharedTree.ts';
 
 const retryTime = 1000;
 
-/** So long a save waits for the service to number what it holds. */
+/** How long a save waits for the service to number what it holds, in milliseconds. */
 const longestWait = 5000;
 
 /** Fetches what the service has saved together with what was done since; and joins the two when a text is saved. */
@@ -93,7 +93,7 @@ export const roomFetchingOperations = {
     if (isOutdated || !page.loaded || answer === undefined) setTimeout(() => this.fetchPage(page), isOutdated ? 0 : retryTime);
   },
 
-  /** Of several requests the last one counts. */
+  /** Fetches the project's own text. Of several requests the last one counts. */
   async fetchTree(): Promise<void> {
     const { editor } = this;
     const later: NumberedEdit[] = [];
@@ -166,7 +166,7 @@ export const roomFetchingOperations = {
     const page = QZ_PagePool.getPage(document);
     const { seq = 0 } = (page ? this.pages.get(page) : this.tree) ?? {};
     const certain = document ? seq : this.askedAt;
-    // Where whole pages are locked and saved, the others hear of nothing else.
+    // While whole pages are locked and saved, the others hear of nothing else.
     const replaces = page !== null && (!this.newRealtime || this.replacing.has(document));
     const number = replaces ? own.takeNumber(document) : own.lastNumber(document);
     return { seq: this.isBehind(document) ? certain : Math.max(shown, seq), writer: own.writer, number, replaces };

@@ -10,7 +10,7 @@ import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { RoomController } from './RoomController.ts';
 import { isProperty } from './writes.ts';
 
-/** So long an edit may be missing before the window asks for it. */
+/** How long an edit may be missing before the window asks for it, in milliseconds. */
 const patience = 1000;
 
 /** The edits of all windows are shown in the order that the service gave them, each once. */
@@ -45,7 +45,7 @@ export const editFollowingOperations = {
       for (const edit of edits ?? []) this.receive(edit);
       if (!edits) this.inTurn(() => this.fetchAll(seq));
       void this.inTurn(() => {
-        // With the next connection the window asks again. An edit that was sent before that would go out ahead of joining, and be refused.
+        // The next connection asks again. An edit that was sent before that would go out ahead of joining, and be refused.
         if (this.socket?.id !== connection) return;
         this.isInStep = true;
         this.sendOwn();
@@ -137,7 +137,7 @@ export const editFollowingOperations = {
     if (!(await shared.take(edit, endDrag))) return;
     if (this.editor.page === page) this.editor.followWriting();
     if (edit.cmd === 'changesync' && !isValue(edit.changeobj)) this.keepSelection(page);
-    // Whoever saves also saves what the others have done.
+    // A save also stores what the others have done.
     page.changed = true;
     if (edit.cmd === 'bgsync' || edit.cmd === 'pageSize') this.editor.resizePage();
   },

@@ -8,8 +8,8 @@ import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { RoomController } from './RoomController.ts';
 
 /**
- * With a service that only passes messages on, the window numbers the edits itself, as they come and go. Nothing is kept for it:
- * what it has missed it learns from saved texts.
+ * Editing together by a service that only passes messages on: the window numbers the edits itself, as they come and go. Nothing is kept for
+ * it, and what it has missed it learns from saved texts.
  */
 export const relayingOperations = {
   /** An edit of another window, by the name of its connection. */
@@ -54,7 +54,7 @@ export const relayingOperations = {
     if (this.isNumbered) return;
     this.replacing.delete(document);
     if (!this.isInStep) return;
-    // Whoever comes later finds these edits in the text.
+    // Nobody else is here, and whoever comes later finds these edits in the text.
     const page = QZ_PagePool.getPage(document);
     const follower = page ? this.pages.get(page) : this.tree;
     if (!this.isShared) follower?.confirm(follower.seq, this.own.confirm({ ...position, document }));

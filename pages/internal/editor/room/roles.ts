@@ -24,7 +24,7 @@ export const roleOperations = {
     const field = focusedElement();
     editor.takeRole(role);
     if (couldEdit && !editor.EDITOR) this.endEditing();
-    // Whoever may still comment goes on with theirs.
+    // A user who may still comment goes on with their words.
     if (isTextField(field) && field.isConnected) field.focus({ preventScroll: true });
     if (couldEdit !== editor.EDITOR) notice(editor.EDITOR ? 'You can edit this project now.' : 'You can only look at this project now.');
     editor.redraw();
@@ -71,7 +71,7 @@ export const roleOperations = {
       this.socket?.connect();
       this.editor.redraw();
       await renewWindowKey();
-      // It was loaded meanwhile, and got no project.
+      // A window that was loaded meanwhile has got no project.
       if (!this.projectloaded) location.reload();
     };
     onSignedIn(() => void goOn().catch(reportError), AbortSignal.any([over.signal, this.editor.lifetime]));

@@ -28,7 +28,7 @@ export interface ProjectStore {
   /** Takes a page out of the trash, so that it can be loaded again. */
   restorePage?(eid: string): Promise<void>;
   listDeletedPages?(): Promise<DeletedPage[]>;
-  /** With its pictures and revisions. */
+  /** Deletes a page for good, with its pictures and revisions. */
   deletePageForever?(page: DeletedPage): Promise<void>;
   emptyPageTrash?(pages: readonly DeletedPage[]): Promise<void>;
   readonly revisions?: RevisionStore;
@@ -49,7 +49,7 @@ export interface ProjectStore {
 /** The text document beside the pages. */
 export interface DocumentStore {
   load(): Promise<Partial<DocumentRecord> | null>;
-  /** Its text is in `data`. Where a newer one is stored, that is answered and stays. */
+  /** Saves the text in `data`. If a newer one is stored, that stays, and is answered. */
   save(record: { readonly data: string; readonly version: number }): Promise<DocumentReply | null>;
 }
 

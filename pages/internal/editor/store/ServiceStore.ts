@@ -57,7 +57,7 @@ export class ServiceStore implements ProjectStore {
     readonly drafts?: Promise<Drafts | null>,
     readonly lacksDrafts = false,
   ) {
-    // It is told to whoever opens the project.
+    // `open` waits for it later, and tells why it has failed.
     asked?.catch(() => {});
   }
 
@@ -139,7 +139,7 @@ export class ServiceStore implements ProjectStore {
     return QZ_ProjectManager.getOrphanedPages(user(), this.id, this.company, qz_main.PUBLIC ?? false, pageIds);
   }
 
-  /** For a service that cannot draw pages the application does, as they were saved. */
+  /** Has new pictures taken of these pages as they were saved. If the service cannot draw pages, the application does. */
   async requestPictures(eids: readonly string[]): Promise<void> {
     if (this.takesPictures) await shell.requestPictures({ project: this.id, company: this.company, pages: [...eids] });
     else await Promise.all(eids.map((eid) => QZ_ProjectManager.createPageScreenshotChrome(this.id, this.company, eid)));

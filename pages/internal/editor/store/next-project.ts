@@ -8,7 +8,7 @@ import { hasProjectDrafts } from './Drafts.ts';
 
 /** The answers about a project that a page gives the next one of its window, which then need not ask for them. */
 export interface NextProject {
-  /** Whose rights it was asked for with. */
+  /** The user with whose rights it was asked for. */
   readonly username: string;
   readonly project: OpenProjectRecord;
   /** Whether an earlier window has left unsaved work of it on this machine. */
@@ -21,13 +21,13 @@ export interface NextProject {
 
 const key = 'qzNextProject';
 
-/** Of a larger project the writing would take longer than the asking. */
+/** The longest project that is handed over, in characters: writing a larger one would take longer than asking again. */
 const mostText = 500_000;
 
 /** The room tells what has changed since, but not who may no longer come. */
 const longestAge = 10_000;
 
-/** So long, in milliseconds, it takes the next page to begin. */
+/** How long it takes the next page to begin, in milliseconds. */
 const longestWait = 100;
 
 let next: { readonly id: string; readonly asked: number; readonly text: Promise<string>; isAnswered?: boolean } | undefined;
@@ -63,7 +63,7 @@ export async function whenAnswered(id: string): Promise<string> {
   );
   const isLate = new Promise<string>((resolve) => setTimeout(() => resolve(''), longestWait));
   const reason = await Promise.race([refusal, isLate]);
-  // Who tries again asks again.
+  // After a refusal the next try asks again.
   if (reason) next = undefined;
   return reason;
 }
@@ -100,7 +100,7 @@ async function ask(company: string, id: string, pageId: string, asked: number): 
     QZ_ProjectManager.getProjectInfoData(company, id, pageId, true),
     hasProjectDrafts(username, id).catch(() => true),
   ]);
-  // Without numbered edits nobody could tell the next page what it has missed.
+  // `unsaved` comes with numbered edits. Without these nobody could tell the next page what it has missed.
   const text = project.unsaved ? encodeValue(project) : '';
   if (!text || text.length > mostText) return '';
   return encodeValue({ username, project, hasDrafts: isLeft, asked, kinds: kindsIn(text) } satisfies NextProject);

@@ -58,7 +58,7 @@ export async function canvasAtHand(...features: Feature[]) {
       send('dblclick', point);
       await nextFrame();
     },
-    /** Without an undo step. */
+    /** Adds a component without an undo step. */
     async add<Kind extends QZ_Component>(type: string, values: Partial<Kind> = {}): Promise<Kind> {
       const component = Object.assign((await editor.newComponent(type)) as Kind, values);
       page.addComponent(component);

@@ -29,9 +29,9 @@ export async function openPlan(plan: object = flat, role?: 'Reviewer') {
     await nextFrame();
     return powerUp.stage as NonNullable<typeof powerUp.stage>;
   };
-  /** Where a grid unit lies on the board. */
+  /** The position of a grid unit on the board. */
   const onBoard = (x: number, y: number) => [powerUp.origin.x + x * U, powerUp.origin.y + y * U];
-  /** Where a grid unit lies in the window, while somebody works inside. */
+  /** The position of a grid unit in the window, while somebody works inside. */
   const at = (x: number, y: number): WindowPlace => {
     const place = powerUp.stage?.view.toWindow({ x: x * U, y: y * U });
     return [place?.x ?? 0, place?.y ?? 0];

@@ -11,7 +11,7 @@ export async function pull(
   scroll = 0,
 ) {
   const at = ([x, y]: WindowPlace) => ({ clientX: x, clientY: y, bubbles: true, cancelable: true, ...keys });
-  // With Shift a press would add to the selection.
+  // A press with Shift would add to the selection.
   document.elementFromPoint(...from)?.dispatchEvent(new PointerEvent('pointerdown', { ...at(from), shiftKey: false }));
   for (const share of from === to ? [] : [0.3, 0.7, 1]) {
     const step: WindowPlace = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share];

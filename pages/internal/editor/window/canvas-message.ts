@@ -12,7 +12,7 @@ export function canvasMessage(editor: EditorController): unknown {
   // The page before would stand there under the name of the next.
   if (!loadingProblem) return pageloaded || glimpse ? nothing : html`<div class="editor-message is-late">${busyLine('Loading')}</div>`;
   const isUnanswered = loadingProblem === incompleteReply;
-  // Who may not come in any more finds none of its pages.
+  // A user who has lost access finds none of the pages.
   const isOfPage = page && !qz_main.rtc?.refusal;
   const again = () => {
     if (page) return editor.viewPage(page, true);

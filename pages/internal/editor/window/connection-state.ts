@@ -12,9 +12,9 @@ export function connectionState({ failedSaves }: EditorController): unknown {
   // A blank board goes to the trash as one leaves it.
   if (qz_main.derezBarController?.isLeaving) return nothing;
   const { refusal, socketDisconnected, banner, isSignedOut } = qz_main.rtc ?? {};
-  // Whoever has no access has fewer buttons beside it.
+  // A user without access has fewer buttons in the bar, so there is room for the whole sentence.
   if (refusal) return html`<div class="editor-refusal">${problemSign('lock', refusal)}</div>`;
-  // Without a network, what needs one is gone at once, and so is this sign there at once.
+  // When the network is gone, what needs it is hidden at once, and so this sign shows at once.
   const isCut = socketDisconnected || (qz_main.OFFLINE && qz_main.rtc !== undefined);
   return isCut && failedSaves === 0 && !banner && !isSignedOut ? problemSign('wifi-off', 'Connection lost', comfort) : nothing;
 }

@@ -65,7 +65,7 @@ declare global {
   interface QZ_Main {
     /** The chat with one persona is the whole application. */
     ZUVIVEVODUR?: boolean;
-    /** Where its users come from, and go back to. */
+    /** The address that the users of that chat come from, and go back to. */
     HEYVEKA_DASHBOARD?: string;
   }
 }

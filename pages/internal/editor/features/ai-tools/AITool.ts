@@ -6,7 +6,7 @@ import type { ToolPanels } from './ToolPanels.ts';
 /** The state that a panel keeps while the window is open. */
 export interface ToolState {
   prompt: string;
-  /** Of the controls beside the prompt. */
+  /** The number of rows, from the controls beside the prompt. */
   rows: number | undefined;
   style: string;
   includeImages: boolean;

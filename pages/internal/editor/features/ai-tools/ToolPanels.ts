@@ -33,7 +33,7 @@ export class ToolPanels {
     inNextFrame(() => document.querySelector<HTMLElement>('.ai-tool textarea, .ai-tool input')?.focus());
   }
 
-  /** With words that the user may change before they are sent. */
+  /** Opens a tool with words that the user may change before they are sent. */
   openWith(key: AIToolKey, prompt: string): void {
     this.stateOf(key).prompt = prompt;
     this.openToolType(key);

@@ -14,7 +14,7 @@ import type { ToolPanels } from './ToolPanels.ts';
 
 interface Written {
   readonly markup: string;
-  /** Of what the preview shows; 0 until that is drawn. */
+  /** The width of the preview; 0 until that is drawn. */
   width: number;
   height: number;
 }

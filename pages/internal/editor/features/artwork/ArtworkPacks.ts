@@ -1,7 +1,7 @@
 import { QZ_ImageManager } from '#common/managers.ts';
 import type { ArtworkEntry, ArtworkKind } from '#contract/artwork.ts';
 
-/** Of each pack, in a search of all. */
+/** The most pictures of each pack that a search of all packs shows. */
 const mostFound = 30;
 
 /** The artwork packs that the service has listed. A pack is fetched once for a window, whoever shows it. */

@@ -2,7 +2,7 @@ import { artworkURL } from '#common/records/asset-addresses.ts';
 import { type ArtworkEntry, type ArtworkKind, artworkPacks } from '#contract/artwork.ts';
 import { LibraryDBWrapper } from './LibraryDBWrapper.ts';
 
-// It is filled once, so a version with other packs has a database of its own.
+// The database is filled once, so a version with other packs has one of its own.
 const name = Object.values(artworkPacks).flatMap((packs) => packs.map(({ n }) => n));
 const library = new LibraryDBWrapper(`library ${name}`, 'artwork');
 

@@ -35,13 +35,13 @@ export interface Sending {
   readonly scrollToStart?: boolean;
   /** What is attached in the composer goes along. */
   readonly withAttachment?: boolean;
-  /** Where it is asked says enough of what is wanted: no quick questions come before the answer. */
+  /** The form that asks says enough of what is wanted: no quick questions come before the answer. */
   readonly isSettled?: boolean;
   /** The shapes that a diagram is to have. */
   readonly pack?: string | undefined;
 }
 
-/** So much of what was made goes with a question. */
+/** How many of the components that were made go with a question. */
 const SESSION_CID_LIMIT = 10;
 
 /** Veka in the dock of an editor. A board adds its own in a subclass. */
@@ -244,7 +244,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     this.view.endOfLineFocus();
   }
 
-  /** It goes with each further question, until the user removes it. */
+  /** Applies a skill to each further question, until the user removes it. */
   applySkill(skill: Skill | null): void {
     this.activeSkill = skill;
     this.showHint();
@@ -285,7 +285,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     }
   }
 
-  /** With the next frame, wherever the conversation shows. */
+  /** Draws the conversation with the next frame, wherever it shows. */
   redraw(): void {
     this.view.redraw();
   }
@@ -455,7 +455,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     this.view.following.restore();
   }
 
-  /** Where a question belongs that was not sent. */
+  /** The name under which a question is kept that was not sent. */
   protected get draftName(): string {
     return `veka_${this.editor.projectObj?.id}`;
   }

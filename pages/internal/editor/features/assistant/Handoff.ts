@@ -4,7 +4,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { getCompText } from '../../components/base/layers.ts';
 import type { Carried } from './QZ_QuazelActionController.ts';
 
-/** So long after the last component more may come for the same request, in milliseconds. */
+/** How long after the last component more may come for the same request, in milliseconds. */
 const patience = 4000;
 
 /** The handoff of what Veka has placed on the page for a request from the team chat. */

@@ -6,7 +6,7 @@ import { svgAddress } from '../../components/base/svg-file.ts';
 import { admitsDrawing } from '../../generating/obstacle.ts';
 import type { AssistantController } from './AssistantController.ts';
 
-/** So many are offered. */
+/** How many pictures are offered. */
 const most = 12;
 
 /** Icons, shapes or illustrations of the libraries; a press places one. */

@@ -236,10 +236,10 @@ const withPack = (thing: ShowStep, pack: string | undefined): ShowStep =>
     ? { ...thing, answer: { ...thing.answer, data: { ...Object(thing.answer.data), pack } } }
     : thing;
 
-/** Of what was removed, so many are named. */
+/** How many of the removed components are named. */
 const mostNames = 6;
 
-/** Where nothing was done, the words of the model would not be true. */
+/** Corrects the model's words if something was not done: they would not be true. */
 const notDone = (problems: readonly string[], isDone: boolean): Carried => {
   if (problems.length === 0) return undefined;
   const why = problems.join('\n\n');

@@ -64,7 +64,7 @@ export class WebPictures {
 
 const addresses = new WeakMap<File, string>();
 
-/** Of a file that is shown as long as the window is open. */
+/** The address of a file that is shown as long as the window is open. */
 function addressOf(file: File): string {
   const address = addresses.get(file) ?? URL.createObjectURL(file);
   addresses.set(file, address);

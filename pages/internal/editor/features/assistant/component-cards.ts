@@ -24,12 +24,12 @@ export class ComponentCards {
 
   constructor(
     private readonly assistant: AssistantController,
-    /** Where the user has asked for what they rate. */
+    /** The part of the window in which the user has asked for what they rate. */
     private readonly surface = 'veka',
     private readonly isFinal = false,
   ) {}
 
-  /** For what a turn has made. The thumbs report to the service, which a file of this machine has not. */
+  /** Adds a card for what a turn has made. The thumbs report to the service, which a file of this machine has not. */
   appendPlacedLinkPill(made: readonly ComponentReference[]): void {
     const placed = made.filter(({ cid }) => cid);
     if (placed.length === 0 || qz_main.FILEMODE) return;
@@ -40,7 +40,7 @@ export class ComponentCards {
     this.assistant.redraw();
   }
 
-  /** For what an answer is about. `lead` says what they are. */
+  /** Adds buttons that lead to what an answer is about. `lead` says what they are. */
   appendCompLocateChips(found: readonly ComponentReference[], lead = ''): void {
     const chips = found.filter(({ cid }) => cid);
     if (chips.length === 0) return;

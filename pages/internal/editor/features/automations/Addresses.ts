@@ -18,7 +18,7 @@ export class Addresses {
     return Number(Object(history.state).qzAutomations) || 0;
   }
 
-  /** With `isInstead` the address that led here is gone: it was that of something that is no longer there. */
+  /** Writes the address of a view. With `isInstead` it replaces the present one, which was that of something that is gone. */
   write(path: readonly string[], isInstead: boolean): void {
     const { depth } = this;
     const hash = automationHash(path);

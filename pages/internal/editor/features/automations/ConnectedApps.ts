@@ -8,9 +8,9 @@ export type ConnectedAppsTab = 'starts' | 'reads' | 'sends';
 
 /** The apps that the user is signed in to, or could be. */
 export class ConnectedApps extends SigningIn {
-  /** Those whose panels are open, with their tabs. */
+  /** The open tab of each app whose panel is open. */
   readonly panels = new Map<string, ConnectedAppsTab>();
-  /** Where the way back leads. */
+  /** The view to which "Back" leads. */
   before: 'list' | 'start' | 'builder' | 'history' = 'list';
   /** The builder that has sent the user here, and whether its automation is to be turned on then. */
   private asking: { readonly builder: AutomationBuilder; readonly app: string; readonly turnsOn: boolean } | null = null;

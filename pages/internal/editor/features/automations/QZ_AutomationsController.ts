@@ -72,7 +72,7 @@ export class QZ_AutomationsController {
 
   readonly apps: ConnectedApps = new ConnectedApps(this);
   readonly building: Building;
-  /** Where the builder was opened from. */
+  /** The view from which the builder was opened. */
   private before: 'list' | 'start' = 'list';
 
   readonly followed: FollowedRuns;
@@ -96,7 +96,7 @@ export class QZ_AutomationsController {
     this.gallery = new Gallery((templates) => this.remember(templates), this.redraw);
     this.addresses = new Addresses(
       (link) => {
-        // Where it leads elsewhere by now, no further entry comes of it.
+        // A link may lead to another view by now: that adds no further entry to the history.
         this.isReplacing = true;
         this.show({ ...link, isReturn: true });
       },
@@ -130,7 +130,7 @@ export class QZ_AutomationsController {
       inNextFrame(() => document.getElementById('qzAutomations')?.focus({ preventScroll: true }));
     }
     this.ofBoard = route.onBoard ? this.board : null;
-    // It may have been made since the list was loaded.
+    // The automation may have been made since the list was loaded.
     if (!this.list || (route.id && !this.find(route.id))) {
       const moves = ++this.moves;
       void this.reload(() => moves === this.moves && this.route(route));
@@ -295,7 +295,7 @@ export class QZ_AutomationsController {
     this.showList();
   }
 
-  /** Who has come from the list of a board finds it there. */
+  /** Shows a new automation in the list that the user has come from: that of a board, or their own. */
   showMade(id: string): void {
     if (this.ofBoard && this.find(id)?.in?.boardId === this.ofBoard.id) this.showList();
     else this.showTab('mine');
@@ -548,7 +548,7 @@ export class QZ_AutomationsController {
     this.redraw();
   }
 
-  /** Where the user is. */
+  /** Tells a problem in the view that is open. */
   private tellHere(id: string, error: unknown): void {
     const problem = problemText(error);
     if (this.view === 'history' && this.history?.id === id) this.history = { ...this.history, problem };

@@ -21,7 +21,7 @@ export class ChatState {
   /** When older messages were asked for that have not come. */
   olderAskedAt = Number.NEGATIVE_INFINITY;
 
-  /** Where the list was left; at its end it follows new messages. */
+  /** The scroll position of the list; at its end it follows new messages. */
   scroll = { isAtEnd: true, top: 0 };
 
   constructor(readonly editor: EditorController) {}

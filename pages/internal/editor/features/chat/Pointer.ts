@@ -8,7 +8,7 @@ import { sizeSettingsOf } from '../../model/page-size.ts';
 
 interface Spot extends Point {
   readonly pageId: string;
-  /** Of the message that has it; none while that is being written. */
+  /** The id of the message that has the spot; none while that is being written. */
   readonly id?: string | null;
 }
 
@@ -54,7 +54,7 @@ export class Pointer {
     runGesture(press, this.editor.lifetime, start);
   }
 
-  /** Without a drag: at the middle of the selection. A spot that was taken is dropped. */
+  /** Points at the middle of the selection, without a drag. A spot that was taken is dropped. */
   aimAtSelection(): void {
     const { componentSelect, page } = this.editor;
     if (this.draggedPos) this.show(null);
@@ -80,7 +80,7 @@ export class Pointer {
     editor.canvas.holder.scrollBy({ left, top, behavior: 'smooth' });
   }
 
-  /** With `keepsOwn` only that of a sent message goes. */
+  /** Hides the pointer; with `keepsOwn` only that of a sent message. */
   hideAnnotationPointer(keepsOwn = false): void {
     if (!keepsOwn || !this.draggedPos) this.show(null);
   }
@@ -108,7 +108,7 @@ export class Pointer {
     this.changed();
   }
 
-  /** With every frame, as scrolling, zooming and the sides of the window all move its ends. */
+  /** Places the pointer with every frame, as scrolling, zooming and the sides of the window all move its ends. */
   private place(): void {
     cancelAnimationFrame(this.frame);
     const { spot, editor, element } = this;

@@ -58,7 +58,7 @@ export class TextChatController extends withOperations(ChatState, messageOperati
     return this.editor.dockAgent === this;
   }
 
-  /** For the badges; empty while nothing is unread. */
+  /** The number on the badges; empty while nothing is unread. */
   get unreadLabel(): string {
     const count = this.messageUnreadCount;
     if (count === 0) return '';
@@ -108,7 +108,7 @@ export class TextChatController extends withOperations(ChatState, messageOperati
     this.redraw();
   }
 
-  /** Without an action of its own, a click on it opens the chat. */
+  /** Shows a message at the edge of the window. A click opens the chat, unless there is an action. */
   showChatToast({ creator }: { creator: string | null }, senderName: string, body: string, onClick?: () => unknown): void {
     this.toast.show(creator ?? '', senderName, body, onClick ?? (() => this.openTextChatHandler()));
   }

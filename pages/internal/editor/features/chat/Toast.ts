@@ -11,7 +11,7 @@ export class Toast {
   });
   private shown: AbortController | undefined;
 
-  /** It stays for six seconds in which the user can see it. */
+  /** Shows the message until the user could see it for six seconds. */
   show(creator: string, senderName: string, body: string, onClick: () => unknown): void {
     this.hide();
     this.shown = new AbortController();

@@ -27,7 +27,7 @@ function holderOf(button: QZ_Component, all: readonly QZ_Component[]): QZ_Group 
   return shapes?.sort((one, other) => area(one) - area(other)).find((shape) => others.some((other) => holds(uprightBox(shape), other)));
 }
 
-/** Where a set ends, the next one is so many times farther away than its own members are from each other. */
+/** How many times farther away the next set is than the members of a set are from each other. */
 const farther = 1.75;
 
 /** What follows one another along an axis, without a wider gap, and how far away the nearest is. */

@@ -6,7 +6,7 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
-/** So many are on their way at a time. */
+/** How many pictures are fetched at a time. */
 const lanes = 4;
 
 /** Copies the pictures of captured pages into the project's library. All imports of a window share one count. */

@@ -38,7 +38,7 @@ async function storeRecording({ editor, source }: ClipsForPage, { parts }: Clip)
   const library = await editor.use('imageController');
   const content = await source.getFile(parts.video ?? '');
   const stored = await library?.addFiles([new File([content], 'clip.webm', { type: 'video/webm' })], ['video'])[0];
-  // Without its track it is still a video.
+  // A recording without its track is still a video.
   const track = stored && parts.events ? readTrack(await source.getText(parts.events).catch(() => null)) : undefined;
   if (stored && track) await storeTrack(stored.image.id, track);
   return stored;

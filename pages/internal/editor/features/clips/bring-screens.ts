@@ -29,7 +29,10 @@ export function bringScreens(
   });
 }
 
-/** With the pictures that the library has now. One that it could not have keeps its address, also if the page had not loaded it yet. */
+/**
+ * The objects with the addresses that their pictures have in the library. A picture that could not be stored keeps its own, also if the
+ * page had not loaded it yet.
+ */
 async function withStored(pictures: ClipPictures, objects: readonly PaintObject[]): Promise<PaintObject[]> {
   const stored = await pictures.copy(objects.flatMap(({ src }) => (ClipPictures.isForeign(src) ? src : [])));
   return objects.map((object) => {

@@ -21,7 +21,7 @@ export function bringDocuments({ editor, page, clips, source, pictures }: ClipsF
   });
 }
 
-/** Its pictures lie in the library from now on, as far as they can be had. */
+/** Stores the pictures of a text in the library, as far as they can be had, and answers the text with their new addresses. */
 async function withStored(pictures: ClipPictures, markup: string): Promise<string> {
   const parsed = new DOMParser().parseFromString(markup, 'text/html');
   const shown = [...parsed.images].filter((image) => ClipPictures.isForeign(image.getAttribute('src')));

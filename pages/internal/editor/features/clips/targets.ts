@@ -13,11 +13,11 @@ export interface ClipsForPage extends WantedClips {
 type Editor = 'wireframe' | 'mindcove';
 
 interface EditorTarget extends Omit<ClipTarget, 'bring'> {
-  /** Those that offer it. */
+  /** The editors that offer the target. */
   readonly editors: readonly Editor[];
   /** A model writes it, or it needs files that last longer than an unpacked project. */
   readonly notInFile?: true;
-  /** Its code loads when it is first wanted. */
+  /** Loads its code when it is first wanted. */
   bring(wanted: ClipsForPage): Promise<readonly Clip[]>;
 }
 
@@ -119,7 +119,7 @@ export function targetsOf(editor: EditorController, kind: Editor, pictures: Clip
   );
   const bringing = (target: EditorTarget): ClipTarget => ({
     ...target,
-    // Whoever goes to another page meanwhile finds the clips on this one.
+    // Clips come to the page that was open when they were asked for, also if the user goes to another one.
     async bring(wanted) {
       const { EDITOR, page } = editor;
       if (!EDITOR || !page) return [];

@@ -17,7 +17,7 @@ import { type Conversion, convertComponents, convertPage } from './convert-dialo
 import { getFontsFromXML, outlineOfComponents } from './outline.ts';
 import { smallPicture } from './preview.ts';
 
-/** That this window has the AI write a file, or why it has not. */
+/** A file that the AI writes for this window, or the reason why it does not. */
 interface Writing {
   readonly problem?: string;
   readonly ending?: AbortController;
@@ -105,7 +105,7 @@ export class BuildController {
     const items = editor.withContents(selectedItems);
     const components = page.groupManager.componentsOf(items);
     const asked = convertComponents(this, members.length);
-    // It is drawn while the user chooses, and the code does without it.
+    // The picture is drawn while the user chooses; the code does without it if that fails.
     const picture = this.drawSelection().catch(() => '');
     const chosen = await asked;
     if (!chosen) return;
@@ -249,7 +249,7 @@ export class BuildController {
     await this.list.delete(file.id).catch(tellProblem);
   }
 
-  /** For what takes the code out of the project. */
+  /** Gives the code of a file to what takes it out of the project, if the user may export. */
   async exportFile(file: CodeFileRecord, use: (file: CodeFileRecord, code: string) => Promise<unknown>): Promise<void> {
     if (await this.mayExport()) await use(file, await this.codeOf(file));
   }

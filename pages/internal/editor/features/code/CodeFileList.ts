@@ -34,7 +34,7 @@ export class CodeFileList {
     return this.files.find((file) => file.id === id);
   }
 
-  /** Of several answers that cross, the last one asked for counts. */
+  /** Fetches the list. Of several answers that cross, the last one asked for counts. */
   async refresh(): Promise<void> {
     const { user, project } = this.place;
     const request = ++this.requests;

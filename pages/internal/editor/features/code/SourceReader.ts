@@ -76,7 +76,7 @@ export class SourceReader {
     const { scrollTop, clientHeight, scrollHeight } = view.scrollDOM;
     const isAtEnd = scrollTop + clientHeight > scrollHeight - 40;
     view.dispatch({ changes: changesBetween(before, text) });
-    // With the change it would only go to where the text ended before.
+    // Scrolling in the same step would only lead to where the text ended before.
     if (isAtEnd && text.startsWith(before)) view.dispatch({ effects: EditorView.scrollIntoView(text.length) });
   }
 

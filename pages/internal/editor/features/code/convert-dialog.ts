@@ -86,7 +86,7 @@ const footer = <Result>(dialog: Dialog<Result>, confirm: () => unknown) =>
   html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
     <button class="qz-btn is-large is-main" @click=${confirm}>Write the code</button>`;
 
-/** So many components are a large selection. */
+/** How many components make a large selection. */
 const manySelected = 50;
 
 const onlyOne = 'Only one component (non-group) is selected. Please review your selection before generating code.';

@@ -27,7 +27,7 @@ export class CommentLists {
     return this.slicing !== null;
   }
 
-  /** Those of the open page that the filter lets through; undefined until they have come. */
+  /** The comments of the open page that the filter lets through; undefined until they have come. */
   get commentCollection(): QZ_Feedback[] | undefined {
     const comments = this.cachedPageComments.get(this.editor.page?.eid ?? '');
     return comments?.filter(({ resolved }) => this.filter === 'all' || Boolean(resolved) === (this.filter === 'resolved'));

@@ -14,7 +14,7 @@ const prompts = { new: 'Add a comment', reply: 'Write a reply', edit: 'Edit the 
 
 /** The box in which a comment, a reply or an edit is written. */
 export const composerOperations = {
-  /** It holds on to the new marker, and turns where there is no room. */
+  /** The box in which a new comment is written. It hangs on the new marker, on the side that has room. */
   newCommentDialog(draft: CommentDraft): unknown {
     const box = keyed(`${draft.place?.x} ${draft.place?.y}`, this.composer(draft));
     return html`<div id="qzNewCommentDialog" class="qz-float comment-new" role="dialog" aria-label="New comment">${box}</div>`;

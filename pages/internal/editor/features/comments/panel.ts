@@ -57,7 +57,7 @@ export const commentPanelOperations = {
       : html`<button class="qz-btn" @click=${begin}>${icon('plus')}Add a comment</button>`;
   },
 
-  /** Those of the open tab. */
+  /** The comments of the open tab. */
   get listed(): QZ_Feedback[] | undefined {
     return this.commentFilter === 'allpages' ? this.lists.allCommentCollection : this.lists.commentCollection;
   },

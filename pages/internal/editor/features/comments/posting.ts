@@ -21,7 +21,7 @@ const user = QZ_UserSession.getUser;
 
 /** The service is asked first; then the room and the workspace are told. After a failure what was typed is still there. */
 export const postingOperations = {
-  /** With what was typed for the same before. */
+  /** Begins a comment with what was typed for the same thread before. */
   beginDraft(draft: CommentDraft): CommentDraft {
     const left = this.leftDrafts.find(({ kind, comment }) => kind === draft.kind && comment?.id === draft.comment?.id);
     if (!left) return draft;
@@ -30,7 +30,7 @@ export const postingOperations = {
     return Object.assign(draft, { id, message, file, attached });
   },
 
-  /** Whoever only wanted to look aside finds their words again. */
+  /** Keeps the words of a comment that its user leaves, perhaps only to look at something else. */
   leaveDraft(): void {
     if (this.draft?.message.trim() && !this.draft.isPosting) this.leftDrafts.push(this.draft);
     this.draft = null;
@@ -77,7 +77,7 @@ export const postingOperations = {
       if (draft.file) await this.uploadAttachment(draft, draft.file);
       if (draft.kind === 'edit') await QZ_FeedbackManager.updateFeedback(user(), feedback);
       else await QZ_FeedbackManager.addFeedback(user(), feedback, design);
-      // It was left for a moment, to draw a suggestion: the next comment is another one.
+      // The draft may have been left for a moment, to draw a suggestion: the next comment is another one.
       this.forgetLeft(draft.id);
       await this.announce(draft.kind === 'edit' ? 'editComment' : 'addComment', feedback);
       return true;
@@ -90,7 +90,7 @@ export const postingOperations = {
     }
   },
 
-  /** Without a place on the page. False when it is not posted. */
+  /** Posts a comment without a place on the page. False when that fails. */
   addForPage(pageid: string, message: string, file?: File): Promise<boolean> {
     return this.postComment(Object.assign(new CommentDraft('new', pageid, undefined), { message, file }));
   },
@@ -101,7 +101,7 @@ export const postingOperations = {
     return (await this.postComment(draft)) ? draft.id : undefined;
   },
 
-  /** Those of the open page whose threads stand at such a place. */
+  /** The comments of the open page whose threads stand at such a place. */
   async commentsAt(isMeant: (place: Point) => boolean): Promise<QZ_Feedback[]> {
     const { page } = this.editor;
     await this.lists.getCommentsByPage();

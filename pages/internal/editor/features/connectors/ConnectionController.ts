@@ -18,7 +18,7 @@ import { toFormOf } from '../../model/values.ts';
 import { LabelEditing } from './LabelEditing.ts';
 import { Targets } from './Targets.ts';
 
-/** Of the handles, in pixels of the window: how far they lie from their side, and how large they are. */
+/** The distance of the handles from their side, and their size, in pixels of the window. */
 const [distance, size] = [22, 8];
 
 function dotAt(side: string, { x, y, width, height }: Readonly<Box>, scale: number): Box {

@@ -12,7 +12,7 @@ export interface RemoteCursor {
   name: string;
   clientid: string;
   readonly color: string;
-  /** It has left the board, or has been still for long. */
+  /** The cursor has left the board, or has been still for long. */
   gone: boolean;
   readonly element: HTMLElement;
   /** Hides it, or ends its line of chat. */
@@ -31,7 +31,7 @@ export class CursorState {
   /** The page that the shown cursors point at. */
   pageId: string | undefined;
 
-  /** Where the user's pointer was last over the board. */
+  /** The last position of the user's pointer over the board. */
   lastPagePoint: ScreenPoint | undefined;
   pointerInside = false;
   /** In milliseconds. */

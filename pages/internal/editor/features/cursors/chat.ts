@@ -38,7 +38,7 @@ export const chatOperations = {
     return true;
   },
 
-  /** For a button, which says why nothing opens. */
+  /** Opens the chat at the pointer. A button calls this, so it says why nothing opens. */
   askForChat(): void {
     if (this.openChat()) return;
     if (!qz_main.rtc?.isShared) display_ActionIndicator('Nobody else is here to read it');

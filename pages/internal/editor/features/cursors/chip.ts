@@ -7,16 +7,16 @@ import type { CursorController } from './CursorController.ts';
 export interface PersonNotice {
   readonly image?: string;
   readonly name?: string;
-  /** Whose picture it is, when the text does not begin with the name. */
+  /** The person whose picture shows, when the text does not begin with their name. */
   readonly person?: Person;
   readonly text: string;
   readonly action: string;
   run(): unknown;
-  /** It stands in the place of the button that dismisses. */
+  /** A second action, in the place of the button that dismisses. */
   readonly secondary?: { readonly action: string; run?(): unknown };
-  /** It stays until it is used or hidden. */
+  /** The notice stays until it is used or hidden. */
   readonly isSticky?: boolean;
-  /** It also goes when the user moves on. */
+  /** The notice also goes when the user moves on. */
   readonly isQuiet?: boolean;
 }
 

@@ -79,7 +79,7 @@ export const sendingOperations = {
     return { firstName, profileImage: avatarURL(username, 32), clientid: qz_main.videoChatController?.clientid ?? company };
   },
 
-  /** Where the pointer is on the page now, in page units. */
+  /** The present position of the pointer on the page, in page units. */
   get lastCanvasPoint(): { left: number; top: number } | undefined {
     if (!this.lastPagePoint) return undefined;
     const { x, y } = this.editor.canvas.toPage(this.lastPagePoint, this.editor.SCALE);

@@ -84,7 +84,7 @@ export const sharedViewOperations = {
     if (view) this.send({ type: 'locatedCursor', ...this.identity(), to: sessionID, reqid, view, ...this.lastCanvasPoint });
   },
 
-  /** Of several windows of one user the first to answer counts. */
+  /** Goes to the view of somebody who was asked for it. If they have several windows, the first answer counts. */
   async locateReplyHandler(reply: Change<'locatedCursor'>, from: Sender): Promise<void> {
     const { to, reqid, view, left, top } = reply;
     if (to !== qz_main.rtc?.sessionID || reqid !== this.pendingLocate?.reqid) return;

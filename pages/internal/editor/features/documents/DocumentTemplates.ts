@@ -110,7 +110,7 @@ export class DocumentTemplates {
     this.dialog?.redraw();
   }
 
-  /** Without an id, the first. The list and each template are fetched once. */
+  /** Shows a template; without an id, the first. The list and each template are fetched once. */
   private async show(id = ''): Promise<void> {
     this.currentId = id;
     this.problems.delete(id);

@@ -21,7 +21,7 @@ export const documents: Feature = {
     leave: (editor) => editor.clearModes(),
   },
   parts: { rightSide: ({ CURRENTMODE }) => (CURRENTMODE === 'docs' ? qz_main.docsController?.panel() : nothing) },
-  // Who cannot write in it may want to copy all of it.
+  // Viewers may want to copy the whole document.
   keys: { viewing: { 'Ctrl+a': ({ CURRENTMODE }) => CURRENTMODE === 'docs' && qz_main.docsController?.markAll() } },
   start: (editor) =>
     editor.projectObj?.drawingType === 'doc' && !qz_main.PUBLIC && editor.use('docsController').then((docs) => docs?.openDocHandler()),

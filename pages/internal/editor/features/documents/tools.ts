@@ -75,7 +75,7 @@ export const toolOperations = {
     return html`<div class="doc-tools" role="group" aria-label="Format">${text.isActive('image') ? this.imageTools() : tools}</div>`;
   },
 
-  /** They stand in for the others while a picture is selected. */
+  /** The tools of a selected picture, in the place of the others. */
   imageTools(): unknown {
     const attributes = this.text.getAttributes('image');
     const write = (values: object) =>

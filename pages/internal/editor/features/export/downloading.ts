@@ -22,7 +22,7 @@ export const downloadingOperations = {
     this.show({ name: 'download', result, preview: extension === 'png' ? picture() : '' });
   },
 
-  /** Without its extension. */
+  /** The name of an exported file, without its extension. */
   fileName(name?: string, fallback = 'Untitled'): string {
     if (this.isWholeBoard && (name ?? this.editor.page?.pageName) === this.editor.page?.pageName)
       return sanitizeFilename(this.title, fallback);
@@ -52,7 +52,7 @@ export const downloadingOperations = {
     button.disabled = false;
   },
 
-  /** Its icon stays. */
+  /** Changes the words of a button, but not its icon. */
   setDownloadBtnLabel(button: HTMLElement, label: string): void {
     const [first, ...others] = [...button.childNodes].filter((node) => node instanceof Text);
     if (button.childElementCount === 0) button.textContent = label;

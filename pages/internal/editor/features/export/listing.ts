@@ -7,7 +7,7 @@ import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { ExportController } from './ExportController.ts';
 import type { QZ_PageExport } from './ExportState.ts';
 
-/** So many pages are exported at once. */
+/** How many pages are exported at once. */
 const most = 80;
 
 const tooMany = (most: number) => void alert(`Not more than ${most} pages can be exported at a time due to Server resources.`);

@@ -47,7 +47,7 @@ export function screenFooter(exports: ExportController): unknown {
     ${close}${button(label, () => exports.exportList(), 'is-main')}`;
 }
 
-/** They make something else of the pictures. */
+/** The power-ups that make something else of the pictures. */
 const powerups = { mockupgenerator: 'Mockup generator', annotateexport: 'Annotate export', visualizehotspots: 'Visualize hotspots ' };
 
 const showPowerups =

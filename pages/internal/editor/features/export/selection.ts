@@ -36,7 +36,7 @@ export const selectionExportOperations = {
     this.exportComponentAsImageModal();
   },
 
-  /** With a callback that gets the address of the picture, in place of the user. */
+  /** Opens the export of the selection. A callback gets the address of the picture in place of the user. */
   exportComponentAsImageModal(callback?: Callback): void {
     if (!this.mayExport()) return;
     const screen = { name: 'selected', callback } as const;
@@ -47,7 +47,7 @@ export const selectionExportOperations = {
     prepareDrawing(this.editor);
   },
 
-  /** Without a callback the dialog offers the picture. One that fails calls nobody back. */
+  /** Exports the selection as a picture: to the callback, or into the dialog. One that fails calls nobody back. */
   async exportComponentAsImage(callback?: Callback, scale = 1): Promise<void> {
     if (callback && !this.dialog) {
       const address = await this.selectionAddress(scale).catch((error) => void alert('Error Occurred', { detail: problemText(error) }));
@@ -97,7 +97,7 @@ export const selectionExportOperations = {
     return this.drawItems(this.editor.selectedItems, scale, dialog);
   },
 
-  /** Who waits for it in a dialog, which has not closed meanwhile, reads what is missing. */
+  /** Draws these items. While `dialog` is open, its user is told what is missing. */
   async drawItems(given: readonly Owner[], scale = 1, dialog?: AbortSignal): Promise<Blob | string> {
     const { editor } = this;
     const { page, projectObj } = editor;

@@ -16,10 +16,10 @@ const firstStep = html`Drag an element onto the page, or press <kbd>R</kbd> and 
 
 /** The panel on the empty page of a new wireframe, and the tour. Both follow what is drawn. */
 export class FirstSteps implements Follower {
-  /** Of the tour; -1 while there is none. */
+  /** The step of the tour; -1 while there is none. */
   private step = -1;
   private hasSize = false;
-  /** Who was led here by the tour chooses no size: once the page is there, it is that of a phone. */
+  /** The tour has led here, and the page is to have the size of a phone once it is there. */
   private awaitsPhone = false;
   private isOver = false;
 
@@ -104,7 +104,7 @@ export class FirstSteps implements Follower {
     </section>`;
   }
 
-  /** It leaves the page to the drawing. */
+  /** The first step, in a small box that leaves the page to the drawing. */
   private hint(): unknown {
     return html`<section class="qz-float first-tour" aria-label="First steps">
       <div class="qz-line">

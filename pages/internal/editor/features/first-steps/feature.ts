@@ -10,7 +10,7 @@ const controller = new Lazy('firstSteps', async () => (await import('./FirstStep
 export const firstSteps: Feature = {
   controller,
   notInSuggestMode: true,
-  // It is there with the page, and not after it.
+  // Loaded ahead, so that the panel shows together with the page.
   prepare: () => isNewWireframe(new URLSearchParams(location.search).get('project') ?? '') && controller.load(),
   parts: { overCanvas: ({ pageloaded }) => (pageloaded && qz_main.firstSteps?.draw()) || nothing },
   start: (editor) => isNew(editor) && controller.run((steps) => steps.start())(),

@@ -48,7 +48,7 @@ export class FontController {
     this.readCollection();
   }
 
-  /** Without those that are gone. */
+  /** The fonts in use that still exist. */
   get used(): ChosenFont[] {
     return [...this.usedFonts.values()].filter(isKnownFont);
   }
@@ -92,7 +92,7 @@ export class FontController {
     if (isGoogleFontUsed) this.share();
   }
 
-  /** It goes with the next save. */
+  /** Shows a tab, and stores the choice with the next save. */
   showTab(tab: FontTab): void {
     this.currentFontType = tab;
     this.keep();

@@ -79,7 +79,7 @@ export class GridController {
     this.shareCommon();
   }
 
-  /** Of all pages without a colour of their own. */
+  /** Sets the colour of all pages without one of their own. */
   setBackground(color: string): void {
     const { backgroundColor: before } = this;
     QZ_ChangeManager.addUndo({ undoChange: () => this.setBackground(before) });

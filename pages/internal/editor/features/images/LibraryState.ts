@@ -45,7 +45,10 @@ export class LibraryState {
 
   /** The newest first. */
   imageCollection: readonly QZ_Image[] = [];
-  /** Whoever stores a picture behind the library's back sets this to false, and the list is fetched when it next shows. */
+  /**
+   * Whether the list is complete. Code that stores a picture without the library sets this to false, and the list is fetched when it next
+   * shows.
+   */
   listed = false;
   listing: 'loading' | 'failed' | 'done' = 'loading';
   /** Counts what has changed the list, so that an answer that was on its way meanwhile is not believed. */
@@ -59,7 +62,7 @@ export class LibraryState {
   /** How many files are on their way for others, who tell of them. */
   storedBeside = 0;
 
-  /** Who waits for the next entry that is chosen in the side panel. */
+  /** The request for the next entry that is chosen in the side panel. */
   waiting: { readonly prompt: string; answer(image?: QZ_Image): void } | null = null;
   /** What was selected when they asked. */
   waitsWith: unknown;

@@ -16,7 +16,7 @@ export interface StoredMedia {
   readonly size?: number;
 }
 
-/** It offers a file that no kind plays. */
+/** The kind for files that no player plays: it offers the download. */
 const downloadCard = 'QZ_DownloadFile_ID';
 
 /** The files of the library that are no pictures, and the components that have one. */
@@ -50,7 +50,7 @@ export const mediaOperations = {
     if (file) callback(Object.assign(new QZ_Image(), file, { imageURL: pictureAddress(file.id) }));
   },
 
-  /** With its corner at a point of the open page. */
+  /** Adds a component for a file, with its corner at a point of the open page. */
   async addUploadedMediaComponent(
     file: StoredMedia & Pick<QZ_Image, 'type' | 'width' | 'height'>,
     { x, y }: Point,

@@ -62,7 +62,7 @@ export const imagePlacingOperations = {
     let row: { left: number; x: number; down: number; bottom: number } | undefined;
     for (const answer of this.addFiles(files, kinds)) {
       const stored = await answer;
-      // Whoever has gone to another page meanwhile finds the picture in the library.
+      // If the user has gone to another page meanwhile, the picture stays in the library.
       if (!stored) continue;
       const pointScale = this.scaleOf(stored.image, stored.pointScale);
       const width = stored.image.width / pointScale;
@@ -84,7 +84,10 @@ export const imagePlacingOperations = {
     return count;
   },
 
-  /** Of a page that has a size, no part of the width lies beside it; and with a `height` for which it has room, none of that below it. */
+  /**
+   * Keeps a corner on the page: on one with a size, no part of the width lies beside it, and no part of a `height` that it has room for
+   * below it.
+   */
   cornerOnPage({ x, y }: Point, width: number, height = Number.POSITIVE_INFINITY): Point {
     const { page, projectObj } = this.editor;
     const { sizeType, origWidth, origHeight } = sizeSettingsOf(page, projectObj);
@@ -116,7 +119,7 @@ export const imagePlacingOperations = {
     currentTarget?.addEventListener('dragend', finish, options);
   },
 
-  /** For a picture that was picked without a place: the empty ones that are selected take it, and else it comes where there is room. */
+  /** Adds a picture that was picked without a place: to the empty ones that are selected, or else where there is room. */
   async addToPage(image: QZ_Image): Promise<void> {
     if (this.fillSelected(image)) return;
     const [placeable, palette] = await Promise.all([this.prepare(image), this.editor.use('componentList')]);
@@ -144,7 +147,7 @@ export const imagePlacingOperations = {
     return this.addUploadedMediaComponent({ ...image, ...(stored && { size: stored.file.size }) }, at);
   },
 
-  /** For a file that a component has made. What lies there already stays in sight. Answers whether the file is there. */
+  /** Places a file that a component has made beside that. What lies there already stays in view. Answers whether the file is there. */
   async placeFileBeside(file: File, maker: QZ_Component, signal?: AbortSignal): Promise<boolean> {
     signal?.addEventListener('abort', () => this.cancelUpload(file));
     const { editor, dropOffset } = this;
@@ -172,13 +175,13 @@ export const imagePlacingOperations = {
     });
   },
 
-  /** Its pixels for each page unit. A photo has more of them than there is room. */
+  /** The pixels of a picture for each page unit. A photo has more of them than there is room. */
   scaleOf({ width, height }: QZ_Image, pointScale = 1): number {
     const room = this.roomForPicture;
     return Math.max(pointScale, width / room.width, height / room.height);
   },
 
-  /** Where a picture goes that nobody points at a place for. */
+  /** The position of a new picture that nobody has pointed at a place for. */
   placeInView(): Point {
     const { editor } = this;
     const { left, top } = editor.canvas.holder.getBoundingClientRect();
@@ -209,14 +212,17 @@ export const imagePlacingOperations = {
     return true;
   },
 
-  /** With a component, what is saved there becomes its picture. */
+  /** Opens a picture in the editor. With a component, what is saved there becomes its picture. */
   async openImageEditor(imageID: string, component: QZ_ImageComp | null = null): Promise<void> {
     const { QZ_ImageEditor } = await import('./editor/QZ_ImageEditor.ts');
     this.imageEditorController ??= new QZ_ImageEditor(this);
     await this.imageEditorController.openEditor(imageID, component);
   },
 
-  /** Without a connection nothing could be saved. What was done to the picture is offered once there is one again. */
+  /**
+   * Closes the picture editor when the connection is lost, as nothing could be saved. What was done to the picture is offered once there is
+   * one again.
+   */
   closeImageEditor(): void {
     const { imageEditorController: open } = this;
     if (!open?.element.open) return;

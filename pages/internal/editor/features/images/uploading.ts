@@ -110,7 +110,7 @@ export const uploadingOperations = {
     }
   },
 
-  /** For many pictures that come with something else, whose progress and failures the caller tells: it rejects. */
+  /** Stores one of many pictures that come with something else. The caller tells progress and failures, so it rejects. */
   async storeBeside(file: File): Promise<Stored> {
     const refusal = mediaRefusal(file, !this.hasLimits, this.kinds, this.pictureTypes);
     if (refusal) throw new Error(refusal);

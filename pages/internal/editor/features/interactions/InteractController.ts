@@ -37,7 +37,7 @@ export interface EventActions extends ActionSource {
 export class InteractController {
   /** The id of the effect whose values are open in the listing. */
   selectedEffect = '';
-  /** Of each list, the item whose actions are listed. */
+  /** The item of each list whose actions show in the panel. */
   readonly selectedItems = new WeakMap<Owner, string>();
 
   constructor(readonly editor: EditorController) {}

@@ -36,7 +36,7 @@ export function pageLink(interact: InteractController, owner: Owner): unknown {
   </div>`;
 }
 
-/** Of a table, the cell or column that is selected in it. */
+/** The source of the actions; in a table the selected cell or column. */
 const sourceOf = (owner: Owner): ActionSource => ({ owner, item: isGroup(owner) ? undefined : owner.selectedTarget?.item });
 
 /** Undefined where a click leads to no page, and null where that page is gone. */

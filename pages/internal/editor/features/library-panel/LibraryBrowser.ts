@@ -109,7 +109,7 @@ export class LibraryBrowser {
     this.shop.redraw();
   }
 
-  /** For keys that go on to what is found: they do not wait for a pause in typing. */
+  /** Searches at once, and not after a pause in typing, for keys that go on to what is found. */
   findNow(): void {
     if (!this.timer) return;
     this.find();

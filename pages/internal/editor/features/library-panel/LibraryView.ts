@@ -75,7 +75,10 @@ export class LibraryView implements Redrawable {
     this.listing = browser.listing;
   }
 
-  /** Who clicked or dragged goes on with what came into the frame: the keys belong there. Before it has come they would move or delete the frame. */
+  /**
+   * Brings an item into the frame. After a click or a drag the keys belong to what has come: before that they would move or delete the
+   * frame.
+   */
   async take(item: LibraryItem, at?: Readonly<Point>): Promise<void> {
     const { activeElement } = document;
     this.arriving++;

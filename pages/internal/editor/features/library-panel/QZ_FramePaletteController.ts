@@ -68,7 +68,7 @@ export class QZ_FramePaletteController implements Shop {
     return (this.awaited ?? this.comp?.getPaletteConfig())?.title ?? '';
   }
 
-  /** With a pack it opens there, and otherwise where this frame had it open last. */
+  /** Opens the library of a frame: at a pack, or where this frame had it open last. */
   async open(comp: LibraryFrame, packId?: string): Promise<void> {
     const palette = hasLibrary(comp) ? comp.getPaletteConfig() : undefined;
     if (!palette?.provider || !this.mayFill(comp)) return;
@@ -83,10 +83,10 @@ export class QZ_FramePaletteController implements Shop {
     // A brand's logos go into whatever takes pictures.
     const brand =
       config && 'addPictureFromPalette' in comp ? await (await this.editor.use('brandKitController'))?.palettePack() : undefined;
-    // Whoever asks for templates waits for them.
+    // The panel waits for templates when they were asked for.
     const templatesAlways = config?.templatesAlways || packId === allTemplates;
     const templates = config && (await templatesTab(comp, { ...config, templatesAlways }, this.templatePacks.get(palette.provider)));
-    // Where there are none, the pieces are what one can begin with.
+    // Without templates, the pieces are what one can begin with.
     const hasPack = templates !== undefined || packId !== allTemplates;
     if (opening !== this.opening) return;
     this.awaited = undefined;
@@ -175,7 +175,7 @@ export class QZ_FramePaletteController implements Shop {
     this.editor.updateFullSettings();
   }
 
-  /** Who only looks at the page has no use for it. */
+  /** Whether the user may add to the frame: viewers have no use for the library. */
   private mayFill(comp: LibraryFrame): boolean {
     return this.editor.rights.mayAdd && comp.onPage === this.editor.page;
   }
@@ -186,7 +186,7 @@ export class QZ_FramePaletteController implements Shop {
   part(): unknown {
     // The frame may have gone, by whomever.
     if (this.comp && !this.mayFill(this.comp)) queueMicrotask(() => this.followView());
-    // Whoever comments fills nothing, and finds it again afterwards.
+    // The library hides while the user comments, and is open again afterwards.
     return this.isOpen() && this.editor.CURRENTMODE !== 'comment' && this.isWanted ? this.view.element : nothing;
   }
 
@@ -206,7 +206,7 @@ export class QZ_FramePaletteController implements Shop {
     this.followView();
   }
 
-  /** It closes with its frame, and when the user may no longer fill it. */
+  /** Closes the library when its frame is gone, or when the user may no longer fill it. */
   followView(): void {
     if (this.comp && !this.mayFill(this.comp)) this.close();
   }
@@ -241,7 +241,7 @@ export class QZ_FramePaletteController implements Shop {
     return { items: withUsed(palette.provider, common, { isAlone: !isLeading, ...(drawn && { drawn }) }) };
   }
 
-  /** Whoever tries one template after the other is not asked about what only those have put there. */
+  /** Asks before a template replaces what is there, unless that comes from another template that the user has just tried. */
   private async mayReplace(comp: TemplatedFrame): Promise<boolean> {
     const content = contentOf(comp);
     if (!content || (comp === this.tried?.comp && content === this.tried.content)) return true;
@@ -280,7 +280,7 @@ export class QZ_FramePaletteController implements Shop {
     runGesture(event, editor.lifetime, () => carryItem(editor, comp, this.config?.dropHint, (at) => this.view.take(item, at)));
   }
 
-  /** Those who look after the templates add the frame to them, or change one that is listed. */
+  /** Opens the form with which the staff add the frame to the templates, or change one that is listed. */
   async curate(item?: LibraryItem): Promise<void> {
     const { comp, config, editor, browser } = this;
     if (!config?.templates || !takesTemplates(comp)) return;

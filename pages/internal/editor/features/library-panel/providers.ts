@@ -12,7 +12,7 @@ const providers: Readonly<Record<string, Loading>> = {
   wireframe: () => import('../../powerups/wireframe/library.ts'),
 };
 
-/** Those that this window has used. */
+/** The providers that this window has used. */
 const loaded: Record<string, LibraryProvider> = {};
 
 /** Loads the library provider of that name; undefined for a name that no provider has. Rejects when its code does not load. */

@@ -28,7 +28,7 @@ export const templatesTabId = 'templates';
 const prefix = 'templates-';
 const fitting = `${prefix}fits`;
 
-/** So long the panel waits for the categories, in milliseconds, and where templates matter most so much longer. */
+/** How long the panel waits for the categories, in milliseconds; the longer time counts where templates matter most. */
 const patience = 400;
 const longPatience = 1600;
 

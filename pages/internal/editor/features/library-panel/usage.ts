@@ -67,7 +67,7 @@ export function withUsed(
   return [...new Map([...used, ...(isAlone ? [] : own)]).values()].map((item) => ungrouped(item));
 }
 
-/** Its picture is only drawn when it is needed. */
+/** The item without its group. It stays a getter for the picture, which is only drawn when it is needed. */
 const ungrouped = (item: LibraryItem): LibraryItem => Object.create(item, { group: { value: '', enumerable: true } });
 
 /** What is kept is never read as markup. */

@@ -6,7 +6,7 @@ const margin = 20;
 
 /** The position of something that floats over the editor: a default spot until the user drags it, and always within the window. */
 export class Floating {
-  /** Its top right corner, which stays when it grows or shrinks. */
+  /** The top right corner, which stays when the window grows or shrinks. */
   private corner: { right: number; top: number } | undefined;
   private across: number | undefined;
 

@@ -67,7 +67,7 @@ export class Follow {
     return isWatching();
   }
 
-  /** With every roster. One that brings somebody new also makes the presenter say where to look. */
+  /** Takes the presenter from each new roster. If that brings somebody new, the presenter says where to look. */
   setPresenter(presenter: Peer | undefined, pageId: string | null): void {
     const hasChanged = presenter?.clientid !== this.presenter?.clientid;
     const isNewPage = hasChanged || pageId !== this.currentPageId;
@@ -137,7 +137,7 @@ export class Follow {
       : nothing;
   }
 
-  /** For the top bar. */
+  /** The words in the top bar. */
   title(): unknown {
     if (!this.presenter) return nothing;
     const { name } = this;

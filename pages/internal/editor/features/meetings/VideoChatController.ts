@@ -103,7 +103,7 @@ export class VideoChatController extends withOperations(CallState, callOperation
     return [this.follow.frame(), this.isCalled ? html`<div id="qzMeetingBar" class="qz-float meeting-call">${this.call()}</div>` : nothing];
   }
 
-  /** For the card of the team chat. */
+  /** The call as the card of the team chat shows it. */
   callScreen(): unknown {
     return this.isCalled ? html`<div id="qzChatCallingScreen" class="meeting-call is-card">${this.call()}</div>` : nothing;
   }

@@ -8,7 +8,7 @@ import { centerOnPlace } from '../../canvas/view/page-layer.ts';
 import { boxAround } from '../../model/box-around.ts';
 
 const size = { width: 232, height: 148 };
-/** So near the right edge a name stands left of its arrow. */
+/** How near to the right edge a name stands left of its arrow, in pixels. */
 const nameRoom = 50;
 
 /** The page, the part of it that is in view, and where the others point. A press or a drag on it moves the canvas. */
@@ -47,7 +47,7 @@ export class MinimapController {
     this.cursorMarkers.clear();
   }
 
-  /** It stays inside the map. */
+  /** Draws the view as a box that stays inside the map. */
   updateViewport(): void {
     const seen = this.toMap(this.editor.areaAround(0));
     const [width, height] = [Math.min(seen.width, size.width), Math.min(seen.height, size.height)];

@@ -7,7 +7,7 @@ import type { Feature } from '../Feature.ts';
 export const notices: Feature = {
   parts: {
     barLeft({ projectObj }) {
-      // Of a project that is gone for good the bar says only that, and of one that is being left nothing.
+      // A project that is gone for good is told of elsewhere in the bar, and one that is being left not at all.
       if (qz_main.derezBarController?.isLeaving || qz_main.rtc?.refusal || (!projectObj?.isdeleted && !projectObj?.readonly))
         return nothing;
       const [name, text] = projectObj.isdeleted ? (['trash', 'This project is in the trash'] as const) : (['lock', 'Locked'] as const);

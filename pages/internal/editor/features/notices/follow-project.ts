@@ -26,7 +26,7 @@ export async function followProject(editor: EditorController): Promise<void> {
       (cmd === 'atelion_delete' || cmd === 'atelion_restore' || cmd === 'atelion_modifycollaborator') && space?.id === spaceId;
     if (isOfSpace || (project?.id === id && cmd !== 'atelionproject_sort')) void refresh();
   });
-  // Of what has happened before nobody tells, and the page before may have asked for the record.
+  // The channel tells nothing of what has happened before, and the page before may have asked for the record.
   channel.onJoin(() => void refresh());
   if (channel.sessionID) void refresh();
 

@@ -61,7 +61,7 @@ export class PackEditor {
     private readonly id: string,
   ) {}
 
-  /** It gives way to the form of one component, and comes back after it. */
+  /** Opens the editor of the pack. The form of one component takes its place, and gives it back. */
   async open(): Promise<void> {
     void this.load();
     const edited = await openDialog<SavedComponentRecord>({

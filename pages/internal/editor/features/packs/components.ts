@@ -50,7 +50,7 @@ export const componentOperations = {
     });
   },
 
-  /** They are of one pack. */
+  /** Deletes components of one pack, after asking the user. */
   async deleteComponentHandler(items: readonly QZ_ComponentItem[]): Promise<void> {
     const packid = items[0]?.packid ?? '';
     const detail = `Note: This won't affect your ${qz_main.IDEAMODE ? 'projects' : 'wireframes'}.`;

@@ -19,7 +19,7 @@ export const packOperations = {
     return listPacks(this);
   },
 
-  /** For the pack that the palette shows. */
+  /** The menu of the pack that the palette shows. */
   actions(): MenuItem[] {
     const pack = this.list.currentCategoryObj;
     if (!pack) return [];

@@ -137,7 +137,7 @@ export const packSymbolOperations = {
     return { data, before };
   },
 
-  /** Its instances have the new name, too, unless somebody has called them something else. */
+  /** Renames a symbol, and its instances, too, unless somebody has called them something else. */
   async renameSymbol(id: string, before: string, name: string): Promise<void> {
     const { projectId } = this;
     const [known] = await QZ_PackManager.loadSymbols([id], projectId, this.company);

@@ -17,12 +17,12 @@ export class PageSetupController {
 
   constructor(readonly editor: EditorController) {}
 
-  /** Where nothing is selected, the panel at the right is about the page. */
+  /** The panel at the right while nothing is selected: it is about the page. */
   panel(): unknown {
     return pagePanel(this);
   }
 
-  /** With one page there is nothing that could differ. */
+  /** Whether there are other pages, which could have other settings. */
   get hasOtherPages(): boolean {
     return QZ_PagePool.getPages().data.filter(({ folder }) => !folder).length > 1;
   }

@@ -30,7 +30,7 @@ export class PageState {
   /** What the trash held when it was last listed; null while it loads. */
   trashCollection: DeletedPage[] | null = null;
   selectedTrashPage: DeletedPage | null = null;
-  /** Of the page that went to the trash last; the trash is listed after it. */
+  /** Resolves when the page that went to the trash last is there; the trash is listed after that. */
   deletion: Promise<void> | undefined;
   private tree: Tree<PageItem> | undefined;
 

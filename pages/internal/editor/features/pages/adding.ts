@@ -60,7 +60,7 @@ export const pageAddingOperations = {
         outcome = 'Not all screens could be added. Try again';
         break;
       }
-      // It is fetched like any page that others may change too.
+      // When it opens, the page is fetched like any that others may change, too.
       page.remove();
       this.takeNew(page, pages[index - 1]);
     }
@@ -103,7 +103,7 @@ export const pageAddingOperations = {
       display_ActionIndicator('The page could not be copied. Try again');
       return false;
     }
-    // It is fetched like any page that others may change too.
+    // When it opens, the page is fetched like any that others may change, too.
     copy.remove();
     this.takeNew(copy, page);
     if (opens) await editor.viewPage(copy);

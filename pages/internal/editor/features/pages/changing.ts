@@ -15,7 +15,7 @@ const notRenamed = 'Permission denied to rename existing page';
 /** What a new page or folder is called until somebody names it. */
 const firstName = /^New (page|folder)$| copy$/;
 
-/** Where a page lies in the tree. */
+/** A page with its parent in the tree. */
 interface PagePlace {
   readonly page: QZ_Page;
   readonly parentPage: string;

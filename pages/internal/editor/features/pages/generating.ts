@@ -25,7 +25,7 @@ export const generatingOperations = {
       if (!nodeData) throw new Error(notUsable);
       await this.takeSitemap(nodeData);
     } catch (error) {
-      // Whoever has ended it needs no word about it.
+      // A user who has ended it needs no word about that.
       if (Object(error).name !== 'AbortError') problem = problemText(error);
     }
     this.isGenerating = false;

@@ -17,7 +17,7 @@ export type OverviewType = keyof typeof views;
 
 /** Shows all pages over the whole window: as cards, as a sitemap, and by their status. */
 export const overviewOperations = {
-  /** It opens with the view that it had last, unless `isForced`. A file has no pictures, and so no overview. */
+  /** Opens the overview with the view that it had last, unless `isForced`. A file has no pictures, and so no overview. */
   async openPageGrid(type: string, { isForced = false } = {}): Promise<void> {
     if (
       this.overview ||

@@ -46,7 +46,7 @@ export const pagePanelOperations = {
     this.search = text;
     const words = text.trim().toLowerCase();
     this.treeview.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
-    // Whoever has found a page sees it among the others again.
+    // After a search the selected page shows among the others again.
     if (!words && this.selectedPage) this.treeview.reveal(this.selectedPage.eid);
   },
 } satisfies ThisType<PageController>;

@@ -43,7 +43,7 @@ export const pageTrashOperations = {
     const { editor } = this;
     if (!editor.admitsSiteMapChange()) return;
     if (!isReadable(data)) return alert('This page is damaged and cannot be restored.');
-    // It may have been deleted for good meanwhile, or restored by somebody else.
+    // The page may have been deleted for good meanwhile, or restored by somebody else.
     if (!(await this.listTrashFromServer())) return;
     if (!this.trashCollection?.some((page) => page.eid === eid)) return display_ActionIndicator('This page is no longer in the trash');
     try {
@@ -52,7 +52,7 @@ export const pageTrashOperations = {
       return tellProblem(error);
     }
     if (editor.projectObj) tellPins(editor.projectObj, eid, 'restore').catch(reportError);
-    // Its symbols may have changed while it lay in the trash.
+    // The page's symbols may have changed while it lay in the trash.
     const updatedSymbols = [...this.extractSymbolIds(data)].join();
     const masterPage = parseMarkup(data).firstElementChild?.getAttribute('masterpage') ?? '';
     if (!QZ_PagePool.getPage(eid)) editor.addRecovered([{ eid, name }], { eid, updatedSymbols, masterPage });

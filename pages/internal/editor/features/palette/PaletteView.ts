@@ -27,7 +27,7 @@ export class PaletteView {
   project: QZ_Project | null = null;
   private shown = 'featured';
   private click?: AbortController;
-  /** Where the user has scrolled to in each category. */
+  /** The scroll position of each category. */
   private readonly scrolled = new Map<string, number>();
   private readonly miniatures = new WeakMap<QZ_ComponentItem, HTMLElement>();
 
@@ -149,7 +149,7 @@ export class PaletteView {
     next?.focus();
   }
 
-  /** It is drawn by hand where the item places a twin. */
+  /** The picture of an item. It is drawn by hand if the item places a hand-drawn twin. */
   private pictureOf(item: QZ_ComponentItem): TemplateResult {
     const { n, data, outline = '', solid = '' } = item;
     const { editor } = this.list;

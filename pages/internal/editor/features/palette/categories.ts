@@ -6,7 +6,7 @@ import { builtInGroups, offlineCategories, type QZ_CompCategory } from './built-
 import type { ComponentList } from './ComponentList.ts';
 import type { Groups } from './ComponentListState.ts';
 
-/** So many categories the project remembers. */
+/** How many categories the project remembers. */
 const mostRecent = 12;
 
 /** The sets of components that the palette can show, and the order in which the project has used them. */

@@ -2,7 +2,7 @@ import { clamp } from '#contract/clamp.ts';
 import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { miniature } from './miniature.ts';
 
-/** So long the pointer rests on an item before its preview shows. */
+/** How long the pointer rests on an item before its preview shows, in milliseconds. */
 const delay = 500;
 
 /** Shows beside the palette how an item will look, and the key that draws it, until the pointer leaves it or presses. */

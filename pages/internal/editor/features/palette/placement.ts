@@ -48,7 +48,7 @@ export const placementOperations = {
     if (placed && place !== middle) this.editor.scrollToComponent(placed);
   },
 
-  /** Where all is full: one of several lies a little further than the one before, so that each can be seen. */
+  /** A place on a full page: a little further than an equal one that is taken, so that each can be seen. */
   besideEqual(middle: PalettePlacement): PalettePlacement {
     const { offsetXPos, offsetYPos } = middle;
     const isTaken = this.editor.page?.childComponents.data.some(({ x, y }) => x === offsetXPos && y === offsetYPos);
@@ -110,7 +110,7 @@ export const placementOperations = {
     return { offsetXPos: offsetXPos > width ? 100 : offsetXPos, offsetYPos: offsetYPos > height ? 100 : offsetYPos };
   },
 
-  /** For generated content of this size: in view where there is room, otherwise to the right of all, which then scrolls into view. */
+  /** A place for generated content of this size: in view if there is room, otherwise to the right of all, which then scrolls into view. */
   getFinalOffsets(width: number, height: number): PalettePlacement {
     const start = { ...this.getInitOffsets(), offsetYPos: this.visiblePart.y + 50 };
     return this.findAvailableViewportSpace(start, width, height) ?? this.findAvailableRightSpace(start, width, height);

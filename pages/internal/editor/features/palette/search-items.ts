@@ -8,14 +8,14 @@ import type { QZ_ComponentItem } from '../../components/base/family.ts';
  */
 export function searchItems(text: string, items: readonly QZ_ComponentItem[]): QZ_ComponentItem[] {
   const wanted = inPixels(text.trim().toLowerCase());
-  // Who looks for slides means a slide.
+  // A search for "slides" also finds "slide".
   const forms = [wanted, ...(/[^s]s$/.test(wanted) ? [wanted.slice(0, -1)] : [])];
   const placeOf = ({ l, words = '', isHolder }: QZ_ComponentItem) => {
     const placeIn = (form: string) => {
       const [before = '', after] = ` ${l} ${words} `.toLowerCase().split(` ${form} `, 2);
       return after === undefined ? nowhere : before.split(' ').length;
     };
-    // Who looks for a phone screen finds what is both, though nothing is called that.
+    // A search for "phone screen" finds what has both words, though no kind has that name.
     const apart = (form: string) => form.split(/\s+/).reduce((sum, word) => sum + placeIn(word), 0);
     const place = Math.min(nowhere, ...forms.flatMap((form) => [placeIn(form), apart(form)]));
     // A grid is first of all a table, and a board table is one of a sort.

@@ -135,7 +135,7 @@ export class DrawController {
       end: () => {
         telling.end();
         const { element } = this.drawComponent(stroke);
-        // It stays until its picture shows, so that nothing flickers.
+        // The stroke stays until its picture shows, so that nothing flickers.
         void Promise.allSettled([element.querySelector('img')?.decode()]).then(() => stroke.element.remove());
       },
       cancel() {
@@ -150,7 +150,7 @@ export class DrawController {
     const esize = { width: box.width, height: box.height };
     const drawing = Object.assign(new QZ_Draw(), { dataUrl, esize, originalEsize: esize });
     this.editor.loadNewComponent(drawing, box.x + box.width / 2, box.y + box.height / 2);
-    // Its panels would be in the way of the next stroke.
+    // The panels of the drawing would be in the way of the next stroke.
     if (this.editor.isEditing) this.editor.outlineItems([drawing]);
     return drawing;
   }

@@ -30,7 +30,7 @@ export class PencilStroke {
     this.path.setAttribute('d', this.pathData);
   }
 
-  /** It alone as a picture that stays sharp at any size, and where that lies. */
+  /** The stroke alone as an SVG, which stays sharp at any size, and its box. */
   toPicture(): { box: Box; dataUrl: string } {
     const edge = Math.ceil(this.width / 2) + 1;
     const range = (axis: keyof Point) => {

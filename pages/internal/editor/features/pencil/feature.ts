@@ -20,7 +20,7 @@ const show = controller.run((pencil, change: Change<'updateDraw'>, pageid: strin
 export const pencil: Feature = {
   controller,
   parts: {
-    // Its place stays in every mode, and so does the switch of the modes beside it.
+    // The button keeps its place in every mode, so that the switch of the modes beside it does not move.
     barMiddle: ({ EDITOR, isEditing, CURRENTMODE }) =>
       EDITOR
         ? html`<span style=${isEditing && CURRENTMODE !== 'comment' ? nothing : 'visibility: hidden'}>

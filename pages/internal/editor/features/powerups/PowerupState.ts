@@ -9,7 +9,7 @@ export const powerupPanelId = 'qzNavPowerupBtn';
 /** A power-up that is pinned in the project's list for everybody. */
 export interface PinnedPowerup {
   readonly id: string;
-  /** Its place, from 1. */
+  /** The position, from 1. */
   readonly sort: number;
 }
 
@@ -23,13 +23,13 @@ export interface PowerupNotification {
 
 /** The state that the topics of the power-up controller share. */
 export class PowerupState {
-  /** Whose page is open in the panel. */
+  /** The power-up whose page is open in the panel. */
   selectedPowerup: QZ_Powerup | null = null;
-  /** Whose page is to open with the panel. */
+  /** The id of the power-up whose page is to open with the panel. */
   selectedPinnedPowerupID: string | null = null;
   /** In their order; null until they are listed. */
   installedPowerupsCollection: QZ_Powerup[] | null = null;
-  /** Of the public link that the window was opened with, in base64. */
+  /** The data of the public link that the window was opened with, in base64. */
   powerupPublicData: string | null = null;
   /** The image library has opened it, and the way back leads there. */
   powerupFromImageSection = false;

@@ -43,7 +43,7 @@ export const aloneOperations = {
     }
   },
 
-  /** It gives way while it shows a page. */
+  /** The power-up in a window that it has for itself. It hides while it shows a page. */
   alone(): unknown {
     if (!this.isAlone) return nothing;
     const frame = this.frames.get('sidebar');

@@ -42,7 +42,7 @@ export const powerupFrameOperations = {
     return this.installedPowerupsCollection?.find((powerup) => powerup.id === id);
   },
 
-  /** Those that are offered in the present view. */
+  /** The power-ups that are offered in the present view. */
   get listedPowerups(): QZ_Powerup[] {
     return (this.installedPowerupsCollection ?? []).filter(({ mode }) => this.isListed(mode));
   },
@@ -79,7 +79,7 @@ export const powerupFrameOperations = {
     qz_main.poweruprefId = referenceId;
     const open = this.frames.get('sidebar');
     await this.openPowerupbyID(id);
-    // Its page still shows what it was opened for before.
+    // A page that was open already still shows what it was opened for before.
     if (open && open === this.frames.get('sidebar')) this.sendCommunication('reinitialise', id);
   },
 

@@ -42,7 +42,7 @@ export const pinOperations = {
     this.takePins();
   },
 
-  /** They have changed, here or with a co-editor. */
+  /** Shows the pins after a change, here or by a co-editor. */
   takePins(): void {
     this.editor.redraw();
   },

@@ -22,7 +22,7 @@ const flashTime = 500;
 
 /** A component whose links are no elements of the page. */
 export interface LinkHolder {
-  /** Where a link leads that lies there in what it shows. */
+  /** The target of a link in the content, at the position of a click. */
   linkAt(event: MouseEvent): string | undefined;
 }
 
@@ -49,7 +49,7 @@ export class PreviewController {
     holder.addEventListener('pointerleave', () => this.hover(), options);
   }
 
-  /** Of a page that has one, the viewer sees this group alone. */
+  /** The one group that viewers see, on a page that has such a group. */
   get primaryContainerGroup(): QZ_Group | undefined {
     return this.editor.page?.groupManager.groups.find(({ primary }) => primary);
   }
@@ -231,7 +231,7 @@ export class PreviewController {
     this.stage.set(owner, hasItems(owner) ? { item: Number(item) } : { target: item });
   }
 
-  /** Of a list, the item that leads to the page on show is the selected one. */
+  /** Selects the item of a list that leads to the page on show. */
   private selectPageItem(owner: QZ_Component): void {
     if (!hasItems(owner)) return;
     const leadsHere = ({ type, pageid }: Action) => type === 'pagelink' && pageid === this.editor.page?.eid;

@@ -108,7 +108,7 @@ class DesignPrompt {
     }
   }
 
-  /** Without the service the picture is there to be attached. */
+  /** Draws the picture, and uploads it for tools that fetch it. Without the service the user can still attach it. */
   private async generateScreenshot(): Promise<void> {
     try {
       const sheet = await this.sheet;

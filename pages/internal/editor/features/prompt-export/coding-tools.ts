@@ -2,9 +2,9 @@
 interface CodingTool {
   readonly id: string;
   readonly label: string;
-  /** It runs on this machine, and opens addresses of it. Any other gets the picture from the user. */
+  /** The tool runs on this machine, and opens addresses of it. Any other gets the picture from the user. */
   readonly isHere: boolean;
-  /** Its prompts are short: how things look is left to the picture. */
+  /** The tool takes only a short prompt: how things look is left to the picture. */
   readonly takesLittle: boolean;
   readonly task: string;
 }
@@ -30,7 +30,7 @@ export interface PromptPieces {
   readonly context: string;
   readonly shortContext: string;
   readonly hasPicture: boolean;
-  /** Where it can be opened without a login; empty where that is nowhere. */
+  /** An address that opens without a login; empty where there is none. */
   readonly pictureAddress: string;
   readonly images: readonly string[];
   readonly styleGuide: string;

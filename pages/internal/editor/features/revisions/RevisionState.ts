@@ -6,7 +6,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 
 /** The state that the topics of the revision controller share. */
 export class RevisionState {
-  /** Of `listedPage`, the newest first. */
+  /** The revisions of `listedPage`, the newest first. */
   revisionCollection: QZ_Revision[] = [];
   listedPage: QZ_Page | null = null;
   listing: 'loading' | 'failed' | 'ready' = 'loading';

@@ -19,7 +19,7 @@ export const usingOperations = {
     if (page) await new RevisionPreview(this, revision).open(page);
   },
 
-  /** For a revision of the open page that something else names. */
+  /** Shows a revision of the open page that something else names. */
   async previewByID(id: string): Promise<void> {
     await this.listRevisions();
     this.selectedRevision = this.getRevisionByHTMLID(`qzRevisionItem${id}`);

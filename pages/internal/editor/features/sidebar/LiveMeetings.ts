@@ -13,7 +13,7 @@ export class LiveMeetings {
 
   constructor(private readonly sidebar: QZ_WorkspaceSidebarController) {}
 
-  /** That of the open project shows in the editor's own bar. */
+  /** The meetings that the sidebar shows. That of the open project shows in the editor's own bar. */
   get visible(): LiveMeeting[] {
     const dismissed = this.liveMeetings.size > 0 ? QZ_WorkspaceSidebar.liveMeetingsDismissed() : {};
     return this.all.filter(({ meetingId, projectid }) => !dismissed[meetingId] && projectid !== this.sidebar.openId);

@@ -32,7 +32,7 @@ declare global {
   }
 }
 
-/** So long, in milliseconds, a window waits for its first lists. */
+/** How long a window waits for its first lists, in milliseconds. */
 const longestFill = 4000;
 
 /** The docked sidebar. Each topic is one file of `operations/`. */
@@ -124,7 +124,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     return this.whatsNew.draw();
   }
 
-  /** For the next page. */
+  /** The running meetings, which the next page of the window is told. */
   get meetings(): LiveMeeting[] {
     return this.live.all;
   }

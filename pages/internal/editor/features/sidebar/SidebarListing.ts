@@ -77,7 +77,7 @@ export class SidebarListing {
     return this.state.spaces.map(({ id }) => `space:${id}`);
   }
 
-  /** Those in which projects lie. */
+  /** The groups in which projects lie. */
   get homeGroups(): string[] {
     return ['private', ...this.spaceGroups, 'default'];
   }

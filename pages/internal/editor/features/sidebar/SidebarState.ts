@@ -56,7 +56,7 @@ export class SidebarState {
   opening = '';
   /** The same, once the page goes: what it still draws is for the next one. */
   leftFor = '';
-  /** It looks as it did under the pointer until that is heard of again, also on the next page. */
+  /** The row that was pressed. It looks as if the pointer were over it until the pointer is heard of again, also on the next page. */
   pressed: PressedRow | null = null;
   /** When the hand has gone down on a row, until that is a click. */
   pressBegan = 0;

@@ -96,7 +96,7 @@ function privateTag(): unknown {
   </button>`;
 }
 
-/** Without the sidebar, the other projects of the workspace are a click away. */
+/** The button that lists the other projects of the workspace, if there is no sidebar. */
 function projectsButton(editor: EditorController): unknown {
   if (QZ_WorkspaceSidebar.isActive() || !spaceOf(editor)) return nothing;
   const open = ({ currentTarget }: Event) => bar.run((bar) => bar.openSideBarHandler(currentTarget as HTMLElement))();

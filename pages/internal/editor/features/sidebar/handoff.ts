@@ -11,7 +11,7 @@ const key = 'qzWSHandoff';
 interface Handoff {
   id: string;
   from: string | null;
-  /** With which the page before could have been loaded again. */
+  /** The key with which the page before could have been loaded again. */
   spareKey: string;
   html: string;
   scroll: number;
@@ -22,14 +22,14 @@ interface Handoff {
   isDown: boolean;
   /** The card with the news, while that is open. */
   news: string;
-  /** They lie above the lists, and the next page is told of them only once it has joined its room. */
+  /** The meetings above the lists: the next page is told of them only once it has joined its room. */
   meetings: LiveMeeting[];
 }
 
 /** The longest time between two presses, in milliseconds, that makes a double click, as for the system. */
 export const latestSecond = 500;
 
-/** Of a button in a row, in pixels. */
+/** The width of a button in a row, in pixels. */
 const buttonWidth = 24;
 
 let taken: Handoff | undefined;
@@ -49,7 +49,10 @@ export function writeHandoff(
   writeStored(key, handoff, 'sessionStorage');
 }
 
-/** Where a press opens a project or folds a group, and not where it changes the row's icon, or the row's buttons show under the pointer. */
+/**
+ * The areas in which a press opens a project or folds a group. The row's icon, which can be changed, and the buttons that show under the
+ * pointer are not in them.
+ */
 const rowsInPlace = () =>
   [...document.querySelectorAll('#qzWSSidebar [data-gid] > :is(.qzWSItemTitle, .qzWSGroupTitle)')].map((title) => {
     const row = title.parentElement as HTMLElement;
@@ -72,7 +75,7 @@ export function paintHandoff(): boolean {
   // A project that is just beginning has something else to say.
   if (!qz_main.NEWPROJECT) news = copyOf(handoff.news);
   qz_main.PRIVATEONLY = copy.querySelector('[data-gid="private"][aria-current]') !== null;
-  // With the next frame: now the browser would lay out the window that is still to be filled.
+  // Scrolling waits for the next frame: now the browser would lay out the window that is still to be filled.
   requestAnimationFrame(() => {
     if (handoff.scroll) copy.querySelector('.qzWSBody')?.scrollTo(0, handoff.scroll);
   });

@@ -29,10 +29,10 @@ export class SkillsController<Editor extends EditorController = EditorController
     if (skill) await this.applyToChat(skill, opensChat);
   }
 
-  /** Where the prompts of components take skills. */
+  /** Lets the user pick a skill for the prompt of a component, in editors where those take skills. */
   openSkillsForQuickPrompt?(component: QZ_Component): Promise<Skill | undefined>;
 
-  /** For whatever takes one: questions that come before something is planned, or a prompt box. */
+  /** Lets the user pick a skill for the questions before something is planned, or for a prompt box. */
   openSkillsForIntake(_otherTab?: OtherTab): Promise<Skill | undefined> {
     return this.pick();
   }
@@ -46,7 +46,7 @@ export class SkillsController<Editor extends EditorController = EditorController
     await _downloadSkillAsZip(folder, skillText(skill, makes)).then((savedAs) => _showAgentSkillGuideDialog(folder, savedAs), tellProblem);
   }
 
-  /** For a pack of components that leads to a skill. */
+  /** Applies the skill that a pack of components leads to. */
   async applySkillByID(id: string): Promise<void> {
     if (!id) return;
     try {

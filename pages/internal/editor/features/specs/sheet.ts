@@ -56,7 +56,7 @@ export function getContent(component: Inspected): string | undefined {
   return 'text' in component ? writtenText(component).replaceAll('\r', '\n') : undefined;
 }
 
-/** Those that every rule begins with, in this order. A styled table has no others. */
+/** The properties that every rule begins with, in this order. A styled table has no others. */
 const leading =
   'left top width height color font-family font-size font-weight font-style text-decoration text-align border border-radius'.split(' ');
 const needless = new Set(['box-shadow: none', 'background: none', 'letter-spacing: 0px', 'padding: 0px']);

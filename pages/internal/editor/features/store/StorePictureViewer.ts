@@ -66,7 +66,7 @@ export class StorePictureViewer {
     this.show(1);
   }
 
-  /** It is never enlarged to fill the area. */
+  /** Fits the picture into the area, and never enlarges it. */
   resizeImageViewer(): void {
     this.show(this.fitted);
   }

@@ -19,7 +19,7 @@ const pageSize = 48;
 /** The items of one kind that a query finds in the store, fetched page by page. */
 export class StoreTemplateListing extends PagedListing<QZ_StoreTemplate> {
   query: StoreQuery = { category: 'all', order: 'new', approved: true, searchText: '' };
-  /** Those that have items; unknown until all of the kind was listed. */
+  /** The categories that have items; unknown until all of the kind was listed. */
   private stocked: Set<string> | undefined;
 
   constructor(
@@ -35,7 +35,7 @@ export class StoreTemplateListing extends PagedListing<QZ_StoreTemplate> {
     return super.restart();
   }
 
-  /** Without those that would show nothing. What waits for review may be of any. */
+  /** The categories, but for those that would show nothing. What waits for review may be of any. */
   get categories(): Record<string, string> {
     const { stocked, query } = this;
     const isOffered = ([key]: [string, string]) => !stocked || !query.approved || stocked.has(key) || key === query.category;

@@ -19,7 +19,7 @@ import { StoreTemplateListing } from './StoreTemplateListing.ts';
 const kinds = { all: 'Discover', template: 'Templates', uipack: 'UI packs', powerup: 'Power-ups', integration: 'Integrations' };
 export type StoreKind = keyof typeof kinds;
 
-/** So many cards of a kind the first view shows. */
+/** How many cards of a kind the first view shows. */
 const glimpse = 8;
 
 /** The store as it fills the window, from its opening to what the user picks. */

@@ -45,7 +45,7 @@ export class QZ_SpecsController {
     return analyse(this.components);
   }
 
-  /** For a prompt. */
+  /** The style guide as markdown, for a prompt. */
   get markdown(): string {
     return asMarkdown(this.analyzePage());
   }

@@ -23,7 +23,7 @@ declare global {
 export class QZ_AdvancedGridEditor {
   table: Table | undefined;
   writing: CellWriting | undefined;
-  /** Where the row or column that is being dragged would go. */
+  /** The row or column that is being dragged, and where it would go. */
   drop: { readonly axis: TableAxis; readonly from: number; readonly to: number } | undefined;
   private end = new AbortController();
 
@@ -59,7 +59,7 @@ export class QZ_AdvancedGridEditor {
     this.table = undefined;
   }
 
-  /** Where the selection is; of a row or column only its own index counts. */
+  /** The position of the selection; for a row or column only its own index counts. */
   get place(): GridPlace | undefined {
     return this.table?.placeOf(this.table.selection.id);
   }

@@ -21,7 +21,7 @@ const whileWriting: Keys = {
   'Ctrl+s': ({ writing, editor }) => [writing?.close(), editor.save()],
 };
 
-/** With the whole table selected, all other keys are those of the canvas. */
+/** The keys of a table that is selected as a whole; all others are those of the canvas. */
 const ofTable: Keys = { Escape: (grid) => grid.remove(), Enter: (grid) => grid.selectAt('cell', {}) };
 
 const erase: Keys[string] = (grid, { selection: { type } }) =>

@@ -61,7 +61,7 @@ export class ThemeController {
     show();
   }
 
-  /** It goes to what was selected when the user chose it. */
+  /** Applies a theme to what was selected when the user chose it. */
   private async applyTheme(id: string): Promise<void> {
     const { lastSetting, projectObj, page } = this.editor;
     const targets = lastSetting?.components;

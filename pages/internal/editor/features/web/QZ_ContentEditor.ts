@@ -151,7 +151,7 @@ export class QZ_ContentEditor {
     }
   }
 
-  /** Without an address the target has no background at all. */
+  /** Sets the background picture of the target; without an address it has no background at all. */
   backgroundSave(address = '', target = this.editorTargetElement): void {
     target?.style.removeProperty('background');
     if (address) target?.style.setProperty('background-image', `url(${JSON.stringify(address)})`);

@@ -5,7 +5,7 @@ import { Lazy } from '../Lazy.ts';
 
 const stopEditor = () => qz_main.byocController?.contentEditor.stopEditor();
 
-/** Who looks at a page uses its players; who edits it moves them. */
+/** Lets viewers use the players on a page; an editor moves them instead. */
 const followView = (editor: EditorController) => editor.canvas.holder.classList.toggle('plays-embeds', editor.VIEWER || editor.PLAYMODE);
 
 /** The editors of custom HTML blocks, and the players of embeds. */

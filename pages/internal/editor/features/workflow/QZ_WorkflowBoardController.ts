@@ -193,7 +193,7 @@ export class QZ_WorkflowBoardController {
     this.boardCollection = [this.unassignedBoard, ...columns.sort((one, other) => one.sortDate - other.sortDate)];
   }
 
-  /** They show together, and a page stands only where it was heard of last. */
+  /** Fetches the pages of these columns, which then show together. A page stands only where it was heard of last. */
   private async fetchItems(ids: (string | undefined)[]): Promise<void> {
     const { projectId, clientid } = this.place;
     const columns = this.boardCollection.slice(1).filter(({ id }) => ids.includes(id));

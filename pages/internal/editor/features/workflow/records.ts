@@ -20,7 +20,7 @@ export class QZ_WorkflowBoard {
   name = '';
   clientid = '';
   projectId = '';
-  /** Its place among the columns, from 1. */
+  /** The position among the columns, from 1. */
   sortDate = 0;
   color = '#cccccc';
   workflowItemList: QZ_WorkflowItem[] = [];

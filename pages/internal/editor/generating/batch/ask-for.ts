@@ -7,7 +7,7 @@ import type { Envelope } from '../AIToolsController.ts';
 /** Something that the assistant makes. */
 export interface WantedItem extends ProposedItem, Material {
   readonly withPictures?: boolean | undefined;
-  /** It is written already. */
+  /** The answer, if that has been written already. */
   readonly answer?: Envelope | undefined;
 }
 

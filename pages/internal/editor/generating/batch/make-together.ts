@@ -21,7 +21,7 @@ export interface Batch {
   readonly signal: AbortSignal;
   /** What stands beside them, such as a logo. */
   readonly extra?: readonly QZ_Component[];
-  /** So many are made, or have failed. */
+  /** Tells how many items are made, or have failed. */
   told?(done: number): void;
 }
 

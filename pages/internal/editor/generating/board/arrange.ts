@@ -41,7 +41,7 @@ export interface ArrangeReply {
 
 /** Between the things of a group, between groups, and around all of it. */
 const [gap, groupGap, margin] = [20, 80, 40];
-/** With the room below it. */
+/** The height of a heading, with the room below it. */
 const headingHeight = 44;
 
 /**
@@ -135,7 +135,7 @@ function shows(component: QZ_Component, name: string): boolean {
   );
 }
 
-/** With what lies in its groups and sections, and the connectors between these. */
+/** The components of an item, with what lies in its groups and sections, and the connectors between these. */
 function membersOf({ frames, groupManager, connections }: QZ_Page, item: Owner): QZ_Component[] {
   const components = groupManager.componentsOf(frames?.withContents([item]) ?? [item]);
   return connections.movableOf([...new Set([...components, ...connections.between(components)])]);
@@ -203,7 +203,7 @@ function freePlace(
   scan: Scan,
   units: readonly Unit[],
   size: Pick<Box, 'width' | 'height'>,
-  /** They stay in their section, which grows. */
+  /** The items stay in their section, which grows. */
   staysIn: boolean,
   headings: readonly (QZ_Component | undefined)[],
 ): Point {

@@ -7,7 +7,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { cut, textOf } from './lines.ts';
 import { isDesign, nameIn, type Scan } from './scan.ts';
 
-/** So many things of one section, or on the board itself, have a line. */
+/** How many things of one section, or on the board itself, have a line. */
 const MAX_CHILD_LINES = 12;
 /** Things that lie closer than this belong together, in units of the page. */
 const closeness = 60;

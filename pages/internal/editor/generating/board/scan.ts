@@ -8,7 +8,7 @@ import { cut, textOf } from './lines.ts';
 
 /** A page as agents see it. */
 export interface Scan {
-  /** Those that show, bottom first. */
+  /** The components that show, bottom first. */
   readonly comps: readonly QZ_Component[];
   /** The innermost section around a component. */
   parentOf(component: QZ_Component): QZ_Component | undefined;

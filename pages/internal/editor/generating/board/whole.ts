@@ -37,7 +37,10 @@ export function wholeOf(component: QZ_Component, scan: Scan, nameOf: (file: stri
   };
 }
 
-/** Of what lies in a frame each thing is told. A diagram is changed as a whole besides, so that it is laid out anew. */
+/**
+ * The content that is told of a component itself. What lies in a frame is told component by component, and a diagram also as a whole, so
+ * that a change lays it out anew.
+ */
 function contentOf(component: QZ_Component): unknown {
   if (component.NAME === 'QZ_Section') return diagramOn(component as Frame & { readonly text: string });
   const isDrawn = component.SECTION && component.NAME !== 'QZ_DiagramFrame';

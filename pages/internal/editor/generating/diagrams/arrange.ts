@@ -11,7 +11,7 @@ export interface Block {
   readonly height: number;
   /** The key of the group that it lies in. */
   readonly group?: string | undefined;
-  /** It holds others, and is as large as they need; at least as wide as its title. */
+  /** The block holds others, and is as large as they need; at least as wide as its title. */
   readonly isGroup?: boolean;
   /** The room that its caption takes below it. */
   readonly caption?: { readonly width: number; readonly height: number } | undefined;
@@ -37,7 +37,7 @@ export interface Way {
   /** The sides where the link ends. */
   readonly from: string;
   readonly to: string;
-  /** Where along it the label has room. */
+  /** The position on the line at which the label has room, in per cent. */
   readonly percent: number;
   /** The room that it takes with its label. */
   readonly box: Box;
@@ -118,7 +118,7 @@ export async function arrangeDiagram(
   };
   read(laid);
   const edges = new Map(laid.edges?.map((edge) => [edge.id, edge]));
-  // Of a group only its title is in the way.
+  // Lines may cross a group, but not its title.
   const solid = blocks.map(({ key, width, isGroup }) => {
     const box = boxes.get(key) as Box;
     return { key, box: isGroup ? { ...box, width: Math.min(width, box.width), height: titleHeight - padding / 2 } : box };

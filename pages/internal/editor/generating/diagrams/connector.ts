@@ -2,12 +2,12 @@ import type { Box, Point } from '#common/utils/geometry.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 
 interface Ways {
-  /** Of its label. */
+  /** The text of the label. */
   readonly text: string;
   readonly percent: number;
   readonly box?: Box | undefined;
   readonly arrowStyle?: string;
-  /** Where it is to run, if it shall not find its way itself. */
+  /** The points of the line, if it shall not find its way itself. */
   readonly points?: readonly Point[] | undefined;
 }
 

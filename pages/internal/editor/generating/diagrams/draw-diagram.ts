@@ -66,7 +66,7 @@ const isOfDiagram = (component: QZ_Component, frame: Frame | null) =>
 async function shapesOf(editor: EditorController, pack: string): Promise<readonly ArtworkEntry[]> {
   if (pack === 'general') return [];
   const artwork = await editor.use('artworkController');
-  // Without its pictures a diagram has plain boxes.
+  // When the pictures of the pack cannot be had, the diagram has plain boxes.
   return (await artwork?.packs.list('shapes', pack).catch(() => [])) ?? [];
 }
 
@@ -137,7 +137,7 @@ function changedLink({ t, x, y, w, h, from, to, pts, labelCollection = '[]' }: C
   return { id, t, x, y, w, h, labelCollection, checkIsArrowDirectionProper: !pts, ...joints, ...(pts && { pts }) };
 }
 
-/** Of a question, in the order of its answers. */
+/** The sides at which the links of a question leave it, in the order of its answers. */
 const waysOut = ['bottom', 'right', 'left'] as const;
 
 const withRow = (spot: string, percent: number) => `${spot.split('_')[0]?.replace(/top|bottom/, 'left')}_${percent}%`;

@@ -105,7 +105,7 @@ export class RenderDialog {
     const place = `picture of ${this.given.component.cid}`;
     this.result = await takeWork<Result>(place);
     const end = new AbortController();
-    // It was paid for.
+    // The picture was paid for, so it is kept until the user has placed it.
     const keep = () => {
       dropWork(place);
       return this.result && !this.isPlaced && leaveWork(place, this.result);
@@ -125,7 +125,7 @@ export class RenderDialog {
     await ended;
     end.abort();
     void keep();
-    // It may come later than the user goes.
+    // The snapshot may come later than the user leaves.
     await this.taken;
     if (this.snapshot) URL.revokeObjectURL(this.snapshot.shown);
   }

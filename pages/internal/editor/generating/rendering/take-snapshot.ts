@@ -11,7 +11,7 @@ const SNAPSHOT_MAX = 1600;
 export interface Snapshot {
   /** To show it here. */
   readonly shown: string;
-  /** Where the service finds it. */
+  /** The address at which the service finds it. */
   readonly url: string;
   readonly width: number;
   readonly height: number;

@@ -104,7 +104,7 @@ const placed = ({ bounds: { left: x, top: y, width: w, height: h } }: PaintedEle
 /** What the hand-drawn kit stores otherwise, or shows in ink of its own. */
 const clean = new Set(['fc', 'ft', 'fa', 'bc', 'bw', 'br', 'st', 'fontColor']);
 
-/** So much wider hand-written words may run. */
+/** How much wider hand-written words may run. */
 const handWidth = 1.25;
 
 /** What was one line stays one, and ends within the screen. */

@@ -15,7 +15,7 @@ import { inTurn } from './in-turn.ts';
 import { keepPictures } from './keep-pictures.ts';
 import { reusePictures } from './reuse-pictures.ts';
 
-/** So wide is a screen where nobody says it, in pixels. */
+/** The width of a screen where nobody says it, in pixels. */
 const widths: Readonly<Record<string, number>> = { mobile: 390, tablet: 820, desktop: 1280 };
 
 /** Makes components of a screen that was measured, or that comes as HTML. Each can be edited by itself; all are one group. */

@@ -1,4 +1,4 @@
-/** So long a screen may take before the next ones go on without it, in milliseconds. */
+/** How long a screen may take before the next ones go on without it, in milliseconds. */
 const longest = 60_000;
 
 let last: Promise<unknown> = Promise.resolve();

@@ -6,7 +6,7 @@ import { type CompactComponent, type CompactLayout, compactOf } from '../../mode
 
 /** A picture of a screen that another one can show too. */
 export interface ReferenceImage {
-  /** Its number, from 1. */
+  /** The number, from 1. */
   readonly n: number;
   readonly imageID: string;
   /** What it shows. */

@@ -6,7 +6,7 @@ export interface Answer<Value> {
   readonly error?: string;
 }
 
-/** So long it waits for the next letter before it searches. In milliseconds. */
+/** How long a search waits for the next letter, in milliseconds. */
 const pause = 250;
 
 /** A cache of the service's answers: each question is asked once. */

@@ -79,7 +79,7 @@ export class Lists {
     for (const list of [this.picks, this.settings, this.columns, this.places]) list.clear();
   }
 
-  /** Whoever comes back to something that could not be had asks again. */
+  /** Forgets what could not be fetched, so that it is asked for again. */
   retry(): void {
     for (const list of [this.settings, this.columns, this.places]) list.forgetFailures();
   }

@@ -340,7 +340,7 @@ export class AutomationBuilder {
     this.tell({ ...this.failureOf(problemText(error)), ...(app && { fix: { app, label: `Connect ${app.name}` } }) });
   }
 
-  /** With the button that mends it, where there is one. */
+  /** An error with the button that mends it, if there is one. */
   failureOf(error: string): BuilderStatus {
     const fix = fixOf(error, this.around.catalogue);
     return { error, ...(fix && { fix }) };

@@ -19,7 +19,7 @@ import { type Around, Lists } from './Around.ts';
 import { AutomationBuilder } from './AutomationBuilder.ts';
 import { LocalAgent } from './LocalAgent.ts';
 
-/** Where an automation lies that the end of the application has cut off. */
+/** The name under which an automation is kept that was cut off when the application ended. */
 const unsaved = 'automation';
 
 /** The builder of the page, what opens it, and what it uses of the page. */
@@ -230,7 +230,7 @@ export class Building implements Around {
     builder.tell(builder.failureOf(problem));
   }
 
-  /** Who has opened something else meanwhile stays there. */
+  /** Shows the list with a new automation, unless the user has opened something else meanwhile. */
   finish({ id }: KeptAutomation): void {
     this.page.fresh = id;
     const isHere = this.page.isShown && this.page.view === 'builder' && this.builder?.copy.id === id;

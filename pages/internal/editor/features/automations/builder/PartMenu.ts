@@ -28,7 +28,7 @@ export interface Pick {
   /** What was picked on the levels above. */
   readonly parents: readonly PickedItem[];
   readonly purpose: 'watch' | 'read' | 'then';
-  /** Of the last step, which gets it. */
+  /** The field of the last step that gets what is picked. */
   readonly field?: ActionField;
 }
 
@@ -250,7 +250,7 @@ export class PartMenu {
     if (query) this.finish(setRead(this.copy, { query: query.id, text: words.trim() }, this.around.catalogue));
   }
 
-  /** Where exact items are read the words become a search, once and now. */
+  /** Takes the user's words for what is read. If that is exact items, the words become a search, once and now. */
   async useDescribe(): Promise<void> {
     const { copy, around, state } = this;
     const words = state.words.trim();

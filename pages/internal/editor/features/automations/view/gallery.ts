@@ -12,7 +12,7 @@ import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
 import { joined, moment, sourcePicture } from './texts.ts';
 
-/** So far above the end of the cards the next page is asked for. */
+/** How far above the end of the cards the next page is asked for, in pixels. */
 const reach = 300;
 
 export function galleryView(controller: Controller): TemplateResult {

@@ -55,7 +55,7 @@ function boardHead(controller: Controller): TemplateResult {
     ${count === 0 ? html`<p>Nothing adds to this board yet. Use New automation for this board to start one.</p>` : nothing}`;
 }
 
-/** Those of the user, or of them what changes the board. */
+/** The user's automations, or of them those that change the open board. */
 const listed = ({ automations, ofBoard }: Controller) => automations.filter((each) => !ofBoard || each.in?.boardId === ofBoard.id);
 
 const filters: Readonly<Record<string, { readonly label: string; has(automation: KeptAutomation): boolean }>> = {

@@ -36,7 +36,7 @@ export class FigmaSource {
     return solidFill(this.values[name] || otherwise);
   }
 
-  /** With a colour for when the fill paints nothing. */
+  /** The fill of the component; `otherwise` is the colour when that paints nothing. */
   fill(otherwise = ''): FigmaNodeOptions {
     const { fillType, fillColors, fillAlpha } = this.values;
     const fills = componentFills(fillType, fillColors, fillAlpha);
@@ -67,7 +67,7 @@ export class FigmaSource {
     return this.component.plainText ? String(this.values.text ?? '').trim() : stripHTML(this.values.text);
   }
 
-  /** Its plain text in its font. Without `horizontal` it is aligned as the component says. */
+  /** The plain text in its font. Without `horizontal` it is aligned as the component says. */
   text(vertical: 'TOP' | 'CENTER', horizontal = textAlignToFigma(this.values.textAlign)): FigmaNodeOptions {
     const { fontType, fontWeight, fontStyle } = this.values;
     return {

@@ -51,7 +51,7 @@ export class QZ_FigmaExporter {
     else this.showFigmaStartScreen(components);
   }
 
-  /** With what lies in groups and sections; each once, and as they lie above each other: the order of the nodes is their stacking. */
+  /** All components of the items, with what lies in groups and sections, bottom first: the order of the nodes is their stacking. */
   collectComponents(items: readonly Owner[]): QZ_Component[] {
     const collected = new Set(this.editor.withContents(items).flatMap((item) => (isGroup(item) ? item.components : item)));
     return this.editor.page?.childComponents.data.filter((component) => collected.has(component)) ?? [];

@@ -132,7 +132,7 @@ function ruled(c: FigmaSource): FigmaNodeOptions {
   return { strokes: c.colour('borderColor'), strokeWeight, dashPattern: figmaDashes(c.values.borderType, strokeWeight) };
 }
 
-/** It turns upward about its start. */
+/** A vertical line: a level one that is turned upward about its start. */
 function verticalRule(c: FigmaSource): FigmaNode {
   const { x, y, width, height } = c.box;
   return FigmaLine({ name: 'VerticalRule', x: x + width / 2, y: y + height, width: height, rotation: 90, ...ruled(c) });

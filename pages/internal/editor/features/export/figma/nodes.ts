@@ -10,7 +10,7 @@ export interface FigmaNode extends Record<string, unknown> {
   width: number;
   height: number;
   children?: FigmaNode[];
-  /** For an SVG, in the place of a shape. */
+  /** An SVG in the place of a shape. */
   drawing?: Markup;
 }
 
@@ -118,7 +118,7 @@ const placed = (type: string, name: string, options: FigmaNodeOptions): FigmaNod
   height: Math.max(1, options.height || 0),
 });
 
-/** Without the fields that are missing or empty. */
+/** The fields that are neither missing nor empty. */
 const given = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value?.length !== 0));
 

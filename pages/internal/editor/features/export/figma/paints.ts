@@ -123,7 +123,7 @@ export function parseCSSColor(given: string): Required<Colour> {
 /** A canvas knows them all, and stays black for any other word. */
 const hexOfKeyword = (fillStyle: string) => Object.assign(new OffscreenCanvas(1, 1).getContext('2d') ?? {}, { fillStyle }).fillStyle;
 
-/** Of 3, 4, 6 or 8 digits; with 4 and 8 it has an alpha. */
+/** The colour of 3, 4, 6 or 8 digits; with 4 and 8 it has an alpha. */
 function hexToFigmaColor(hex: string): Colour {
   const [, digits = '000'] = /^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.exec(hex) ?? [];
   const pairs = (digits.length > 4 ? digits : digits.replace(/./g, '$&$&')).match(/../g) ?? [];

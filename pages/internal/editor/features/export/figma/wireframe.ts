@@ -158,7 +158,7 @@ function figLine({ x1, y1, x2, y2, ...look }: LineNote): FigmaNode {
   return FigmaLine({ name: 'Line', x: r1(x1), y: r1(y1), width: Math.hypot(x2 - x1, y2 - y1) || 1, rotation, ...stroked(look) });
 }
 
-/** Its address goes with it until the picture itself has come. */
+/** A picture. The node has its address until the picture itself has been fetched. */
 function figPicture(note: ImageNote, T: WireframeTheme): FigmaNode {
   const shown = note.round ? shownIn(note) : note;
   const radius = note.round ? shown.w / 2 : note.r;

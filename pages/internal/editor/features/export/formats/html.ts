@@ -29,7 +29,7 @@ section > div { position: absolute; pointer-events: none }
 section > div > * { pointer-events: auto }
 section > div > img { pointer-events: none }`;
 
-/** Whoever comes to another page finds it as it began. */
+/** Runs in the exported file: each page begins as it was exported, whenever one comes back to it. */
 const script = `<script>
 const layers = document.querySelectorAll('section > div');
 const hidden = Array.from(layers, (layer) => layer.hidden);

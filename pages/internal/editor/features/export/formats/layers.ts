@@ -78,7 +78,7 @@ export function changesOf(job: Job, { changes = [] }: Hotspot, layers: readonly 
 
 const ways = { showcomp: 'show', hidecomp: 'hide', togglecomp: 'toggle' } as const;
 
-/** Who is hidden by itself stays so as the member of a group. */
+/** The layers that an action shows or hides. A member that is hidden by itself stays so when its group shows. */
 function layersWith(target: Owner, layers: readonly DrawnLayer[]): DrawnLayer[] {
   const members = membersOf(target).filter(({ HIDE }) => !isGroup(target) || !HIDE);
   return layers.filter(({ components }) => components.some((component) => members.includes(component)));

@@ -9,7 +9,7 @@ export interface Paper {
   readonly orientation: 'portrait' | 'landscape';
 }
 
-/** Where a drawn page stands on its page of the document, in points: its upper left corner, from the lower left one. */
+/** The position of a drawn page in the document, in points: its upper left corner, from the lower left one. */
 interface Placed {
   readonly sheet: PDFPage;
   readonly left: number;
@@ -20,7 +20,7 @@ interface Placed {
 /** Readers refuse a larger page. */
 const largest = { width: 14_400, height: 14_400 };
 const paperMargin = 28;
-/** Of what the browser has printed. */
+/** The points in each unit of a page that the browser has printed. */
 const pointsPerUnit = 0.75;
 const highlight = rgb(0.1, 0.45, 0.95);
 

@@ -4,7 +4,7 @@ type Colour = { red: number; green: number; blue: number };
 
 /** Textures are squares of this side, laid like tiles. */
 const tile = 256;
-/** So far one tile fades into the next. */
+/** How far one tile fades into the next, in pixels. */
 const overlap = 24;
 
 /** Turns the picture on a canvas into a pencil drawing. It takes long: `sketch-worker.ts` runs it beside the window. */

@@ -11,22 +11,22 @@ import { blockedMessage, captureMessage, type MicProblem, type Quality, qualityO
 export interface ConnectOptions {
   readonly roomid: string;
   readonly listenOnly?: boolean;
-  /** With the camera on. */
+  /** Begins with the camera on. */
   readonly video?: boolean;
-  /** With false the microphone stays closed until `enableMic`. */
+  /** False keeps the microphone closed until `enableMic`. */
   readonly audio?: boolean;
 }
 
 /** The object that shows the meeting. */
 export interface MeetingOwner {
   onStatus(text: string): void;
-  /** It cannot go on, and will not come back. */
+  /** The meeting cannot go on, and will not come back. */
   onEnded(text: string): void;
   /** The connection is there, or is being sought again. */
   onConnection(isConnected: boolean): void;
   onRoster(roster: Roster): void;
   onLocalStream(stream: MediaStream): void;
-  /** Without a track, that person's sound or picture has ended. */
+  /** Gives a person's sound or picture; null when that has ended. */
   onRemoteTrack(clientid: string, kind: TrackKind, track: MediaStreamTrack | null): void;
   onShareStream(stream: MediaStream, clientid: string, isLocal: boolean): void;
   onShareStopped(clientid: string, isLocal: boolean): void;
@@ -140,7 +140,7 @@ export class MeetingClient {
     this.signalling?.send('meeting:raiseHand', { raised });
   }
 
-  /** Whoever shares is told who records it. */
+  /** Tells whoever shares their screen that this user records it. */
   recordShare(on: boolean): void {
     this.signalling?.send('meeting:recordShare', { on });
   }

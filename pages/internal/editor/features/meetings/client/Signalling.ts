@@ -31,7 +31,7 @@ export class Signalling {
     return reply;
   }
 
-  /** For what needs no answer. */
+  /** Sends what needs no answer. */
   send<Name extends MeetingRequest>(name: Name, given: RequestOf<Name>): void {
     if (this.socket.connected) (this.socket as Socket).emit(name as string, given);
   }

@@ -74,7 +74,7 @@ export class Transports {
     const appData = { share: slot === 'share' };
     const { id } = await this.signalling.request('meeting:produce', { transportId: parameters.id, kind, rtpParameters, appData });
     this.producers[slot] = id;
-    // It may have been turned off meanwhile.
+    // The user may have turned the track off meanwhile.
     if (track.readyState === 'ended') this.closeProducer(slot);
     else await this.senderOf(slot)?.replaceTrack(track);
   }

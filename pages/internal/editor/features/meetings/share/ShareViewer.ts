@@ -120,7 +120,7 @@ export class ShareViewer {
     display_ActionIndicator('Drag over the share to clip a region');
   }
 
-  /** Without a pointer one takes the whole picture. */
+  /** Enter takes the whole picture, for those without a pointer; Escape takes nothing. */
   private cropKeyHandler(event: KeyboardEvent): void {
     if (event.key !== 'Escape' && event.key !== 'Enter') return;
     event.stopPropagation();
@@ -145,7 +145,7 @@ export class ShareViewer {
     };
   }
 
-  /** Who may not add to the page gets it as a file. */
+  /** Puts a part of the picture onto the page. A user who may not add to that gets it as a file. */
   private async placeImage({ x, y, width, height }: Box): Promise<void> {
     if (this.video.videoWidth === 0) return display_ActionIndicator('Nothing to capture yet');
     const canvas = new OffscreenCanvas(width, height);

@@ -11,7 +11,7 @@ import type { Peer } from '#contract/rooms/signalling.ts';
 import { noRelay } from '../client/wording.ts';
 import type { MeetingWidget } from './MeetingWidget.ts';
 
-/** Of the others; the strip shows all. */
+/** How many of the other faces the pill shows; the strip shows all. */
 const pillFaceLimit = 3;
 
 /** The tiles stay in the page while the chip shows: a picture that is taken out stops playing. */

@@ -2,7 +2,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { Peer } from '#contract/rooms/signalling.ts';
 import type { Quality } from '../client/wording.ts';
 
-/** For the page's life, so that who comes back is not announced again. */
+/** The people who were announced in this page, so that somebody who comes back is not announced again. */
 const seenPeers = new Set<string>();
 
 /** Announces new participants; those who come together get one note. */

@@ -161,7 +161,7 @@ export class NodePanel {
     return keyed(this, panel);
   }
 
-  /** They join the project's library. */
+  /** Lets the user upload files to the project's library, and attaches them. */
   private async addFiles(): Promise<void> {
     const { sitemap } = this;
     const library = await sitemap.pages.editor.use('imageController');

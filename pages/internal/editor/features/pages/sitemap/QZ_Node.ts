@@ -4,7 +4,7 @@ export const sitemapSize = { NODE_WIDTH: 176, NODE_HEIGHT_with_THUMB: 142, NODE_
 
 /** The project, a folder or a page in the sitemap. */
 export class QZ_Node {
-  /** That of its page, or of the project. */
+  /** The id of the page, or of the project. */
   id = '';
   /** Name and address are held escaped. */
   name = '';
@@ -20,9 +20,9 @@ export class QZ_Node {
   width = sitemapSize.NODE_WIDTH;
   height = sitemapSize.NODE_HEIGHT_without_THUMB;
   parent: QZ_Node | null = null;
-  /** Those that show. */
+  /** The children that show. */
   children = new OrderedList<QZ_Node>();
-  /** Those that are folded away. */
+  /** The children that are folded away. */
   _children = new OrderedList<QZ_Node>();
   expcolstate: '' | 'open' | 'collapsed' = '';
 
@@ -30,7 +30,7 @@ export class QZ_Node {
   level = 0;
   XPos = 0;
   YPos = 0;
-  /** Its place beside its siblings, and how far all beneath it is shifted. */
+  /** The position beside its siblings; `modifier` is how far all beneath it is shifted. */
   prelim = 0;
   modifier = 0;
   /** On its level, also across subtrees. */
@@ -51,7 +51,7 @@ export class QZ_Node {
     return first && last ? (first.prelim + last.prelim + last.width) / 2 : 0;
   }
 
-  /** Its children, whether they show or not. */
+  /** The children, whether they show or not. */
   get allChildren(): QZ_Node[] {
     return [...this.children, ...this._children];
   }

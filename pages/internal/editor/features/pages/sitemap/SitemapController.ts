@@ -92,7 +92,7 @@ export class SitemapController extends SitemapTree {
     else if (!qz_main.PUBLIC) void this.openEditorSidebar(node);
   }
 
-  /** With what is stored now: a co-editor may have written notes meanwhile. */
+  /** Opens the details of a node as they are stored now: a co-editor may have written notes meanwhile. */
   async openEditorSidebar({ id }: QZ_Node): Promise<void> {
     this.wanted = id;
     // The node may be the one whose details are open.

@@ -151,7 +151,7 @@ export class SitemapView {
     this.renderNow();
   }
 
-  /** Where a place of the drawing is, from the left edge of the view. A narrow drawing stands in the middle. */
+  /** The distance of a point of the drawing from the left edge of the view. A narrow drawing stands in the middle. */
   private screenLeftOf(x: number): number {
     const { clientWidth, scrollLeft } = this.holder;
     return Math.max(0, (clientWidth - this.layout.width * this.zoom) / 2) + x * this.zoom - scrollLeft;

@@ -8,7 +8,7 @@ import { type QZ_Node, sitemapSize } from './QZ_Node.ts';
 /** No canvas can be much larger. */
 const longestSide = 32_000;
 const mostPixels = 64_000_000;
-/** So many pictures are fetched at a time. */
+/** How many pictures are fetched at a time. */
 const batch = 8;
 
 /** The whole sitemap as it is folded, on white, as a PNG. */

@@ -72,7 +72,7 @@ export const noticeAnswers = {
     return answer;
   },
 
-  /** Of the item that the window was opened for, which another power-up may have pinned. */
+  /** The data of the item that the window was opened for, which another power-up may have pinned. */
   async getPowerupPinData(asking: Asking): Promise<unknown> {
     const found = await findPin(asking, qz_main.poweruprefId ?? '');
     if (!found) return '';

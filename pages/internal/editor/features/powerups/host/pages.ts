@@ -6,7 +6,7 @@ import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 import { type Asking, fail, succeed, textIn } from './asking.ts';
 import { componentLinkId, ownText, startPreview } from './preview.ts';
 
-/** Where the user was before a power-up showed another page. */
+/** The id of the page that was open before a power-up showed another one. */
 let pageBefore: string | undefined;
 
 /** Pages and what lies on them. */

@@ -38,7 +38,7 @@ export function endPowerupPreview(editor: EditorController): void {
   ending?.abort();
 }
 
-/** It hides the stored text from whoever draws the component. What is stored is written and shared past it. */
+/** Shows another text in a component, for whatever draws it. What is stored stays, and is written and shared past this. */
 function showText(component: QZ_Component, text: string): void {
   const { text: own } = component as { text?: unknown };
   if (typeof own !== 'string') return;

@@ -34,7 +34,7 @@ declare global {
 
 const notOpened = 'The project could not be opened. Check your connection and try again.';
 
-/** So long, in milliseconds, nobody notices that the window waits. */
+/** How long nobody notices that the window waits, in milliseconds. */
 const shortWait = 100;
 
 const isReload = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key === 'F5' || ((ctrlKey || metaKey) && key.toLowerCase() === 'r');
@@ -85,14 +85,14 @@ export class DerezBarController {
       const [address, refusal] = await Promise.all([this.addressOf(entry), whenAnswered(entry.id)]);
       if (!refusal) return address + hash;
       notice(`The project could not be opened. ${refusal}`, { time: 8000 });
-      // Its row may be gone by now.
+      // The row of the project may be gone by now.
       qz_main.sidebarController?.refreshSoon();
       return '';
     };
     return this.leaveFor(findAddress, notOpened, whenSure);
   }
 
-  /** Where the project is open already, that window comes to the front. */
+  /** Opens a project in another window. If one has it open already, that comes to the front. */
   async openInNewWindow(entry: ProjectEntry, hash = '', fields: Record<string, string> = {}): Promise<boolean> {
     try {
       const open = (await shell.listWindows()).find(({ page }) => new URLSearchParams(page.split('?')[1]).get('project') === entry.id);
@@ -203,7 +203,7 @@ export class DerezBarController {
     if (this.isLeaving) return;
     const { projectObj } = this.editor;
     showLeftNotice();
-    // Where that was the last project, this one was only made in its place.
+    // If the last project was deleted, this one was only made in its place.
     tellLeftTrashed((project) => this.openBoard(project, '', async () => qz_main.boardStarter?.giveWay()));
     offerToStay();
     if (!projectObj || qz_main.FILEMODE) return;
@@ -284,8 +284,9 @@ export class DerezBarController {
   }
 
   /**
-   * For the loader the browser goes through the whole window, which takes longer than most answers of the service. It comes when the wait
-   * gets long, beneath the first question, or with the first press, which does nothing to the page any more.
+   * Covers the window when the wait gets long, beneath the first question, or with the first press, which does nothing to the page any
+   * more. It does not do so at once: for the loader the browser goes through the whole window, which takes longer than most answers of the
+   * service.
    */
   private coverInTime(lifetime: AbortSignal): Promise<undefined> {
     return new Promise((turnBack) => {
@@ -323,7 +324,7 @@ export class DerezBarController {
     cancelPresses();
     // A notice that says why the page stays lies in it, and moves out as it closes.
     loader.addEventListener('close', () => loader.remove());
-    // It closes with its lifetime, and stays where the window can only go on.
+    // The loader closes with its lifetime. Escape does not close it, as the window may have no way back.
     loader.addEventListener('cancel', (event) => event.preventDefault());
     lifetime.addEventListener('abort', () => loader.close());
     return new Promise((resolve) => loader.addEventListener('cancel', () => resolve(undefined), { signal: lifetime }));

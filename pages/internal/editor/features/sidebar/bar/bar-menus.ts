@@ -51,7 +51,10 @@ export async function openPrivateMove(bar: DerezBarController, anchor: HTMLEleme
   });
 }
 
-/** For the space that is made when a user first shares something: those who are invited have one of their own. */
+/**
+ * The title of the space that is made when a user first shares something. It has their name, as those who are invited have one of their
+ * own.
+ */
 function ownSpaceTitle(): string {
   const { firstName, username } = QZ_UserSession.getUser();
   return `${firstName?.trim() || username?.split('@')[0]}’s space`;

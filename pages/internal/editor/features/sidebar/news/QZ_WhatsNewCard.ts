@@ -45,7 +45,7 @@ export class QZ_WhatsNewCard {
   draw(): unknown {
     const { data, index } = this;
     const entry = data?.entries[index];
-    // Whoever plays a page or follows a presentation has the whole of it.
+    // A user who plays a page or follows a presentation sees nothing else.
     if (!data || !entry || this.editor.PLAYMODE || isWatching()) return nothing;
     const { title, text, image, link } = entry;
     const useKey = (event: KeyboardEvent) => {

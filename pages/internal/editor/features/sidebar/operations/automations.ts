@@ -48,13 +48,13 @@ export const sidebarAutomationOperations = {
     (await this.editor.use('qz_automationsHost'))?.open(link);
   },
 
-  /** So that private boards have a place that can be named. */
+  /** Makes a space for private boards, so that an automation can name it. */
   async makePrivateSpace(): Promise<void> {
     const [first] = this.listing.createTargets();
     if (first) await this.withTargetSpace(first);
   },
 
-  /** Where a new project can be made. */
+  /** The spaces in which a new project can be made. */
   boardTargets(): TargetSpace[] {
     return this.listing.createTargets().map(({ spaceid, title, gid }) => ({ spaceid, title, gid }));
   },

@@ -10,7 +10,7 @@ const slideTime = 300;
 export const dockingOperations = {
   isOpen: (): boolean => QZ_WorkspaceSidebar.isOpen(),
 
-  /** With `auto` the program has decided, which is not remembered. */
+  /** Opens or closes the sidebar. With `auto` the program has decided, which is not remembered. */
   setOpen(open: boolean, auto = false): void {
     const { classList } = document.body;
     if (!auto) {

@@ -124,7 +124,7 @@ export const sidebarFetchingOperations = {
     await this.fetchGroup(home);
   },
 
-  /** Those that show, and that this page does not have as they are now. */
+  /** Fetches the groups that show, and that this page does not have as they are now. */
   fetchMissing(): void {
     for (const gid of this.shownGroups) if (!this.fetched.has(gid)) void this.fetchGroup(gid);
   },

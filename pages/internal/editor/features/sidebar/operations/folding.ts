@@ -68,7 +68,7 @@ export const foldingOperations = {
   /** After every drawing. What is not there yet, or lies in a hidden sidebar, waits for the next. */
   revealRows(): void {
     const { revealTarget: target, pressed } = this;
-    // Whoever has pressed one of its rows goes on from there.
+    // The row that was pressed shows, and not another one of the same project.
     const open = pressed?.id === this.openId ? pressed : { gid: this.homeGid, id: this.openId };
     if (!this.activeRevealed) this.activeRevealed = centre(this.list, open) !== undefined;
     const row = target && centre(this.list, target);

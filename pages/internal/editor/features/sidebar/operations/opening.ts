@@ -14,7 +14,7 @@ import { isListed, type SlimProject, slimProject } from '../records.ts';
 import type { ProjectPlace } from '../SidebarListing.ts';
 import type { RowPlace, RowPress } from '../SidebarState.ts';
 
-/** Whoever presses a row twice renames it. So long after the first click, in milliseconds, its project waits at least. */
+/** How long a project waits at least after the first click, in milliseconds: a second one would rename its row. */
 const waitForSecond = 300;
 
 /** Opens the project of a row, and new boards. */
@@ -24,7 +24,7 @@ export const projectOpeningOperations = {
     const before = this.pressed ?? pressedBefore();
     const press = { at: this.pressBegan || Date.now(), x: event.clientX, y: event.clientY };
     this.pressBegan = 0;
-    // For the system it is no double click any more where the hand has moved by three pixels.
+    // The system counts no double click if the pointer has moved by three pixels, so it is told apart here.
     const isSecond = detail === 1 && before?.gid === gid && before.id === project.id && isSecondPress(before, press);
     if (isSecond && !shiftKey) return void this.startRename(gid, project);
     this.stopOpening();
@@ -84,7 +84,7 @@ export const projectOpeningOperations = {
     const [project] = this.listing.copiesOf(id);
     // A recent project may have given way to the one that has opened.
     if (!project && !isOnWay) return void this.openLink({ kind: 'board', id, pageId: '' });
-    // Whoever goes home or makes a project is not held up.
+    // While the user goes home or makes a project, nothing else opens.
     if (!project || (isOnWay && !this.opening) || (!isOnWay && id === this.openId)) return;
     const { canRename } = this.listing.rowContext(gid, project);
     this.pressed = { gid, id, isByKey: false, canRename, at: 0, x: 0, y: 0, ...press };
@@ -117,12 +117,15 @@ export const projectOpeningOperations = {
     if (project) this.homeGid = this.listing.noteOpened(project);
     this.activeRevealed = false;
     this.renderNow();
-    // Where the list was scrolled, the browser keeps the rows in their places.
+    // In a scrolled list the browser keeps the rows in their places, so the position may have changed.
     this.state.scroll = this.list.scrollTop;
     this.listing.writeCache();
   },
 
-  /** Without a group: in the open project's space, else in the first that takes one, else among the private boards. */
+  /**
+   * Creates a board in this group; without one in the open project's space, else in the first that takes one, else among the private
+   * boards.
+   */
   createBoard(gid?: string): Promise<void> {
     const targets = this.listing.createTargets();
     const wanted = gid ?? (this.currentGroupId === 'private' ? '' : this.currentGroupId);

@@ -1,10 +1,13 @@
 import type { SlimProject } from '../records.ts';
 import type { GroupView } from '../SidebarListing.ts';
 
-/** Of a row, and of the head of a group, each with the room below it: `sidebar.css`. Beside hundreds of spaces a pixel counts. */
+/**
+ * The heights of a row, and of the head of a group, each with the room below it, as in `sidebar.css`. Beside hundreds of spaces a pixel
+ * counts.
+ */
 const rowHeight = 29;
 const headHeight = 30;
-/** So far around the view rows are drawn, in pixels. What stands between the groups has room in it, too. */
+/** How far around the view rows are drawn, in pixels. What stands between the groups has room in it, too. */
 const margin = 1200;
 /** At first only so far: the sidebar is there sooner. */
 const firstMargin = 300;
@@ -19,7 +22,7 @@ export class RowSight {
   private margin = firstMargin;
   private from = 0;
   private to = Number.POSITIVE_INFINITY;
-  /** Where the next group begins. */
+  /** The position at which the next group begins. */
   private next = 0;
   /** The row with the focus, or with an open menu. */
   private held = '';

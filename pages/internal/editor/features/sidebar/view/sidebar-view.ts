@@ -83,7 +83,7 @@ function fileSection({ bar }: Sidebar): TemplateResult {
 function useKey(sidebar: Sidebar, event: KeyboardEvent): void {
   const stops = [...sidebar.element.querySelectorAll<HTMLElement>('input[type="search"], .qzWSGroupTitle, .qzWSItemTitle')];
   const at = stops.indexOf(event.target as HTMLElement);
-  // Who has clicked a button beside a row, as for its menu, goes on with the canvas.
+  // After a click on a button beside a row, as for its menu, the keys belong to the canvas.
   if (at < 0 && event.target instanceof HTMLButtonElement) return;
   // As from any side, it leads to the canvas.
   if (at > 0 && event.key === 'Escape') return;

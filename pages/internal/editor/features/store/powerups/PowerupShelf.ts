@@ -29,7 +29,7 @@ export class PowerupShelf {
     this.redraw();
   }
 
-  /** Those that some power-up is under. */
+  /** The categories that have a power-up. */
   get categories(): Record<string, string> {
     const all = this.store.powerupStoreCollection ?? [];
     const used = powerupCategories.filter((name) => all.some(({ category }) => category.includes(name)));

@@ -10,7 +10,7 @@ const latest = 10;
 
 /** The power-ups that the store offers, `qz_main.powerupStoreController`. */
 export class PowerupStoreController {
-  /** Of the whole store, in the service's order. */
+  /** All power-ups of the store, in the service's order. */
   powerupStoreCollection: QZ_Powerup[] | null = null;
   listedAllPowerups = false;
   powerupStoreDiscoverCollection: QZ_Powerup[] | null = null;

@@ -15,7 +15,7 @@ export interface MenuRow {
   readonly note?: string | undefined;
   /** The user is signed in to the app. */
   readonly isConnected?: boolean | undefined;
-  /** It opens a further pane. */
+  /** The row opens a further pane. */
   readonly isDeeper?: boolean;
   /** How it is read and made, and what that costs. */
   readonly flow?: { readonly steps: readonly { readonly label: string; readonly isAI: boolean }[]; readonly cost: string };
@@ -31,7 +31,7 @@ export interface MenuGroup {
 export interface MenuContent {
   readonly title: string;
   readonly picture?: MenuPicture;
-  /** Of the search field; without it there is none. */
+  /** The placeholder of the search field; without it there is none. */
   readonly placeholder?: string;
   readonly groups: readonly MenuGroup[];
   readonly isLoading?: boolean;
@@ -39,7 +39,7 @@ export interface MenuContent {
   readonly problem?: string | undefined;
   readonly form?: 'ask' | 'describe' | 'schedule' | 'action' | 'space';
   readonly offersNotices?: boolean;
-  /** It lists apps, and there are more elsewhere. */
+  /** The menu lists apps, and there are more elsewhere. */
   readonly hasMoreApps?: boolean;
 }
 

@@ -43,7 +43,7 @@ function closeFromOutside(menu: PartMenu, element: Element): void {
   followed.add(element);
   const press = ({ target }: Event) => {
     if (!element.isConnected) return document.removeEventListener('pointerdown', press, true);
-    // Its own part closes it by itself.
+    // The part of the sentence that has opened the menu also closes it.
     if (target instanceof Element && !element.contains(target) && !target.closest('[data-slot], dialog, [popover]')) menu.close();
   };
   document.addEventListener('pointerdown', press, true);

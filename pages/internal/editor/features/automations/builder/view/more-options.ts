@@ -39,7 +39,7 @@ function capField(builder: AutomationBuilder): TemplateResult {
   return html`<div class="qz-label">${label}${numberBox(label, cap, { min: 1, max: highestMonthlyCap, decimals: 0, icon: null })}</div>`;
 }
 
-/** Those of the app's event. */
+/** The settings of the app's event. */
 function settings(builder: AutomationBuilder): unknown {
   const { settings, copy } = builder;
   if (settings.length === 0 || copy.when?.kind !== 'app') return nothing;

@@ -81,7 +81,7 @@ function component({ in: place, ...copy }: Copy, menu: PartMenu): TemplateResult
   return html`, ${place?.how === 'add' ? 'add what is new to' : 'rewrite'} ${slot(menu, what)}${how({ ...copy, in: place }, menu)} on ${slot(menu, board)}`;
 }
 
-/** Without an app there is only one way. */
+/** The part that says how the result is made. There is only one way without an app. */
 const how = (copy: Copy, menu: PartMenu): unknown =>
   copy.make.type && readApp(copy, menu.around.catalogue) ? html`, ${slot(menu, { part: 'how', text: ways[modeOf(copy)] })},` : nothing;
 

@@ -46,7 +46,7 @@ function mainButtons(builder: AutomationBuilder, { isRunning }: BuilderFrame): T
 const mainLabel = ({ copy, problem }: AutomationBuilder) =>
   problem?.text.replace(/\.$/, '') ?? (copy.when?.kind === 'manual' ? 'Save it' : 'Turn it on');
 
-/** Who has left out something is led to its field. */
+/** Leads the user to a field that they have left out. */
 async function press(work: Promise<unknown>): Promise<void> {
   await work;
   inNextFrame(() => inNextFrame(() => document.querySelector<HTMLElement>('.builder [aria-invalid="true"]')?.focus()));
@@ -84,7 +84,7 @@ function figures(usage: AutomationBuilder['around']['usage'], usualRun: string |
     : nothing;
 }
 
-// Who makes it
+// The AI that makes it
 
 function gear(builder: AutomationBuilder): unknown {
   const { copy, around, areModelsOpen } = builder;
