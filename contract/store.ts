@@ -11,7 +11,7 @@ export const storeCategories = {
   other: 'Other',
 };
 
-/** What only those may tell the others who edit, by its `cmd`. */
+/** The kinds of template that the store has for boards, in the order of its menus. */
 export const boardCategories = {
   retro: 'Retrospectives',
   brainstorm: 'Brainstorming',

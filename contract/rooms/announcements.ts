@@ -20,7 +20,7 @@ export const reviewerAnnouncements = {
   resolveComment: comment,
 };
 
-/** The kinds of template that the store has for boards, in the order of its menus. */
+/** What only those may tell the others who edit, by its `cmd`. */
 export const editorAnnouncements = {
   addcustomfont: z.object({ customFontObj: anyObject, forceLoadCustomFont: flag.optional() }),
   deletecustomfont: z.object({ fontfamily: text }),

@@ -32,7 +32,10 @@ const arranging = arrangeCommands<EditorController>(
   { group: isSeveral, ungroup: ({ selectedItems }) => selectedItems.some(isGroup) },
 );
 
-/** The commands for a selection and for the page. */
+/**
+ * The commands for a selection and for the page. Their keys work in drawings too: a new one also gets its record in
+ * `stage/stage-commands.ts`.
+ */
 export const canvasCommands = {
   ...alignCommands(
     ({ editManager }: EditorController) => editManager,

@@ -7,7 +7,7 @@ import type { Keys, KeyTables } from './keyboard.ts';
 export interface EditorCommand<Editor = EditorController> extends CommandOf<Editor> {
   /** When its keys work; without this while the user edits. */
   readonly works?: keyof KeyTables;
-  /** The menu that lists it. */
+  /** The menu that lists a feature's command. Those of the canvas stand in `selectionCommands` and `pageCommands`. */
   readonly menu?: Menu;
 }
 

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import { whiteboard } from '#mindcove/main/whiteboard.ts';
 import { stageKeys } from '#stage/keys.ts';
+import { wireframing } from '../../main/wireframing.ts';
 import { EditorController } from '../EditorController.ts';
 import { canvasCommands, zoomCommands } from './canvas-commands.ts';
 import type { EditorCommand } from './command.ts';
@@ -55,9 +57,18 @@ test('who only looks does not mark the words of the whole window with Ctrl+A', (
   expect(event.defaultPrevented).toBe(true);
 });
 
-test('each key belongs to one command of the canvas', () => {
-  const commands: readonly EditorCommand[] = [...Object.values(canvasCommands), ...Object.values(zoomCommands)];
-  const keys = commands.flatMap(({ keys = [] }) => keys);
+test.each([
+  ['wireframing', wireframing.features],
+  ['whiteboard', whiteboard.features],
+])('each key of the %s editor belongs to one command of its canvas or a feature, or opens one panel', (_, features) => {
+  const own: readonly EditorCommand[] = [...Object.values(canvasCommands), ...Object.values(zoomCommands)];
+  const keys = [
+    ...own.flatMap(({ keys = [] }) => keys),
+    ...features.flatMap(({ commands = [], panel }) => [
+      ...commands.flatMap(({ keys = [] }) => keys),
+      ...(panel?.key ? [`Ctrl+${panel.key}`] : []),
+    ]),
+  ];
   expect(keys.filter((key, at) => keys.indexOf(key) !== at)).toEqual([]);
 });
 

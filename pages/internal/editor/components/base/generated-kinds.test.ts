@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { classesOf, madeNames } from '#contract/ai/things.ts';
+import icons from '#common/icons.json';
+import { classesOf, madeNames, thingOf } from '#contract/ai/things.ts';
 import { openPanels } from '../../testing/panels-at-hand.ts';
 import type { Generated } from './GeneratingToolbar.ts';
 import { kindNames, loadKind } from './kinds.ts';
@@ -16,4 +17,8 @@ test('the AI can make all that components offer to generate', async () => {
   }
   expect(offered).toContain('QZ_Kanban_ID');
   expect(offered.filter((name) => !known.has(name))).toEqual([]);
+});
+
+test('whatever the AI can make has an icon that ships', () => {
+  expect(madeNames.filter((name) => !(thingOf(name).icon in icons))).toEqual([]);
 });

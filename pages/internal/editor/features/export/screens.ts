@@ -8,7 +8,7 @@ import { busyLine, progressBar } from '#common/widgets/progress.ts';
 import { contentBox } from '../../canvas/view/canvas.ts';
 import { powerupItems } from '../../window/powerup-items.ts';
 import type { ExportController } from './ExportController.ts';
-import type { ExportResult, QZ_PageExport } from './ExportState.ts';
+import type { ExportResult, ExportState, QZ_PageExport } from './ExportState.ts';
 import { formats } from './formats/formats.ts';
 
 const paperSizes = { A4: 'A4', A3: 'A3', Letter: 'Letter', Legal: 'Legal' };
@@ -142,7 +142,8 @@ function downloadScreen(exports: ExportController, { source, extension, name, li
   </div>`;
 }
 
-type Flag = 'include2x' | 'includeFeedback' | 'includeCallout' | 'restrictSize' | 'showHighlights';
+/** The settings that are on or off. */
+type Flag = { [Name in keyof ExportState]-?: ExportState[Name] extends boolean ? Name : never }[keyof ExportState];
 
 const option = (exports: ExportController, name: Flag) => ({
   value: exports[name],
