@@ -16,7 +16,7 @@ const pages = Array.from(
 <script>globalThis.quazel?.onState((state) => { document.querySelector('h1').dataset.votes = Object.keys(state).length; });</script></body></html>`,
 );
 
-/** Where each of them runs, once. */
+/** Sends each code to the service, which answers with the address where it runs. */
 const offer = (codes: readonly string[]) =>
   Promise.all(
     codes.map(async (code) => {

@@ -39,7 +39,7 @@ async function measure(isOurs: boolean): Promise<number> {
 function awaitMove(isOurs: boolean): { time: Promise<number> } {
   const cursors = qz_main.cursorController as NonNullable<typeof qz_main.cursorController>;
   const time = new Promise<number>((resolve) => {
-    // It stands where the pointer's listener hands the move over.
+    // The pointer's listener calls this method with each move.
     cursors.moveTo = (point) => {
       resolve(performance.timeOrigin + performance.now());
       if (isOurs) Object.getPrototypeOf(cursors).moveTo.call(cursors, point);

@@ -6,7 +6,7 @@ import { libraryTile, pieceElements } from '#editor/powerups/design/library/plac
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { painted } from './support/editor.ts';
 
-// Without them the finished tiles would have empty places, where ours draw the whole world.
+// The finished tiles would otherwise have empty places, where ours draw the whole world.
 await Promise.all([getIcons(), getWorld()]);
 const page = { id: '', w: 400, h: 300, bg: 'none', els: [] };
 const pieces = LIBRARY.toSorted((one, other) => one.items.length - other.items.length)

@@ -1,4 +1,4 @@
 import { ganttBenchmark } from './support/gantt.ts';
 
-/** With automatic size the chart is as high as all its rows. */
+/** The chart has automatic size, so it is as high as all its rows. */
 export default ganttBenchmark(true);

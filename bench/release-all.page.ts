@@ -23,7 +23,7 @@ async function release(count: number): Promise<number> {
   const time = await elapsed(async () => {
     send('pointerup', 40, 30);
     await painted();
-    // It follows nothing during a drag.
+    // The panel follows nothing during a drag.
     await until(() => editor.lastSetting !== null && followers.has(editor.lastSetting), 'No panel came');
   });
   QZ_ChangeManager.execUndo();

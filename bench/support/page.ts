@@ -3,7 +3,7 @@ import type { Benchmark } from '../benchmark.ts';
 const files = import.meta.glob<Benchmark>('../*.page.ts', { import: 'default' });
 
 declare global {
-  /** Of the page in which benchmarks run. */
+  /** Opens a benchmark in the page in which benchmarks run. */
   var openBenchmark: (file: string) => Promise<Benchmark>;
 }
 

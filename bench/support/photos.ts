@@ -31,7 +31,7 @@ export function timed(editor: Editor, count: number, fill: () => unknown): () =>
     return elapsed(async () => {
       await fill();
       const pictures = editor.canvas.pages.getElementsByTagName('img');
-      // Of hundreds some begin to load with each frame.
+      // With hundreds of pictures, only some begin to load with each frame.
       do await painted();
       while (pictures.length < count);
       await Promise.all(Array.from(pictures, (picture) => picture.decode()));

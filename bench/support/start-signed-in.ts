@@ -10,7 +10,7 @@ export async function startSignedIn() {
   const user = await service.signUp('ada@example.com');
   await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
 
-  /** Where an editor shows a project, once: a key opens one window. */
+  /** The address at which an editor shows a project. Its key opens one window only. */
   const addressOf = async (path: string, project: string, more = ''): Promise<string> => {
     const key = crypto.randomUUID();
     await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());

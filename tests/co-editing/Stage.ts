@@ -36,6 +36,6 @@ async function buildForAll(): Promise<string | undefined> {
 }
 
 declare global {
-  /** Of the window that a test reaches by `page.evaluate()`. */
+  /** The functions of the window that a test calls by `page.evaluate()`. */
   var hands: Hands;
 }

@@ -184,7 +184,7 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     const { rows = 1, cols = 1, data = {} } = spreadsheet.document ?? {};
     const [row, col] = [next(rows), 1 + next(cols - 1)];
     const cells = [getCellId(row, col), getCellId(next(rows), col)];
-    // Its first cell names each row, and all that is written there begins with that name.
+    // The first cell names each row, and all that is written there begins with that name.
     const name = `Row ${next(1_000_000)}`;
     const insert = () => {
       spreadsheet.change('insertlines', { axis: 'rows', at: row });

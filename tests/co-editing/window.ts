@@ -48,7 +48,7 @@ const hands = {
     else editAtRandom(page, copy, random);
   },
 
-  /** So many steps, at the pace of a very quick user. */
+  /** Takes so many steps, at the pace of a very quick user. */
   async actOften(
     times: number,
     on: 'anything' | 'widgets' | 'power-ups' | 'designs' | 'floor-plans' | 'frames' | 'prompt-box' | 'artifact' = 'anything',

@@ -32,7 +32,7 @@ import type { randomNumbers } from '#editor/testing/random-edits.ts';
 type Random = ReturnType<typeof randomNumbers>;
 type Writer = (page: QZ_Page, word: string, random: Random) => unknown;
 
-/** For a kind of component, how somebody puts one more word into it. Nobody ever takes one away. */
+/** How somebody puts one more word into a kind of component. Nobody ever takes one away. */
 const into = <Kind>(name: string, write: (kind: Kind, word: string, random: Random) => unknown): [string, Writer] => [
   `QZ_${name}_ID`,
   (page, word, random) => {

@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright';
 import { soon } from './patience.ts';
 
-/** Where a thing lies in the window once it has come to rest: what was drawn just now may still be on its way. */
+/** The box of a thing in the window once it has come to rest: what was drawn just now may still be on its way. */
 export function boxOf(thing: Locator): Promise<{ x: number; y: number; width: number; height: number }> {
   return soon(async () => {
     await (await thing.elementHandle())?.waitForElementState('stable');

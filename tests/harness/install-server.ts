@@ -37,18 +37,18 @@ export class EmptyServer {
     cpSync('/etc', join(this.folder, 'etc'), { recursive: true, verbatimSymlinks: true });
     rmSync(join(this.folder, 'etc/quazel.env'), { force: true });
     chmodSync(join(this.folder, 'root'), 0o700);
-    // Its other users come to what is theirs.
+    // The server's other users must reach their own files.
     chmodSync(this.folder, 0o755);
     this.write('/usr/local/bin/systemctl', systemctl);
     this.write('/usr/local/bin/journalctl', '#!/bin/sh\ncat /var/lib/service.log');
-    // It has tens of thousands of files, which a busy disk takes its time for.
+    // The server has tens of thousands of files, which a busy disk takes its time for.
     onTestFinished(async () => {
       await this.run('systemctl stop quazel');
       rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
     }, 600_000);
   }
 
-  /** Where a path of the server lies on this machine. */
+  /** The path on this machine of a path of the server. */
   locate(path: string): string {
     return join(this.folder, path);
   }

@@ -72,7 +72,7 @@ function launch(
 export class Application {
   /** All that the application has written to the console. */
   output = '';
-  /** Who was signed in with `signIn()`. */
+  /** The user who was signed in with `signIn()`. */
   user: UserRecord | undefined;
   private browser: Browser | undefined;
 
@@ -117,7 +117,7 @@ export class Application {
     return { ...client, signUp };
   }
 
-  /** For a second application that works with the same service. */
+  /** The address of the service, for a second application that works with it. */
   async serviceUrl(): Promise<string> {
     const read = () => this.pages[0]?.evaluate(() => Reflect.get(globalThis, 'shared').service.url);
     return soon(async () => (await read()) ?? Promise.reject(new Error('No page has loaded')));
@@ -211,14 +211,14 @@ export class Application {
       // The browser makes the file before it writes the port into it.
       return /^\d+(?=\n)/.exec(await readFile(file, 'utf8'))?.[0] ?? Promise.reject(new Error('The browser has not started'));
     });
-    // Its last words may still be on their way.
+    // The last output may still be on its way.
     if (!port) await wait(100);
     if (!port) throw new Error(`The application has ended:\n${this.output}`);
     const reached = this.computer ? await this.computer.reach(Number(port)) : port;
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${reached}`, { noDefaults: true, timeout: patience });
     for (const context of this.browser.contexts()) {
       context.setDefaultTimeout(patience);
-      // With a listener, the program that drives the test answers no question by itself, at times before the application does.
+      // The program that drives the test answers questions by itself if nobody listens, at times before the application does.
       context.on('dialog', () => {});
     }
     // A launch page goes on by itself, also while a test leads the window elsewhere.

@@ -48,7 +48,7 @@ export class Computer {
   constructor(
     readonly name: string,
     private readonly space: string,
-    /** Its cable ends there, at a link of its name. */
+    /** The network space in which the computer's cable ends, at a link of its name. */
     private readonly wires: string,
     readonly address: string,
   ) {
@@ -62,7 +62,9 @@ export class Computer {
     return child;
   }
 
-  /** Its port of this number as one of the computer that runs the test: sockets in files know no networks. */
+  /**
+   * Makes a port of this computer reachable from the one that runs the test, and returns the port there: sockets in files know no networks.
+   */
   async reach(port: number): Promise<number> {
     const file = this.fileFor(port);
     await this.relay(file, port);
@@ -199,7 +201,7 @@ function removeSpace(space: string): void {
   rmSync(`/etc/netns/${space}`, { recursive: true, force: true });
 }
 
-/** Of tests that were killed. */
+/** Removes the network spaces of tests that were killed. */
 function removeLeftOvers(): void {
   const spaces = String(ip('netns', 'list')).match(new RegExp(`${prefix}\\d+-\\S+`, 'g')) ?? [];
   const running = new Set(readdirSync('/proc'));

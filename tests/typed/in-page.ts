@@ -3,11 +3,11 @@ export interface Finder {
   /** The id of the only component whose inside counts: without it none does, for each has a turn of its own. */
   component?: string;
   buttons(): string[];
-  /** Those in which somebody writes words, by the fields' own account. */
+  /** The names of the fields in which somebody writes words, by the fields' own account. */
   fields(): string[];
   press(name: string): boolean;
   rest(): Promise<void>;
-  /** Where a field lies once it rests, and whether Escape gives it up, as in a title that is written where it stands. */
+  /** The position of a field once it rests, and whether Escape gives it up, as in a title that is written in place. */
   aim(name: string): Promise<{ x: number; y: number; isTitle: boolean } | undefined>;
   /** Whether what is typed now goes there. */
   takesKeys(name: string): boolean;
@@ -43,7 +43,7 @@ export function find(): void {
     if (component && !element.closest(`[id="${finder.component}"]`)) return false;
     return isShown && !element.closest('[inert]') && (!modal || modal.contains(element));
   };
-  /** Without what the walk has written, also into the middle of its own words: a thing keeps its name. */
+  /** The text without what the walk has written, also into the middle of its own words: a thing keeps its name. */
   const withoutTyped = (text: string): string => {
     const rest = text.replace(/Typed\d+x/g, '');
     return rest === text ? text : withoutTyped(rest);
@@ -65,7 +65,7 @@ export function find(): void {
   };
   /** Tools and rows of a menu do something each, whatever they look like. */
   const isTool = (button: HTMLElement) => button.matches('.qz-btn, .qz-tool, .qz-menu .qz-row, nav *, [role=toolbar] *');
-  /** Of many that are alike, such as colours, signs or days, two stand for all. */
+  /** The buttons without most of those that are alike, such as colours, signs or days: two stand for all. */
   const withoutMany = (buttons: HTMLElement[]) => {
     const looks = new Map<string, HTMLElement[]>();
     const lookOf = (button: HTMLElement) => `${button.closest(frames)?.ariaLabel} ${button.tagName} ${button.className}`;

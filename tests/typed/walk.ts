@@ -12,7 +12,7 @@ type Way = 'Escape' | 'a click beside it' | 'a reload';
 
 const ways: readonly Way[] = ['Escape', 'a click beside it', 'a reload'];
 
-/** So many presses lead from a fresh window to a place: `QZ_WALK=1 npm test typed` goes one deeper. */
+/** How many presses lead from a fresh window to a place: `QZ_WALK=1 npm test typed` goes one deeper. */
 const depth = process.env.QZ_WALK ? 3 : 2;
 
 /** In milliseconds. Only what is lost is waited for so long. */
@@ -122,7 +122,7 @@ export class Walk {
     if (!place) return false;
     const takesKeys = () => page.evaluate((field) => finder.takesKeys(field), field);
     await page.mouse.click(place.x, place.y);
-    // Where one has to go inside first, letters would be commands.
+    // In some components one has to go inside first: letters would be commands before that.
     if (!(await takesKeys())) await page.mouse.dblclick(place.x, place.y);
     if (!(await takesKeys())) return false;
     await page.keyboard.type(word);
@@ -192,7 +192,7 @@ export class Walk {
         if (!isThere) continue;
         const last = path.at(-1);
         const isShown = async () => (await this.look(page)).fields.some((field) => fields.includes(field));
-        // It may have closed what was open already.
+        // The last press may have closed what was open already.
         if (fields.length > 0 && typeof last === 'string' && !(await isShown()) && (await this.press(page, last))) await this.rest(page);
         return page;
       } catch (error) {
@@ -255,7 +255,7 @@ async function soonTrue(test: () => boolean | Promise<boolean>): Promise<boolean
   return false;
 }
 
-/** Those that are new, which are known from now on. A number in a name, as of a day or of projects, makes no other button. */
+/** The names that are new, which are known from now on. A number in a name, as of a day or of projects, makes no other button. */
 function take(names: readonly string[], known: Set<string>, keyOf = (name: string) => name): string[] {
   const fresh: string[] = [];
   for (const name of names) {

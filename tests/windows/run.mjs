@@ -57,7 +57,7 @@ const program = spawn('wine', ['C:\\console.exe', windowsNode, ...process.argv.s
   stdio: ['ignore', output, output],
   env: { ...process.env, REAL_BROWSER_PORT: String(port) },
 });
-// It ends with its last window.
+// The program ends with its last window, so the browser is ended.
 process.on('SIGTERM', () => (browser ?? program).kill());
 program.once('exit', (code) => {
   process.stdout.write(readFileSync(join(folder, 'output')));

@@ -31,7 +31,7 @@ export async function startWindows() {
   const env = { ...process.env, ...settings };
   // The first program that runs there makes it. By itself it would be Windows 7.
   await run('wine', ['reg', 'add', 'HKCU\\Software\\Wine', '/v', 'Version', '/d', 'win10'], { env });
-  // Its windows need no display.
+  // The program's windows need no display.
   await run('wine', ['reg', 'add', 'HKCU\\Software\\Wine\\Drivers', '/v', 'Graphics', '/d', 'null'], { env });
   const compile = (source: string, target: string, ...options: string[]) => {
     const file = join(folder, 'drive_c', target);

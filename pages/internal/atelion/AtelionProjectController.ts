@@ -71,7 +71,7 @@ export class AtelionProjectController {
     this.opening.delete(id);
   }
 
-  /** Its id begins with that of the page, and its category is the project that holds the page. */
+  /** Opens a pinned page. Its id begins with that of the page, and its category is the project that holds the page. */
   private async openPinnedPage({ id, title, category }: QZ_Project): Promise<void> {
     const holder = await this.findProject(category);
     if (holder?.projectType === 'uidrawing') await this.openProject(holder, id.split('_')[0]);

@@ -36,7 +36,7 @@ export class AtelionState {
   openLabelId = '';
   /** The personas with whom a board can start, which come when they are first asked for. */
   personas?: PersonaView;
-  /** They show in place of the home view. */
+  /** Whether the personas show in place of the home view. */
   showsPersonas = false;
   readonly labelController = new LabelFilter(this as unknown as AtelionController);
   readonly coverController = new CoverController(this as unknown as AtelionController);

@@ -7,7 +7,7 @@ export const loadTrashOperations = () => import('#subjects/workspaces/trash.ts')
 /** The content of the trash, which is fetched whenever it is opened. */
 export class AtelionTrashController {
   atelionTrashCollection: QZ_Atelion[] = [];
-  /** Those whose workspace is not in the trash itself. */
+  /** The deleted projects whose workspace is not in the trash itself. */
   designProjectTrashCollection: QZ_Project[] = [];
   listing: 'loading' | 'ready' | 'failed' = 'loading';
 

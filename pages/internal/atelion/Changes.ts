@@ -3,7 +3,7 @@ export class Changes {
   private count = 0;
   private readonly saving = new Set<Promise<unknown>>();
 
-  /** For a change that shows before the service has it. */
+  /** Waits for the service to save a change that shows already. */
   async save<Answer>(call: Promise<Answer>): Promise<Answer> {
     this.note();
     this.saving.add(call);
@@ -14,7 +14,7 @@ export class Changes {
     }
   }
 
-  /** For a change that the service has already. */
+  /** Notes a change that the service has already. */
   note(): void {
     this.count++;
   }

@@ -15,7 +15,7 @@ export class CoverController {
 
   constructor(private readonly atelion: AtelionController) {}
 
-  /** It ends with the workspace's view, and when another member changes the cover. */
+  /** Whether the cover is being moved. That ends with the workspace's view, and when another member changes the cover. */
   get coverartRepositionEnabled(): boolean {
     const { moving } = this;
     if (moving && (moving.space !== this.atelion.openSpace || moving.coverArt !== moving.space.coverArt)) this.moving = undefined;

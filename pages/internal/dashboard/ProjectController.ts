@@ -23,7 +23,7 @@ export class ProjectController {
 
   constructor(private readonly main: QZ_Main) {}
 
-  /** Its code arrives when it is first used. */
+  /** The controller that makes projects, whose code loads when it is first used. */
   async creator(): Promise<DerezCreateController> {
     const { DerezCreateController } = await keysWaitFor(import('#subjects/workspaces/create/DerezCreateController.ts'));
     const { atelionController: atelion } = this.main;
@@ -60,7 +60,7 @@ export class ProjectController {
     return this.startOnce(async () => (await this.creator()).launchMindcoveWithConceptBuilder(id, name));
   }
 
-  /** It is drafted on the new board. */
+  /** Starts a board on which a new persona is drafted. */
   startWithNewPersona(idea: string): Promise<void> {
     return this.startOnce(async () => (await this.creator()).launchMindcoveWithConceptBuilderGenerate(idea));
   }
@@ -106,7 +106,7 @@ export class ProjectController {
 
   /** Gives the user a copy of a project that others own. */
   async openSharedMenuDuplicateHandler(project: QZ_Project): Promise<void> {
-    // Whoever owns a copy exports it.
+    // The owner of a copy could export it, so that right is needed, too.
     if (QZ_Permission.deny(project, 'canDuplicateProject') || QZ_Permission.deny(project, 'canExportData')) {
       notice('Permission denied by project owner: To clone project');
       return;

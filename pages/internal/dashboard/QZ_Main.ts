@@ -49,7 +49,7 @@ export class QZ_Main extends withOperations(
     if (consumeUrlFlag('joinmeeting') && (await (await import('./start-dashboard-push.ts')).answerPushedCall(this))) return;
     const { atelionController, dashboardController } = this;
     const isLeaving = !this.OFFLINE && this.workspaceHost.start();
-    // Who works in the new layout sees no dashboard on the way there.
+    // A user of the new layout sees no dashboard on the way there.
     if (!isKnownAsClassic()) {
       render(startingMark, document.body);
       if (await isLeaving) return;

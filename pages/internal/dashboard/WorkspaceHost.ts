@@ -24,7 +24,7 @@ export class WorkspaceHost {
     this.main.redraw();
     const open = (await shell.listWindows()).find(({ page }) => isWorkspacePage(page));
     if (this.offersNewLayout) {
-      // It may have gone by itself.
+      // The window may have closed by itself.
       if (open) await shell.closeWindow(open.id).catch(() => {});
       return false;
     }
@@ -53,7 +53,7 @@ export class WorkspaceHost {
     await alert('Could not switch to the new layout. Please try again.');
   }
 
-  /** It stands in the bar, so that nothing moves when it comes. */
+  /** The offer of the other layout. It stands in the bar, so that nothing moves when it comes. */
   banner(): unknown {
     if (!(this.offersNewLayout || this.isSwitching) || this.main.OFFLINE) return nothing;
     return html`<div id="qzLayoutBanner" class="qz-line dashboard-layout-banner">

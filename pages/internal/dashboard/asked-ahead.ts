@@ -12,7 +12,7 @@ const asked: { listing?: Promise<DashboardListing>; landing?: Promise<LandingRec
  * the service says where they go on, or lists their workspaces, while the dashboard loads.
  */
 export const isSignedIn: Promise<boolean> = isInApplication ? ask() : Promise.resolve(false);
-// Whoever needs it hears of a failure.
+// The code that needs the answer hears of a failure.
 isSignedIn.catch(() => {});
 
 /** Takes the answer to what was asked ahead, once. */

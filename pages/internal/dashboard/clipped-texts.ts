@@ -11,7 +11,7 @@ export function showClippedTexts(lifetime: AbortSignal): void {
   addEventListener('pointerover', enter, { capture: true, passive: true, signal: lifetime });
 }
 
-/** Without the quieter second line, which is an element. */
+/** The text of an element without its quieter second line, which is an element of its own. */
 const ownText = ({ childNodes }: Element): string =>
   [...childNodes]
     .filter(({ nodeType }) => nodeType === Node.TEXT_NODE)

@@ -6,7 +6,7 @@ const link = readMemberLink(location.href);
 const open = document.querySelector('#open') as HTMLAnchorElement;
 if (link) {
   Object.assign(open, { href: toApplication({ ...link, ...serviceOf(location) }), hidden: false });
-  // Where the system knows no such link, this page stays as it is.
+  // If the system knows no such link, nothing happens, and this page stays.
   const attempt = Object.assign(document.createElement('iframe'), { src: open.href, hidden: true });
   document.body.append(attempt);
 }

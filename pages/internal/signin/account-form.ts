@@ -15,7 +15,7 @@ const isInApplication = 'shellWindowId' in globalThis;
 startWindow();
 // The message has the look of all others, and its place.
 form.noValidate = true;
-// Who writes already, before the page has loaded whole, stays where they are.
+// A user who writes already, before the page has loaded whole, stays in their field.
 if (!form.contains(document.activeElement)) form.querySelector('input')?.focus();
 for (const element of document.querySelectorAll<HTMLElement>('.in-application')) element.hidden = !isInApplication;
 // The first account of this computer: nobody else has to know its owner by the whole name.
@@ -83,7 +83,7 @@ async function send(): Promise<{ problem: string; next: string }> {
   }
 }
 
-/** Of a new account whose service sends no mail. It stands there until the user goes on. */
+/** Shows the recovery code of a new account whose service sends no mail, until the user goes on. */
 async function showRecoveryCode(): Promise<void> {
   const place = form.querySelector('output');
   if (!place) return;
@@ -117,7 +117,7 @@ async function finish(next: string): Promise<void> {
   if (!form.dataset.done && !next) return location.reload();
   for (const element of form.querySelectorAll('label, button, .qz-quiet')) element.remove();
   message.classList.remove('qz-error');
-  // Who comes from a team's service may not have told the application where that is.
+  // A user who comes from a team's service may not have told the application where that is.
   const place = location.protocol === 'https:' ? ` at ${location.host}.` : '.';
   message.textContent = next || (form.dataset.done ?? '').replace(/(?<=sign in)\.$/, place);
   if (next) return;

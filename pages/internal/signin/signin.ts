@@ -39,7 +39,7 @@ const { username, password, ssoUsername, code, team } = form.elements as unknown
 const onClick = (selector: string, run: () => unknown) => document.querySelector(selector)?.addEventListener('click', run);
 
 startWindow();
-// Who writes already, before the page has loaded whole, keeps their words and their place.
+// A user who writes already, before the page has loaded whole, keeps their words and their field.
 username.value ||= given.get('email') ?? '';
 if (!form.contains(document.activeElement)) (username.value ? password : username).focus();
 if (given.get('because') === 'refused') fail(password, refusal);
@@ -104,7 +104,7 @@ else offerFiles();
 void showProviders();
 void showService();
 
-/** Where the user signs in. A link from a team leads to its service, once the user has read which that is. */
+/** Shows which service the user signs in to. A link from a team leads to its service, once the user has read which that is. */
 async function showService(): Promise<void> {
   const host = new URL(QZ_Global.serverURL()).host;
   const isTeam = shared.service.isTeams === true;

@@ -40,7 +40,7 @@ export class Clipboard<Document> {
     return copied.has(this.stage.scene.clipTag);
   }
 
-  /** For a menu, which has no event of the clipboard. The window keeps the copy where the system refuses it. */
+  /** Copies for a menu, which has no clipboard event. The window keeps the copy if the system refuses it. */
   copyNow(): void {
     const text = this.keep();
     if (text) void navigator.clipboard.writeText(text).catch(() => {});

@@ -31,7 +31,7 @@ export class Commands<Document> {
     );
   }
 
-  /** Of two there is nothing to distribute. */
+  /** Whether there are more than two things: between two there is nothing to distribute. */
   get canDistribute(): boolean {
     return this.blocksOf(this.stage.selection.ids).length > 2;
   }

@@ -17,7 +17,7 @@ interface Step {
  * whatever others have changed meanwhile stays.
  */
 export class Held<Document> {
-  /** Where they would be let go now. */
+  /** The container that the things would be dropped into now. */
   host: Host | undefined;
   private step: Step | undefined;
   private draft: Document | undefined;
@@ -73,7 +73,7 @@ export class Held<Document> {
     this.draw();
   }
 
-  /** With `isKept` it is one undo step, unless somebody has deleted the things. */
+  /** Ends the drag. With `isKept` it is one undo step, unless somebody has deleted the things. */
   end(isKept: boolean): void {
     const { step, work, scene } = this;
     for (const element of this.elements) element.style.removeProperty('translate');

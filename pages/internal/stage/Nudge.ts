@@ -2,7 +2,7 @@ import type { Point } from '#common/utils/geometry.ts';
 
 /** What the arrow keys have taken hold of. */
 export interface NudgedThings {
-  /** They come to lie so far from where they were. */
+  /** Shows the things this far from where they were. */
   move(way: Point): void;
   /** Lets go of them there, as one undo step. */
   end(): void;

@@ -21,7 +21,7 @@ export interface Thing extends TurnedBox {
   readonly parent?: string;
   readonly isHidden?: boolean;
   readonly isLocked?: boolean;
-  /** It is nothing but its members: its box is the one around them, and what changes are they. */
+  /** The thing is a group: its box is the one around its members, and what changes are they. */
   readonly isGroup?: boolean;
   /** The drawing keeps no name for it. */
   readonly isNameless?: boolean;
@@ -31,10 +31,10 @@ export interface Thing extends TurnedBox {
   readonly holds?: boolean;
   /** The handles that suit it; all eight when left out. */
   readonly sides?: readonly Side[];
-  /** Its corners keep its proportions, as those of a text do. */
+  /** The thing keeps its proportions when a corner is dragged, as a text does. */
   readonly isScaled?: boolean;
   readonly isLine?: boolean;
-  /** Its place follows from other things, as that of a connector does. */
+  /** The thing's place follows from other things, as that of a connector does. */
   readonly isBound?: boolean;
 }
 
@@ -57,7 +57,7 @@ export interface Words {
   readonly fields?: object;
   /** The same, of what was written. */
   fieldsOf?(text: string): object;
-  /** Of a text with words in several styles. */
+  /** How a text with words in several styles is written and read. */
   readonly form?: {
     fill(field: HTMLElement, text: string): void;
     read(field: HTMLElement): string;
@@ -98,7 +98,7 @@ export interface Scene<Document> {
   readonly isUpright?: boolean;
   /** Places are whole numbers, as far as one cannot see the difference. */
   readonly isWhole?: boolean;
-  /** So far an arrow key moves things, in the place of one unit. */
+  /** How far an arrow key moves things, if not by one unit. */
   readonly stride?: number;
   /** The handles around a box of this size, in screen pixels, where those differ from `sidesWithRoom`. */
   readonly sidesOf?: (width: number, height: number) => readonly Side[];
@@ -135,7 +135,7 @@ export interface Scene<Document> {
   attractorsFor?(ids: readonly string[]): readonly Box[];
   /** These things are on their way, or with none, all are let go: a container that they leave does not cut them any more. */
   lift?(ids: readonly string[]): void;
-  /** Where these things come to lie when they are let go at this point. */
+  /** The container that these things come into when they are dropped at this point. */
   hostAt?(point: Point, ids: readonly string[]): Host;
   /** An arrow key that has a use of its own, such as stepping along a list; false where it only moves the selection. */
   step?(ids: readonly string[], x: number, y: number, stage: Stage<Document>): boolean;
@@ -177,7 +177,7 @@ export interface Scene<Document> {
 
 /** A way of working, such as cropping a picture or drawing a button. It lasts until another selection, or Escape. */
 export interface SceneMode {
-  /** Of the pointer, where that holds nothing. */
+  /** The cursor while the pointer holds nothing. */
   readonly cursor?: string;
   /** Asked before the gestures of the stage. */
   press(event: PointerEvent, at: Point): Press | undefined;
@@ -198,7 +198,7 @@ export interface SceneMode {
 /** The new place of a thing. */
 export interface Placement extends TurnedBox {
   readonly id: string;
-  /** It has grown evenly by this factor; 1 for what was only moved, or stretched one way. */
+  /** The factor by which the thing has grown evenly; 1 for what was only moved, or stretched one way. */
   readonly scale: number;
 }
 
@@ -211,7 +211,7 @@ export type Flag = 'hidden' | 'locked';
  * An id may be that of a group, which stands for its members, and what is locked stays as it is.
  */
 export interface SceneEdits<Document> {
-  /** With a host they are let go there. */
+  /** Gives things another place, size or angle. With a host they are dropped into that. */
   reshape(document: Document, fields: { things: readonly Placement[]; host?: Host }): void;
   delete(document: Document, fields: { ids: readonly string[] }): void;
   /** Other words. What lives by them goes with the last one. */

@@ -66,7 +66,7 @@ export class Selection {
     this.select(this.ids.includes(id) ? this.ids.filter((other) => other !== id) : [...this.ids, id]);
   }
 
-  /** Its members are taken from now on, and nothing else is. */
+  /** Goes into a group: its members can be selected from now on, and nothing else. */
   open(group: string): void {
     this.openGroup = group;
     this.ids = [];

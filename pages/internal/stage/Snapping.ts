@@ -68,7 +68,7 @@ export class Snapping {
     return smallest(distances) ?? Number.POSITIVE_INFINITY;
   }
 
-  /** Of several lines that are equally near, the box comes to that of the first reference, whatever lies behind it. */
+  /** The offset to the nearest line. Of several that are equally near, that of the first reference counts, whatever lies behind it. */
   private firstAsNear(places: readonly number[], axis: SnapAxis, distance: number): number[] {
     const lines = this.lines[axis.start];
     for (const place of places) {

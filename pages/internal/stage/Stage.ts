@@ -36,7 +36,7 @@ export class Stage<Document = unknown> {
   held: Held<Document> | undefined;
   /** How far all that is held was moved, while nothing else happens to it. */
   way: Point | undefined;
-  /** Where what is held would come to lie. */
+  /** The container that the dragged things would be dropped into. */
   host: Host | undefined;
   /** The marquee. */
   band: Readonly<Box> | undefined;
@@ -44,7 +44,7 @@ export class Stage<Document = unknown> {
   hovered: string | undefined;
   /** How the selected thing is worked on now, if not as any other. */
   mode: SceneMode | undefined;
-  /** Where the pointer is, while it is over the drawing. */
+  /** The position of the pointer, while it is over the drawing. */
   pointer: ScreenPoint | undefined;
   private readonly over = new AbortController();
   private readonly drawDue = () => this.drawNow();

@@ -5,7 +5,7 @@ import type { ScreenPoint } from './run-gesture.ts';
 /** Converts between the coordinates of the window and those of a drawing: the browser knows the zoom, angle and scrolling in between. */
 export class View {
   constructor(
-    /** It lies over the drawing, and has its units. */
+    /** The layer over the drawing, which has its units. */
     private readonly svg: SVGSVGElement,
     /** What of the window shows the canvas, in screen pixels. */
     readonly room: () => Readonly<Box>,
@@ -26,7 +26,7 @@ export class View {
     return boxAround(cornersOf(box).map((corner) => ({ ...this.toWindow(corner), width: 0, height: 0 })));
   }
 
-  /** So many screen pixels in units of the drawing. */
+  /** The length of so many screen pixels, in units of the drawing. */
   px(length: number): number {
     const { a, b } = this.matrix;
     return length / (Math.hypot(a, b) || 1);

@@ -36,7 +36,7 @@ export class Writing<Document> {
     field.addEventListener('keydown', (event) => this.press(event), options);
     field.addEventListener('focusout', (event) => this.leave(event), options);
     field.addEventListener('paste', (event) => this.paste(event), options);
-    // It may have grown.
+    // The text may have grown.
     field.addEventListener('input', () => stage.redraw(), options);
     document.addEventListener('selectionchange', () => this.id !== undefined && stage.redraw(), options);
     // A letter goes on to the text, but not the Enter that has ended a control.
@@ -200,7 +200,7 @@ export class Writing<Document> {
   /** The controls around the stage belong to the text. */
   private leave({ relatedTarget }: FocusEvent): void {
     const isControl = relatedTarget instanceof Element && relatedTarget.closest('[data-stage], [popover]');
-    // It keeps the focus while the user is in another window, unless the editor stores all that is written.
+    // The field keeps the focus while the user is in another window, unless the editor stores all that is written.
     if (!isControl && document.activeElement !== this.field) this.end();
   }
 }

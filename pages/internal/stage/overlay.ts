@@ -34,7 +34,7 @@ function around<Document>({ scene, view }: Stage<Document>, thing: Thing): Turne
   return { x: x - gap, y: y - gap, width: width + 2 * gap, height: height + 2 * gap, angle: thing.angle };
 }
 
-/** Where what is held would come to lie. */
+/** Marks the container that the dragged things would be dropped into. */
 function hosted<Document>({ host, scene }: Stage<Document>): unknown {
   const holder = host?.parent === undefined ? undefined : scene.find(host.parent);
   const line = host?.line;

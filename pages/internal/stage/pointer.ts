@@ -52,7 +52,7 @@ export function targetAt<Document>({ selection, scene, view }: Stage<Document>, 
 
 /** What was pressed stays under the pointer, so it begins at the press and not where the pointer was first seen to move. */
 interface Action extends Press {
-  /** It holds nothing, and draws a marquee. */
+  /** The press holds nothing, and draws a marquee. */
   readonly isMarking?: boolean;
 }
 

@@ -29,7 +29,7 @@ export class EvenSpacing {
     return offsets;
   }
 
-  /** Those of the gaps around the box that equal the one beside them. */
+  /** The gaps around the box that equal the one beside them. */
   equalGaps(box: Readonly<Box>, axis: SnapAxis): Gap[] {
     const gaps = this.gapsAround(box, axis);
     const isEqual = (one?: Gap | null, other?: Gap | null) => one && other && Math.abs(one.to - one.from - other.to + other.from) < 0.6;

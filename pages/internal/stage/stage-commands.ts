@@ -39,7 +39,7 @@ export const stageCommands = {
   ),
 
   selectAll: { label: 'Select all', icon: 'border-style-2', keys: ['Ctrl+a'], run: ({ commands }) => commands.selectAll() },
-  /** Its key is the browser's own. */
+  /** The browser itself handles the key. */
   copy: { label: 'Copy', icon: 'copy', shownKey: 'Ctrl+c', run: ({ clipboard }) => clipboard.copyNow() },
   hide: flag('hidden', ['Hide', 'eye-off'], ['Show', 'eye'], ['Ctrl+Shift+h']),
   lock: flag('locked', ['Lock', 'lock'], ['Unlock', 'lock-open'], ['Ctrl+Shift+l']),

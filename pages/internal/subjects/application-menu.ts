@@ -72,7 +72,7 @@ const windowsMenu: TopMenu = {
       ...editors.map(({ id, title }) => ({
         label: title,
         checked: id === globalThis.shellWindowId || undefined,
-        // It may have closed while the menu was open.
+        // The window may have closed while the menu was open.
         run: () => void shell.focusWindow(id).catch(() => {}),
       })),
     ];

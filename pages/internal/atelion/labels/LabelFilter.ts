@@ -34,7 +34,7 @@ export class LabelFilter {
     return this.listLabels().find(({ id }) => id === this.atelion.selectedAtelion?.projectListLabel) ?? all;
   }
 
-  /** Those of the open workspace. */
+  /** The labels that the open workspace can be filtered by. */
   listLabels(): FilterLabel[] {
     const { id, projects } = this.atelion.selectedAtelion ?? {};
     const isOffered = (label: FilterLabel) =>

@@ -16,7 +16,7 @@ import { LabelViews } from './LabelViews.ts';
 /** The labels under which the user gathers projects of all workspaces: the built-in ones, then their own. */
 export class ProjectLabelController {
   labelCollection: QZ_ProjectLabel[] = [];
-  /** Those of the selected label; nothing until they are there. */
+  /** The projects with the selected label; undefined until they have loaded. */
   projects?: QZ_Project[];
   hasFailed = false;
   readonly views: LabelViews;
@@ -74,7 +74,7 @@ export class ProjectLabelController {
     return this.save(QZ_LabelManager.updateLabels(this.labelCollection.map(dated)));
   }
 
-  /** With a project, the new label begins with it. */
+  /** Makes a label, for the given project if there is one. */
   addLabel(project?: QZ_Project): Promise<void> {
     return this.askName({ title: 'New label', action: 'Create', running: 'Creating Label...' }, async (name) => {
       const { username: creator, company: clientid } = QZ_UserSession.getUser();
@@ -102,7 +102,7 @@ export class ProjectLabelController {
     await Promise.all([this.save(deleted), this.atelion.openLabelId === label.id && this.selectLabel('all')]);
   }
 
-  /** For the menu of a project. */
+  /** The submenu of labels in the menu of a project. */
   menuOf(project: QZ_Project): MenuAction {
     const entry = (label: QZ_ProjectLabel) => {
       const checked = projectIdsOf(label).includes(project.id);

@@ -51,7 +51,7 @@ export const managingOperations = {
     return !builtIn && !isdeleted && (permissionType === 'Owner' || permissionType === 'Admin');
   },
 
-  /** Who hears of a change in a workspace whose items are loaded. */
+  /** The ids of the members who are told of a change in a workspace whose items are loaded. */
   getRTCCollaboratorList({ collaborators = [] }: QZ_Atelion): string[] {
     return collaborators.map(({ userid }) => userid);
   },

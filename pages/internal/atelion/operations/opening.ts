@@ -36,7 +36,7 @@ export const spaceOpeningOperations = {
     await this.fetchSpaceProjects(space);
   },
 
-  /** Without an answer the workspace stays unopened, so that the user can try again. */
+  /** Loads a workspace. If the service does not answer it stays unopened, so that the user can try again. */
   async fetchSpaceProjects(space: QZ_Atelion): Promise<void> {
     const { main } = this;
     if (space.id === 'default') return main.dashboardController.getDashboardProjects(true, space.projects?.length);

@@ -33,7 +33,7 @@ export const searchingOperations = {
         (project) => this.projectController.openProject(project, pageId),
         () => notice('This board is no longer there, or not shared with you.'),
       );
-    // It may have been shared a moment ago.
+    // The workspace may have been shared a moment ago.
     const isListed = this.getAtelion(id) ? true : await this.main.dashboardController.fetchDashboardData();
     if (this.getAtelion(id)) await this.openAtelionHandler(id);
     else tellNoSpace(isListed);

@@ -73,7 +73,7 @@ export class SpaceSide {
   private trashRow(): unknown {
     const { atelionController: atelion } = this.main;
     const trash = atelion.getAtelion('trash');
-    // Its place, so that nothing moves when the list comes.
+    // An empty row keeps the place, so that nothing moves when the list comes.
     if (!trash) return html`<div class="qz-row" style="visibility: hidden"></div>`;
     const count = trash.projectsCount + trash.spaceDeletedCount;
     return html`<button class="qz-row" aria-current=${trash === atelion.openSpace ? 'page' : nothing} @click=${() => atelion.openAtelionHandler('trash')}>

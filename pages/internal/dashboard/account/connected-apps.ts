@@ -52,7 +52,7 @@ function noApps(account: AccountController): TemplateResult {
   });
 }
 
-/** Where the user's own agents reach what is open. */
+/** The addresses at which the user's own agents reach what is open. */
 function agents(): unknown {
   const { url, problem } = shared.agents;
   if (!url && !problem) return nothing;

@@ -33,7 +33,7 @@ function byOldPassword({ user }: AccountController) {
   ];
 }
 
-/** Where no mail leaves the computer, it sets a new password. */
+/** The section for a recovery code, which sets a new password where no mail leaves the computer. */
 function recoveryCode(username: string) {
   const make = async ({ current = '' }: Record<'current', string>, element: HTMLFormElement) => {
     const address = `${QZ_Global.serverURL()}recovery`;

@@ -73,7 +73,7 @@ export class DashboardAssistant {
     </form>`;
   }
 
-  /** With dots while Veka thinks where nobody sees it. */
+  /** Draws the button that opens Veka. It has a spinner while Veka thinks in a hidden chat. */
   drawLauncher(): TemplateResult {
     const isShown = this.chat?.isShown ?? false;
     const loader = html`<i id="qzVekaLauncherLoader" class="qz-spinner" role="status" aria-label="Veka is thinking"></i>`;

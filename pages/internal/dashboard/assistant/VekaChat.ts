@@ -81,7 +81,7 @@ export class VekaChat {
     this.changed();
   }
 
-  /** Where motion is reduced, its way out takes no time. */
+  /** Hides the chat after its animation, which takes no time where motion is reduced. */
   async hideChat(): Promise<void> {
     const { element, view } = this;
     if (!this.isShown) return;
@@ -89,7 +89,7 @@ export class VekaChat {
     if (element.contains(document.activeElement)) document.getElementById('qzVekaLauncher')?.focus();
     element.classList.replace('active', 'closing');
     await Promise.allSettled(element.getAnimations().map(({ finished }) => finished));
-    // It may have been opened again.
+    // The chat may have been opened again.
     if (!element.classList.contains('closing')) return;
     element.classList.remove('closing');
     element.hidden = true;

@@ -3,7 +3,7 @@ import { takeClipsTo } from '#subjects/clips/follow-box.ts';
 import { QZ_ClipBoxController } from '#subjects/clips/QZ_ClipBoxController.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
-/** So many boards are offered at most. */
+/** How many boards are offered. */
 const mostBoards = 5;
 
 /** The tray of the dashboard, from which clips are taken to a board. */

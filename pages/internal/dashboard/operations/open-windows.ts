@@ -14,7 +14,7 @@ export const openWindowsOperations = {
       const [next] = await this.atelionController.projectController.clearnDrawingWindows();
       if (!next) return true;
       await this.openWindow(next.windowid);
-      // It fails for a window that has gone by itself.
+      // This fails for a window that has closed by itself.
       if (!(await shell.closeWindow(next.windowid).catch(() => true))) return false;
     }
   },

@@ -15,7 +15,7 @@ export const startingOperations = {
     );
     atelion.projectLabels = new ProjectLabelController(atelion);
     await atelion.projectLabels.listLabels();
-    // Who presses "New project" types its name at once.
+    // A user who presses "New project" types its name at once.
     await dashboard.projectController.creator();
   },
 

@@ -19,7 +19,7 @@ export class ExperienceDialog {
     private readonly convert: (file: File, instructions: string) => Promise<boolean>,
   ) {}
 
-  /** With a file that was dropped already, or none. */
+  /** Opens the dialog, with a file if one was dropped already. */
   async openExpModal(file?: File): Promise<void> {
     const closed = openDialog({
       title: experienceConvertKinds[this.expKind].title,

@@ -41,7 +41,7 @@ export class StartAIOverlayController {
   });
 
   private readonly builders = new TopBuilders((persona) => {
-    // It still has the keys on its way out.
+    // The overlay still has the keys while it closes.
     if (!this.element.classList.contains('is-open')) return;
     this.close();
     void this.main.dashboardController.projectController.startWithPersona(persona);
@@ -83,7 +83,7 @@ export class StartAIOverlayController {
     closePopovers(element);
     element.classList.replace('is-open', 'is-closing');
     setTimeout(() => {
-      // It may have been opened again.
+      // The overlay may have been opened again.
       if (!element.classList.contains('is-closing')) return;
       element.classList.remove('is-closing');
       element.close();
@@ -95,7 +95,7 @@ export class StartAIOverlayController {
   async sendPrompt(): Promise<void> {
     const words = this.box.text.trim();
     if (!words) return this.box.focus();
-    // It still has the keys on its way out.
+    // The overlay still has the keys while it closes.
     if (!this.element.classList.contains('is-open') || !requireAI()) return;
     const { start } = this;
     this.close();

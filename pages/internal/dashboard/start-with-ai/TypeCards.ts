@@ -7,7 +7,7 @@ import { type AICategory, type AIType, QZ_AITypes } from '#subjects/assistant/ty
 export class TypeCards {
   readonly element = Object.assign(document.createElement('div'), { className: 'start-ai-types' });
   private readonly popup = Object.assign(document.createElement('div'), { className: 'start-ai-popup', hidden: true });
-  /** Whose types were drawn last. */
+  /** The category whose types were drawn last. */
   private activeCategory = '';
 
   constructor(

@@ -1,7 +1,7 @@
 export interface TourStep {
   /** A selector of what the step points at. */
   target: string;
-  /** Where its box stands. */
+  /** The side of the element on which the box of this step stands. */
   position: 'top' | 'right' | 'bottom' | 'left';
   /** A selector of what scrolls the target. */
   targetScrollDiv?: string;

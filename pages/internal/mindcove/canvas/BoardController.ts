@@ -109,7 +109,7 @@ export class BoardController extends withOperations(
     return true;
   }
 
-  /** Whoever looks at a board moves about in it. */
+  /** Viewers move about on a board, so nothing is fitted for them. */
   override fitForViewing(): void {}
 
   /** A board has no edge. */
@@ -164,7 +164,7 @@ export class BoardController extends withOperations(
     return super.isPanning(event) || (this.isViewing && event.button === 0 && isOnBackground && !qz_main.drawController?.DRAWMODE);
   }
 
-  /** Who plays the board is shown nothing to arrange, whatever has just been added. */
+  /** Selects nothing while the board is played, whatever has just been added. */
   override selectItems(items: readonly Owner[]): void {
     super.selectItems(this.PLAYMODE ? [] : items);
   }

@@ -28,12 +28,12 @@ export class InkOnDark {
     this.readBoard();
   }
 
-  /** Of one that is on its way to the board too. */
+  /** Lightens the ink of a component, also of one that is on its way to the board. */
   mark(component: QZ_Component): void {
     lightenInk(component, this.isOn);
   }
 
-  /** Of the strokes under the pencils, those of co-editors too. */
+  /** Lightens the strokes that are being drawn, those of co-editors too. */
   private markStrokes(): void {
     for (const stroke of this.editor.canvas.pages.querySelectorAll('.editor-stroke')) {
       stroke.classList.toggle('is-lightened', isDark(stroke.firstElementChild?.getAttribute('stroke') ?? ''));

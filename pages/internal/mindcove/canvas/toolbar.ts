@@ -32,7 +32,7 @@ export const wasPinned = (): boolean => getCookie('pinquicktoolbar') === 'true';
 export const selectionAllowsAI = (items: readonly Owner[]): boolean =>
   items.length > 1 || items.some((item) => isGroup(item) && !item.manager.isGroupSymbol(item.GROUPID));
 
-/** Its words go to Veka, with what is selected. */
+/** The button that sends words to Veka, with what is selected. */
 function selectionPrompt(editor: BoardController): unknown {
   const ask = ({ currentTarget }: Event) => {
     const anchor = currentTarget as HTMLElement;

@@ -26,7 +26,7 @@ type Drawn = Pick<AutomationFields<'enddrawing'>, 'itemIds' | 'picture' | 'credi
 
 type Pollable = QZ_Component & { startPollAction?(): void };
 
-/** So long a window may take to find its place among the others. */
+/** How long a window may take to join the room, in milliseconds. */
 const joinTime = 15_000;
 const between = 24;
 

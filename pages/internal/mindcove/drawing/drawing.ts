@@ -45,7 +45,7 @@ async function draw({ run, claim, board, what, isPictured }: RunDrawing): Promis
       isCut = true;
     });
     await opening;
-    // Its automation may have been turned off meanwhile.
+    // The automation may have been turned off meanwhile.
     await say();
     const drawn = await drawOn(main.editorController, what, isPictured && (() => say('picture')));
     await automationCall('enddrawing', { run, claim, boardTitle: main.editorController.projectObj?.title ?? board.title, ...drawn });

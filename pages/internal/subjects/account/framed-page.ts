@@ -19,7 +19,7 @@ export async function framePage(id: string, label: string, address: string, ends
     box.addEventListener('close', () => resolve({}), { signal: end.signal });
     const hear = ({ source, origin, data }: MessageEvent) => {
       if (source !== frame.contentWindow || origin !== location.origin) return;
-      // It says first that it has something to show.
+      // The page says first that it has something to show.
       if (ends.includes(data?.cmd)) resolve(data);
       else box.classList.add('qzWSAFDone');
     };

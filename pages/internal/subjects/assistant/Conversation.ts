@@ -51,7 +51,7 @@ interface Kept {
   readonly said?: readonly (readonly [message: string, isCreator: boolean])[];
 }
 
-/** So many messages come back. */
+/** How many messages are kept. */
 const mostKept = 60;
 
 /** A conversation with the assistant: what was said, and the one turn that may be running. `changed` tells its view. */
@@ -61,7 +61,7 @@ export class Conversation {
   thinking = false;
   /** The answer is arriving. */
   streamingReply = false;
-  /** Of the running or the last turn; none after a cancel. */
+  /** The answer of the running or the last turn; none after a cancel. */
   lastXResponse: QZ_HalvoroChatItem | null = null;
   /** The service remembers the conversation by it. */
   sessionid = guidGenerator();

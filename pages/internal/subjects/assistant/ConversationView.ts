@@ -36,9 +36,9 @@ export interface ViewOptions {
   readonly stop?: (() => unknown) | undefined;
   /** Something else than words is ready to be sent. */
   readonly hasMore?: () => boolean;
-  /** Without a right to ask there is no composer. */
+  /** Whether the user may ask; otherwise there is no composer. */
   readonly canAsk?: () => boolean;
-  /** Who has asked, where that may be somebody else. */
+  /** The author of a question, where that may be somebody else. */
   readonly author?: (question: QZ_HalvoroChatItem) => unknown;
   /** What stands beneath an answer. */
   readonly beneath?: (answer: QZ_HalvoroChatItem) => unknown;
@@ -201,7 +201,7 @@ export class ConversationView {
   }
 }
 
-/** So many at the end of an answer are always laid out. */
+/** How many parts at the end of an answer are always laid out. */
 const shownBlocks = 16;
 
 const keyOf = (entry: ConversationEntry) => ('kind' in entry ? entry.key : entry.id);

@@ -5,7 +5,7 @@ const CHAT_ANSWER_GAP_PX = 10;
 export class Following {
   private isAtEnd = true;
   private lastSeen = 0;
-  /** Where it was put last, which is no scrolling of the user's. */
+  /** The scroll position that was set last, which is no scrolling of the user's. */
   private lastSet = -1;
   private measuring = 0;
   private left: { readonly part: Element; readonly below: number } | undefined;
@@ -36,7 +36,7 @@ export class Following {
     else this.set(this.lastSeen);
   }
 
-  /** For two frames all parts are laid out, and their heights are kept: else each would jump when one comes near it. */
+  /** Lays out all parts for two frames, so that the browser knows their heights: else each would jump when one comes near it. */
   measure(): void {
     const { classList } = this.list;
     classList.add('is-whole');

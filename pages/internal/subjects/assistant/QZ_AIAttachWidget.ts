@@ -23,7 +23,7 @@ export interface Pending {
 
 interface AttachOptions {
   readonly buttonContainer: HTMLElement;
-  /** Where the name of the attached file shows. */
+  /** The element that shows the name of the attached file. */
   readonly indicatorContainer?: HTMLElement;
   /** The field for the prompt. */
   readonly input?: () => HTMLInputElement | HTMLTextAreaElement | null;

@@ -3,7 +3,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 /** The types of documents that a file picker offers. */
 export const documentTypes = '.pdf,.docx,.txt,.md,.markdown,.csv,.tsv,.json,.vtt,.srt';
 
-/** So long a PDF may take, in milliseconds. */
+/** How long a PDF may take, in milliseconds. */
 const patience = 60_000;
 
 /** The words of a document. The user is told why there are none, and the work ends with an `AbortError`. */

@@ -41,7 +41,7 @@ export class Ping {
   }
 }
 
-/** Without a device for sounds there is none. */
+/** Plays two tones; without a device for sounds there are none. */
 function playTones(): void {
   try {
     const context = new AudioContext();

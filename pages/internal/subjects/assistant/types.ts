@@ -27,7 +27,7 @@ export interface AICategory {
 
 const type = (name: string, ex: string, prompt = `${name} of `, more: Partial<AIType> = {}): AIType => ({ name, ex, prompt, ...more });
 
-/** Its name and icon are those of the thing. */
+/** A type with the name and the icon of the thing that it makes. */
 const made = (makes: MadeName, prompt?: string, ex: string = makes, more: Partial<AIType> = {}): AIType =>
   type(thingOf(makes).label, ex, prompt, { icon: things[makes].icon, localHide: thingOf(makes).needsServer === true, makes, ...more });
 
@@ -171,7 +171,7 @@ const arranged: readonly AICategory[] = [
   },
 ];
 
-/** Where a thing stands that has no place above. */
+/** The category of a thing that is not listed above. */
 const places: Readonly<Record<SkillCategory, string>> = {
   diagrams: 'diagrams',
   planning: 'planning',

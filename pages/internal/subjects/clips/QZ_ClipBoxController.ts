@@ -16,7 +16,7 @@ export interface ClipBoxOptions {
   readonly targets: ClipTargets;
   /** Undefined where the user may bring nothing. */
   boardTitle?(): string | undefined;
-  /** Where clips can be taken from the dashboard. */
+  /** The boards that take clips from the dashboard. */
   boards?(): readonly QZ_Project[];
   openBoard?(board: QZ_Project): unknown;
   /** Draws the window, whose bar has the launcher. */

@@ -10,7 +10,7 @@ export interface ClipSource {
   has(id: string): boolean;
   /** Null for a content that is gone. */
   getText(id: string): Promise<string | null>;
-  /** Of what is no text, such as a recording. */
+  /** Loads a clip that is no text, such as a recording. */
   getFile(id: string): Promise<Blob>;
 }
 

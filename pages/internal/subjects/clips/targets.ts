@@ -6,13 +6,13 @@ export interface ClipTarget {
   readonly label: string;
   /** What a clip must have for it. */
   readonly needs: ClipPart;
-  /** It is made of what the page says, which a part of a page lacks. */
+  /** The target is made of what the page says, which a part of a page lacks. */
   readonly content?: boolean;
   /** The key of the same thing in the page's own looks. */
   readonly hifi?: string;
-  /** It can do without the pictures of the page. */
+  /** The target can do without the pictures of the page. */
   readonly images?: boolean;
-  /** It can be drawn as if by hand. */
+  /** The target can be drawn as if by hand. */
   readonly sketchy?: boolean;
   /** Brings clips onto the page, and answers those that are there. */
   bring(wanted: WantedClips): Promise<readonly Clip[]>;

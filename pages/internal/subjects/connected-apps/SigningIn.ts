@@ -14,7 +14,7 @@ export type AskSignIns = <Name extends 'connect' | 'check' | 'disconnect'>(
 /** The message in the row of an app. */
 export interface Message {
   readonly busy?: string;
-  /** Its user can stop it. */
+  /** The user can stop what the message is about. */
   readonly isConnecting?: true;
   readonly text?: string;
   readonly error?: string;
@@ -136,7 +136,7 @@ export abstract class SigningIn {
   cancel(id: string): void {
     this.begin(id);
     this.messages.delete(id);
-    // It may have been accepted by then.
+    // The app may have accepted the user by then.
     void this.reload();
     this.redraw();
   }

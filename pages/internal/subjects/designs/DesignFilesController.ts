@@ -24,7 +24,7 @@ export class DesignFilesController extends OpenItem<DesignFileRecord> {
   readonly designfileCommentsController: CommentsController = new CommentsController(this);
 
   private shownId = '';
-  /** Of a user who may not change it for all, until somebody else does. */
+  /** The background chosen by a user who may not change it for all, until somebody else does. */
   private ownBackground?: string;
 
   /** The master stands in for a version that is gone. */
@@ -180,7 +180,7 @@ export class DesignFilesController extends OpenItem<DesignFileRecord> {
     this.comparison?.dropLostVersions();
   }
 
-  /** They were written on a version that is gone: the next letters are none for the one that shows instead. */
+  /** Leaves notes that were written on a version that is gone: the next letters are not meant for the one that shows instead. */
   private leaveNotes(): void {
     const { notesOnEdit: notes } = this;
     this.notesOnEdit = undefined;

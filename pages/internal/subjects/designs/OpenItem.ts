@@ -44,7 +44,7 @@ export abstract class OpenItem<Content> {
 
   readonly redraw = (): void => this.dialog?.redraw();
 
-  /** Of answers that cross, the one asked for last holds. What the user may no longer see closes. */
+  /** Fetches the item again. Of answers that cross, the one asked for last counts. An item that the user may no longer see closes. */
   async reload(): Promise<void> {
     const turn = ++this.fetches;
     try {
@@ -69,7 +69,7 @@ export abstract class OpenItem<Content> {
     return isSaved;
   }
 
-  /** Who may not change it sees the status only when there is one. */
+  /** The status and its menu. A user who may not change it sees it only if there is one. */
   statusMenu(status: string | null, change: (status: string) => void, opening?: () => void): unknown {
     if (!this.canUserModify && !status) return nothing;
     const color = statusList.find(({ title }) => title === status)?.color;

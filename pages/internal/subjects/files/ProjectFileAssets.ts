@@ -47,7 +47,7 @@ export class ProjectFileAssets {
     await shell.removeFromProject(`images/${trackFileOf(id)}`);
   }
 
-  /** It lies beside the pictures. */
+  /** Stores a font beside the pictures. */
   async addFont(file: File): Promise<string> {
     const id = guidGenerator();
     await store(`images/${id}`, file);

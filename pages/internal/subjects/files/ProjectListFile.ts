@@ -8,7 +8,7 @@ interface Format<Entry> {
   readonly element: string;
   /** Nothing for an element that is of no use. */
   read(attribute: (name: string) => string): Entry | undefined;
-  /** Its attributes in their order. */
+  /** The entry's attributes in their order. */
   write(entry: Entry): Record<string, string>;
 }
 

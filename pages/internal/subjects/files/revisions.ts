@@ -9,7 +9,7 @@ export const fileRevisions = {
 
   read: (revision: QZ_Revision): Promise<string | undefined> => shell.readProjectText(fileOf(revision)),
 
-  /** It is listed only once its text is there. */
+  /** Adds a revision, which is listed only once its text is stored. */
   async add(revision: QZ_Revision, text: string): Promise<void> {
     await shell.writeProjectText(fileOf(revision), text);
     let surplus: QZ_Revision[] = [];
@@ -31,7 +31,7 @@ export const fileRevisions = {
   },
 };
 
-/** Of today's automatic revisions only the two newest stay. */
+/** The revisions to remove: of today's automatic ones only the two newest stay. */
 function surplusOf(revisions: readonly QZ_Revision[], today: Date): QZ_Revision[] {
   const ofToday = revisions.filter(({ auto, createDate }) => auto && createDate?.toDateString() === today.toDateString());
   return ofToday.sort((one, other) => Number(other.createDate) - Number(one.createDate)).slice(2);

@@ -10,14 +10,14 @@ import { keepKeysFromCanvas } from '#common/widgets/canvas-focus.ts';
 import { type Candidate, decorateMentions, offerFor, veka } from './mentions.ts';
 
 interface Options {
-  /** Of its field. */
+  /** The id of the field. */
   readonly id: string;
   readonly candidates: () => readonly Candidate[];
   /** Enter was pressed; with Shift it begins a line. */
   readonly send: () => unknown;
   readonly changed?: () => unknown;
   readonly escape?: () => unknown;
-  /** For a menu of another kind: it answers true for a key that it takes. */
+  /** Handles keys for a menu of another kind: it answers true for a key that it takes. */
   readonly press?: (event: KeyboardEvent) => boolean;
 }
 
@@ -58,7 +58,7 @@ export class MessageField {
     const key = `qzDraft_${QZ_UserSession.getUser().username}_${name}`;
     if (key === this.draftKey) return;
     this.draftKey = key;
-    // It does for itself what else the window would do.
+    // The field keeps its words itself, so the window need not do so.
     this.field.toggleAttribute('data-passing', true);
     this.text ||= readStored<string>(key) ?? '';
   }

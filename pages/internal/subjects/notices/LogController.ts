@@ -55,7 +55,7 @@ export class LogController {
     this.announce(cmd, { space, collaborators: ids, ...more, logdata });
   }
 
-  /** For an editor that opens a project whose maker left the announcement to it. */
+  /** Announces a project whose maker left that to the editor that opens it. */
   async announceCreatedHere(project: QZ_Project | null): Promise<void> {
     const id = takeStoredText('qzAnnounceCreate');
     if (qz_main.NEWPROJECT && project?.id === id) await this.announceCreated(project);

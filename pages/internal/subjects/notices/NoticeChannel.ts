@@ -92,7 +92,7 @@ export class NoticeChannel {
     this.events.addEventListener('leave', listener, { signal: lifetime });
   }
 
-  /** Whoever is quick asks before the window has connected. Nobody waits long for a service that is not there. */
+  /** Resolves with the first connection, for code that asks earlier; after five seconds also without one. */
   private firstJoin(): Promise<void> {
     return new Promise((resolve) => {
       this.onJoin(() => resolve());

@@ -68,7 +68,7 @@ function envelope(item: NoticeItem): Partial<Notice> {
   return { ...fields, message: messageStr, profileImage: blank.profileImage, space: concerned && spaceOf(concerned) } as Partial<Notice>;
 }
 
-/** With the addresses that its record derives, and of its items only their order. */
+/** The workspace as others are told of it: with the addresses that its record derives, and of its items only their order. */
 function spaceOf(space: Partial<QZ_Atelion>): NoticeSpace {
   const { coverArtImage, coverArtThumbImage, iconImage, builtinIcon, projects = [] } = space;
   const derived = { coverArtImage, coverArtThumbImage, iconImage, builtinIcon };

@@ -18,7 +18,7 @@ export abstract class SharingAlerts {
   /** The newest first. */
   logSharedCollection: QZ_LogShared[] = [];
 
-  /** Those that came with a notice, which may be faster than the service's record of them. */
+  /** The alerts that came with a notice, which may be faster than the service's record of them. */
   private live: QZ_LogShared[] = [];
 
   abstract openAlert(alert: QZ_LogShared): Promise<void>;

@@ -12,7 +12,7 @@ import { getOperationName, operationSeparator } from './activity.ts';
 
 interface Entries {
   open(activity: QZ_Activity): unknown;
-  /** Where it happened, in a feed of several projects. */
+  /** The project in which an activity happened, for a feed of several. */
   placeOf?(activity: QZ_Activity): string | undefined;
   /** What it is called now, where that is known. */
   nameOf?(activity: QZ_Activity): string | undefined;

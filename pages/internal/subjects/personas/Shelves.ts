@@ -67,7 +67,7 @@ export class Shelves extends PagedListing<PersonaRow> {
     void this.restart();
   }
 
-  /** Without one, back to the categories. */
+  /** Opens a category; without one, the list of categories. */
   openCategory(category?: PersonaCategory | 'all'): void {
     clearTimeout(this.pause);
     this.category = category;

@@ -41,7 +41,7 @@ export class Invitations {
     private readonly redraw: () => void,
   ) {
     this.steps = new Steps(redraw);
-    // Without the team there are only no suggestions.
+    // If the team cannot be listed, only the suggestions are missing.
     this.ready = Promise.allSettled([loading, members.canAdmin && team.list().then(redraw)]);
   }
 
@@ -139,13 +139,13 @@ export class Invitations {
     if (!this.team.IsExist(email)) await this.team.addNewMember(email).catch(tellProblem);
   }
 
-  /** Where no mail arrives, whoever has no account yet gets a link from the user. */
+  /** Offers the user a link to hand over, where no mail reaches the invited who have no account yet. */
   private async tellOfMails(emails: string[]): Promise<void> {
     const invited = emails.flatMap((email) => this.members.find(email) ?? []).filter(({ isInvited }) => isInvited);
     const [first, second] = invited;
     const words = first && (await wordsOfMail('', first.userid, invitationSubject));
     if (!words) return;
-    // Of several, each has its link in its menu.
+    // If there are several, each has the link in its menu.
     const offer = second ? {} : { action: 'Copy a link to hand over', run: () => void copyLink(this.members, first) };
     notice(words, { icon: 'mail', time: 10_000, ...offer });
   }
@@ -158,7 +158,10 @@ export class Invitations {
     });
   }
 
-  /** Who receives this about themselves takes it for the end of their membership, so it is not said of a member. */
+  /**
+   * Tells the others that somebody was removed. The one it is about takes it for the end of their membership, so it is not said of a
+   * member.
+   */
   private tellRemoved(userid: string): void {
     const { members } = this;
     const { space } = members.target;

@@ -58,7 +58,7 @@ export class MemberList {
 
   draw(): unknown {
     const { list, canAdmin } = this.members;
-    // Who only looks may not see them where the owner does not want it, and has done nothing wrong.
+    // A viewer may not see the members where the owner does not want it, and has done nothing wrong.
     if (this.problem && !canAdmin) return html`<p class="qz-quiet" role="status">${this.problem}</p>`;
     if (!list) return this.problem ? errorLine(this.problem) : skeleton();
     if (list.length === 0) return html`<p class="qz-quiet">No members yet - invite people above.</p>`;

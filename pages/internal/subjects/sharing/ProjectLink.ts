@@ -21,7 +21,7 @@ export class ProjectLink {
   constructor(
     private readonly words: Wording,
     private readonly redraw: () => void,
-    /** Of the same workspace: pinned power-ups follow their drawing. */
+    /** Lists the projects of the same workspace: pinned power-ups follow their drawing. */
     private readonly siblings: (item: QZ_Project) => QZ_Project[] | Promise<QZ_Project[]> = loadSiblings,
     private readonly privacy?: Privacy,
   ) {

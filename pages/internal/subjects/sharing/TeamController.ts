@@ -18,7 +18,7 @@ export class TeamController {
     return this.teamMembers.some(({ userid }) => userid?.toLowerCase() === address.toLowerCase());
   }
 
-  /** Those whose address or name holds the text. */
+  /** The members whose address or name holds the text. */
   filter(text: string): QZ_TeamMember[] {
     const term = text.trim().toLowerCase();
     return this.teamMembers.filter(({ userid, name }) => userid && [userid, name].some((each) => each?.toLowerCase().includes(term)));

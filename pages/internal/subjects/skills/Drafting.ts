@@ -81,7 +81,7 @@ export class Drafting {
     } catch (error) {
       if (this.run !== run) return;
       this.run = undefined;
-      // Who has used up the answers has read that already.
+      // A user who has used up their answers has read that already.
       if (Object(error).name !== 'AbortError') this.problem = problemText(error);
     }
     library.redraw();

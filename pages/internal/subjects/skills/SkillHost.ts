@@ -48,7 +48,7 @@ export interface OtherTab {
   back(): unknown;
   /** Whether the user gives up what they have entered, if anything. */
   mayLeave(): boolean | Promise<boolean>;
-  /** That, as a sentence; empty when nothing would be lost. */
+  /** What the user would lose, as a sentence; empty for nothing. */
   loss(): string;
   /** Puts it into the drawer when nobody can be asked. */
   aside(): unknown;

@@ -29,7 +29,7 @@ export class SkillTabListing extends PagedListing<ListedSkill> {
     return this.sought;
   }
 
-  /** Who types and takes it back sees the same list all the while. */
+  /** Searches after a pause. The list stays the same if the user types and takes it back. */
   override search(typed: string): void {
     clearTimeout(this.pause);
     this.typed = typed;

@@ -25,7 +25,7 @@ export const updateNoticeOperations = {
     await this.applyAutoUpdateState(await shell['qz-autoupdate-state']().catch(() => undefined));
   },
 
-  /** Where no updater runs, or it has failed, the page reads the feed itself. */
+  /** Shows an update that is ready. If no updater runs, or it has failed, the page reads the feed itself. */
   async applyAutoUpdateState(state?: UpdateState): Promise<void> {
     if (state?.status === 'downloaded') await this.showUpdateReady(state.version ?? '', state.currentVersion);
     else if (!state || !['checking', 'available', 'downloading', 'idle'].includes(state.status)) await this.readUpdateFeed(0);

@@ -83,7 +83,7 @@ export abstract class PagedListing<Item extends { id: string }> {
     if (!this.problem && scrollTop + clientHeight > scrollHeight - 200) void this.listNext();
   };
 
-  /** For the keys of the search field: Enter takes the best match. */
+  /** Handles the keys of the search field: Enter takes the best match. */
   takeFirst(use: (item: Item) => unknown): (event: KeyboardEvent) => void {
     return (event) => {
       const [first] = this.items;

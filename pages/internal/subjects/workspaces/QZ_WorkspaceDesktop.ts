@@ -15,7 +15,7 @@ export interface ProjectEntry {
   readonly id: string;
   readonly projectType?: string;
   readonly drawingType?: string;
-  /** Of a pinned page, the project that holds it. */
+  /** The project that holds the page, if the entry is a pinned one. */
   readonly category?: string;
   readonly company?: string;
   readonly spaceId?: string | null;
@@ -33,7 +33,7 @@ export const QZ_WorkspaceDesktop = {
   /** The fields of a board that opens with the starter. */
   starterFields: { newproject: 'true', startwith: 'starter' },
 
-  /** With a one-time key, a new one unless `key` is given; rejects when the service gives none. */
+  /** The address of a project, with a one-time key: a new one unless `key` is given. Rejects when the service gives none. */
   async addressOf(entry: ProjectEntry, fields: Record<string, string> = {}, key?: string | null): Promise<string> {
     const isPinned = entry.projectType === 'pinpage';
     const project = isPinned ? (entry.category ?? '') : entry.id;
@@ -54,7 +54,7 @@ export const QZ_WorkspaceDesktop = {
     return project;
   },
 
-  /** For whoever has turned back while it was made: nobody has seen it. */
+  /** Withdraws a project that nobody has seen, as the user has turned back while it was made. */
   async withdrawProject(project: QZ_Project): Promise<void> {
     await (await import('./create/create-project.ts')).withdraw(project);
   },

@@ -61,7 +61,7 @@ export class AIBox {
     const prompts = await QZ_AIExamples.open(type);
     if (this.currentPromptType !== type) return;
     this.prompts = prompts;
-    // Who types at once goes on behind the beginning.
+    // The beginning of the prompt comes before what the user has typed meanwhile.
     this.write((prompts?.inputPrefix ?? '') + this.text);
   }
 

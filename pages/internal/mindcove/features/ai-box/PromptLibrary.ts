@@ -11,7 +11,7 @@ export interface LibraryPrompt {
   readonly id: string;
   readonly name: string;
   readonly description: string;
-  /** Its categories with commas between them. */
+  /** The prompt's categories, with commas between them. */
   readonly catType: string;
 }
 

@@ -9,7 +9,7 @@ import type { BoardController } from '../../canvas/BoardController.ts';
 
 export type BoardPattern = 'plain' | 'dotted' | 'line';
 
-/** Of a finer mesh only every second or fourth line shows, so that they are at least so many screen pixels apart. */
+/** The least distance of two lines, in screen pixels: of a finer mesh only every second or fourth line shows. */
 const closest = 16;
 const thinned = (size: number) => size * 2 ** Math.max(0, Math.ceil(Math.log2(closest / size)));
 /** Dots that come closer than so many screen pixels as one zooms out fade, and are gone at a quarter of it. */
@@ -22,7 +22,7 @@ const reach = 1500;
 export class BoardGridController extends GridController {
   declare readonly editor: BoardController;
   backgroundType = 'color';
-  /** Of a window in design mode. */
+  /** The drawing type of a window in design mode. */
   dtype = '';
   private readonly mesh = Object.assign(document.createElement('div'), { className: 'board-pattern' });
 
@@ -98,7 +98,7 @@ export class BoardGridController extends GridController {
     this.apply();
   }
 
-  /** It scrolls with the board, and moves on by whole meshes when the view comes near its edge. */
+  /** Draws the pattern. It scrolls with the board, and moves on by whole meshes when the view comes near its edge. */
   private drawPattern({ x, y }: Point = this.editor.areaAround(0)): void {
     const { mesh, editor } = this;
     const { grid, SCALE, canvas } = editor;

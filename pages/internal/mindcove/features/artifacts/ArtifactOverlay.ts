@@ -30,7 +30,7 @@ import type { BoardController } from '../../canvas/BoardController.ts';
 export interface OverlayOptions {
   readonly libId: string;
   readonly title: string;
-  /** With what it begins. */
+  /** The state that the application begins with. */
   readonly state: SharedState;
   /** What it may change. */
   readonly links?: readonly QZ_Component[];
@@ -40,7 +40,7 @@ export interface OverlayOptions {
   readonly grants?: readonly Grant[];
 }
 
-/** So long the user sees that the result is on the board, in milliseconds. */
+/** How long the user sees that the result is on the board, in milliseconds. */
 const farewell = 400;
 
 /** Runs an application of the library over the board. What it shares lasts as long as the visit; what it writes to the board ends that. */
@@ -69,9 +69,9 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
   readonly onPage: QZ_Page | null;
   private readonly near: Readonly<Box>;
   private readonly life = new AbortController();
-  /** Where its work lies when the window ends first. */
+  /** The name under which the work is kept when the window ends first. */
   private readonly place: string;
-  /** It holds work that is not on the board. */
+  /** The application holds work that is not on the board. */
   private isDirty = false;
 
   constructor(
@@ -93,7 +93,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
       void this.close();
     });
     joinUnfinished({ store: () => this.keep() }, this.life.signal);
-    // Whoever goes to another page has left.
+    // A user who goes to another page has left the application.
     editor.lifetime.addEventListener('abort', () => this.end(), { signal: this.life.signal });
   }
 
@@ -120,7 +120,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
     this.end();
   }
 
-  /** Whoever opens it again for the same thing goes on from there. */
+  /** Keeps the work: a user who opens the application again for the same thing goes on from there. */
   private keep(): unknown {
     return this.isDirty && leaveWork(this.place, readArtifact(this.data).state);
   }
@@ -134,7 +134,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
     this.element.remove();
   }
 
-  // Where new items go
+  // The place of new items
   get x(): number {
     return this.near.x;
   }

@@ -22,7 +22,7 @@ export interface ArtifactQuery {
 export interface InstallOptions {
   readonly x?: number;
   readonly y?: number;
-  /** With what the application begins. */
+  /** The state that the application begins with. */
   initialState?(tile: QZ_Artifact_ID): Readonly<Record<string, unknown>>;
   onPlaced?(tile: QZ_Artifact_ID): unknown;
 }
@@ -40,7 +40,7 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
   pickerComp: QZ_Artifact_ID | null = null;
   /** A cover, for whichever entry. */
   private isDrawing = false;
-  /** Those that were asked for one by one. */
+  /** The artifacts that were asked for one by one. */
   private readonly known = new Map<string, Promise<ArtifactEntry | undefined>>();
 
   constructor(readonly editor: BoardController) {
@@ -188,7 +188,7 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
     return this.call(data, 'genmeta');
   }
 
-  /** Without a source only what the card says changes. */
+  /** Publishes an artifact; without a source only its details change. */
   async publish(details: ArtifactDetails, artifactId: string | undefined, source?: object): Promise<ArtifactEntry | undefined> {
     const { artifact } = await this.call({ details, ...(artifactId && { artifactId }), ...source }, source ? 'publish' : 'save');
     this.renew(artifact);

@@ -18,7 +18,7 @@ import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts
 import type { QZ_ArtifactLibrary } from './QZ_ArtifactLibrary.ts';
 
 interface Subject {
-  /** Whose application is published; without it only what the card says changes. */
+  /** The tile whose application is published; without it only the details change. */
   readonly tile?: QZ_Artifact_ID;
   /** The entry that is changed. */
   readonly entry?: ArtifactEntry;

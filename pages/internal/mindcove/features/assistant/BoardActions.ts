@@ -132,7 +132,7 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     return said;
   }
 
-  /** Whoever has not said whether they want pictures is asked for what was made without. */
+  /** Carries the steps out. If nobody has said whether pictures are wanted, the user is then asked about what was made without. */
   override async work(steps: readonly WorkStep[], signal: AbortSignal): Promise<Carried> {
     const said = await super.work(steps, signal);
     const { assistant } = this;
@@ -169,7 +169,7 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     const form = new IntakeForm(questions, {
       changed,
       brands: () => qz_main.brandKitController?.offered,
-      // Who has applied one has said it already.
+      // A user who has applied a skill need not pick one.
       ...(!assistant.activeSkill && {
         pickSkill: async () => (await assistant.editor.use('aiManagerController'))?.openSkillsForIntake?.(),
       }),
@@ -248,7 +248,7 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
   }
 }
 
-/** So long further questions may take, in milliseconds. */
+/** How long further questions may take, in milliseconds. */
 const questionTime = 60_000;
 
 const titleOf = (items: readonly Pick<WantedItem, 'title'>[]): string => {

@@ -55,7 +55,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   private scopedCid = '';
   /** The user has answered the questions that come before a plan, or asks where there are none. */
   private hasAnswered = false;
-  /** For the next plan. */
+  /** The logo for the next plan. */
   logo: QZ_Image | undefined;
   /** Chosen with the answers that the last question goes on from. */
   askedLogo: QZ_Image | undefined;
@@ -64,7 +64,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   private intakeSkill: Skill | undefined;
   /** Whether to draw pictures, as the user has just chosen. It goes with the next question. */
   pendingImageChoice: boolean | undefined;
-  /** That of the last question. */
+  /** The choice that went with the last question. */
   imageChoice: boolean | undefined;
 
   constructor(editor: BoardController) {
@@ -173,7 +173,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     return abilities.includes('create') ? [...abilities, 'plan'] : abilities;
   }
 
-  /** It sits on the composer of Veka alone. */
+  /** The autopilot, which only the composer of Veka has. */
   private get autopilot() {
     return this.isVeka ? qz_main.autopilotController : undefined;
   }
@@ -297,7 +297,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     return scoped && !selected.includes(scoped) ? [scoped, ...selected] : selected;
   }
 
-  /** Of several nobody knows which one is meant. */
+  /** The component that a change is about; none if several are selected, as nobody knows which one is meant. */
   protected override get target() {
     const scoped = this.getScopedComponent();
     const { selectedItems: items } = this.editor;
@@ -404,7 +404,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   }
 }
 
-/** Whoever has chosen an agent of their own reads it before they send the next message elsewhere. */
+/** The notice that the user's own agent has ended, read before the next message goes elsewhere. */
 const lostAgent = (connect: () => void) =>
   html`<p id="qzVekaLocalLost" class="qz-line" role="alert">
     ${icon('robot')}<span class="qz-grow">Your local agent has ended. ${qz_main.FILEMODE ? 'Nobody answers here without it.' : 'The next message goes to Quazel AI.'}

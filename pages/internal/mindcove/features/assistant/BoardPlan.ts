@@ -17,9 +17,9 @@ interface Options {
   readonly related?: (kind: ThingName) => readonly ThingName[];
   /** Something else is under way, and has to end first. */
   readonly isBusy?: () => boolean;
-  /** Who waits for the choice hears that there is none. */
+  /** Called when the user chooses nothing. */
   readonly skip?: () => unknown;
-  /** Who makes it. */
+  /** The name of who makes it. */
   readonly maker?: string;
 }
 

@@ -36,7 +36,7 @@ interface Options {
   readonly brands?: () => OfferedKits | undefined;
   /** False when that has to wait. */
   readonly create: (answers: readonly IntakeAnswer[], chosen: Chosen) => boolean;
-  /** Without it nobody is asked for a skill. */
+  /** Lets the user pick a skill; without it nobody is asked for one. */
   readonly pickSkill?: () => Promise<Skill | undefined>;
   readonly pickLogo: () => Promise<QZ_Image | undefined>;
   /** Has further questions designed, other than those of these labels. Without any the form stays as it is. */
@@ -235,7 +235,7 @@ export class IntakeForm {
     const picks = this.picks.get(question) ?? [];
     const picked = picks.map((index) => values[index]);
     const left = values.filter((_, index) => !picks.includes(index));
-    // Without these words, what was picked would only be taken for what matters most.
+    // The model would otherwise take what was picked only for what matters most.
     const without = kind === 'some' && picked.length > 0 && left.length > 0 ? ` only (leave out: ${left.join(', ')})` : '';
     return picked.join(', ') + without;
   }

@@ -62,7 +62,7 @@ export class OwnTurns {
     return isTaken ? undefined : this.fallbackToServer(query);
   }
 
-  /** With the picture that the agent would have had. */
+  /** Asks the service instead, with the picture that the agent would have had. */
   private async fallbackToServer(query: Question): Promise<string | undefined> {
     if (qz_main.FILEMODE)
       return 'Your local agent is no longer connected, and a local file cannot use Quazel AI. Reconnect it and try again.';

@@ -17,7 +17,7 @@ import { Run } from './Run.ts';
 import { SecondCursor } from './SecondCursor.ts';
 
 const PLACEHOLDER = 'What shall Veka do for you here?';
-/** So long the offer to take over stands, in milliseconds. */
+/** How long the offer to take over stands, in milliseconds. */
 const TAKEOVER_WAIT = 60_000;
 /** The user's hand rests after so long, and their words in the chat after longer, in milliseconds. */
 const restTime = 700;
@@ -82,7 +82,7 @@ export class AutopilotController {
     return this.run !== null && !this.run.done;
   }
 
-  /** It does something on the page at this moment. */
+  /** Whether the autopilot does something on the page at this moment. */
   acting(): boolean {
     return this.isActing;
   }
@@ -190,7 +190,7 @@ export class AutopilotController {
     run.chat.tell('Looking');
     cursor.tell('Looking', true);
     cursor.show(pointer && { x: pointer.clientX + 24, y: pointer.clientY + 24 });
-    // It is there once the user's own pointer has been shown to somebody.
+    // The controller of cursors may not have loaded yet: it does so when the user's own pointer is first shown to somebody.
     if (qz_main.rtc?.isShared) void this.editor.use('cursorController').then(() => this.busy() && cursor.broadcast());
     void run.loop();
   }
@@ -335,7 +335,7 @@ export class AutopilotController {
     return modeltype ? { modeltype } : {};
   }
 
-  /** Its mark on the composer, and the way to be rid of it. */
+  /** The mark of the armed autopilot on the composer, with a button that removes it. */
   pill(): unknown {
     if (!this.armed) return nothing;
     return html`<span class="qz-tag assistant-attached" id="qzVekaAutopilotIndicator">

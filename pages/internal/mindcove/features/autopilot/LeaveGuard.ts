@@ -35,13 +35,13 @@ export function guardProject(isUserDriving: () => boolean, block: (leaving: Leav
           return operation?.(...given).then(resolve, reject);
         };
         block({ url, newTab: true, go });
-        // Who has asked for it goes on when the user takes over, which follows the end of the run at once; otherwise it was given up.
+        // When the user takes over, the way out goes on right after the end of the run; otherwise it was given up.
         const giveUp = () => isTaken || reject(new DOMException('The way out was not taken', 'AbortError'));
         lifetime.addEventListener('abort', () => setTimeout(giveUp));
       });
     };
   }
-  // It covers the page before that goes.
+  // This function covers the page before that goes, so it is guarded as a whole.
   const { derezBarController: bar } = qz_main;
   const leave = bar?.leaveFor;
   if (bar && leave) {

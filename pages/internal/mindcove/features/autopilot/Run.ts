@@ -12,10 +12,10 @@ import { clean, controlLabel } from './perception/naming.ts';
 import { closest } from './perception/telling.ts';
 import { RunChat } from './RunChat.ts';
 
-/** So many steps a run may take, and so many of them may fail one after the other. */
+/** How many steps a run may take, and how many of them may fail one after the other. */
 const mostSteps = 40;
 const mostErrors = 3;
-/** Of its log the service hears the end. */
+/** How many steps from the end of its log the service is told. */
 const toldSteps = 12;
 
 /** A component that a step has changed or taken away. */
@@ -39,7 +39,7 @@ export class Run {
   stopped = false;
   /** The user's words in the chat are for it, unless they have taken the autopilot off the composer meanwhile. */
   hears = true;
-  /** Where a step would have led out of the project. */
+  /** The step that would have led out of the project. */
   leaving: (Leaving & { readonly label: string }) | undefined;
   /** Watches the step that is being taken. */
   watch: Watch | undefined;

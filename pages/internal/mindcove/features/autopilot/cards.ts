@@ -55,7 +55,7 @@ export interface Confirmation {
   readonly action: string;
   readonly yes: string;
   readonly no: string;
-  /** Without it each such step is asked anew. */
+  /** The label of the button that allows such steps for the whole run; without it each is asked anew. */
   readonly forRun?: string | undefined;
 }
 

@@ -21,7 +21,7 @@ const reasons: readonly (readonly [RegExp, string])[] = [
   [/\b(?:sign out|log out|logout|buy|upgrade|subscribe|pay|close project)\b/i, 'This leaves the project'],
 ];
 
-/** Where Enter sends what was written. */
+/** The fields in which Enter sends what was written. */
 const messages = /\b(?:comment|message|chat|reply|mail|invite|cod(?:e|ing) session)\b/i;
 
 /** The control that a step uses, as the user sees it. */
@@ -30,9 +30,9 @@ export interface Worked {
   readonly name: string;
   /** The part of the window that it belongs to. */
   readonly region: string;
-  /** It only opens a menu or a panel, whose entries are asked about themselves. */
+  /** The control only opens a menu or a panel, whose entries are asked about themselves. */
   readonly isOpener: boolean;
-  /** It answers a question that the window asks the user. */
+  /** The control answers a question that the window asks the user. */
   readonly isAnswer: boolean;
   /** One writes in it. */
   readonly isText: boolean;

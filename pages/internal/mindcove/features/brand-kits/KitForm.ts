@@ -75,7 +75,7 @@ export class KitForm {
     this.manager.redraw();
   }
 
-  /** Whoever opens the form again goes on from there. */
+  /** Keeps what was filled in, for when the form is opened again. */
   putAside(): Promise<void> {
     const { place, values, colors, logos } = this;
     return leaveWork(place, { values, colors, logos });
@@ -270,7 +270,7 @@ export class KitForm {
     const isOffered = siteState !== 'none' && !this.logos.main && this.colors.length === 0;
     const press = (event: KeyboardEvent) => {
       if (event.key !== 'Enter') return;
-      // It would also press the button that saves.
+      // Enter would also press the button that saves.
       event.preventDefault();
       values.site = (event.target as HTMLInputElement).value;
       void this.readSite();

@@ -88,7 +88,7 @@ export class KitManager implements OtherTab {
   /** The form gives way to what was there before it. */
   async back(): Promise<void> {
     const { form } = this;
-    // It may have been saved while the user was asked.
+    // The kit may have been saved while the user was asked.
     if (form?.isSaving || !(await this.mayLeave()) || this.form !== form) return;
     if (form) this.form = undefined;
     else this.viewed = '';

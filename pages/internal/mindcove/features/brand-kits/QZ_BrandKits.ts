@@ -26,11 +26,11 @@ export class QZ_BrandKits {
   /** By their names. */
   kits: readonly BrandKit[] = [];
   canManage = false;
-  /** They have been listed once. */
+  /** Whether the kits have been listed once. */
   loaded = false;
   /** By the id of the component whose prompt has it. */
   readonly applied = new Map<string, AppliedKit>();
-  /** That of the conversation with Veka. */
+  /** The kit of the conversation with Veka. */
   vekaKit: AppliedKit | null = null;
   private answered: { readonly id?: string | undefined; readonly logo?: QZ_Image | undefined } = {};
   private readonly placed = new Map<string, Promise<QZ_Image>>();
@@ -39,7 +39,7 @@ export class QZ_BrandKits {
     qz_main.rtc?.joins.push((asked, prompt) => (prompt === 'chat' ? this.decorateVekaQuery(asked) : this.decoratePrompt(prompt, asked)));
   }
 
-  /** They belong to the service: a project file has none. */
+  /** Whether there are kits here. They belong to the service: a project file has none. */
   available(): boolean {
     return !qz_main.FILEMODE && qz_main.rtc !== undefined;
   }
@@ -97,7 +97,7 @@ export class QZ_BrandKits {
     return placing;
   }
 
-  /** Who may add no pictures to this project has the rest of the kit. */
+  /** Builds a kit for use. A user who may add no pictures to this project has it without the logos. */
   buildApplied(kit: BrandKit): Promise<AppliedKit> {
     return appliedKit(kit, this.mayPlaceLogos ? (logo) => this.placeLogo(kit, logo) : undefined);
   }
@@ -170,7 +170,7 @@ export class QZ_BrandKits {
     colorSets.create = this.canManage ? { label: 'New brand kit', run } : undefined;
   }
 
-  // Where kits are applied
+  // Applying kits
 
   /** Opens the library beside a prompt, or for the conversation. */
   tabFor(target: KitTarget, options: { isFirst?: boolean; createsNew?: boolean; viewed?: string } = {}): OtherTab | undefined {
@@ -264,7 +264,7 @@ export class QZ_BrandKits {
       if (!kit) remove();
       else if (JSON.stringify(kit) !== applied.source) {
         const built = await this.buildApplied(kit).catch(() => undefined);
-        // It may have changed again meanwhile, and what was built for that may be there already.
+        // The kit may have changed again meanwhile, and the newer one be applied already.
         if (built && this.kitById(kit.id) === kit) replace({ ...built, note: applied.note });
       }
     };
@@ -345,7 +345,7 @@ const compare = (one: string, other: string) => (one < other ? -1 : Number(one >
 const isThere = ({ imageURL }: QZ_Image): Promise<boolean> =>
   fetchFromService(String(imageURL), { method: 'HEAD', cache: 'no-store' }).then(
     ({ ok }) => ok,
-    // Without a connection nothing else could be had either.
+    // When the connection is lost, nothing else could be had either.
     () => true,
   );
 

@@ -7,7 +7,7 @@ export interface AppliedKit {
   readonly id: string;
   readonly name: string;
   readonly instructions: string;
-  /** Its logos, as pictures of the project. */
+  /** The logo, as a picture of the project. */
   readonly logo: QZ_Image | null;
   readonly logoDark: QZ_Image | null;
   readonly logoIcon: QZ_Image | null;

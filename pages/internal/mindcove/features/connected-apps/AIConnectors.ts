@@ -51,7 +51,7 @@ export class AIConnectors extends SigningIn {
     return this.apps;
   }
 
-  /** They belong to the service: a project file has none. */
+  /** Whether apps can be connected. They belong to the service: a project file has none. */
   get isOffered(): boolean {
     return !qz_main.FILEMODE && qz_main.rtc !== undefined;
   }

@@ -4,7 +4,7 @@ import { floatingParent } from '#common/widgets/dialog.ts';
 interface Tips {
   readonly name: string;
   readonly tips: readonly string[];
-  /** Who has come by the keyboard goes on there. */
+  /** Gives the tips the focus, for a user who has come by the keyboard. */
   readonly takesFocus: boolean;
   readonly pick: (tip: string) => void;
 }

@@ -28,18 +28,18 @@ export interface ChatHandlers {
 }
 
 interface ChatOptions {
-  /** Where it was asked, such as "skilldraft". */
+  /** The part of the window that asks, such as "skilldraft". */
   readonly surface?: string;
-  /** It is no message of the conversation. */
+  /** The question is no message of the conversation. */
   readonly utility?: boolean;
   readonly query?: Question;
   readonly canDraw?: boolean;
   readonly user?: string;
 }
 
-/** So many answered calls are remembered. */
+/** How many answered calls are remembered. */
 const mostReplied = 500;
-/** So long an answer for an artifact may take, in milliseconds. The program itself gives up before. */
+/** How long an answer for an artifact may take, in milliseconds. The program itself gives up before. */
 const artifactPatience = 85_000;
 
 type CodeOptions = Omit<Extract<CodeRequest, { t: 'code-open' }>, 't' | 'sid'>;
@@ -52,9 +52,9 @@ export class AgentBridgeController {
   private chatTurn: (ChatHandlers & { readonly id: string }) | null = null;
   /** The user has cancelled the last turn, with all that it does on the board. */
   private cancelling = new AbortController();
-  /** Who waits for an answer for an artifact. */
+  /** The functions that wait for an answer for an artifact. */
   private readonly artifactAnswers = new Map<string, (answer: { readonly answer?: string; readonly error?: string }) => void>();
-  /** Who hears of a coding session, by the `cid` of its component. */
+  /** The listeners of coding sessions, by the `cid` of the component. */
   private readonly codeSessions = new Map<string, (event: CodeEvent) => void>();
   /** The calls that were answered in this run of the program. */
   private readonly repliedIds = new Set<number>();
@@ -94,7 +94,7 @@ export class AgentBridgeController {
     return this.link.status === 'connected';
   }
 
-  /** It has gone by itself: the user has not switched it off. */
+  /** Whether the agent has gone by itself, and was not switched off by the user. */
   get isLost(): boolean {
     return this.agentInfo !== null && this.link.isEnabled && !this.isConnected();
   }

@@ -8,11 +8,11 @@ type Answer = Omit<AIAnswer, 'cmd' | 'reqid'>;
 interface Turn {
   readonly id: string;
   readonly request: Generation;
-  /** Without an answer the service has to do it. */
+  /** Ends the turn; without an answer the service has to do it. */
   end(answer?: Answer | Error): void;
 }
 
-/** So long a turn waits for its end, in milliseconds, whatever became of the program. */
+/** How long a turn waits for its end, in milliseconds, whatever became of the program. */
 const patience = 15 * 60_000;
 
 /**

@@ -6,7 +6,7 @@ import { isRecord } from '#contract/plain-data.ts';
 /** A picture that was made for one. */
 export interface Asset {
   readonly url?: string;
-  /** Its id in the library. */
+  /** The picture's id in the library. */
   readonly imageID?: string;
   readonly name?: string;
   readonly width?: number;
@@ -87,7 +87,7 @@ export function walkImageSlots(value: unknown, visit: Visit, parent: Parent | nu
     try {
       return JSON.stringify(walkImageSlots(JSON.parse(value), visit));
     } catch {
-      // It only looks like JSON.
+      // The text only looks like JSON.
     }
   }
   return walkHTMLSlots(walkMarkdownImageSlots(value, visit), visit);
@@ -121,5 +121,5 @@ export function fillSlots<Payload>(payload: Payload, assets: readonly (Asset & {
   return walkImageSlots(payload, Object.assign(fill, { more: (parent: Parent) => sizes.get(parent) })) as Payload;
 }
 
-/** Without the quotes around it. */
+/** The prompt without the quotes around it. */
 const promptIn = (words: string): string => words.trim().replace(/^["']/, '').replace(/["']$/, '').trim();

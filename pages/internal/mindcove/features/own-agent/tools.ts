@@ -25,9 +25,9 @@ type Run<Name extends ToolFrame['t']> = (
   signal: AbortSignal,
 ) => unknown;
 
-/** They take a project of the service, which a local file has not. */
+/** The tools that need a project of the service, which a local file is not. */
 const SERVER_ONLY_FRAMES: readonly ToolFrame['t'][] = ['pictures', 'read-picture', 'server-gen', 'artifact', 'read-artifact'];
-/** They bring something onto the board: whoever may not do that is asked nothing, and no picture is drawn in vain. */
+/** The tools that bring something onto the board. A user who may not do that is asked nothing, and no picture is drawn in vain. */
 const CHANGING_FRAMES: readonly ToolFrame['t'][] = ['draw', 'plan-pick', 'make', 'work', 'convert', 'server-gen', 'artifact'];
 
 const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
@@ -50,7 +50,7 @@ const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
     return drawn.looks ? { text, looks: drawn.looks } : text;
   },
 
-  /** Where nobody can be asked, the agent goes on with every item. */
+  /** Lets the user choose from a plan. If nobody can be asked, the agent goes on with every item. */
   async 'plan-pick'(editor, plan): Promise<PlanPick> {
     try {
       return await (await assistantOf(editor)).showLocalPlanPicker(plan);
@@ -134,7 +134,7 @@ const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
   },
 };
 
-/** So long the service may take for a picture, in milliseconds. */
+/** How long the service may take for a picture, in milliseconds. */
 const patience = 15 * 60_000;
 
 /** Runs a tool of an agent on the board. Answers what the agent hears of it, also why something fails. */
@@ -155,7 +155,7 @@ function withCids(value: unknown, page: QZ_Page | null): unknown {
 const onBoard = (made: readonly { readonly cid: string }[]): string =>
   `It is on the board. Its ids: ${made.map(({ cid }) => cid).join(', ')}`;
 
-/** Those that the user wants. What an agent draws comes without those that cannot be had. */
+/** Draws the pictures, if the user wants them. What an agent draws comes without those that cannot be had. */
 async function drawPictures(editor: BoardController, label: string, slots: readonly PictureSlot[], signal: AbortSignal) {
   const pictures: Asset[] = [];
   if (slots.length === 0) return { pictures, missing: 0 };
@@ -171,7 +171,7 @@ async function drawPictures(editor: BoardController, label: string, slots: reado
   return { pictures, missing: slots.length - pictures.length };
 }
 
-/** So many pictures are drawn for one call. */
+/** How many pictures are drawn for one call. */
 const mostAtOnce = 10;
 
 let willSave = false;

@@ -93,7 +93,7 @@ export class Messages {
     return parts.length > 0 ? html`<div class="persona-beneath">${parts}</div>` : nothing;
   }
 
-  /** Where all share a memory, each question shows who asked. */
+  /** The author of a question, which shows where all share a memory. */
   author({ id, creator }: QZ_HalvoroChatItem): unknown {
     if (!this.chat.persona?.sharedMemory) return nothing;
     const { userid = creator ?? '', user_name } = this.told.get(id) ?? ({} as Partial<PersonaMessage>);

@@ -5,7 +5,7 @@ import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { BoardActions } from '../assistant/BoardActions.ts';
 import type { PersonaChat } from './PersonaChat.ts';
 
-/** Whoever draws or plays it is no reader: what a persona minds when it writes would be seen in the picture. */
+/** The kinds that a server draws or plays. It follows no instructions: what a persona minds when it writes would be seen in the picture. */
 const served: readonly (string | undefined)[] = servedNames.map((name) => thingOf(name).comp);
 
 /** Carries out on the board what a persona does. Its proposal has been accepted, so nobody is asked again. */
@@ -31,7 +31,7 @@ export class PersonaActions extends BoardActions<PersonaChat> {
     };
   }
 
-  /** Its conversation stands on the board. */
+  /** The conversation stands on the board, so it always shows. */
   protected override get isSeen(): boolean {
     return true;
   }

@@ -36,7 +36,7 @@ interface LocalTurn {
   readonly userPrompt?: string;
 }
 
-/** So many of what is selected can go along. */
+/** How many of the selected components go along with a question. */
 const mostShared = 30;
 const stopped = 'Stopped. Nothing was added.';
 const notRead = 'Your own agent does not answer here until you have agreed to the instructions of this persona.';
@@ -47,7 +47,7 @@ const notRead = 'Your own agent does not answer here until you have agreed to th
  */
 export class PersonaChat extends BoardAssistant {
   override readonly vekaDockClass: string = 'qzVekaCBActive';
-  /** It stands on the board, so the dock stays closed. */
+  /** The persona stands on the board, so the dock stays closed. */
   protected override readonly comesBack: boolean = false;
   protected override readonly isVeka: boolean = false;
   /** The service keeps it. */
@@ -119,7 +119,7 @@ export class PersonaChat extends BoardAssistant {
     else this.hideChat();
   };
 
-  /** Who may only look reads along. */
+  /** Whether the user can ask. Others only read along. */
   get canAsk(): boolean {
     const { editor, persona } = this;
     return Boolean(persona?.conceptBuilderId) && editor.EDITOR;
@@ -211,7 +211,7 @@ export class PersonaChat extends BoardAssistant {
       if (functions && question) this.carried = { id: question.id, sharedMemory };
       const data = functions ? { answer, functions } : { answer: said?.content };
       const isTaken = this.conversation.receive({ cmd: 'conceptbuilder-done', reqid, ...(error ? { error } : { data }) });
-      // It was stopped here while its answer was on the way.
+      // The user has stopped the turn while its answer was on the way.
       if (!isTaken && functions) this.report(stopped);
     }
     if (sharedMemory === this.persona?.sharedMemory) this.messages.bring(messages);
@@ -340,7 +340,7 @@ export class PersonaChat extends BoardAssistant {
     return this.persona?.cid ?? '';
   }
 
-  /** Who the persona is goes like a skill with each question, and with what it makes. */
+  /** The persona's description, which goes like a skill with each question and with what it makes. */
   protected override get skillOfTurn(): Skill | null {
     const { persona } = this;
     if (!persona) return null;
@@ -371,7 +371,7 @@ export class PersonaChat extends BoardAssistant {
     const models = persona?.models ?? {};
     const isLeftToService = super._useLocalAgent() && this.mayMislead;
     this.askedBrand = { ...this.askedBrand, ...models, ...(isLeftToService && { isLeftToService }) };
-    // Who makes something is not to stand in it.
+    // What a persona makes must not speak of the persona itself.
     if (this.askedSkill) this.askedSkill = { ...this.askedSkill, systemPrompt: persona?.systemPrompt ?? '' };
     const { conceptBuilderId, memoryEnabled, sharedMemory } = persona ?? {};
     const memoryConfig = { memoryEnabled, sharedMemory };
@@ -443,7 +443,7 @@ export class PersonaChat extends BoardAssistant {
     ];
   }
 
-  /** It may stand on another page than the one that shows. */
+  /** Shows the persona on the board, where it may stand on another page. */
   private async showOnBoard(persona: QZ_AIConceptBuilder_ID): Promise<void> {
     const { editor } = this;
     if (persona.onPage) await editor.viewPage(persona.onPage);
@@ -495,7 +495,7 @@ export class PersonaChat extends BoardAssistant {
     </span>`;
   }
 
-  /** With its file. What cannot be sent stays in the field. */
+  /** Sends a message with its file. What cannot be sent stays in the field. */
   private send(words: string, { box }: ConversationView, composer: Composer): void {
     if (words.length > longestQuestion) {
       display_ActionIndicator(`A message can have up to ${longestQuestion} characters.`);

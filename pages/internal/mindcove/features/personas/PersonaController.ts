@@ -55,7 +55,7 @@ export class PersonaController {
     classList.remove('is-persona-canvas');
   }
 
-  /** Whoever had opened the board to work on it goes on there, and not in the chat. */
+  /** Opens the dock that was open before. The focus goes to the board and not to the chat. */
   async restoreDock({ cid, w }: DockState): Promise<void> {
     const { editor } = this;
     if (editor.dockAgent) return;
@@ -92,7 +92,7 @@ export class PersonaController {
     this.chats.get(cid)?.failActiveTurn(reason);
   }
 
-  /** Its component was deleted. An undo brings both back. */
+  /** Closes the chat of a persona whose component was deleted. An undo brings both back. */
   part({ cid, characterName, kindTitle, keep }: QZ_AIConceptBuilder_ID): void {
     const chat = this.chats.get(cid);
     if (!chat?.isOpen) return;
@@ -110,7 +110,7 @@ export class PersonaController {
     else chat?.onSessionLoaded(history);
   }
 
-  /** For what the window has missed. */
+  /** Loads what the chats have missed. */
   load(): void {
     for (const chat of this.chats.values()) chat.load();
   }

@@ -39,14 +39,14 @@ const source: ShelfSource = {
 
 /** The library of personas for a board: one finds one there, or has one made for an idea. */
 export class QZ_ConceptBuilderLibrary {
-  /** They stay as they are from one opening to the next. */
+  /** The lists of personas, which stay as they are from one opening to the next. */
   private readonly shelves = new Shelves(() => {
     const saved = this.pane === 'form' && this.shelves.items.find(({ id }) => id === this.form?.edited?.id);
     if (saved) this.form?.follow(saved);
     this.dialog?.redraw();
   }, source);
   private dialog: Dialog<void> | undefined;
-  /** Whose place the picked one takes; without it a new one comes onto the board. */
+  /** The component whose persona the picked one replaces; without it a new one comes onto the board. */
   private target: QZ_AIConceptBuilder_ID | undefined;
   private pane: 'shelves' | 'wish' | 'form' = 'shelves';
   private readonly wish = { prompt: '' };
@@ -198,7 +198,7 @@ export class QZ_ConceptBuilderLibrary {
     });
   }
 
-  /** Whoever goes elsewhere meanwhile does not want it any more. */
+  /** Has the AI draft a persona. A user who goes elsewhere meanwhile does not want it any more. */
   private async generate(): Promise<void> {
     const { rtc } = qz_main;
     const prompt = this.wish.prompt.trim();

@@ -48,7 +48,7 @@ export class QZ_ConceptBuilderSidebarController {
     if (openAfter) await this.enterByCid(cid);
   }
 
-  /** Its memory goes first: without an answer of the service it stays. */
+  /** Deletes a persona. Its memory goes first: if the service does not answer, the persona stays. */
   async deleteByCid(cid: string): Promise<void> {
     const record = this.getRecord(cid);
     if (!record || !this.editor.EDITOR) return;

@@ -29,7 +29,7 @@ export class MediaPlayer {
     this.draw();
   }
 
-  /** Without an address it says that there is nothing to play. */
+  /** Loads a recording. Without an address the player says that there is nothing to play. */
   load(address: string | undefined, poster?: string): void {
     if (this.lifetime.aborted) return;
     this.hasFailed = !address;

@@ -56,7 +56,7 @@ export class PinController extends withOperations(
     if (this.dialog || this.editor.currentNavBarEditorShown === 'qzNavCommentsBtn') this.editor.redraw();
   }
 
-  /** For an alert or a list: without such a pin, all comments are listed. */
+  /** Opens the thread that an alert or a list names; if there is no such pin, the list of all comments. */
   openThread(cid: string): void {
     const pin = this.pinOf(cid);
     if (pin) this.editor.scrollToComponent(pin);
@@ -69,7 +69,7 @@ export class PinController extends withOperations(
   }
 
   showCommentDialog(pin: Pin): void {
-    // Who has reacted is not the visitors' to know.
+    // Visitors do not learn who has reacted.
     if (qz_main.PUBLIC && !this.editor.projectObj?.enableComments) return;
     const { editor, dialog } = this;
     if (dialog?.cid !== pin.cid) {

@@ -16,7 +16,7 @@ export interface PinDialog {
   readonly box: MessageField;
   recorder?: Recorder;
   player?: MediaPlayer;
-  /** Of a reaction pin: its picture is being chosen. */
+  /** The picture of a reaction pin is being chosen. */
   isPicking: boolean;
   /** What is on its way to the service. */
   underWay: Promise<void> | null;

@@ -12,7 +12,7 @@ import { MediaPlayer } from './MediaPlayer.ts';
 export interface Take {
   readonly id: string;
   readonly file: Blob;
-  /** Of a video. */
+  /** A first picture, which only a video has. */
   readonly poster: Blob | null;
   /** In seconds. */
   readonly duration: number;

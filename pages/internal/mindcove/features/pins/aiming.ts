@@ -20,7 +20,7 @@ export function aimPin(editor: BoardController, type: string, drop: (place: Poin
   const end = (event: Event, place?: Point) => {
     const isAimed = editor.compMode === type;
     mode.abort();
-    // It would lie over the dialog of a pin near the foot.
+    // The notice would lie over the dialog of a pin near the foot.
     endNotice(request);
     if (isAimed) editor.closeCompMode();
     if (!place || !isAimed) return;

@@ -28,7 +28,7 @@ export const ownPinOperations = {
     }
   },
 
-  /** Those of earlier windows. Their words come back as they are opened. */
+  /** Restores the pins of earlier windows. Their words come back as they are opened. */
   async restoreOwnPins(): Promise<void> {
     for (const { cid, page, x, y } of readStored<Place[]>(begunKey(this.editor)) ?? []) {
       const pin = await this.editor.newComponent('QZ_CommentComp');

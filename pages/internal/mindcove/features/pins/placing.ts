@@ -29,7 +29,7 @@ export const pinPlacingOperations = {
     ]);
   },
 
-  /** With its tip at the place. One for a recording is no step to undo: it goes by itself unless that is posted. */
+  /** Drops a pin with its tip at the place. One for a recording is no step to undo: it goes by itself unless that is posted. */
   async dropPin(type: string, { x, y }: Point): Promise<void> {
     const { editor } = this;
     const pin = await editor.newComponent(type);

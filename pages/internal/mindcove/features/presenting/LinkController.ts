@@ -22,10 +22,10 @@ const glideTime = 450;
 
 /** Follows the links of a board, `qz_main.linkController`. */
 export class LinkController {
-  /** Where internal links were followed from, oldest first. */
+  /** The places from which internal links were followed, the oldest first. */
   readonly linkHistory: string[] = [];
   readonly hover: HoverBar;
-  /** Where the last link has led, until the user goes elsewhere. */
+  /** The target of the last link, until the user goes elsewhere. */
   private slide: Owner | null = null;
   private gliding = 0;
 
@@ -109,7 +109,7 @@ export class LinkController {
     else if (!isOnward) this.goBackInHistory();
   }
 
-  /** Whoever sees none of them large begins with the first. */
+  /** Goes to the next or the previous section; to the first if none fills much of the viewport. */
   private stepThroughSections(by: 1 | -1): void {
     const { editor } = this;
     const frames = editor.page?.frames?.childrenByFrame();
@@ -152,7 +152,9 @@ export class LinkController {
     return all.filter((owner) => linkOf(owner)?.type === 'complink');
   }
 
-  /** Those of the slide on show, also while the view is still on its way there; without one, those in sight from the middle out. */
+  /**
+   * The links of the slide on show, also while the view is still on its way there; without one, those in the viewport from the middle out.
+   */
   private get slideLinks(): Owner[] {
     const { editor } = this;
     const slide = editor.focusComp ?? (this.slide && findLinked(editor, linkIdOf(this.slide)));
@@ -165,7 +167,7 @@ export class LinkController {
     return this.filterComponentsInViewport().sort((one, other) => distance(outerBox(one)) - distance(outerBox(other)));
   }
 
-  /** Whoever sees several slides at once begins with the one that no other leads to. */
+  /** The slide to begin with where several show at once: the one that no other leads to. */
   private get firstSlide(): Owner | undefined {
     const { internalLinks, editor } = this;
     if (editor.focusComp || this.slide) return undefined;

@@ -30,7 +30,7 @@ const slides = new Lazy('linkController', async () => (await import('./LinkContr
 const step = (side: 'isLeft' | 'isRight' | 'isTop' | 'isBottom') => slides.run((links) => links.step(side));
 const arrows = { ArrowRight: step('isRight'), ArrowLeft: step('isLeft'), ArrowDown: step('isBottom'), ArrowUp: step('isTop') };
 
-/** Whoever shows the board to others, without a selection to move, goes on and back as in play mode. */
+/** Lets a key go on and back as in play mode, for a user who presents the board and has nothing selected that it would move. */
 const whilePresenting = (go: () => unknown) => (editor: BoardController) =>
   qz_main.PRESENTER_MODE && qz_main.PRESENTER_OWNER && editor.selectedItems.length === 0 ? go() : false;
 

@@ -26,7 +26,7 @@ export class BoardSkills extends SkillsController<BoardController> {
     return this.pick(outputTypes.length > 0 ? { label: readableCompName(NAME), outputTypes } : undefined);
   }
 
-  /** With a tab of brand kits beside them, if one is given. */
+  /** Lets the user pick a skill, with a tab of brand kits beside them if one is given. */
   override openSkillsForIntake(kits?: OtherTab): Promise<Skill | undefined> {
     this.kits = kits;
     return this.pick();

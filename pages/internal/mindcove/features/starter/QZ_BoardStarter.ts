@@ -28,7 +28,7 @@ interface BoardStart {
   label: string;
   hint: string;
   icon: IconName;
-  /** Of the window: it is pressed, and the start is offered where it is. */
+  /** The id of a button of the window, which this start presses. It is offered only where that button is. */
   button?: string;
   needsAI?: boolean;
   /** What the project in place of the board begins with. */
@@ -91,7 +91,7 @@ export class QZ_BoardStarter {
       (await (await editor.use('derezBarController'))?.createProjectOfType(start, options, {}, () => this.removeIfBlank())) ?? false;
   }
 
-  /** For a way out that the starter does not offer itself: a board on which somebody has begun stays. */
+  /** Closes the starter for a way out that it does not offer itself. A board on which somebody has begun stays. */
   async giveWay(): Promise<void> {
     if (this.isShown) await this.removeIfBlank();
   }

@@ -9,7 +9,7 @@ export const starter: Feature = {
   controller,
   parts: { overCanvas: () => qz_main.boardStarter?.draw() },
   keys: { always: { Escape: () => qz_main.boardStarter?.hide() ?? false } },
-  // It is there with the board, and not after it.
+  // The starter comes with the board, and not after it.
   prepare: () => (isExpected() ? controller.run((starter) => starter.templates.open())() : undefined),
   start(editor) {
     const address = new URL(location.href);

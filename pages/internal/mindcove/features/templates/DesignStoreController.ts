@@ -75,14 +75,14 @@ export class DesignStoreController {
     return qz_main.FILEMODE === true;
   }
 
-  /** Without an item the listing shows again. */
+  /** Shows an item large; without one, the listing again. */
   showPreview(item?: QZ_StoreTemplate): void {
     this.preview = item;
     if (item && item === this.listing.items.at(-1)) void this.listing.listNext();
     this.dialog?.redraw();
   }
 
-  /** With its corner at a point of the board, or where there is room. */
+  /** Puts an item onto the board, with its corner at a point or where there is room. */
   async useItem(item: BoardTemplate, x?: number, y?: number): Promise<void> {
     if (item.template) {
       await this.close();

@@ -14,7 +14,7 @@ const BOARD_PAGE = 30;
 /** The templates of one tab: those of a category, or what a search finds in all. */
 export class TemplateListing extends PagedListing<BoardTemplate> {
   category = 'all';
-  /** Of the templates of frames. */
+  /** The shape of the frames whose templates are listed. */
   shape: TemplateShape = '';
   private cursor: number | undefined;
 

@@ -3,7 +3,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import type { Gesture } from '#stage/run-gesture.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
-/** Where the pointer holds the picture, in screen pixels. */
+/** The point at which the pointer holds the picture, in screen pixels. */
 const grip = { x: 65, y: 12 };
 
 /** The picture of a template follows the pointer. `drop` hears the point of the board at which it is released. */

@@ -11,7 +11,7 @@ import { formProperty, openForm } from '#subjects/store/form.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { teamCall } from './team-call.ts';
 
-/** Of a template's picture, in pixels. */
+/** The greatest width of a template's picture, in pixels. */
 const widest = 1280;
 
 /** Asks for a name, and keeps the selection, or else the open page, for the team. False when nothing was saved. */

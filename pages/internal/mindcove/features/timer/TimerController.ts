@@ -23,7 +23,7 @@ export class TimerController {
   private isMinimized = false;
   /** This window has set it running, and is the one to announce its end. */
   private isKeeper = false;
-  /** It has run out, and was not stopped. */
+  /** The timer has run out, and was not stopped. */
   private isDone = false;
   private warnsUntil = 0;
   private interval = 0;
@@ -102,7 +102,7 @@ export class TimerController {
     );
   }
 
-  /** Who may not edit only puts it away, once it is over. */
+  /** The buttons. A user who may not edit can only close the timer, once it is over. */
   private buttons(): unknown {
     const { isRunning, isPaused } = this.timerObj;
     const { EDITOR } = this.editor;
@@ -168,7 +168,7 @@ export class TimerController {
     this.tabAlert = alert;
   }
 
-  /** It is held by its right edge, which so stays where it is when the card changes its size. */
+  /** Moves the card. Its right edge is what is stored, so that it stays in place when the card changes its size. */
   private drag(press: PointerEvent): void {
     const { element } = this;
     if ((press.target as Element).closest('button')) return;

@@ -29,7 +29,7 @@ export class AddAnything {
     element.querySelector('input')?.setAttribute('autofocus', '');
   }
 
-  /** Those that have something to offer in this window. */
+  /** The groups that have something to offer in this window. */
   getCompCategories(): string[] {
     return groupNames.filter((name) => offeredComps(name).length > 0);
   }

@@ -35,7 +35,7 @@ export class Assets {
     this.lastLibraryOpened = type;
     await this.topbar.editor.use(type === 'images' ? 'imageController' : 'artworkController');
     this.draw();
-    // Who goes from tab to tab by the arrows stays there.
+    // A user who goes from tab to tab by the arrow keys stays there.
     if (!this.element?.querySelector('[role="tab"]:focus-visible')) this.element?.querySelector('input')?.focus();
   }
 

@@ -17,7 +17,7 @@ export type PillMenu = 'qzAddAnythingBtn' | 'qzStationeryBtn' | 'qzShapesBtn' | 
 
 const smallMenus = { qzStationeryBtn: stationeryMenu, qzShapesBtn: shapesMenu, qzFramesBtn: framesMenu };
 
-/** They come with something else, or need more than a click. */
+/** The components that are not remembered as used last: they come with something else, or need more than a click. */
 const neverRecent = new Set([
   'QZ_ImageComp',
   'QZ_MemberItem_ID',
@@ -57,7 +57,7 @@ export class TopbarController {
     else if (menu !== 'qzAssetsBtn') render(smallMenus[menu](this), element);
     openPopover(button, element);
     if (menu === 'qzAssetsBtn') void this.assets.showIn(element);
-    // Who goes on to the board without choosing a colour wants a note all the same.
+    // A user who goes on to the board without choosing a colour wants a note all the same.
     if (menu === 'qzStationeryBtn' && this.editor.isEditing) void this.editor.drawThisComp('QZ_Note2', undefined, usualNote);
   }
 

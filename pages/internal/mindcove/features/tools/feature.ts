@@ -10,7 +10,7 @@ const controller = new Lazy('topbarController', async () => (await import('./Top
 const toggle = (menu: PillMenu) => controller.run((topbar) => topbar.toggleMenu(menu));
 const button = (menu: PillMenu, tip: string, name: IconName) => pillButton(menu, tip, name, toggle(menu));
 
-/** Of several files that are on their way. */
+/** The number of files uploaded so far, if several are on their way. */
 function uploadBubble(): unknown {
   const files = qz_main.imageController;
   return files && files.totalCount > 1 ? html`<span class="board-bubble" aria-hidden="true">${files.uploadCount}</span>` : nothing;

@@ -6,7 +6,7 @@ import { cards } from './cards.ts';
 import { offeredComps } from './registry.ts';
 import type { TopbarController } from './TopbarController.ts';
 
-/** Those of the templates' notes. */
+/** The colours of the templates' notes. */
 const noteColors = ['Yellow', 'Orange', 'Red', 'Violet', 'Blue', 'Turquoise', 'Green', 'Grey'].map(
   (name, index) => [name, notePalette[16 + index] ?? ''] as const,
 );

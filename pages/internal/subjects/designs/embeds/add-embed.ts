@@ -82,7 +82,7 @@ export async function createNewDesignEmbedHandler(spaceId: string): Promise<void
   });
 }
 
-/** It lies over the form, which keeps what was typed. */
+/** Asks which service is missing, in a dialog over the form, which keeps what was typed. */
 async function suggestService(): Promise<void> {
   let [name, problem] = ['', ''];
   const submit = (dialog: Dialog<void>) => {

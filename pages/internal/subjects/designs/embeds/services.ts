@@ -5,7 +5,7 @@ export interface EmbedApp {
   id: string;
   name: string;
   icon: IconName;
-  /** Those of its embed codes. */
+  /** The domains of its embed codes. */
   domains: string[];
 }
 

@@ -9,7 +9,7 @@ import { logs } from '../../workspaces/attempt.ts';
 import type { PickableTool, Setup } from './tools.ts';
 
 const user = QZ_UserSession.getUser();
-/** So many items of a listing are drawn at a time. */
+/** How many items of a listing are drawn at a time. */
 const portion = 200;
 
 /** The picker of an outside tool for a workspace: its set-up, its listing and what is ticked there. */
@@ -26,7 +26,7 @@ export class ToolPicker {
   type: string;
   search = '';
   isCut = false;
-  /** Of the present listing alone: another one starts with nothing ticked. */
+  /** The ticked items of the present listing: another one starts with none. */
   readonly ticked = new Map<string, OutsideItem>();
 
   private items: OutsideItem[] = [];

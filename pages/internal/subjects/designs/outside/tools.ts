@@ -13,7 +13,7 @@ export interface PickableTool {
   name: string;
   icon: IconName;
   offers: string;
-  /** Where the user gets a token. */
+  /** The page at which the user gets a token. */
   help: string;
   /** The start of the addresses of its web application. */
   endpoint: string;
@@ -26,7 +26,7 @@ export interface PickableTool {
   /** What a listing can be of, as far as the configuration says: pairs of id and name. */
   sourcesOf?(setup: Setup): [string, string][];
   sourceLabel: string;
-  /** Its kinds of items, each with its tab and with what is said when none is ticked. */
+  /** The tool's kinds of items, each with its tab and with what is said when none is ticked. */
   types: Record<string, { label: string; refusal: string }>;
   /** A tree of rows; otherwise tiles in groups. */
   isTree?: boolean;

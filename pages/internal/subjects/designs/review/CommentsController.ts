@@ -17,7 +17,7 @@ const user = QZ_UserSession.getUser();
 /** The comments on the shown version. What the user is writing is kept here, so no redrawing and no change by others loses it. */
 export class CommentsController {
   COMMENT_MODE = false;
-  /** Where the open box lies, in the stored form: that of its thread, or of a new comment. Empty while none is open. */
+  /** The position of the open box in its stored form: that of its thread, or of a new comment. Empty while none is open. */
   place = '';
   /** The message that is being rewritten. */
   onEdit?: { id: string; message: string };

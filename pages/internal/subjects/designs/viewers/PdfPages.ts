@@ -19,7 +19,7 @@ export class PdfPages {
   constructor(
     private readonly load: (signal: AbortSignal) => Promise<Response>,
     private readonly changed: () => void,
-    /** Of a page, in pixels, and how many of the screen there are for each. */
+    /** The width of a page in pixels; `sharpness` is how many of the screen's there are for each. */
     private width: number,
     private sharpness = devicePixelRatio,
   ) {}

@@ -7,7 +7,7 @@ import { PdfPages } from './PdfPages.ts';
 import { loading, unreadable, type Viewer } from './Viewer.ts';
 
 export class PdfViewer implements Viewer {
-  /** Of a page, in pixels. */
+  /** The width of a page, in pixels. */
   private width = 820;
   private readonly pages: PdfPages;
 

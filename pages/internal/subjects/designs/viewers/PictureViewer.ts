@@ -12,7 +12,7 @@ import { loading, unreadable, type Viewer } from './Viewer.ts';
 /** A picture that fits the stage until the user zooms, and is then moved by dragging. */
 export class PictureViewer implements Viewer {
   private scale?: number;
-  /** Of the version that has arrived; none for one that cannot be read. */
+  /** The version that has loaded, and its size; no size for one that cannot be read. */
   private loaded = { id: '', width: 0, height: 0 };
   private scroller?: HTMLElement;
 

@@ -6,9 +6,9 @@ import { busyLine } from '#common/widgets/progress.ts';
 export interface Viewer {
   /** The version has arrived, and comments can be pinned to it. */
   readonly takesComments?: boolean;
-  /** Its elements are made anew for each version. */
+  /** Draws the design. The elements are made anew for each version. */
   draw(): unknown;
-  /** Its part of the bar. */
+  /** The viewer's own tools in the bar. */
   tools?(): unknown;
   /** In by 1, out by -1. */
   zoom?(direction: number): void;

@@ -9,10 +9,10 @@ import serviceWorkerFile from './push-worker.ts?worker&url';
 /** The page as the push controller asks it: what it shows need not be pushed. */
 export interface PushHost {
   readonly lifetime: AbortSignal;
-  /** It is open here, and its room is heard. */
+  /** Whether the project is open here, and its room connected. */
   showsProject?(projectId: string): boolean;
   showsLiveMeeting?(projectId: string): boolean;
-  /** It raises the alerts of a dashboard, and is connected to them. */
+  /** Whether this page raises the alerts of a dashboard, and is connected to them. */
   raisesAlerts(): boolean;
   /** The user has clicked a notification about the project that it shows. */
   clicked?(pushType: string | undefined, commentid: string): unknown;
@@ -79,7 +79,7 @@ export class PushController {
     return undefined;
   }
 
-  /** It stays until it is answered, and is silent: the board rings by itself. */
+  /** Shows that a meeting has begun. The notification stays until it is answered, and is silent: the board rings by itself. */
   async showMeetingNotification(projectId: string, title: string, body: string, fallback: () => unknown): Promise<void> {
     const path = new URL(location.href);
     path.searchParams.set('joinmeeting', '1');
@@ -89,7 +89,7 @@ export class PushController {
       const registration = projectId && Notification.permission === 'granted' && (await findRegistration());
       if (registration) return await registration.showNotification(title, { ...look, body, tag: meetingTag(projectId), data });
     } catch {
-      // Where the system shows nothing, the page shows its own notice.
+      // If the system shows nothing, the page shows its own notice.
     }
     fallback();
   }

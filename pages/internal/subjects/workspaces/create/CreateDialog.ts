@@ -28,7 +28,7 @@ const sections = {
   wireframes: ['Wireframe templates', 'template'],
   sitemaps: ['Site map templates', 'hierarchy'],
   powerups: ['Power-ups', 'plug'],
-  // It comes late, and must not push others away from under the pointer.
+  // This section comes late, and stands last so that it pushes no other away from under the pointer.
   boards: ['Board templates', 'sticker-2'],
 } as const satisfies Record<string, readonly [string, IconName]>;
 export type CreateSection = keyof typeof sections;
@@ -135,7 +135,7 @@ export class CreateDialog {
     try {
       this.close(await this.controller.create(start, this.title, this.spaceFor(start), this.lifetime.signal));
     } catch (error) {
-      // Whoever has ended it needs no word about it.
+      // A user who has ended it needs no word about that.
       if (Object(error).name !== 'AbortError') this.problem = problemText(error);
     }
     this.isCreating = false;

@@ -26,11 +26,11 @@ export interface CreateHost {
   spaces(): readonly QZ_Atelion[];
   /** The workspace that the user chooses also takes files and what is made elsewhere. Without it only an open one does. */
   readonly takesAllAnywhere?: true;
-  /** It takes every new project; without one the user chooses. */
+  /** The open workspace, which takes every new project; without one the user chooses. */
   openSpace(): QZ_Atelion | null;
   /** The `key` of its window, where that is to begin with something. */
   openProject(project: QZ_Project, key?: string): Promise<void>;
-  /** For a list that wants more than the notice of a new workspace. */
+  /** Makes a workspace, for a list that wants more than the notice of a new one. */
   createSpace?(title: string): Promise<QZ_Atelion>;
   /** Makes a file of this machine instead. */
   createFile?(title: string, start: Start): Promise<void>;
@@ -47,7 +47,7 @@ export class DerezCreateController {
   private dialog?: CreateDialog;
   private readonly redraw = () => this.dialog?.redraw();
 
-  /** They last as long as the page. */
+  /** The listings, which last as long as the page. */
   readonly listings = {
     kits: new KitListing(this.redraw),
     wireframes: new StartTemplateListing('new', this.redraw),
@@ -103,7 +103,7 @@ export class DerezCreateController {
     return this.createDirectly({ ...blankBoard, opening: { words: '', dialog: setupStarts[kind].dialog } }, '');
   }
 
-  /** Where a project of this kind can go. The default workspace takes wireframes only. */
+  /** The workspaces that a project of this kind can go to. The default one takes wireframes only. */
   offeredSpaces(kind: ProjectFileKind): QZ_Atelion[] {
     const mayTake = ({ id, builtIn, isdeleted, permissionType }: QZ_Atelion) =>
       !isdeleted && (builtIn ? id === 'default' && kind === 'wire' : permissionType !== 'Reviewer');
@@ -116,7 +116,7 @@ export class DerezCreateController {
    * while a file was read or sent.
    */
   async create(start: Start, title: string, space = this.offeredSpaces(start.kind)[0], signal?: AbortSignal): Promise<QZ_Project> {
-    // Where no model could answer, there is no project either.
+    // If no model could answer, this rejects, and there is no project either.
     const key = start.wish ? await keepStart(start.wish) : start.opening && (await mintKey(start.opening));
     signal?.throwIfAborted();
     const project = await createProject(start, title, space ?? (await (this.host.createSpace ?? createSpace)(firstSpace)));
@@ -160,7 +160,7 @@ export class DerezCreateController {
     return file !== undefined && this.runExperienceConvert(kind, file);
   }
 
-  /** Who has several workspaces to choose from is asked: the first may be shared with others. */
+  /** Creates a project without a dialog, unless there are several workspaces to choose from: the first may be shared with others. */
   createDirectly(start: Start, title: string): Promise<QZ_Project | undefined> {
     return this.offeredSpaces(start.kind).length > 1
       ? this.show(new CreateDialog(this, start, undefined, title))

@@ -20,7 +20,7 @@ export const defaultTitle = ({ name, size, tradeloft, powerupId }: Start): strin
 /** Makes a project with what it starts from and tells the members. Rejects with the reason, and leaves nothing behind then. */
 export async function createProject(start: Start, typed: string, space: Pick<NamedSpace, 'id' | 'clientid'>): Promise<QZ_Project> {
   const project = await makeProject(start, typed, space);
-  // Whoever opens it may leave this page.
+  // The page may be left as soon as the project opens, so this is awaited.
   await logs().announceCreated(project).catch(reportError);
   return project;
 }

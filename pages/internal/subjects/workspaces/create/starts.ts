@@ -19,7 +19,7 @@ export interface Start {
   /** A quieter line under its name. */
   readonly detail: string;
   readonly description?: string;
-  /** Without one the pages grow with their content. */
+  /** The size of the pages; without one they grow with their content. */
   readonly size?: PageSize;
   readonly icon?: IconName;
   readonly thumbnailURL?: string;
@@ -30,7 +30,7 @@ export interface Start {
   readonly isTemplate?: boolean;
   /** The view of the editor that the project opens on. */
   readonly opensOn?: 'sitemap' | 'styleguide';
-  /** Its pages, as a site map of the store has them. */
+  /** The project's pages, as a site map of the store has them. */
   readonly outline?: string;
   /** What lies on its first page, as that stores it. */
   readonly components?: string;

@@ -68,7 +68,7 @@ export async function readProject({ address, names }: UnpackedProject): Promise<
 
 const parse = (text: string) => new DOMParser().parseFromString(text, 'text/html');
 
-/** For each such element, a reader of its attributes. */
+/** Finds all such elements, and gives for each a reader of its attributes. */
 const entriesOf = (text: string, element: string) =>
   Array.from(parse(text).querySelectorAll(element), (found) => (name: string) => found.getAttribute(name) ?? '');
 

@@ -19,7 +19,7 @@ interface Target extends Point {
   readonly el?: Element;
 }
 
-/** So near to its edge the board scrolls before something is done there, in pixels. */
+/** The distance from its edge, in pixels, within which the board scrolls before something is done there. */
 const edge = 10;
 
 /** These places of an element are tried in turn, as shares of its width and height. */
@@ -101,7 +101,7 @@ export class Actuator {
     draw: async ({ points }, signal) => {
       const [first, ...others] = points;
       if (!first) return;
-      // It may scroll the board, and the others follow.
+      // The first point may scroll the board, so the others are found after it.
       const start = this.boardPoint(first);
       await drawStroke(this.cursor, [start, ...others.map((point) => this.perception.boardToScreen(point))], signal);
     },
@@ -112,7 +112,7 @@ export class Actuator {
     wait: () => sleep(1000),
   };
 
-  /** Where something is, after scrolling to it. What lies over it is no reason against a place where something is dropped. */
+  /** Finds the place of something, after scrolling to it. What lies over it is no reason against a place where something is dropped. */
   target(spec: string | Readonly<Point>, isPressed = true): Target {
     if (typeof spec !== 'string') return this.boardPoint(spec);
     const found = this.perception.resolve(spec);
@@ -129,7 +129,7 @@ export class Actuator {
     return { ...at, el: found.el };
   }
 
-  /** Where something is, without scrolling to it. */
+  /** Finds the place of something without scrolling to it. */
   private placeOf(spec: string | Readonly<Point>): Point {
     if (typeof spec !== 'string') return this.perception.boardToScreen(spec);
     const found = this.perception.resolve(spec);
@@ -154,7 +154,7 @@ export class Actuator {
     return { ...middle, ...(coveredBy && { coveredBy }) };
   }
 
-  /** Where a place of the board shows, after scrolling when it lies near the edge or beyond. */
+  /** The place in the window of a point of the board, after scrolling when it lies near the edge or beyond. */
   boardPoint(point: Readonly<Point>): Point {
     const { holder } = this.editor.canvas;
     const { left, top, right, bottom, width, height } = holder.getBoundingClientRect();
@@ -224,7 +224,7 @@ export class Actuator {
     target.dispatchEvent(event);
   }
 
-  /** Who gets the keys: what has the focus, unless that is the user's in the chat. */
+  /** The element that gets the keys: the one with the focus, unless the user writes in the chat. */
   keyTarget(): Element {
     const focused = focusedElement();
     if (focused && focused !== document.body && !isIgnored(focused)) return focused;

@@ -3,11 +3,11 @@ import { IsMacPlatform } from '#common/utils/platform.ts';
 /** A key with what is held beside it, as events tell of them. */
 export interface Combination {
   readonly key: string;
-  /** Its old number. */
+  /** The `keyCode` of the key. */
   readonly code: number;
   readonly mods: Modifiers;
   readonly printable: boolean;
-  /** Its place on the keyboard. */
+  /** The `code` of the key, which names its place on the keyboard. */
   readonly codeName: string;
 }
 

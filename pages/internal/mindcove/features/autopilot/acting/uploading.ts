@@ -1,6 +1,6 @@
 import { sleep } from './sleep.ts';
 
-/** So long a click may take to ask for a file, in milliseconds. */
+/** How long a click may take to ask for a file, in milliseconds. */
 const patience = 250;
 
 /** Hands over a file as a user does who picks it. `click` presses what asks for it. False when nothing has asked. */

@@ -18,11 +18,11 @@ import { closest, hitState, isDisabled, regionOf, stateText } from './telling.ts
 /** Something that can be worked: a component of the board, or a control of the window. */
 export type Resolved = { readonly comp: QZ_Component; readonly el?: undefined } | { readonly el: Element; readonly comp?: undefined };
 
-/** So near a component counts as beside a point, in board units, besides half its larger side. */
+/** How near to a point a component counts as beside it, in board units, besides half its larger side. */
 const neighbourhood = 260;
 const mostNamed = 12;
 const mostComponents = 60;
-/** Of the rest while a menu, a dialog or a field is open. */
+/** How many other controls are told while a menu, a dialog or a field is open. */
 const mostBeside = 25;
 
 /** Reads what the window offers at this moment, for whoever works it in the user's place. It changes nothing. */
@@ -60,7 +60,7 @@ export class Perception {
     return all.slice(0, open > 0 ? open + mostBeside : all.length).map(({ thing }) => thing);
   }
 
-  /** Where something is that is called like that, also if it does not show now. */
+  /** Tells the components and controls that are called like that, and where they are, also if they do not show now. */
   find(words: string): string[] {
     const sought = words.toLowerCase();
     const controls = dedupe(scan(true)).filter((control) => control.label.text.toLowerCase().includes(sought));
@@ -107,7 +107,7 @@ export class Perception {
     return new Set(selectedItems.flatMap((item) => (isGroup(item) ? item.components : [item])).map(({ eid }) => eid));
   }
 
-  /** Its kind, and what it says. */
+  /** The kind of a component, and what it says. */
   nameOf(component: QZ_Component): string {
     const text = clean(displayTitleOf(component) || writtenText(component), 40);
     return text ? `${kindTitleOf(component)} "${text}"` : kindTitleOf(component);
@@ -173,7 +173,7 @@ export class Perception {
     return { ref: this.refOf(component), takes: 'press', region: 'On the board', name: this.nameOf(component), says };
   }
 
-  /** Those in sight. */
+  /** The components in the viewport. */
   private shownComponents(): readonly QZ_Component[] {
     if (isDialogOpen()) return [];
     const { left, top, right, bottom } = this.editor.canvas.holder.getBoundingClientRect();

@@ -19,7 +19,7 @@ export function collapseNested(controls: readonly Control[]): Control[] {
   const gone = new Set<Control>();
   const inner = new Map<Control, Control[]>();
   for (const one of controls) for (const outer of one.around) if (all.has(outer)) inner.set(outer, [...(inner.get(outer) ?? []), one]);
-  /** It only holds several others, each of which stays. */
+  /** Whether a control only holds several others, each of which stays. */
   const isHolder = (outer: Control) => outer.label.fromText && (inner.get(outer) ?? []).filter(({ label }) => !label.guessed).length >= 2;
   const drop = (control: Control, heir: Control) => {
     gone.add(control);

@@ -6,7 +6,7 @@ import { pictureTooLarge } from '#subjects/assistant/upload-prompt-picture.ts';
 export type ConvertKind = 'transcript' | 'document' | 'whiteboard' | 'image';
 
 interface Experience {
-  /** Its name in menus. */
+  /** The name in menus. */
   readonly label: string;
   /** What a file picker offers. */
   readonly accept: string;
@@ -64,7 +64,7 @@ export const experienceConvertKinds: Readonly<Record<ConvertKind, Experience>> =
 export interface StartFile {
   readonly file: File;
   readonly attachType: 'doc' | 'image' | 'whiteboard';
-  /** Of a document: what it is taken for where the system does not say. */
+  /** The type of a document, for a system that does not tell it. */
   readonly attachMime?: string;
 }
 
