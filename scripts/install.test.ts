@@ -36,7 +36,7 @@ test('where no packages can be had, one sentence says what helps', async () => {
 test('an interrupted installation takes npm along, and the next start begins anew', async () => {
   let asked = () => {};
   const isAsked = new Promise<void>((resolve) => (asked = resolve));
-  // It never answers.
+  // This registry never answers.
   const registry = createServer(() => asked());
   await new Promise<void>((resolve) => registry.listen(0, '127.0.0.1', resolve));
   onTestFinished(() => registry.close() && registry.closeAllConnections());

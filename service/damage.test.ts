@@ -125,7 +125,7 @@ test('nobody is told that a write is stored before it would outlive a power cut'
   expect(isTold).toBe(false);
   reachDisk();
   await told;
-  // Who only reads waits for no disk.
+  // A reader waits for no disk.
   await projects.getPageData(ada, 'p', ada.company, 'page', false, null);
   expect(flush).toHaveBeenCalledOnce();
 });

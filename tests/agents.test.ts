@@ -62,7 +62,7 @@ function valueFor(schema: Schema, isWhole: boolean, { $defs, definitions = $defs
   const { $ref, anyOf, pattern, items = {}, minItems = 0, properties = {}, required = [] } = schema;
   const [type] = [schema.type].flat();
   const valueIn = (part: Schema = {}, isPartWhole = isWhole) => valueFor(part, isPartWhole, { definitions: definitions ?? {} });
-  // It may lie within itself.
+  // A definition may contain itself, so only its required parts are filled.
   if ($ref) return valueIn(definitions?.[$ref.split('/').at(-1) ?? ''], false);
   if (schema.enum) return schema.enum[0];
   if (anyOf?.[0]) return valueIn(anyOf[0]);
@@ -100,14 +100,14 @@ async function callPatiently(...given: Parameters<typeof call>): ReturnType<type
 
 const cidsOn = (page: Page) => page.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ cid }) => cid));
 
-/** Those that need not draw anything: a search, messages between nobody, and a wireframe without widgets. */
+/** The answers of tools that need not draw anything: a search, messages between nobody, and a wireframe without widgets. */
 const others: Readonly<Record<string, RegExp>> = {
   search_board: /^\{"ok":/,
   render_sequence_diagram: /No link leads/,
   render_wireframe: /button \(140x40\)/,
 };
 
-/** Its formulas have to fit its ids. */
+/** A simulation whose formulas fit its ids. */
 const simulation = {
   title: 'Shops',
   about: 'Guests of two shops',
@@ -239,7 +239,7 @@ test('in a file of this machine a screen is drawn without a service, and one wit
   const unnamed = await app.page('editor');
   await unnamed.waitForFunction(() => qz_main.editorController?.pageloaded);
   await draw();
-  // It would go on until the user has answered.
+  // Saving would go on until the user has answered.
   const saved = () => Promise.race([qz_main.editorController?.saving, new Promise((resolve) => setTimeout(resolve, 3000, 'asks'))]);
   expect(await unnamed.evaluate(saved)).not.toBe('asks');
 });

@@ -299,7 +299,7 @@ test('a photo of a sketch becomes a wireframe: the model of the new window sees 
     await page.getByRole('button', { name: 'Choose a photo' }).click();
     await (await chooser).setFiles({ name: 'Sketch.png', mimeType: 'image/png', buffer });
   };
-  // Whoever gives up while the photo is sent gets no project.
+  // A user who gives up while the photo is sent gets no project.
   let send = () => {};
   await page.route('**/startupload', async (route) => {
     await new Promise<void>((resolve) => (send = resolve));

@@ -54,7 +54,7 @@ test.skipIf(!hasLlama())('a real model fills every kind of component, and hears 
   const { editor } = await openProject(app, placed);
   const filled: Record<string, unknown> = {};
   for (const kind of kinds) filled[kind] = await ask(editor, kind).catch((error: Error) => error.message);
-  // Of simulations only those that run are taken, and of events those on days that there are: random weights rarely write one.
+  // Only simulations that run are taken, and only events on days that there are: random weights rarely write one.
   const tried = expect.toSatisfy((value) => value === true || /answer could not be used/.test(value));
   const all = Object.fromEntries(kinds.map((kind) => [kind, true]));
   expect(filled).toEqual({ ...all, QZ_DataSimulator_ID: tried, QZ_Calendar_ID: tried });

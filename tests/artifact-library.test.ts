@@ -86,7 +86,7 @@ test('an artifact is published, found and put into another tile, and one undo br
   const added = insideArtifact(grace, '.qzWFCompCls:not(#a, #b, #p)');
   await whenShown(added.getByText('Votes: 0'));
 
-  // It shows pictures of the board, though it reaches no project.
+  // The artifact shows pictures of the board, though it reaches no project.
   await grace.evaluate(() => {
     const { editorController: editor } = qz_main;
     const items = editor?.page?.childComponents.data ?? [];

@@ -90,7 +90,7 @@ test('a question of the autopilot stands beside its cursor, and leaves the menu 
   await editor.locator('#qzHalvoroChatPanel').getByRole('button', { name: 'Allow', exact: true }).click();
   await expect.poll(() => editor.getByRole('button', { name: /^More for/ }).count()).toBe(1);
   await editor.locator('.autopilot-summary').waitFor();
-  // Its focus is where the user writes.
+  // The focus is in the field in which the user writes.
   await editor.keyboard.type('r');
   await expect.poll(() => editor.locator('#qzHalvoroInput').inputValue()).toBe('r');
   await photograph(editor, 'dark');

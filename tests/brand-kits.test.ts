@@ -87,7 +87,7 @@ test('a kit is made, applied to a prompt and to Veka, and goes', async () => {
   await board.getByText("Chart uses this kit's colours, voice and rules.").waitFor();
   await board.locator('.editor-quick-settings .brand-pill').waitFor();
   await photograph(board, 'prompt');
-  // Whoever goes on typing writes the prompt, and changes nothing on the board.
+  // A user who goes on typing writes the prompt, and changes nothing on the board.
   const prompt = board.getByRole('textbox', { name: 'Prompt' });
   await board.keyboard.type('Tea');
   await press(board, 'Remove Acme');
@@ -111,7 +111,7 @@ test('a kit is made, applied to a prompt and to Veka, and goes', async () => {
   await press(board, 'Apply');
   await board.locator('.assistant .brand-pill').waitFor();
 
-  // So may a prompt box.
+  // A prompt box may have a kit, too.
   await board.evaluate(async () => {
     const { editorController: editor } = qz_main;
     const box = await editor?.newComponent('QZ_AIPromptBox_ID');

@@ -158,7 +158,7 @@ test('two windows that take the same clips at once share them, and the extension
   await (await app.page('editor')).getByRole('dialog', { name: 'Clips' }).getByText('Four').waitFor();
 });
 
-/** Where each word begins, from the corner of the page, or of the wireframe that shows it in any scale. */
+/** The beginning of each word, from the corner of the page, or of the wireframe that shows it in any scale. */
 function textPlaces(kind: string): Record<string, [number, number]> {
   const { editorController: editor } = globalThis.qz_main ?? {};
   const wireframe = editor?.page?.childComponents.data.find(({ NAME }) => NAME === kind) as

@@ -58,7 +58,7 @@ class Room {
         });
   }
 
-  /** That somebody has gone is heard after all that they have sent. */
+  /** Tells the windows that somebody has gone, after all that they have sent. */
   tellPresence(): void {
     for (const window of this.windows) this.reach(window, () => window.session.followPresence());
   }
@@ -98,7 +98,7 @@ class BoardWindow implements SessionWindow, Engine, CodeWindow {
   constructor(
     readonly room: Room,
     readonly machine: Machine,
-    /** It shows the session, and has yet to ask the others. */
+    /** The window shows the session, and has yet to ask the others. */
     isSlow = false,
   ) {
     this.sessionData = room.stored;
@@ -229,7 +229,7 @@ test('no agent starts and no prompt goes out because a stored session says that 
   window.leave();
   window = new BoardWindow(room, ada);
   await expect.poll(() => window.session.hosting.isHere).toBe(true);
-  // It is the same agent all the time.
+  // The agent has been the same all the time.
   expect(window.session.live?.items.filter(({ k }) => k === 'sys')).toHaveLength(1);
 
   forge(1000);
@@ -282,7 +282,7 @@ test('whatever windows come, go, miss and take over, all end alike, and nothing 
     answer: ({ session, asked, machine }) => {
       if (!asked) return;
       const isYes = random() < 0.7;
-      // Whoever is not the host says it in vain.
+      // A yes counts only if it comes from the host.
       if (isYes && asked.kind !== 'question' && session.isHost) machine.allowed.push(String(asked.input?.command));
       const answers = { 'Which framework shall the test use?': 'Vitest' };
       session.act({ a: 'answer', reqId: asked.reqId, behavior: isYes ? 'allow' : 'deny', ...(asked.kind === 'question' && { answers }) });

@@ -43,7 +43,7 @@ test('a team works with the agent of one of them, who alone allows what it does'
   await second.page('signin');
   const grace = await openEditor(second, { ...member, firstName: 'Grace' }, project, 'mindcove-editorview');
 
-  // Without a bridge it is paired first, and the start follows.
+  // The bridge is paired first if there is none, and the start follows.
   await press(first, 'Start on this computer');
   const bridge = await startBridge(profile ?? '', port, { QZ_AI: 'off', QZ_BRIDGE_CODE: coder, INIT_CWD: work ?? '' });
   await first.getByText('Bridge found. Enter the pairing code above.').waitFor();

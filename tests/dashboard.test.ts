@@ -150,7 +150,7 @@ test('projects open in windows of their own, which the Windows menu lists until 
     await page.getByRole('main').getByRole('button', { name: title, exact: true }).dblclick();
   const listWindows = async () => {
     await page.getByRole('button', { name: 'Windows' }).click();
-    // It opens once the main process has listed the windows.
+    // The menu opens once the main process has listed the windows.
     await page.getByRole('menu').waitFor();
     const items = await page.getByRole('menuitem').allInnerTexts();
     await page.keyboard.press('Escape');

@@ -125,7 +125,7 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
       await hand.to([300, 250]);
       await hand.window.mouse.down({ button: 'middle' });
       await hand.window.mouse.up({ button: 'middle' });
-      // It would come a moment later.
+      // The paste would come a moment later.
       await hand.window.waitForTimeout(200);
     },
     gives: {},

@@ -78,7 +78,7 @@ async function download(app: Application, editor: Page, name: string, start = 'E
   return file;
 }
 
-/** Its size, and the colour of one pixel. */
+/** The size of a picture, and the colour of one pixel. */
 async function look(picture: string | Buffer, left: number, top: number): Promise<number[]> {
   const { width, height } = await sharp(picture).metadata();
   return [width, height, ...(await sharp(picture).ensureAlpha().extract({ left, top, width: 1, height: 1 }).raw().toBuffer())];
@@ -202,7 +202,7 @@ test('a click in exported HTML shows, hides and replaces what it does in the pro
     await page.click({ position: { x: 60, y } });
     steps.push(await colours());
   }
-  // Whoever comes back finds the page as it began.
+  // A reader who comes back finds the page as it began.
   await reader.getByRole('link', { name: 'First' }).click();
   steps.push(await colours());
   const [white, red, green, blue] = ['ffffff', 'ff0000', '00ff00', '0000ff'];

@@ -14,7 +14,7 @@ const rooms = [
 const plan = `<component type="QZ_FloorPlan_ID" eid="p" cid="p" x="120" y="60" w="480" h="388"><settings>
   <property name="floorPlanData" type="String">${encodeDocument({ rooms })}</property></settings></component>`;
 
-/** Where a grid unit of the plan lies in the window. */
+/** The place in the window of a grid unit of the plan. */
 const placeIn = (page: Page, x: number, y: number): Promise<[number, number]> =>
   page.locator('svg.plan').evaluate(
     (svg: SVGSVGElement, at) => {

@@ -48,7 +48,7 @@ test('a template is furnished, goes to another plan as a file, and becomes a pic
   await expect.poll(() => held(grace, 'p')).toBe('7,46');
 
   const panel = ada.getByRole('complementary', { name: 'Properties' });
-  // It is about the lamp; the name of the plan leads back to the plan.
+  // The panel is about the lamp; the name of the plan leads back to the plan.
   await panel.getByRole('button', { name: 'Floor plan', exact: true }).click();
   await panel.getByRole('button', { name: 'Export', exact: true }).click();
   const exporting = ada.getByRole('dialog', { name: 'Export the floor plan' });

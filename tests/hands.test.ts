@@ -138,7 +138,7 @@ test('on a board a launch is asked about, planned and made, notes come together,
   const before = await places();
   await ask(board, 'A table of all days');
   await board.getByText('I have made “Days”.').waitFor();
-  // It comes where all of it has room, and so nothing gives way.
+  // The table goes to a place where all of it has room, so nothing gives way.
   expect(await places()).toEqual(expect.arrayContaining(before));
   await ask(board, 'Where do we talk about something slow?');
   await board.locator('.qzVekaCompLocateChip', { hasText: 'Login is slow' }).click();

@@ -48,7 +48,7 @@ test('a service that ends comes back at the same address, which nobody else can 
 
 test('a service that cannot start is named in a window, and nobody waits for its answer', async () => {
   const app = await startApplication();
-  // It has made its files by the time that it answers.
+  // The service has made its files by the time that it answers.
   await fetch(await app.serviceUrl());
   const folder = join(app.profileFolder, 'service');
   await rm(join(folder, 'lock.db'));
@@ -108,7 +108,7 @@ test('a file that does not exist is named in a message box', async () => {
 test('what happened to a damaged database is told in a window', async () => {
   const app = await startApplication();
   const folder = join(app.profileFolder, 'service');
-  // It has made its files by the time that it answers.
+  // The service has made its files by the time that it answers.
   await fetch(await app.serviceUrl());
   const { service } = await processesOf(app.profileFolder);
   await new Promise((resolve) => setTimeout(resolve, 1000));

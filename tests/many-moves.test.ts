@@ -6,7 +6,7 @@ import { rectangles } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 
 const count = 5000;
-/** Where all lie, in one text: those that were moved by hand besides stand out. */
+/** The places of all components in one text: those that were moved by hand besides stand out. */
 const places = (page: Page) =>
   page.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ x, y }) => `${x} ${y}`).join());
 const placeOf = (page: Page, index: number) =>

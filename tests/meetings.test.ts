@@ -130,7 +130,7 @@ test('three windows hear and see each other through the service, present, share 
   await photograph(grace, '4-left-the-view');
   await press(grace, 'Back to Ada Byron');
   await soon(() => showsSame(ada, grace)).toBe(true);
-  // It ends, and the meeting goes on.
+  // The presentation ends, and the meeting goes on.
   await press(ada, 'Collaborate');
   await ada.getByRole('menuitem', { name: 'Stop Presentation' }).click();
   await grace.locator('#qzFollowFrame').waitFor({ state: 'detached' });
@@ -148,7 +148,7 @@ test('three windows hear and see each other through the service, present, share 
   await photograph(grace, '5-shared');
   await press(grace, 'Record a clip and place it on the board (up to 10 minutes)');
   await soon(() => grace.locator('#qzShareWidgetRecTime').textContent()).not.toMatch(/^0:0[0-2]$/);
-  // Whoever shares reads who records it; Grace knows.
+  // The one who shares reads who records it; Grace knows.
   await ada.getByText('Recorded by Grace Hopper').waitFor();
   await photograph(ada, '5-recorded');
   expect(await grace.getByText('Recorded by').count()).toBe(0);

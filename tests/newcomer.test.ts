@@ -49,7 +49,7 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   const right = async (selector: string) => (({ x, width }) => x + width)(await boxOf(page.locator(selector)));
   expect(await right('#qzPageContainer')).toBeLessThan(await right('#qzEditorHolder'));
 
-  // It is a wireframe like any other now, and the next start lands on the page where one was.
+  // The project is a wireframe like any other now, and the next start lands on the page where one was.
   const { project = '', open = '' } = await page.evaluate(() => {
     const { projectObj, page } = qz_main.editorController ?? {};
     return { project: projectObj?.id, open: page?.eid };
@@ -104,7 +104,7 @@ test('a template takes the place of the first board, of which nothing is left', 
   await page.getByRole('button', { name: 'Mobile banking' }).click();
   await page.waitForURL('**/editor.html?*');
   await expect.poll(() => page.locator('.qzWFCompCls').count()).toBeGreaterThan(10);
-  // Its screens are pages that lead to each other.
+  // The template's screens are pages that lead to each other.
   await page.getByRole('button', { name: 'Play', exact: true }).click();
   const tab = await boxOf(page.locator('.qzWFCompCls').getByText('Spending', { exact: true }));
   await page.mouse.click(tab.x + tab.width / 2, tab.y + tab.height / 2);
@@ -121,14 +121,14 @@ test('a first board is shared with whom its owner says, and every kind of projec
   const page = await signUp(app);
   await page.getByLabel('Board name').fill('Plans');
   await page.getByRole('button', { name: 'Blank board' }).click();
-  // Who turns back has shared nothing.
+  // A user who turns back has shared nothing.
   await page.getByRole('button', { name: 'Share', exact: true }).click();
   await page.getByRole('button', { name: 'People I invite, or a public link…' }).click();
   await page.getByText('The first invitation or public link moves it to Ada’s space.').waitFor();
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(await page.locator('#qzPrivateBoardTag').count()).toBe(1);
-  // Whoever types at once invites the right one.
+  // A user who types at once invites the right person.
   await page.getByRole('button', { name: 'Share', exact: true }).click();
   await page.keyboard.type('grace@example.com');
   await page.getByRole('button', { name: 'Invite grace@example.com' }).waitFor();
@@ -145,7 +145,7 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await page.getByRole('button', { name: 'New space' }).click();
   await page.keyboard.type('Team');
   await page.keyboard.press('Enter');
-  // Its first board asks for a name.
+  // The first board of the space asks for a name.
   await page.locator('#qzBoardStarter').waitFor();
   await page.keyboard.type('Team plans');
   await page.keyboard.press('Enter');
@@ -156,7 +156,7 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await page.keyboard.press('Enter');
   await expect.poll(() => page.locator('.qzWSItem[data-gid^="space:"]').allInnerTexts()).toEqual(['Our plans', 'Plans']);
 
-  // Whoever goes on typing names the board that is still on its way.
+  // A user who goes on typing names the board that is still on its way.
   await page.getByRole('button', { name: 'New board', exact: true }).click();
   await page.keyboard.type('Ideas for Q3');
   await page.keyboard.press('Enter');
@@ -173,7 +173,7 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await expect.poll(() => titlesAside(page, 'space:')).toEqual(['Company website', 'Ideas for Q3', 'Our plans', 'Plans']);
 });
 
-/** Of the boards in a sidebar that has left its room to the screens. */
+/** The titles of the boards in a sidebar that is hidden to leave its room to the screens. */
 async function titlesAside(page: Page, gid: string): Promise<string[]> {
   const titles = await page.locator(`.qzWSItem[data-gid^="${gid}"]`).allTextContents();
   return titles.map((title) => title.trim());

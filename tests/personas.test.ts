@@ -371,7 +371,7 @@ test('the user’s own agent answers for a persona, and what it has said is reme
   await expect.poll(() => again.locator('.qz-chat').evaluate((list) => list.scrollTop)).toBeGreaterThan(100);
 });
 
-/** Of each person: all that they ask together shows at once after a restart. */
+/** How many questions each person asks: all that they ask together shows at once after a restart. */
 const mostAsked = 6;
 
 /** Numbers between 0 and 1 that come again. */

@@ -11,7 +11,7 @@ import { openEditor, openProject } from './harness/open-project.ts';
 import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
 
-/** That of the beginning: the test may last until after midnight. */
+/** The time at which the test begins: it may last until after midnight. */
 const today = Date.now();
 const day = (fromToday: number) => `${new Date(today + fromToday * 86_400_000).toISOString().slice(0, 10)}T00:00:00.000Z`;
 const task = (title: string, start: number, end: number, ...names: string[]) => ({

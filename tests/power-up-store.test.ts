@@ -101,7 +101,7 @@ test('a board has them too, in its panel and in a dialog', async () => {
   await editor.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
-/** It asks for everything, in its own name and past the script, with whatever it finds to name. */
+/** A power-up that asks for everything, in its own name and past the script, with whatever it finds to name. */
 const greedy = `<!doctype html><script src="quazel.js"></script><p></p><script>
 globalThis.answers = [];
 const tell = (value) => { answers.push(JSON.stringify(value) ?? ''); document.querySelector('p').textContent = answers.length; };

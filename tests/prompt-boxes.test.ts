@@ -35,7 +35,7 @@ async function openBoard(QZ_AI: string) {
   const spaces = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
   const join = async (name: string, role: 'Editor' | 'Reviewer') => {
     const member = await service.signUp(`${name.toLowerCase()}@example.com`);
-    // Whom only the board was shared with has none of the team's skills.
+    // A guest, with whom only the board was shared, has none of the team's skills.
     await spaces.addCollaborator(ada, 'team', member.username, role);
     await projects.addCollaborator(ada, 'board', member.username, role);
     const other = await startApplication({ serviceUrl: await app.serviceUrl() });

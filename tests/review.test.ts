@@ -14,7 +14,7 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 const button =
   '<component type="QZ_Button2" eid="pay" cid="pay" x="100" y="100" w="160" h="40"><settings><property name="text" type="String">Pay now</property></settings></component>';
 
-/** Where a place of the page lies in the window. */
+/** The place in the window of a place of the page. */
 async function onScreen(page: Page, x: number, y: number): Promise<[number, number]> {
   const [left = 0, top = 0, scale = 1] = await page.evaluate(async () => {
     for (const _ of [1, 2, 3]) await new Promise(requestAnimationFrame);

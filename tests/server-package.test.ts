@@ -7,7 +7,7 @@ import config from '../vite.node.config.ts';
 
 const sources = import.meta.glob<string>('../service/**/*.ts', { query: '?raw', import: 'default', eager: true });
 
-/** Those of the application alone, and what is named so that nobody loads it. */
+/** The packages that only the application needs, and those that are named so that nobody loads them. */
 const needless = ['@fastify/ajv-compiler', '@fastify/fast-json-stringify-compiler', '@napi-rs/keyring'];
 
 test('the package for a server has every package that the service loads, and no browser', () => {

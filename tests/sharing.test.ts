@@ -36,7 +36,7 @@ test('members are invited, restricted and removed, and an open editor follows at
   const invitation = () => app.lastMail('To: new@example.com');
   const first = await invitation();
   await Promise.all([glimpse(editor, 'No mail leaves this computer'), manage(editor, 'new@', 'Resend invitation')]);
-  // Its link replaces that of the first one.
+  // The new link replaces that of the first invitation.
   await expect.poll(invitation).not.toBe(first);
   await stranger.goto(/http\S+/.exec(await invitation())?.[0] ?? '');
   await stranger.getByLabel('First name').fill('Newton');

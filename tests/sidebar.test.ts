@@ -25,7 +25,7 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await page.getByRole('button', { name: 'Create', exact: true }).click();
   await page.getByRole('button', { name: 'Wireframe Screens that can be played' }).click();
   await page.waitForURL('**/editor.html?*');
-  // It leaves its room to a screen that has less than half of the window, and stays for whoever calls it.
+  // The sidebar leaves its room to a screen that has less than half of the window, and stays when the user calls it.
   await page.setViewportSize({ width: 1280, height: 720 });
   await page.waitForFunction(() => globalThis.qz_main?.sidebarController?.autoHidden && !document.body.matches('.qzWSAnim'));
   await photograph(page, 'wireframe');
@@ -159,7 +159,7 @@ test('the rows beside the next board stay where they are first painted, wherever
   expect(await open('default', 'Plans')).toEqual(['Plans', 'Journey', 'Themes']);
   await page.getByRole('button', { name: 'Default space', exact: true }).click();
   expect(await open('recents', 'Themes')).toEqual(['Plans', 'Journey', 'Themes']);
-  // Its group is folded, and this page has not listed it yet.
+  // The group of the board is folded, and this page has not listed it yet.
   expect(await open('recents', 'Plans', /listDefaultProjects/)).toEqual(['Plans', 'Journey', 'Themes']);
 });
 

@@ -13,7 +13,7 @@ import { type Application, startApplication } from './harness/start-application.
 import { canHaveKeyring, startKeyring } from './harness/start-keyring.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
-/** Where a newcomer lands. */
+/** The page on which a newcomer lands. */
 const firstBoard = 'mindcove-editorview';
 
 test('the first start makes an account; without a keyring its user may have the login last all the same', async () => {

@@ -75,7 +75,7 @@ const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwA
 test('skills of the wireframing editor: a colleague has them too, an agent gets a folder, a coding tool a prompt', async () => {
   const { app, user, member, project, ada, grace, second } = await openTogether('Editor', [button, photo], { QZ_AI: 'off' });
   const service = await app.service();
-  // Whom only a project was shared with is a guest, and has none of the team's skills.
+  // A guest, with whom only a project was shared, has none of the team's skills.
   await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: 'team', title: 'Team' }, user);
   await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(user, 'team', member.username, 'Editor');
   const picture = { project: project.id, uid: 'dot', filename: 'dot.png', mime: 'image/png' };

@@ -83,7 +83,7 @@ async function fill({ kind, page }: { kind: string; page: object }) {
   return frame.getTemplatePage();
 }
 
-/** That of a video, as a PNG in base64, without what stands around it. */
+/** The picture of a selected video, as a PNG in base64, without what stands around it. */
 function stillOf(): Promise<string | undefined> {
   const frame = qz_main.editorController?.selectedItems[0] as Partial<TemplatedFrame> | undefined;
   return new Promise((resolve) => {
@@ -96,7 +96,7 @@ function stillOf(): Promise<string | undefined> {
   });
 }
 
-/** Its picture as a PNG in base64, how high its title bar is, and its size. */
+/** The picture of the selection as a PNG in base64, how high its title bar is, and its size. */
 async function picture() {
   const editor = qz_main.editorController;
   const address = await (await editor?.use('exportController'))?.selectionAddress(2);

@@ -23,7 +23,7 @@ type Step = (pair: Pair) => Promise<unknown>;
 
 const inside = (page: Page) => page.locator('.kanban').first();
 
-/** Where Grace writes, and how the owner takes it away and gives it back. */
+/** What Grace writes in, and how the owner takes it away and gives it back. */
 const cases: { what: string; begin(grace: Page): Promise<unknown>; take: Step; give: Step; read?(ada: Page): Promise<unknown> }[] = [
   {
     what: 'a new card, while the project is locked',
@@ -165,7 +165,7 @@ test.each(['in the panel', 'in place', 'in the code dialog'])(
     await ada.keyboard.press('Control+End');
     await ada.keyboard.type('<p>Mine</p>');
     await ada.getByRole('button', { name: 'Save HTML' }).click();
-    // Where one writes in place, the block shows it later.
+    // The block shows the text later if it is being written in place.
     await grace.waitForFunction(() => String(Reflect.get(qz_main.editorController?.getComponentById('b') ?? {}, 'text')).includes('Mine'));
     await grace.keyboard.type('too ');
     if (where === 'in the code dialog') await grace.getByRole('dialog').getByRole('button', { name: 'Save' }).first().click();

@@ -19,7 +19,7 @@ import { type Application, startApplication } from './harness/start-application.
 import { typeInField } from './harness/type-in-field.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-/** Its name may end with a key. */
+/** Chooses an entry of a menu, whose name may end with a key. */
 const choose = (page: Page, name: string) => page.getByRole('menuitem', { name: new RegExp(`^${name}(?: .)?$`) }).click();
 const soon = <Value>(read: () => Promise<Value>) => expect.poll(read);
 

@@ -26,7 +26,7 @@ import { typeInField } from './harness/type-in-field.ts';
 if (whyNoNetwork) console.warn(`Nobody tries a team on several computers here: ${whyNoNetwork}.`);
 
 const password = 'correct horse';
-/** Of the beeps that everybody says. */
+/** The pitch of the beeps that everybody says. */
 const pitch = 1000;
 const tile = '<component type="QZ_Artifact_ID" eid="a" cid="a" x="-500" y="-300" w="400" h="300"><settings></settings></component>';
 
@@ -333,7 +333,7 @@ test.skipIf(whyNoNetwork)(
     const other = await team.startOther();
     const workOn = async (seconds: number): Promise<{ calls: number[]; others: number[] }> =>
       JSON.parse(await team.run('ada', 'work-on.mjs', String(seconds), `https://${host}/remote/plain/x`, proof, batch, `${other}about`));
-    /** Of ten calls nine are faster. */
+    /** The time below which nine of ten calls stay. */
     const mostOf = (times: number[]) => times.sort((one, next) => one - next)[Math.floor(times.length * 0.9)] ?? 0;
     const attacks = ['large answers that nobody reads', 'files without a key', 'searches that take long', 'bare requests'];
     for (const attack of attacks) {

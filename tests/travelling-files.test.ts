@@ -166,7 +166,7 @@ test('a recording takes its thumbnail and its click track along into a local fil
   await editor.evaluate(async () => {
     const { editorController } = qz_main;
     const image = { id: `${crypto.randomUUID()}.mp4`, name: 'Order.mp4', type: 'video' };
-    // Its first bytes say that it is a video.
+    // The first bytes of a file say that it is a video.
     const film = new File(['\0\0\0\x18ftypisom\0\0\x02\0isomiso2'], image.name, { type: 'video/mp4' });
     const canvas = new OffscreenCanvas(64, 36);
     canvas.getContext('2d')?.fillRect(0, 0, 64, 36);

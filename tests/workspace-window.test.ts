@@ -82,7 +82,7 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
   await page.locator('.qzWFCompCls', { hasText: 'Not finished' }).waitFor();
   await shows(page, 'Themes');
 
-  // With an answer that takes its time, the next page begins with a picture of this one.
+  // The next page begins with a picture of this one if the answer takes its time.
   await page.addInitScript(() => {
     const note = ({ viewTransition }: PageRevealEvent) => Object.assign(globalThis, { hasPicture: viewTransition !== null });
     addEventListener('pagereveal', note);
@@ -141,7 +141,7 @@ test('who walks through the boards by keys goes on from the opened one, and what
 test('who presses another row while a board is on its way gets there, and a press on the canvas does nothing to the board that is left', async () => {
   const app = await startApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
-  // They grow with each board, and move the rows below.
+  // The recents grow with each board, and move the rows below.
   await page.getByRole('button', { name: 'Recents', exact: true }).click();
   await page.keyboard.press('n');
   await page.locator('.is-drawing').waitFor();
@@ -244,7 +244,7 @@ test('the workspace window takes a launch file, whose window has the sidebar too
   await (await openNewFile(app, path)).close();
   await once(app.startAgain([path]), 'exit');
   const file = await app.page('editor');
-  // It has left its room to the screens.
+  // The sidebar is hidden, to leave its room to the screens.
   await file.locator('#qzWSToggle').click();
   await row(file, 'recents', 'Themes').click();
   await photograph(file, 'file');
@@ -299,7 +299,7 @@ test('a reviewer only looks, hears of changes, opens a design file, and is moved
     ada.getByRole('menuitem', { name: 'Upload design files…' }).click(),
   ]);
   await chooser.setFiles({ name: 'Hero.png', mimeType: 'image/png', buffer });
-  // Where nobody can change the icon, that leads there as well.
+  // A click on the icon leads there as well for a user who cannot change it.
   await grace.locator(`.qzWSItem[data-gid="${research}"]`, { hasText: 'Hero' }).click({ position: { x: 32, y: 12 } });
   await grace.getByRole('button', { name: 'Add Comments' }).waitFor();
   await photograph(grace, 'design');

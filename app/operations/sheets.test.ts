@@ -58,7 +58,7 @@ test('a drawing that nobody waits for ends, and no other', async () => {
   await ends;
   expect(await other).toMatchObject(layout);
   expect(begun).toEqual(['hangs', 'other']);
-  // Whoever stops too late stops nobody else.
+  // A stop that comes too late stops no other drawing.
   await stop('other');
   expect(closed()).toEqual([true, false]);
 });

@@ -38,7 +38,7 @@ test('a start after a crash takes the place, and leaves nothing of the former on
 test('an earlier version that still runs takes the files over', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'quazel-instance-'));
   onTestFinished(() => rm(profile, { recursive: true }));
-  // It answers only when the other side has ended.
+  // The earlier version answers only when the other side has ended.
   const earlier = createServer({ allowHalfOpen: true }, (socket) => socket.resume().on('end', () => socket.end('taken')));
   await once(earlier.listen(join(profile, 'instance')), 'listening');
   onTestFinished(() => void earlier.close());

@@ -8,7 +8,7 @@ const revision = z.object({ id, pageid: id, projectid: projectId, note: text });
 export const QZ_RevisionManager = {
   /** The newest first. */
   list: call({ user }, { company }, { projectId }, { pageid: id }, { onlyByHand: flag }).answers<RevisionRecord[] | null>(),
-  /** Where `data` is empty, the revision's `compressedData` holds it, as for `QZ_ProjectManager.savePage`. */
+  /** Adds a revision. If `data` is empty, the revision's `compressedData` holds it, as for `QZ_ProjectManager.savePage`. */
   addRevision: call(
     { user },
     { revision: revision.extend({ auto: flag, compressedData: longText.optional() }) },

@@ -26,7 +26,7 @@ const skill = z.object({
   name: z.string().trim().min(1).max(200),
   description: text.default(''),
   tags: text.default(''),
-  /** Where it is empty, it follows from what the skill makes. */
+  /** The category; if it is empty, it follows from what the skill makes. */
   category: text.default(''),
   configJson: jsonOf(skillSettings).meta({ examples: ['{}'] }),
   titleIcon: text.default(''),

@@ -48,7 +48,7 @@ export interface JourneySection {
   name?: string;
   type: SectionKind;
   color?: string;
-  /** Where the labels of new icons and pictures stand. */
+  /** The place of the labels of new icons and pictures. */
   subtype?: LabelPlacement;
   graphsize?: IconSize;
   graphs?: JourneyIcon[];

@@ -27,7 +27,7 @@ test.each(['Europe/Berlin', 'America/New_York', 'Pacific/Auckland', 'America/San
       for (let count = 0; count < 100; count++) {
         time = nextTime(schedule, timezone, time) ?? 0;
         const wanted = judge.next().toDate().getTime();
-        // Where the clock leaves the time out, we take the first moment after the gap, and the judge the same minute of the next hour.
+        // If the clock leaves the time out, we take the first moment after the gap, and the judge the same minute of the next hour.
         const isLeftOut = schedule.every !== 'hour' && clock.format(time) !== schedule.time;
         const late = isLeftOut ? (wanted - time) % 3_600_000 : wanted - time;
         expect(

@@ -15,10 +15,10 @@ const testForTeams = test.runIf(publicAddress);
 const ada = await service.signUp('ada@example.com');
 
 interface Asking {
-  /** Where it comes from. */
+  /** The address that the request comes from. */
   from: string;
   headers?: Record<string, string>;
-  /** It is posted. */
+  /** A request with a body is a POST. */
   body?: string;
 }
 
@@ -66,7 +66,7 @@ testForTeams('one password tried at many accounts ends soon, but not for whoever
   expect((await ask('remote/plain/x', known)).answer).toContain('"username":"ada@example.com"');
   const guesses = Array.from({ length: 90 }, (_, index) => signIn({ username: `user${index}@example.com` }, 'Summer2026'));
   const answers: { answer: string }[] = [];
-  // Who asks for all at once on a slow machine is cut off before the last one's turn.
+  // If all were sent at once, a slow machine would cut the connection before the last one's turn.
   while (guesses.length > 0)
     answers.push(...(await Promise.all(guesses.splice(0, 10).map((body) => ask('remote/plain/x', { from, body })))));
   expect(answers.filter(({ answer }) => answer.includes('Too many attempts')).length).toBeGreaterThan(25);

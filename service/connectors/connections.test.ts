@@ -42,7 +42,7 @@ async function ask<Name extends AutomationCall>(name: Name, fields: AutomationFi
 const connect = () => ask('connect', { appId: 'mail', initParams: { ...mail.signIn, password: mail.state.password } });
 const stateOfMail = async () => (await ask('list', {})).apps.find(({ id }) => id === 'mail');
 
-/** It makes a card of each letter, without AI. */
+/** An automation that makes a card of each letter, without AI. */
 const cards: SavedAutomation = {
   ...exampleAutomation,
   when: { kind: 'app', app: 'mail', event: 'arrives' },

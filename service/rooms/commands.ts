@@ -14,7 +14,7 @@ export interface RoomCommand<Fields = unknown> {
   shape: z.ZodType<Fields>;
   /** The message names the session and the user that the service knows. */
   take(rooms: Rooms, socket: RoomSocket, message: Fields & RoomMessage): MessageReply | undefined;
-  /** Where the answer has another form than the message: tells a window in that form why none will come. */
+  /** Tells a window why no answer will come, if the answer has another form than the message. */
   refuse?(socket: RoomSocket, given: RoomMessage, reason: string): void;
 }
 

@@ -47,7 +47,7 @@ test('a service starts with a backup, at any address: with the boards and their 
   const [, yesterday = ''] = backup.list();
   expect(readdirSync(join(today, 'files', 'contents'))).toHaveLength(1);
   expect(readFileSync(join(today, 'tools.key'), 'utf8')).toBe('key');
-  // Whoever has a copy of the data does not read what the running service shows.
+  // A copy of the data does not hold the key to what the running service shows.
   expect(readdirSync(today)).not.toContain(frameKeyFile);
   expect(readdirSync(join(today, 'outbox'))).toHaveLength(1);
   await service.inside.files.deleteFolder('app');
@@ -63,7 +63,7 @@ test('a service starts with a backup, at any address: with the boards and their 
   const [next = ''] = again.service.use(Backups).list();
   const address = publicAddress ? `${publicAddress.href}${path}` : `${home}${path}`;
   const { database, files, accounts } = again.service;
-  // Whoever was alone with the data needs nobody's word at its new address.
+  // The only user of a service needs nobody's word at its new address.
   if (publicAddress) expect(accounts.find('ada@example.com')).toMatchObject({ firstName: 'Ada', isVerified: 1 });
   for (const table of ['pages', 'revisions']) expect(database.get<{ data: string }>(`SELECT data FROM ${table}`)?.data).toContain(address);
   const { compressedData = '' } = database.get<{ compressedData: string }>('SELECT compressedData FROM documents') ?? {};

@@ -90,7 +90,7 @@ test('where pages are locked, one edits and the other sees it when it is saved',
   const windows = await startWindows({ options: '{"newRealtime":false}' });
   const grace = await windows.addMember('grace@example.com', 'Editor');
   const [one, two] = [await windows.open(1), await windows.open(2, grace)];
-  // Who joins later is not told of a lock.
+  // A window that joins later is not told of a lock.
   await two.waitForFunction(() => hands.main.rtc?.isShared);
   await one.evaluate(() => hands.moveTo(123));
   await two.getByText('Ada Byron is now editing this page').waitFor();

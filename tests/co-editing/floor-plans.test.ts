@@ -34,7 +34,7 @@ test('whatever two people do to a floor plan at once, its frame holds all of it,
     await expect.poll(() => windows.differences(thingsOutside), { message: `round ${round}` }).toEqual([]);
     expect(await Promise.all(windows.pages.map((page) => page.evaluate(placeOfAnchor)))).toEqual([place, place]);
   }
-  // Who opens the board later sees the same.
+  // A user who opens the board later sees the same.
   await owner.evaluate(() => hands.main.editorController.saveProject());
   await expect.poll(() => windows.unsaved()).toEqual([]);
   const late = await windows.open(firstSeed + 9);

@@ -73,7 +73,7 @@ const rowsOfWords = () => {
   return { strays, count: words.length };
 };
 
-/** Those that cannot be read, and those that are too high or too low for what they hold. */
+/** The power-ups that cannot be read, and those that are too high or too low for what they hold. */
 const unfitPowerUps = () =>
   (hands.main.editorController.page?.childComponents.data ?? [])
     .filter((component): component is PowerUp => 'neededSize' in component)

@@ -159,7 +159,7 @@ test.for([
   const writing = Promise.all(writers.map((writer) => writer.write(20 + seconds * 6)));
   await new Promise((resolve) => setTimeout(resolve, 1500));
   for (const { wire } of writers) wire.cut();
-  // Whoever saves meanwhile is the first to be back, and alone.
+  // The window that saves next is the first to be back, and alone.
   await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
   writers[0].wire.mend();
   void writers[0].page.evaluate(() => hands.main.editorController.saveProject());

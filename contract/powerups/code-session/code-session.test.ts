@@ -39,7 +39,7 @@ test('the board keeps the steps, and neither commands, code nor what they have a
   expect(question).toMatchObject({ input: questions });
   applyOperation(live, { o: 'answered', id: 'a', seq: 5, reqId: 'permission', state: 'allowed' });
   expect(decodeSession(storedSession(live))?.items[1]).not.toHaveProperty('input');
-  // Who was there still knows it.
+  // A window that was there still knows it.
   const next = decodeSession(storedSession(live)) as Session;
   keepDetails(live, next);
   expect(next.items[0]).toMatchObject({ input: bash.input, output: 'secret', summary: 'cat keys' });

@@ -52,7 +52,7 @@ test('a project is started at once, with all that was said of it; a question get
 test('a message for the support goes there as it is', async () => {
   const { user, say } = await talk();
   answers = [scriptedCall('write_to_support', {})];
-  // Without a mail server it only lies in the outbox.
+  // The mail only lies in the outbox, as there is no mail server.
   const told = { name: 'send_support_email', result: expect.stringContaining('nobody reads your message yet') };
   expect(await say('Tell your support: my board is empty.')).toMatchObject({ functions: [told] });
   expect(service.lastMail()).toMatch(new RegExp(`my board is empty\\.[\\s\\S]*${user.username}`));

@@ -143,7 +143,7 @@ test('of what was made without a word about pictures the window asks, and they t
     expect.objectContaining({ do: 'edit', c: [{ id: 'p', iid: 'new', oes: { width: 9, height: 6 }, showAltText: false }] }),
   ]);
   expect(server.asked).toHaveLength(2);
-  // Whoever has chosen is not asked again.
+  // A user who has chosen is not asked again.
   const [step] = (await ask('A page on tea', { imageChoice: false })).steps;
   expect(step).not.toHaveProperty('mayHavePictures');
   expect(JSON.stringify((await ask('A page on tea', { imageChoice: true })).steps)).toContain('drawn');

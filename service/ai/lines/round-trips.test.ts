@@ -310,7 +310,7 @@ test('a table of the board keeps looks, votes and choices; a choice with another
   };
   expect(change((text) => text)).toEqual(table);
   const [first, choice, votes] = table.cols;
-  // Its two first columns have one name.
+  // The table's two first columns have one name.
   expect(change((text, index) => (index === 0 ? text.replace('Name', 'Person') : text))).toEqual({
     ...table,
     cols: [{ ...first, name: 'Person' }, choice, votes],

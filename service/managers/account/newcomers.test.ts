@@ -8,7 +8,7 @@ import { publicAddress } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Newcomers } from './Newcomers.ts';
 
-// Who gets into a service that other computers reach.
+// These tests are about who gets into a service that other computers reach.
 const report = vi.spyOn(console, 'error').mockReturnValue();
 const service = await startTestService();
 afterAll(() => service.close());
@@ -69,7 +69,7 @@ testForTeams(
     expect(await post('confirm', { key, password })).toMatch(/^422 This link was used/);
     expect(await checkUserDesktop('emil@example.com', 'known to Eve', true)).toBeNull();
     expect(await checkUserDesktop('emil@example.com', password, true)).toMatchObject({ username: 'emil@example.com' });
-    // Who asks again does not learn that there is an account; its owner gets a mail.
+    // A second request does not tell that there is an account; its owner gets a mail.
     expect(await signUp('emil@example.com')).toMatch(/^200 .*Its link/);
     expect(service.lastMail()).toMatch(/^To: emil@example.com\nSubject: Set a new/);
   },
@@ -79,7 +79,7 @@ testForTeams('who guesses a password closes the door to their own network, and t
   const call = { 'c0-id': '0', 'c0-scriptName': 'QZ_Authentication', 'c0-methodName': 'checkUserDesktop', 'c0-param2': 'true' };
   const guess = (address: string, word: string) =>
     post('remote/plain/x', { ...call, 'c0-param0': '"emil@example.com"', 'c0-param1': JSON.stringify(word) }, address);
-  // Who asks for all at once on a slow machine is cut off before the last one's turn.
+  // If all were sent at once, a slow machine would cut the connection before the last one's turn.
   for (let time = 0; time < 100; time += 10)
     await Promise.all(Array.from({ length: 10 }, (_, place) => guess(`2001:db8:0:1::${time + place}`, 'guess')));
   expect(await guess('2001:db8::1:0:0:0:1', password)).toContain('Too many attempts');

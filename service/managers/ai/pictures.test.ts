@@ -299,7 +299,7 @@ test('the empty pictures of a design are drawn in its look, and it is rendered w
     pictures: [picture('one'), picture('two'), picture('both')],
     cast: look.cast.map((member) => ({ ...member, ref: expect.stringMatching(/^http.*\/images\/[\w-]+$/) })),
   });
-  // Whoever comes back is drawn alone first, and the pictures in which they are are made of that.
+  // A character in several pictures is drawn alone first, and those pictures are made from that.
   const bodies = asked.slice(before).map(({ body }) => body);
   const told = ['A small brown dog', 'A girl', 'Mo runs', 'at night', 'Soft watercolours', 'Dogs in the park, Sunday', 'Zoe feeds Mo'];
   expect(bodies.map((body) => told.filter((words) => body.includes(words)))).toEqual([

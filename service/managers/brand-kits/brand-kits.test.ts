@@ -93,7 +93,7 @@ test('a logo comes into a project once, and again after it was deleted there', a
   expect(await status()).toBe(404);
   expect([(await place(mate)).id, await listed()]).toEqual([image.id, 1]);
   await expect(place(stranger)).rejects.toThrow();
-  // Who may add no pictures gets one that is there already, and brings none.
+  // A member who may add no pictures gets one that is there already, and brings none.
   const held = await service.signUp('held@example.com');
   await projects.addCollaborator(ada, 'board', held.username, 'Editor', { canUploadImage: false });
   service.addToTeam(ada, held);

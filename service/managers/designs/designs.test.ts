@@ -42,7 +42,7 @@ const png = async (width: number) =>
   );
 const cardOf = async (id: string) => (await projects.getProjectInfoData(null, id))?.thumbnailURL;
 
-/** With the versions 100 and 200 pixels wide. */
+/** A design file with two versions, 100 and 200 pixels wide. */
 async function newFile() {
   const { designfileid } = JSON.parse((await service.upload(ada, 'designfileupload', { spaceid: 's' }, await png(100)))[1]);
   await service.upload(editor, 'designversionupload', { designfileid }, await png(200));

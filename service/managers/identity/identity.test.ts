@@ -84,7 +84,7 @@ test('a provider that is not set up says so', async () => {
 const domains = new Map<string, string[][]>();
 vi.spyOn(dns, 'resolveTxt').mockImplementation(async (domain) => domains.get(domain) ?? Promise.reject({ code: dns.NOTFOUND }));
 
-/** It has the domain of its owner's address. */
+/** Makes a team with the domain of its owner's address. */
 async function createTeam(address: string) {
   vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
   const owner = await service.signUp(address);

@@ -65,7 +65,7 @@ test('an upload that is refused or broken off leaves nothing behind', async () =
   const head = ['POST /upload HTTP/1.1', 'Host: localhost', `Authorization: ${proofOf(ada).Authorization}`, 'Content-Length: 9000000'];
   const part = ['--b', 'Content-Disposition: form-data; name="fileToUpload"; filename="a"', '', picture.repeat(1000)];
   line.write([...head, 'Content-Type: multipart/form-data; boundary=b', '', ...part].join('\r\n'));
-  // It is on the disk before it has all come.
+  // The part that has come is on the disk already.
   await expect.poll(incoming).toHaveLength(1);
   line.destroy();
   await expect.poll(incoming).toEqual([]);

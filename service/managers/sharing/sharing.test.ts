@@ -62,7 +62,7 @@ test('only who has the mail takes up an invitation, once, and not after it was w
   const early = await service.signUp('dora@example.com');
   await expect(as(early).getProjectInfoData('', id)).rejects.toThrow('no access');
   expect(await (await post('join', { ...account, key })).text()).toContain('enter its password');
-  // Who has an account gives no more than its password.
+  // A person with an account gives no more than its password.
   const joining = () => post('join', { key, password: 'correct horse' });
   expect([(await joining()).ok, (await joining()).ok]).toEqual([true, false]);
   expect(await as(early).getProjectInfoData('', id)).toMatchObject({ permissionType: 'Editor' });

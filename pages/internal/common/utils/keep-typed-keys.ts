@@ -17,7 +17,7 @@ export function keepTypedKeys(...typed: KeyboardEvent[]): (isWriting: boolean) =
   return async (isWriting) => {
     end.abort();
     keepers--;
-    // Where no field has opened, the keys would be taken for commands.
+    // If no field has opened, the keys would be taken for commands.
     if (isWriting) await pressAnew(typed);
   };
 }

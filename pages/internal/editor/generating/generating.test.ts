@@ -170,7 +170,7 @@ test.each([
   const { room, chart, sent } = await open();
   const asking = room.generateAIComp({ prompt: 'rain' }, 'chart', 'QZ_VerticalBarChart');
   await expect.poll(() => sent.length).toBe(1);
-  // It may pass the request on to all, and its answer names the window.
+  // The service may pass the request on to all, and its answer names the window.
   room.handleMessage('', sent[0] as never);
   room.handleMessage('', { cmd: 'gencompdata', sessionID: 'mine', ...answerOf(sent[0]?.data.reqid) } as never);
   await asking;

@@ -153,7 +153,7 @@ test('whatever an answer holds, no element but those of markdown comes into the 
   fc.assert(
     fc.property(answers, (parts) => {
       const answer = new AnswerText(document.createElement('div'));
-      // It grows as it arrives, and is read whole by a parser of another kind.
+      // The answer grows as it arrives, and a parser of another kind reads the whole.
       for (const [index] of parts.entries()) answer.write(parts.slice(0, index + 1).join(''));
       const wrong: string[] = [];
       const onopentag = (name: string, given: Record<string, string>) => {

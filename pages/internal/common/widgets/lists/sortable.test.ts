@@ -38,7 +38,7 @@ test('a click during which the hand slips by a few pixels is a click, also acros
     await userEvent.dragAndDrop(first as Element, first as Element, { sourcePosition: { x: 5, y: 26 }, targetPosition: { x: 5, y: 33 } });
     return pressed[0];
   };
-  // Where the hand is by now: there it presses again for a double click.
+  // The click counts at the pointer's last place: there it presses again for a double click.
   await expect.poll(slip).toBe('a 1 33');
   expect(shown()).toEqual(['a', 'b', 'c', 'd']);
 

@@ -131,7 +131,7 @@ test('grouping and ungrouping are one step each, and select what they make', asy
   expect([texts(page.groupManager.groups.at(-1)?.components ?? []), editor.selectedItems.length, page.undo.length]).toEqual(['cab', 1, 1]);
   ungroupComponents(edit);
   expect([page.groupManager.groups.length, editor.selectedItems.length, page.undo.length]).toEqual([1, 2, 2]);
-  // So do undoing and redoing them.
+  // Undoing and redoing them selects what they make, too.
   QZ_ChangeManager.execUndo();
   expect([page.groupManager.groups.length, editor.selectedItems.length]).toEqual([2, 1]);
   QZ_ChangeManager.execUndo();

@@ -41,7 +41,7 @@ test('what lies in view of a large page shows before the page is read, and what 
   await expect.poll(seen).toContain('r1020');
   const { scrollTop } = holder;
   await userEvent.keyboard('r');
-  // So long nobody would wait for a page that does not show.
+  // Ten seconds pass, for which nobody would wait for a page that does not show.
   const now = performance.now.bind(performance);
   vi.spyOn(performance, 'now').mockImplementation(() => now() + 10_000);
   for (let frame = 0; frame < 2; frame++) await new Promise((resolve) => requestAnimationFrame(resolve));

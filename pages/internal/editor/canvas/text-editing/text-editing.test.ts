@@ -247,7 +247,7 @@ test('a text that is as wide as its words wraps at the edge of its page, and one
   expect([scrollWidth, scrollHeight]).toEqual([clientWidth, text.height]);
   QZ_ChangeManager.execUndo();
   expect([text.text, text.x, text.width, text.height]).toEqual(before);
-  // So does one whose letters become larger.
+  // A text whose letters become larger wraps there, too.
   await page.getByRole('complementary', { name: 'Properties' }).getByLabelText('Font size', { exact: true }).fill('110');
   await press('{Enter}');
   expect([text.x + text.width, text.height > 200]).toEqual([584, true]);

@@ -7,7 +7,7 @@ import { kindNames, loadKind } from './kinds.ts';
 
 beforeEach(openPanels);
 
-// That each of these has a writer is tested beside those.
+// Another test sees to it that each of these has a writer.
 test('the AI can make all that components offer to generate', async () => {
   const known = new Set<string>(madeNames.flatMap(classesOf));
   const offered: string[] = [];

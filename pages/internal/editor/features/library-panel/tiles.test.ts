@@ -89,7 +89,7 @@ test('the tile of a widget looks like what a click puts on the screen', async ()
   for (const [key, { thumb }] of offered) {
     powerUp.addWidgetFromPalette(key);
     powerUp.redrawNow();
-    // Without the device around the screen.
+    // The tile shows no device around the screen, so that is left out here.
     const { svg } = powerUp.canvas;
     const [defs, , screen] = svg.children;
     const drawn = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="800" height="600" viewBox="0 0 800 600" font-family="${svg.getAttribute('font-family')?.replaceAll('"', "'")}">${defs?.outerHTML}${screen?.outerHTML}</svg>`;

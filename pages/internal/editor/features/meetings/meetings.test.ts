@@ -141,7 +141,7 @@ test("a follower takes the presenter's pages and views and nobody else's, and fi
   follow.resumeFollow();
   await expect.poll(state).toEqual(['second', 1.5, false]);
 
-  // Who writes stays there until the text is done.
+  // A follower who writes stays there until the text is done.
   const writing = new AbortController();
   editor.textEditor = { ended: writing.signal } as never;
   zoom('ada', 'second', 2);

@@ -12,9 +12,9 @@ test('a press on the copy of the list is for the row that one sees there, and th
   const look = 'position: fixed; top: 0; left: 0; width: 100px; height: 100px; overflow: auto';
   document.body.innerHTML = `<aside id="qzWSSidebar"><nav class="qzWSBody" style="${look}">${rows.join('')}</nav></aside>`;
   document.querySelector('.qzWSBody')?.scrollTo(0, 100);
-  // It was found by a search, which the next page no longer has.
+  // The pressed row was found by a search, which the next page no longer has.
   const pressed = { gid: 'space:plans', id: 'found', isByKey: false, canRename: true, at: Date.now(), x: 12, y: 20 };
-  // Its own row comes first there, and moves the others.
+  // The row of the opened project comes first there, and moves the others.
   document.querySelector('.qzWSBody')?.insertAdjacentHTML('afterbegin', '<div style="height: 50px"></div>');
   writeHandoff('found', null, { pressed });
   document.body.innerHTML = '';
@@ -42,7 +42,7 @@ test('a press on the copy of the list is for the row that one sees there, and th
     followPresses(() => {}, AbortSignal.abort());
     expect(areKeysAwaited()).toBe(isForName);
   }
-  // Who presses something else by then means that.
+  // A user who presses something else by then means that.
   const [take, end] = [vi.fn(), new AbortController()];
   followPresses(take, end.signal);
   const last = new PointerEvent('pointerdown');

@@ -79,7 +79,7 @@ test('a diagram is read back from its frame, so a change keeps what was done by 
   QZ_ChangeManager.execUndo();
   QZ_ChangeManager.execUndo();
   expect(page.childComponents.size()).toBe(0);
-  // Its frame was deleted while the AI was at work.
+  // The frame was deleted while the AI was at work.
   await draw(refund, frame.cid);
   expect(page.childComponents.size()).toBe(0);
 });
@@ -347,7 +347,7 @@ test('on random graphs no shape covers another or leaves its group, and links cr
   expect(crossings.ours).toBeLessThanOrEqual(1.25 * crossings.graphviz + 5);
 });
 
-/** Of the straight lines between the middles of the shapes. */
+/** How often the straight lines between the middles of the shapes cross. */
 function crossingsOf(links: readonly { readonly from: string; readonly to: string }[], placeOf: (key: string) => Point): number {
   const turn = (one: Point, two: Point, three: Point) =>
     Math.sign((two.x - one.x) * (three.y - one.y) - (two.y - one.y) * (three.x - one.x));

@@ -98,7 +98,7 @@ test('nobody can press anything in an application before it has what people shar
   });
   document.body.append(around);
   around.contentDocument?.body.append(frame);
-  // It has an address, as an application needs one.
+  // A document that is written has an address, as an application needs one.
   frame.contentDocument?.open();
   frame.contentDocument?.write(withArtifactRuntime('<p>Lottery</p>', { uses3d: false }));
   frame.contentDocument?.close();

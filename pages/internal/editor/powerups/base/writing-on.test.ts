@@ -28,7 +28,7 @@ const title: Start = (powerUp) => (powerUp as unknown as TitledPowerUp).editTitl
 const write = (id: string, at?: Point) => async (powerUp: PowerUp) => {
   const drawing = powerUp as unknown as Drawing<unknown>;
   drawing.openEditor();
-  // Its first page is stored as the one that shows.
+  // A design opens at its first page, and the text is on the second.
   if (drawing instanceof Design) drawing.goPage('p2');
   await expect.poll(() => drawing.stage).toBeDefined();
   drawing.stage?.open(id, at);

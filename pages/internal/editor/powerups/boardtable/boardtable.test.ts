@@ -94,7 +94,7 @@ test('a number that is only visited stays as it was; with a unit it is still one
   expect([rows()[1], editor.page?.undo.length]).toEqual(['Alder|3.14159|new|', 0]);
   await userEvent.keyboard('{Shift>}{Tab}{/Shift}12 m2{Enter}1.234,5{Enter}letters{Enter}');
   await expect.poll(() => rows().map((row) => row.split('|')[1])).toEqual(['Size', '12', '1234.5', '', '']);
-  // Whoever closes the window is still in the cell.
+  // A user who closes the window is still in the cell.
   await userEvent.keyboard('40');
   await storeUnfinished();
   expect(rows().map((row) => row.split('|')[1])).toEqual(['Size', '12', '1234.5', '', '40']);

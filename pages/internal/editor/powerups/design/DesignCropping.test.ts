@@ -29,7 +29,7 @@ test.each([
   for (const name of ['x', 'y', 'w', 'h'] as const) expect(to[name]).toBeCloseTo(from[name]);
 });
 
-/** Where the whole picture lies on the page. */
+/** The box of the whole picture on the page. */
 function seen(element: typeof picture) {
   const rect = imageRect(element) ?? { x: 0, y: 0, w: 0, h: 0 };
   return element.flipX ? { ...rect, x: 2 * element.x + element.w - rect.x - rect.w } : rect;

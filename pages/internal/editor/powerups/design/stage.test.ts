@@ -71,7 +71,7 @@ test('whatever is grabbed stays under the pointer, and as many undos as gestures
         const isOutwards = Math.cos(Math.atan2(y + scroll, x) - Math.atan2(h, w) - ((angle + rot) * Math.PI) / 180) > 0.9;
         const under = document.elementsFromPoint(...from);
         await pull(from, to, { altKey: true }, 'pointerup', scroll);
-        // Of things that lie over each other, the press takes the topmost; it may also take one that it has just missed.
+        // A press takes the topmost of things that lie over each other; it may also take one that it has just missed.
         const held = what === 'move' ? `[data-id="${stage.selection.ids[0]}"]` : grip;
         const isHit = under.some((element) => element.closest(held));
         if (isReached && isHit && (what === 'move' || (what === 'SE' && isOutwards)))

@@ -264,7 +264,7 @@ test('of two who begin a map, a cell or an icon at once, both keep what they hav
     mergeProperty(map, 'cjmtext', '', after(journeyChanges.addstage, ''), after(journeyChanges.addstage, '')),
   ) as Journey;
   expect(begun.stages).toHaveLength(2);
-  // Who takes the first step back leaves the others the look of the map.
+  // A user who undoes the first step leaves the others the look of the map.
   const first = after(journeyChanges.addstage, '');
   const left = map.readText(mergeProperty(map, 'cjmtext', first, '', after(journeyChanges.addstage, first))) as Journey;
   expect(left).toMatchObject({ ...firstLook, stages: [{ stage: 'Stage 2' }] });

@@ -47,7 +47,7 @@ test('topics are added, moved and left by the keys of the side on which they sta
   // Honey and Queen stand left, Hive right.
   await userEvent.keyboard('{ArrowRight}{Tab}Roof{Enter}{Enter}Floor{Enter}{Alt>}{ArrowUp}{/Alt}');
   expect(written()).toBe('Bees(Honey(Jar Comb Wax) Hive(Floor Roof) Queen)');
-  // Whoever is still writing goes on below with Tab, and loses nothing by Escape.
+  // Tab goes on below from a title that is still being written, and Escape loses nothing.
   await userEvent.keyboard('{F2}Ground{Tab}Mat{Escape}');
   expect(written()).toBe('Bees(Honey(Jar Comb Wax) Hive(Ground(Mat) Roof) Queen)');
   await userEvent.keyboard('{Delete}');

@@ -40,7 +40,7 @@ test.each([
   ['', 'Food', 'Travel', '{Enter}', 'Food Travel'],
   ['', 'Food', 'Travel', '{Escape}', 'Travel'],
   ['1200', '0', '1300', '{Enter}', '12000'],
-  // Whoever closes the window is still in the cell.
+  // A user who closes the window is still in the cell.
   ['Rent', ' in May', 'Rent and power', '', 'Rent in May and power'],
 ])('who writes in "%s" loses no word when a co-editor does so too', async (first, typed, theirs, key, last) => {
   const { spreadsheet, fromPeer } = await openSheet({ data: { A1: first } });
@@ -128,7 +128,7 @@ test('cells are copied, cut and pasted with their formats, also from another pro
 
 test('a sheet of a fixed size draws what is in sight, and the keys bring the rest there', async () => {
   const { spreadsheet, all, cell } = await openSheet({ data: { A1: 'First', A900: 'Last' }, rows: 900, cols: 40 });
-  // So many cells would not fit.
+  // The component does not grow to hold so many cells.
   expect([spreadsheet.autoSize, spreadsheet.width]).toEqual([true, 886]);
   spreadsheet.autoSize = false;
   Object.assign(spreadsheet, { width: 600, height: 300 });
@@ -149,7 +149,7 @@ test('a long text in the last column stays in sight, and the table where it is',
   const field = all('.sheet-field')[0]?.getBoundingClientRect();
   expect([cell('H2').getBoundingClientRect().right, Math.round(field?.right ?? 0)]).toEqual([right, Math.round(right) - 1]);
   expect(field?.width).toBeGreaterThan(200);
-  // Its heads too, when the page is scrolled.
+  // The heads stay in place, too, when the page is scrolled.
   editor.zoomTo(3);
   editor.showBox({ x: 500, y: 200, width: 100, height: 100 });
   const [head, table] = ['thead th', '.sheet-table'].map((selector) => all(selector)[0]?.getBoundingClientRect());

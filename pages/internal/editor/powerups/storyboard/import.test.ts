@@ -32,7 +32,7 @@ test('the preview follows what was given last, and an import is one step', async
   await script.fill(' ');
   await expect.element(preview).not.toBeInTheDocument();
   await expect.element(importButton).toBeDisabled();
-  // Whoever is quick gets what they have typed, not what showed before.
+  // A user who is quick gets what they have typed, not what showed before.
   await script.fill('1. A key\n2. A door');
   await importButton.click();
   await expect.poll(titles).toEqual(['First', 'A key', 'A door']);

@@ -123,7 +123,7 @@ test('in focus mode the tree scrolls to a node until all of it shows above the s
   diagram.esize = { width: 660, height: 320 };
   diagram.redrawNow();
   const scroller = diagram.ground.querySelector('.qz-scroll') as HTMLElement;
-  // It stands for a scrollbar, which the browser of the tests does not show.
+  // The border stands for a scrollbar, which the browser of the tests does not show.
   scroller.style.borderBottom = '16px solid';
   diagram.revealNode('Zoe');
   expect(scroller.scrollTop).toBeGreaterThan(0);

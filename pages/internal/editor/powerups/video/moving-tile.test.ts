@@ -8,7 +8,7 @@ const boxWith = (key: string, anim: object) => localItem(key, key, () => [{ type
 test('a piece that moves plays once on its tile, while the pointer rests there', () => {
   const svg = movingTile(boxWith('pop', { in: { fx: 'pop', at: 0.5, dur: 4, ease: 'linear' }, out: { fx: 'fade', dur: 1 } }));
   expect(svg).toMatch(/^<svg [^>]*width="120" height="90"/);
-  // It ends a little after the entrance, but after four seconds at the latest.
+  // The tile's animation ends a little after the entrance, but after four seconds at the latest.
   expect(svg).toContain('4s linear 1 both');
 });
 

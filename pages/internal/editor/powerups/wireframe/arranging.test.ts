@@ -88,7 +88,7 @@ test('words that run past their box attract, and of two lines that are equally n
   await pull(from, plus(from, 0, 20 + height - 200 + 3));
   expect(at('a')?.y).toBeCloseTo(20 + height, 0);
   const now = thingAt('a');
-  // Its left edge comes to 203, between the middle of the screen and the edge of the other.
+  // The left edge comes to 203, between the middle of the screen and the edge of the other.
   await pull(now, plus(now, 183, 120));
   expect(at('a')?.x).toBe(206);
 });

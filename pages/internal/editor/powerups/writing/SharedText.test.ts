@@ -24,7 +24,7 @@ class Paper implements WritingSurface {
     this.text = withoutSigns(text);
     let same = 0;
     while (same < before.length && before[same] === this.text[same]) same++;
-    // Without signs it stays with the letters around it, as in any editor.
+    // If the text has no signs for it, the caret stays with the letters around it, as in any editor.
     if (place >= 0) this.caret = place;
     else if (this.caret > same) this.caret = Math.max(same, this.caret + this.text.length - before.length);
   }

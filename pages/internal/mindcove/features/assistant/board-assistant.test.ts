@@ -104,7 +104,7 @@ test('a question that was stopped before it went out changes nothing of the next
   send({ style: { colors: ['red'] } });
   await new Promise((resolve) => setTimeout(resolve));
   expect([asked.map(({ cid }) => cid), assistant.asked, assistant.askedLook]).toEqual([['a'], asked, askedLook]);
-  // It was never sent, and what another part of the window asks is not about it.
+  // The question was never sent, and what another part of the window asks is not about it.
   expect([assistant.attachment?.name, fields.mock.calls.length]).toEqual(['slow.png', 1]);
 });
 
@@ -220,7 +220,7 @@ test('the user’s own agent can be stopped however far it is: its words stay, a
   expect([cancelChat.mock.calls.length, assistant.conversation.isBusy]).toEqual([1, false]);
   expect(assistant.conversation.chatCollection.at(-1)?.message).toBe('I begin with the tests.');
 
-  // It answers somebody else, so the service has this turn, and is told of its end.
+  // The agent answers somebody else, so the service has this turn, and is told of its end.
   sendChat.mockReturnValueOnce(false);
   assistant.openAndSendMessage('Look once more');
   await vi.waitFor(() => {

@@ -212,7 +212,7 @@ test('pictures are drawn only for who wants them, and the choice goes with the n
   (await button('Create')).click();
   await vi.waitFor(() => expect(made()).toEqual([false, true]), 30_000);
   await vi.waitFor(() => expect(page.childComponents.data.length).toBe(before + 1), 30_000);
-  // Who may not add pictures is not asked about them.
+  // A user who may not add pictures is not asked about them.
   Object.assign(editor.projectObj ?? {}, { permissionType: 'Editor', sharePerm: { canUploadImage: false } });
   answer((await ask('One about Pluto')).reqid, { functions: [create] });
   await vi.waitFor(() => expect(made()).toEqual([false, true, false]), 30_000);

@@ -61,7 +61,7 @@ const remove = (refOf: (name: string) => string, view: PilotView, name: string):
 test('a removal is asked about each time, and what the user does not allow does not happen', async () => {
   const { pilot, page, press, end, said, views } = await openPilot((view, refOf) => {
     if (view.done.some((line) => line.includes('did not allow'))) return { do: 'done' };
-    // With nothing selected there is nothing to ask about.
+    // Nothing is selected yet, so there is nothing to ask about.
     if (view.done.length === 0) return { do: 'key', keys: 'Delete' };
     return remove(refOf, view, view.done.some((line) => line.includes('is gone')) ? 'b' : 'a');
   });

@@ -181,7 +181,7 @@ test('a program that does not know what this browser was paired with hears nothi
   expect(JSON.stringify(stranger.heard)).not.toContain('secret');
   stranger.say({ ...paired, token: 'mine' } as AgentFrame);
   stranger.say({ t: 'query', id: 1, name: 'boardsearch', query: {} });
-  // It is heard in turn, so what came before has been.
+  // The window hears messages in turn, so after this one it has heard those before.
   stranger.say({ t: 'code' });
   await soon(() => expect(Reflect.get(bridge, 'link').status).toBe('pairing'));
   expect([bridge.isConnected(), bridge.sendChat('Hello', { onDone: () => {} }), stranger.heard.length]).toEqual([false, false, 1]);

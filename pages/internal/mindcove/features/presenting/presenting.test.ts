@@ -93,7 +93,7 @@ test('without links the arrow keys go through the sections as one reads them, al
   await userEvent.keyboard('{ArrowRight}');
   await expect.poll(middle).toEqual([2300, 200]);
 
-  // Who presents in a meeting needs no play mode for that.
+  // A presenter in a meeting needs no play mode for that.
   editor.exitPlayMode();
   Object.assign(qz_main, { PRESENTER_MODE: true, PRESENTER_OWNER: true });
   onTestFinished(() => void Object.assign(qz_main, { PRESENTER_MODE: false, PRESENTER_OWNER: false }));

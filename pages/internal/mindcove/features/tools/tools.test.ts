@@ -35,7 +35,7 @@ test.each([
 ])('“%s” comes where one clicks next as one step, ready to be written in', async (name, values) => {
   const { editor, page } = await openTestBoard();
   await userEvent.keyboard('{Control>}6{/Control}');
-  // Who goes straight to the board has chosen no colour.
+  // A user who goes straight to the board has chosen no colour.
   if (name) await press(name);
   await expect.poll(() => editor.compMode).not.toBeNull();
   await userEvent.click(editor.canvas.holder, { position: { x: 500, y: 300 } });

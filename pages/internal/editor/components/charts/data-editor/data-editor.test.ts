@@ -24,7 +24,7 @@ async function open() {
   await expect.element(cell(1, 1)).toHaveFocus();
   const save = async () => {
     await button('Save').click();
-    // It is hidden at once, but saves only as it goes, a frame later.
+    // The dialog is hidden at once, but saves only when it is removed, a frame later.
     await expect.poll(() => document.querySelector('dialog')).toBeNull();
   };
   return { page, chart, save };

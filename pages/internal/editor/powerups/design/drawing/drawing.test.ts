@@ -94,7 +94,7 @@ test('drawing a page leaves the document as it is', () => {
   const before = structuredClone(document);
   const svg = drawPage(document.pages[0] as DesignPage);
   expect(document).toEqual(before);
-  // Its line runs between the boxes, and its code has modules.
+  // The page's line runs between the boxes, and its code has modules.
   expect(svg.querySelector('[data-id="p-0-2"] path')?.getAttribute('d')).toBe('M 104 50 L 196 50');
   expect(svg.querySelector('[data-id="p-0-5"] path')).not.toBeNull();
 });

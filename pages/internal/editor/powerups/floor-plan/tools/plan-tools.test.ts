@@ -49,7 +49,7 @@ test('a door lands on the wall that lights up, a second click is about it, and f
   expect([plan().items.length, stage.mode, stage.selection.ids]).toEqual([2, undefined, [door?.id]]);
   await userEvent.keyboard('h');
   expect(plan().items.at(-1)?.hinge).toBe(true);
-  // It is taken by all of its wall, and nothing covers it while it is.
+  // A press anywhere on its wall takes the door, and nothing covers it while it is selected.
   await userEvent.keyboard('{Escape}');
   await drag([8.15, 4]);
   expect(stage.selection.ids).toEqual([door?.id]);

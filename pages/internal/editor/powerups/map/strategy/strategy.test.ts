@@ -62,7 +62,7 @@ test('each tool draws its shape in one step, and is then put away', async () => 
   const { editor, map, enter, drag, take, click, last } = await openMap();
   await enter();
   await take('Line style');
-  // It lies beside the map.
+  // The menu lies beside the map.
   await page.getByText('Dotted').click();
   await take('Circle');
   drag([300, 200], [310, 200], [360, 200]);

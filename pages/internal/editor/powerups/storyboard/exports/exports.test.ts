@@ -105,7 +105,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('another program reads in its screenplay the
     expect(own.notes).toHaveLength(random.scenes.flatMap(({ frames }) => frames).length);
     const actions = random.scenes.map(({ frames }) => plain(frames.map(({ description }) => description).join(' ')));
     const visible = (text: string) => plain(text.replaceAll('/*', '/ *').replaceAll('[[', '[ ['));
-    // It takes a title page for action from the first key without a value, and "!CUT TO:" for a transition.
+    // The parser takes a title page for action from the first key without a value, and "!CUT TO:" for a transition.
     const [, ...read] = tokens.filter(({ type }) => type === 'action' || type === 'transition');
     expect(plain(read.map(({ type, text = '' }) => (type === 'action' ? text : text.replace('!', ''))).join(' '))).toBe(
       visible(actions.join(' ')),

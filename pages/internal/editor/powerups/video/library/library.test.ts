@@ -43,7 +43,7 @@ function shownBox(element: DesignElement) {
   return uprightBox({ x: left, y, width, height: h, angle: rot });
 }
 
-/** Those that hide a whole scene, until it shows. */
+/** The pieces that hide a whole scene, until it shows. */
 const openers = ['intro-stinger', 'intro-iris'];
 const grounds: readonly DesignFill[] = [
   '#ffffff',

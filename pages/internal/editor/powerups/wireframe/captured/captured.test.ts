@@ -83,7 +83,7 @@ test('words of one line are put together by their distance, size and look', () =
   const sentence = () => [text('Read', 0), text('this', 34, { color: 0x0000ffff }), text('first', 68)];
   expect(joined(true, ...sentence())).toEqual(['Read', 'this', 'first']);
   expect(joined(false, ...sentence())).toEqual(['Read this first']);
-  // They are met from the left, as they stand on the page.
+  // The words are met from the left, as they stand on the page.
   const met = (direction: string, ...words: string[]) =>
     joined(false, ...words.map((word, index) => text(word, 34 * index, { direction })));
   expect(met('rtl', 'עולם', 'Ada', 'Byron', 'שלום')).toEqual(['שלום Ada Byron עולם']);
@@ -124,7 +124,7 @@ test('a form becomes fields and buttons, and what is cut off stays away', async 
     'input Your name',
     'dropdown Oslo',
     'checkbox Stay',
-    // Where the lines end depends on the fonts of this machine.
+    // The ends of the lines depend on the fonts of this machine.
     expect.stringMatching(/^text These words run(?!.*cut off)/),
     'button Sign up',
     'chip New',
@@ -144,7 +144,7 @@ test('a page keeps the margin at its right, and its lists their signs', async ()
   expect(words.join(' ')).toBe('• Milk 3. Boil 4. Stir Home');
 });
 
-/** For every field of a capture, what takes it away. */
+/** The functions that take away each field of a capture. */
 const fieldsIn = (value: unknown): (() => () => void)[] =>
   Object.entries(Object(value)).flatMap(([key, inner]) => {
     const remove = () => {

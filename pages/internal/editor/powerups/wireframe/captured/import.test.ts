@@ -21,7 +21,7 @@ interface Word {
   readonly y: number;
 }
 
-/** Where the browser has each word below this node; one that it breaks is several. */
+/** The place in the browser of each word below this node; one that it breaks is several. */
 function wordsIn(root: Node, away = { x: 0, y: 0 }): Word[] {
   const page = root.ownerDocument as Document;
   const walker = page.createTreeWalker(root, NodeFilter.SHOW_TEXT);

@@ -19,7 +19,7 @@ test('the defaults stay as they are: saved screens leave them out', () => {
 
 type Words = Extract<Note, { k: 'text' }>;
 
-/** Where the words of a note are said to be, line by line. */
+/** The places at which the words of a note are said to be, line by line. */
 function placesOf(note: Words): { x: number; y: number; text: string }[] {
   const at = (x: number, w: number) => (note.anchor === 'middle' ? x + w / 2 : note.anchor === 'end' ? x + w : x);
   if (!note.multi) return [{ x: note.x, y: note.y, text: note.text }];

@@ -39,7 +39,7 @@ test('a selection has a style when some of its words do', () => {
   const [one, two, three] = ['one ', 'two', 'three'].map((words) => textOf(words)) as [Text, Text, Text];
   select(one, 0, two, 1);
   expect([richHas(field, 'bold'), richHas(field, 'italic')]).toEqual([true, false]);
-  // It only touches the bold word.
+  // The selection only touches the bold word.
   select(one, 0, two, 0);
   expect(richHas(field, 'bold')).toBe(false);
   select(three, 0, three, 2);

@@ -108,7 +108,7 @@ test('a font that arrives late is measured then, and announced', async () => {
   const heard: string[] = [];
   onMetrics((family) => heard.push(family));
   document.fonts.add(new FontFace('Late Sans', `url(${lateFont})`));
-  // Whoever draws words in it makes the browser fetch it.
+  // The browser fetches a font when words are drawn in it.
   const words = Object.assign(document.createElement('p'), { textContent: 'Late', style: 'font-family: "Late Sans"' });
   document.body.append(words);
   await expect.poll(() => heard).toEqual(['Late Sans']);
