@@ -113,19 +113,19 @@ export class PageHands implements Hands {
   }
 
   get summary(): string {
-    const count = (number: number) => (number === 1 ? '1 thing' : `${number} things`);
-    const titles = this.steps.flatMap((step) => (step.do === 'show' ? `“${step.title}”` : []));
-    const others = this.steps.flatMap((step) => {
-      if (step.do === 'show') return [];
-      if (step.do === 'arrange') return `moved ${count(step.groups.flatMap(({ items }) => items).length)}`;
-      if (step.do === 'fill') return 'changed 1 thing';
-      const added = step.c.filter((each) => 't' in each).length;
-      const changed = step.c.length - added;
-      const counts = { added, changed, removed: step.removed.length };
-      return Object.entries(counts).flatMap(([does, number]) => (number > 0 ? `${does} ${count(number)}` : []));
-    });
+    const { steps } = this;
+    const titles = steps.flatMap((step) => (step.do === 'show' ? `“${step.title}”` : []));
+    const drawn = steps.flatMap((step) => (step.do === 'edit' ? step.c : [])) as readonly { readonly id?: string; readonly t?: string }[];
+    const written = steps.flatMap((step) => (step.do === 'fill' ? step.cid : []));
+    const counts = {
+      added: drawn.filter(({ t }) => t).length,
+      changed: new Set([...written, ...drawn.flatMap(({ t, id }) => (t ? [] : id))]).size,
+      moved: steps.flatMap((step) => (step.do === 'arrange' ? step.groups.flatMap(({ items }) => items) : [])).length,
+      removed: steps.flatMap((step) => (step.do === 'edit' ? step.removed : [])).length,
+    };
     const list = new Intl.ListFormat('en');
-    const told = [...(titles.length > 0 ? [`made ${list.format(titles)}`] : []), ...others];
+    const told = Object.entries(counts).flatMap(([does, count]) => (count ? `${does} ${count === 1 ? '1 thing' : `${count} things`}` : []));
+    if (titles.length > 0) told.unshift(`made ${list.format(titles)}`);
     return told.length > 0 ? `I have ${list.format(told)}.` : '';
   }
 

@@ -21,17 +21,11 @@ export function editInShort(
       const { cid, type } = find(id);
       return { id: cid, ...fieldsOf(type, looks) };
     }),
-    ...add.map(({ kind, name, ...looks }) => ({
-      t: drawnKinds[kind],
-      ...(name && { id: `new ${name}` }),
-      ...fieldsOf(drawnKinds[kind], looks),
-    })),
-    ...connect.map(({ from, to, text }) => ({
-      t: 'QZ_ConnectorPath',
-      from: end(from),
-      to: end(to),
-      ...(text && labelled(text)),
-    })),
+    ...add.map(({ kind, name, ...looks }) => {
+      const type = drawnKinds[kind];
+      return { t: type, ...(name && { id: `new ${name}` }), ...fieldsOf(type, looks) };
+    }),
+    ...connect.map(({ from, to, text }) => ({ t: 'QZ_ConnectorPath', from: end(from), to: end(to), ...(text && labelled(text)) })),
   ];
   return { c, removed: remove.map((id) => find(id).cid) };
 }

@@ -30,14 +30,14 @@ function pieceOf(element: DesignElement, brand: Brand | undefined): FramePiece[]
   return [{ t: 'QZ_Button2', ...plate, ...look, fc: [fillColor(bg.color)], bw: [0], br: [radius] }];
 }
 
-/** Each cell by itself, the last ones against the right edge. */
-function tablePieces({ x, y, w, h, rows, size, color, font }: ElementOf<'table'>, brand: Brand | undefined): FramePiece[] {
+/** Each cell of two columns by itself, the last ones against the right edge. */
+function tablePieces({ x, y, w, h, rows, widths: [first = 0.5] = [], size, color, font }: ElementOf<'table'>, brand?: Brand): FramePiece[] {
   const row = h / rows.length;
   return rows.flatMap((cells, index) =>
     cells.map((text, column): FramePiece => {
       const isLast = column > 0 && column === cells.length - 1;
       const look = { fontSize: size, fontColor: color, textAlign: isLast ? 'right' : 'left', lh: 1.25, ...fontOf({ font }, brand) };
-      const [left, width] = [x + (column * w) / cells.length, w / cells.length];
+      const [left, width] = column === 0 ? [x, w * first] : [x + w * first, w * (1 - first)];
       return { t: 'QZ_Text', x: left, y: y + index * row, w: width, h: row, text: htmlEncode(text), ...look };
     }),
   );

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { cleanPage } from '#contract/powerups/design.ts';
 import { freePlaceOnPage } from './free-place-on-page.ts';
 import { layOutPoster } from './poster.ts';
+import { piecesOfPoster } from './poster-pieces.ts';
 
 test('what is added to a page covers no words, and lies on the page where all is full', () => {
   const text = (y: number, h: number) => ({ type: 'text', text: 'Open', x: 80, y, w: 500, h });
@@ -47,4 +48,12 @@ test('a page has the colours that were written for it, whatever those of the bra
   const { bg, els } = layOutPoster({ ...words, background: '#fdf8f3', accent: '#f5efe6' }, { w: 640, h: 480 }, brand);
   const [, button] = els as { bg?: { color: string } }[];
   expect([bg, button?.bg?.color]).toEqual(['#fdf8f3', '#f5efe6']);
+});
+
+test('a list has room for its longest words, on the page of a design as in a frame', () => {
+  const list = [{ what: 'Where', value: 'At the old boathouse behind the school, where we met last summer, by the lake' }];
+  const words = { heading: 'Come!', lines: [], list, background: '#ffffff', accent: '#ffffff' };
+  const page = cleanPage(layOutPoster(words, { w: 1500, h: 2100 }));
+  const [, value] = piecesOfPoster(page).slice(-2) as { w: number; h: number; fontSize: number }[];
+  expect([value?.w, Math.floor((value?.h ?? 0) / (value?.fontSize ?? 1) / 1.25)]).toEqual([1008, 3]);
 });

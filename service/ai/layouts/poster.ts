@@ -6,7 +6,7 @@ import { type Brand, fitLogo, logoOn } from './brand.ts';
 const looks = {
   heading: { share: 0.085, weight: 800, lh: 1.1, gap: 0.45 },
   text: { share: 0.036, weight: 400, lh: 1.4, gap: 0.7 },
-  /** The rows of a list are as high as two lines. */
+  /** A row of a list is as high as two lines, of which its words take one. */
   list: { share: 0.034, weight: 400, lh: 2, gap: 0.9 },
   button: { share: 0.036, weight: 700, lh: 1.25, gap: 1.4 },
   /** A square. */
@@ -62,7 +62,7 @@ export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, phot
         type: 'table',
         rows: list.map(({ what, value }) => [what, value]),
         header: false,
-        widths: [2, 1],
+        widths: columnsOf(list),
         size,
         ...box,
         ...look,
@@ -85,26 +85,27 @@ export function layOutPoster(answer: Poster, { w, h }: Size, brand?: Brand, phot
   return { w, h, bg: background, els: [...pictures, ...els] };
 }
 
-function textsOf({ heading, lines, list, button, map, code }: Poster): { kind: keyof typeof looks; text: string; count?: number }[] {
-  return [
+function textsOf({ heading, lines, list, button, map, code }: Poster) {
+  const texts: { kind: keyof typeof looks; text: string; list?: Poster['list'] }[] = [
     { kind: 'heading', text: heading },
     ...lines.map((text) => ({ kind: 'text' as const, text })),
-    ...(list.length > 0 ? [{ kind: 'list' as const, text: '', count: list.length }] : []),
-    ...(button?.trim() ? [{ kind: 'button' as const, text: button }] : []),
-    ...(map ? [{ kind: 'map' as const, text: '', count: 1 }] : []),
-    ...(code === undefined ? [] : [{ kind: 'code' as const, text: code, count: 1 }]),
   ];
+  if (list.length > 0) texts.push({ kind: 'list', text: '', list });
+  if (button?.trim()) texts.push({ kind: 'button', text: button });
+  if (map) texts.push({ kind: 'map', text: '' });
+  if (code !== undefined) texts.push({ kind: 'code', text: code });
+  return texts;
 }
 
 function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number, leastCode: number) {
-  return texts.map(({ kind, text, count }, index) => {
+  return texts.map(({ kind, text, list }, index) => {
     const { share, lh, gap } = looks[kind];
     // A button is larger than its words.
     const plate = texts[index + 1]?.kind === 'button' ? looks.button.share * 0.6 * base : 0;
     const size = Math.max(kind === 'code' ? leastCode : 10, Math.round(base * share));
     const length = lengthOf(text) * size;
     const width = kind === 'button' ? Math.min(room - size * 1.4, length + size) : room;
-    const lines = count ?? countLines(text, width / size);
+    const lines = list ? countRows(list, width / size) : kind === 'code' ? 1 : countLines(text, width / size);
     return { kind, text, size, width, height: lines * size * lh, gap: size * gap + plate };
   });
 }
@@ -115,6 +116,21 @@ const lengthOf = (text: string) =>
     (sum, width) => sum + width,
     0,
   );
+
+/** The shares of the two columns of a list, by their longest texts. */
+function columnsOf(list: Poster['list']): [number, number] {
+  const longest = (texts: readonly string[]) => 1.3 + Math.max(...texts.map(lengthOf));
+  const [what, value] = [longest(list.map(({ what }) => what)), longest(list.map(({ value }) => value))];
+  const share = Math.min(0.8, Math.max(0.2, what / (what + value)));
+  return [share, 1 - share];
+}
+
+/** How many rows of one line a list is as high as: all of its rows grow with the fullest. */
+function countRows(list: Poster['list'], room: number): number {
+  const columns = columnsOf(list);
+  const lines = list.flatMap(({ what, value }) => [what, value].map((text, at) => countLines(text, room * (columns[at] ?? 1) - 1.2)));
+  return (list.length * (0.75 + 1.25 * Math.max(...lines))) / looks.list.lh;
+}
 
 /** How many lines a text takes, broken between its words, where a line is so long. */
 export function countLines(text: string, room: number): number {
