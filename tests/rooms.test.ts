@@ -40,6 +40,33 @@ test('every file lies in a room of the architecture and imports only from where 
   expect([...rooms.keys()].filter((room) => !seen.has(room))).toEqual(['pages/styles', 'tests', 'bench', 'scripts']);
 });
 
+/** Where the paths in documents begin, besides in the folder of each. */
+const starts = ['', 'pages', 'pages/internal', 'pages/internal/editor', 'service'];
+
+test('each path in a README or the architecture is there, and can be found from that document', () => {
+  const tops = new Set([...rooms.keys(), 'guide'].map((room) => room.replace(/\/.*/, '')));
+  const inside = [...tops].flatMap((top) =>
+    readdirSync(join(root, top), { recursive: true, encoding: 'utf8' }).map((name) => join(top, name)),
+  );
+  const paths = new Set([...readdirSync(root), ...inside]);
+  const wrong = [...paths].flatMap((document) => {
+    if (!/(^|\/)(README|ARCHITECTURE)\.md$/.test(document)) return [];
+    const text = readFileSync(join(root, document), 'utf8').replace(/^```.*?^```/gms, '');
+    const find = (pattern: RegExp) => Array.from(text.matchAll(pattern), ([, path = '']) => path.replace(/\/$/, ''));
+    const links = find(/\]\((?!https:)([^)#]+)/g).map((link) => join(dirname(document), link));
+    const named = find(/`((?:\.\.\/)*[\w-][\w./-]*(?:\/|\/[\w-]+|\.(?:ts|mjs|css|html|md)))`/g);
+    const placesOf = (path: string) => [dirname(document), ...starts].map((start) => join(start, path)).filter((place) => paths.has(place));
+    // It may lie deeper, where the document stands or in another folder that it names.
+    const folders = [dirname(document), ...links.map(dirname), ...named.flatMap(placesOf)];
+    const isBelow = (path: string) =>
+      inside.some((file) => file.endsWith(`/${path}`) && folders.some((folder) => file.startsWith(`${folder}/`)));
+    return [...links.filter((link) => !paths.has(link)), ...named.filter((path) => !placesOf(path)[0] && !isBelow(path))].map(
+      (path) => `${document} names ${path}`,
+    );
+  });
+  expect(wrong).toEqual([]);
+});
+
 const editor = join(root, 'pages/internal/editor');
 const editorFiles = readdirSync(editor, { recursive: true, encoding: 'utf8' }).filter((file) => /(?<!\.test)\.ts$/.test(file));
 
