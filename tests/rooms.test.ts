@@ -46,7 +46,9 @@ const starts = ['', 'pages', 'pages/internal', 'pages/internal/editor', 'service
 test('each path in a README or the architecture is there, and can be found from that document', () => {
   const tops = new Set([...rooms.keys(), 'guide'].map((room) => room.replace(/\/.*/, '')));
   const inside = [...tops].flatMap((top) =>
-    readdirSync(join(root, top), { recursive: true, encoding: 'utf8' }).map((name) => join(top, name)),
+    readdirSync(join(root, top), { recursive: true, encoding: 'utf8' }).flatMap((name) =>
+      name.includes('node_modules') ? [] : join(top, name),
+    ),
   );
   const paths = new Set([...readdirSync(root), ...inside]);
   const wrong = [...paths].flatMap((document) => {
