@@ -17,7 +17,7 @@ export class ServiceChoice {
     private readonly share: (url: string) => void,
   ) {}
 
-  /** At the start of the application. */
+  /** Finds the service when the application starts. */
   async find(): Promise<void> {
     teamService = settings.serviceUrl ? readServiceUrl(settings.serviceUrl) : await recall();
     if (teamService) this.share(teamService);

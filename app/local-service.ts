@@ -18,7 +18,10 @@ export class LocalService {
     private readonly announce: (url: string) => void,
     /** Takes what the user should know: why there is no service, or what has happened to its data. */
     private readonly tell: (sentence: string) => void,
-    /** Until then it only takes its place: what it loads would compete with the first window for the processor. */
+    /**
+     * Resolves when the service is needed. Until then it only takes its place: what it loads would compete with the first window for the
+     * processor.
+     */
     private readonly isNeeded: Promise<unknown>,
   ) {}
 

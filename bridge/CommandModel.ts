@@ -28,7 +28,7 @@ export class CommandModel extends Model {
 
   override async check(): Promise<void> {}
 
-  /** Such agents hold more than any board. */
+  /** Agents that are called by a command hold more than any board. */
   override async context(): Promise<number> {
     return 100_000;
   }

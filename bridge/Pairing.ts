@@ -6,7 +6,7 @@ import { pairingName, secretOf } from '#contract/ai/pairing-proof.ts';
 
 /** How often a code can be tried. */
 const mostTries = 5;
-/** After that no code is taken for so long, in milliseconds: other users of this machine could try all of them in a minute. */
+/** How long no code is taken after that, in milliseconds: other users of this machine could try all of them in a minute. */
 const rest = 60_000;
 /** Browsers that stay paired, the newest ones. */
 const mostSecrets = 20;

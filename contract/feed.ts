@@ -7,7 +7,7 @@ export interface FeedItem {
   readonly description: string;
   readonly link: string;
   readonly image: string;
-  /** As the feed gives it. */
+  /** The date as the feed gives it. */
   readonly date: string;
 }
 

@@ -107,7 +107,7 @@ export interface TemplateCard {
   v: number;
   name: string;
   group: string;
-  /** In units of the frame. */
+  /** The size in units of the frame. */
   size: [w: number, h: number];
   /** The path of the picture in the folder of the frame's templates. */
   thumb: string;

@@ -5,7 +5,7 @@ export const PAINT_TAG = 'quazel-wireframe-screen:';
 export interface PaintObject {
   readonly container: PaintedElement;
   readonly isChartComponent?: boolean;
-  /** In lower case, such as "pie". */
+  /** The type in lower case, such as "pie". */
   readonly chartType?: string;
   readonly originalChartType?: string;
   /** The text of a chart component, ready made. */

@@ -29,7 +29,7 @@ export function pictureTools() {
     /** Width by height; "Original" leaves the selection free. */
     cropRatios: { Original: 0, '1:1': 1, '4:3': 4 / 3, '3:4': 3 / 4, '16:9': 16 / 9, '9:16': 9 / 16 },
 
-    /** By the points of the compass. */
+    /** The handles for a picture, named by the points of the compass. */
     handlesOf: (ratio: number): string[] => (ratio ? ['se'] : ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w']),
 
     /** Free, a small square in the corner; with a ratio, as large as the picture allows. */

@@ -3,7 +3,7 @@ import type { PageArea } from './main/sheets.ts';
 /** Something on a screen, as far as it says where a press on it leads. */
 export interface ScreenPart extends PageArea {
   readonly kind: string;
-  /** As it reads, without markup. */
+  /** The text as it reads, without markup. */
   readonly text: string;
   /** The name of its icon. */
   readonly icon?: string;
@@ -11,7 +11,7 @@ export interface ScreenPart extends PageArea {
 
 export interface LinkedScreen {
   readonly name: string;
-  /** From the back to the front. */
+  /** The parts from the back to the front. */
   readonly parts: readonly ScreenPart[];
 }
 
@@ -45,7 +45,7 @@ function isCalled(text: string, name: string): boolean {
   return words !== '' && (words === wanted || (words.length > 3 && wanted.startsWith(`${words} `)));
 }
 
-/** In a menu the words stand under their icon. */
+/** The icons above these words, as in a menu whose words stand under their icons. */
 function iconsAbove(parts: readonly ScreenPart[], at: number): number[] {
   const { x, y, width } = parts[at] as ScreenPart;
   const isAbove = (part: ScreenPart) => {

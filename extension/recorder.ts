@@ -4,7 +4,7 @@ import { answerMessages, type PointerRow, type RecorderRequest, type TabRecordin
 
 // A hidden page: the popup closes as soon as the user works in the tab.
 
-/** At most. */
+/** The greatest size of a recording, in pixels. */
 const [widest, highest] = [1920, 1200];
 
 /** The tab's own shape: in any other the browser would add black bars. A video has even sides. */

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 
 const root = join(import.meta.dirname, '..');
 const out = join(root, 'out');
-/** In groups that are looked through side by side; most files are pages. */
+/** The folders of the sources, in groups that are looked through side by side; most files are pages. */
 const sources = [
   ['pages'],
   [
@@ -63,7 +63,8 @@ async function fingerprint() {
 }
 
 /**
- * By the system's own program, where it has one and no source is missing: that takes half the time, and runs beside our other work.
+ * Lists the files by the system's own program, where it has one and no source is missing: that takes half the time, and runs beside our
+ * other work.
  * @param {string[]} paths
  * @returns {Promise<Buffer | string>}
  */

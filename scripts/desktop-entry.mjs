@@ -57,7 +57,7 @@ ${projectKinds.map((extension) => `    <glob pattern="*.${extension}"/>`).join('
 </mime-info>
 `;
 
-/** As the format of desktop entries wants it: for its own reader, and for the one of the command. @param {string} path */
+/** Quotes a path as desktop entries want it: for its own reader, and for the one of the command. @param {string} path */
 const quote = (path) =>
   `"${path
     .replace(/["`$\\]/g, '\\$&')

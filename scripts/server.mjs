@@ -51,7 +51,7 @@ function findPackages() {
     const peers = Object.keys(peerDependencies).filter((name) => !peerDependenciesMeta?.[name]?.optional);
     for (const needed of [...Object.keys({ ...dependencies, ...optionalDependencies }), ...peers]) visit(needed, path);
   };
-  /** Beside the package that needs it, or above. @param {string} name @param {string} from @returns {string | undefined} */
+  /** Finds a package beside the one that needs it, or above. @param {string} name @param {string} from @returns {string | undefined} */
   const locate = (name, from) => {
     const path = `${from && `${from}/`}node_modules/${name}`;
     if (known[path]) return path;

@@ -50,7 +50,7 @@ export const windowsPackages = join(windowsFolder, 'node_modules');
 /** Whether tests can run the application as a Windows program. */
 export const hasWindows = () => existsSync(windowsNode) && ['wine', 'x86_64-w64-mingw32-gcc'].every((name) => findProgram([name]));
 
-/** In the versions that the application uses here. */
+/** The packages for Windows, in the versions that the application uses here. */
 function packagesForWindows() {
   const { packages } = JSON.parse(readFileSync(join(import.meta.dirname, '../package-lock.json'), 'utf8'));
   const compiled = ['@img/sharp-win32-x64', '@napi-rs/keyring-win32-x64-msvc'];

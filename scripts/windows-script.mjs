@@ -16,6 +16,6 @@ export async function runWindowsScript(file, lines, options = ['//Nologo']) {
   return false;
 }
 
-/** As such a script writes it: its reader knows no UTF-8. @param {string} value */
+/** Writes a text for such a script, whose reader knows no UTF-8. @param {string} value */
 export const inScript = (value) =>
   JSON.stringify(value).replace(/[^ -~]/g, (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`);

@@ -34,7 +34,7 @@ export class Service {
   readonly pages;
   readonly files;
   readonly edits;
-  /** There once the service listens. */
+  /** The rooms, which are there once the service listens. */
   declare rooms: Rooms;
   declare notices: Notices;
   declare meetingSockets: MeetingSockets;

@@ -26,7 +26,7 @@ try {
   process.exitCode = 1;
 }
 
-/** Also where the service does not run, or is of an older version. */
+/** Makes a backup, also if the service does not run or is of an older version. */
 async function backUp(): Promise<string> {
   const sqlite = openSqlite(join(QZ_DATA, 'service.db'));
   const database = { copyTo: async (path: string) => void (await copySqlite(sqlite, path, true)), get: () => undefined };

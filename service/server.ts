@@ -39,7 +39,7 @@ export interface ServiceOptions {
   data: string;
   /** 0 takes any free port. */
   port: number;
-  /** In place of a port. */
+  /** Sockets that are used in place of a port. */
   sockets?: GivenSocket[] | undefined;
   /** The folder of the built pages, with the sign-up page; without it there are none. */
   pages?: string;

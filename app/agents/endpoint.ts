@@ -14,7 +14,7 @@ interface Endpoint extends Editor {
   readonly limiter: RateLimiter;
 }
 
-/** By their paths. */
+/** The endpoints by their paths. */
 const endpoints: Readonly<Record<string, Endpoint>> = {
   '/mindcove': {
     name: 'Quazel Mindcove',

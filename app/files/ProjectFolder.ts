@@ -25,7 +25,7 @@ export class ProjectFolder {
   file = '';
   /** What the file held when it was read or written last. */
   private known: FileVersion | undefined;
-  /** Under which the project is put aside while its file lacks something. */
+  /** The id of the draft that holds the project while its file lacks something. */
   draftId = randomUUID() as string;
   private readonly queue = taskQueue();
 

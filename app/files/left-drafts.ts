@@ -33,7 +33,7 @@ export async function takeLeftDrafts(choose: (file: string) => void): Promise<Dr
   );
 }
 
-/** After a file has opened: what was put aside comes back, unless the file has changed since. */
+/** Restores the draft of a file that has been opened, unless the file has changed since. */
 export async function recoverDraft(folder: ProjectFolder, password?: string): Promise<OpenedProject['draft']> {
   const drafts = await findLeftDrafts();
   const draft = (await listDrafts()).find(({ file }) => file === folder.file);

@@ -10,7 +10,7 @@ import { dropUnpacked, unpack } from '../files/unpacked.ts';
 import { openWithSystem } from '../shell/open-in-system-browser.ts';
 import type { Asker, Implementation } from './asker.ts';
 
-/** In memory only: they outlast their window, and those of a protected file are not left on the disk. */
+/** The copied files. They are in memory only: they outlast their window, and those of a protected file are not left on the disk. */
 let copiedFiles: ReturnType<FileOperations['readCopiedFiles']> = Promise.resolve([]);
 
 export const fileOperations: Implementation<FileOperations> = {

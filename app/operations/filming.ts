@@ -6,7 +6,7 @@ import type { Implementation } from './asker.ts';
 
 /** How long the first and the last screen can be read, in milliseconds. */
 const rest = 1200;
-/** Between two pictures, at least. */
+/** The least time between two pictures, in milliseconds. */
 const pause = 60;
 /** A first screen may be empty for good. */
 const longestBlank = 5000;

@@ -26,7 +26,7 @@ const photographScale = 2;
 let press: { readonly window: AppWindow; readonly key: string } | undefined;
 const queue = taskQueue();
 let ending: NodeJS.Timeout | undefined;
-/** By their ids: those that are drawn, or wait for their turn. */
+/** The drawings under way or in the queue, by their ids. */
 const drawings = new Map<string, AbortController>();
 
 /** One hidden window draws all sheets, one after another. */

@@ -13,7 +13,7 @@ export interface CodeRootSettings {
   isStoreBuild: boolean;
   /** Lets a checkout use packs. */
   allowsPacksUnpackaged?: boolean;
-  /** In place of the pack store in the profile. */
+  /** A folder used in place of the pack store in the profile. */
   packsFolder?: string | undefined;
 }
 

@@ -54,7 +54,7 @@ export class MacUpdates extends EventEmitter implements UpdateFramework {
     this.quit();
   }
 
-  /** Beside the application, so that changing places is a rename. */
+  /** Unpacks the update beside the application, so that changing places is a rename. */
   private async stage(requirement: string): Promise<void> {
     const [parent, prefix] = [dirname(this.bundle), `.${basename(this.bundle)}-update-`];
     for (const name of readdirSync(parent)) if (name.startsWith(prefix)) rmrf(join(parent, name));

@@ -15,7 +15,7 @@ const painted = `new Promise((resolve) => {
 
 /** The frames of a window that show other sites. Each is painted by a process of its own, only while it is in view, and maybe long after the page. */
 export class Frames {
-  /** Their ids, by those of their sessions. */
+  /** The ids of the frames, by those of their sessions. */
   private readonly open = new Map<string, string>();
   /** The sessions of those that have not answered. */
   private readonly hanging = new Set<string>();

@@ -9,7 +9,7 @@ import { BrowserProtocol } from './protocol.ts';
 export interface BrowserSettings {
   /** The Chromium to start. */
   program: string;
-  /** By which a Linux desktop knows its windows. */
+  /** The class by which a Linux desktop knows the application's windows. */
   windowClass: string;
   profileFolder: string;
   isHeadless: boolean;
@@ -55,7 +55,7 @@ export async function startBrowser(settings: BrowserSettings, port: number, addr
   return { process: browser, protocol, listens };
 }
 
-/** On Linux the browser writes the names of files and folders in the encoding of its locale, and loses what that lacks. */
+/** The environment for the browser. On Linux it writes the names of files in the encoding of its locale, and loses what that lacks. */
 function withAllLetters({ LC_ALL, ...env }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const { LC_CTYPE, LANG } = env;
   if (process.platform !== 'linux' || /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '')) return process.env;
@@ -87,7 +87,10 @@ function flags({ windowClass, profileFolder, isHeadless, isOnline, debuggingPort
 /** Chromium refuses to sandbox itself when it runs as root. */
 const sandboxFlags = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
 
-/** On Windows browsers may start themselves anew, as when an administrator starts them, and lose our pipes. */
+/**
+ * The options that keep a browser in its process. On Windows browsers may start themselves anew, as when an administrator starts them, and
+ * lose our pipes.
+ */
 const sameProcess = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'];
 
 /** An application's windows: none of a browser's own pages, questions, background work and reports. */
@@ -154,7 +157,7 @@ function whyItEnded(complaints: string): string {
   return `The browser ended while it started.\n${complaints.trim()}`;
 }
 
-/** After a crash of the main process its browser may still be closing; a new one would hand its window over to it and vanish. */
+/** Waits until a former browser has closed, as after a crash of the main process: a new one would hand its window over to it and vanish. */
 async function waitForFormerBrowser(profileFolder: string): Promise<void> {
   for (let attempt = 0; attempt < 200; attempt++) {
     if (!isInUse(profileFolder)) return;

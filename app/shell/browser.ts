@@ -141,7 +141,9 @@ export class Browser extends EventEmitter {
   }
 }
 
-/** Before a page is asked whether it may go, the browser tells what comes next. It tells nothing when the window is closed. */
+/**
+ * Notes where a page is about to go. The browser tells that before it asks whether the page may go, and nothing when the window is closed.
+ */
 function watchDestination({ id, session }: AppWindow): { take(): string | null } {
   let destination: string | null = null;
   const note = ({ frameId, url, navigationType, disposition = 'currentTab' }: ProtocolRecord) => {

@@ -47,7 +47,7 @@ export async function moveToFreeName(file: string, name: string): Promise<string
   }
 }
 
-/** Under its name a file is whole from the first moment on, unless the file system knows no links. */
+/** Gives a whole file its name at once, unless the file system knows no links. */
 async function placeAt(file: string, target: string): Promise<void> {
   try {
     await link(file, target);

@@ -1,6 +1,6 @@
 // Runs in every document of every window, frames of other origins included, before the document's own scripts.
 {
-  /** By the codes that the browser's own shortcuts go by, whatever the layout: Backspace, Enter, End to the arrows, Insert, Delete. */
+  /** The keys of text fields, by the codes that the browser's own shortcuts go by: Backspace, Enter, End to the arrows, Insert, Delete. */
   const caretKeys = [8, 13, 35, 36, 37, 38, 39, 40, 45, 46];
 
   /** @param {KeyboardEvent} event */

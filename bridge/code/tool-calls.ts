@@ -13,7 +13,7 @@ export interface ShownCall {
 
 /** How much of a file or an answer is sent to the boards, in letters. */
 const mostShown = 12_000;
-/** Around what has changed. */
+/** How many lines show above and below what has changed. */
 const linesAround = 2;
 
 const names = {

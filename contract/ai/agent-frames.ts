@@ -43,7 +43,7 @@ export const artifactFiles = z.strictObject({
   'data.json': z.string().max(400_000).optional().describe('The first values of what people share, as a JSON object'),
 });
 export type ArtifactFiles = z.output<typeof artifactFiles>;
-/** As the tile of an application names what it shows. */
+/** The version of an application, with the names that its tile has for it. */
 const artifactVersion = z.object({ cid: text, artifactToken: text, artifactRev: id, artifactDataRev: id });
 export type ArtifactVersion = z.output<typeof artifactVersion>;
 

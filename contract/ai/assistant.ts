@@ -17,7 +17,7 @@ export type StyleData = z.output<typeof style>;
 
 /** Components that a question is about, or that something new is to be like. */
 const reference = z.object({
-  /** In the short form in which boards travel, with short ids. It is empty where that would be too long. */
+  /** The component in the short form in which boards travel, with short ids; empty where that would be too long. */
   componentData: longText,
   /** What they say: a line for each. */
   words: longText,
@@ -51,7 +51,7 @@ export const question = z.looseObject({
   makes: text.optional(),
   /** What the window has said of the last answer, as that something could not be done. */
   notDone: longText.optional(),
-  /** From a connected app. */
+  /** What the question is about, from a connected app. */
   content: longText.optional(),
   /** What was said before, where several people talk. */
   chat: longText.optional(),

@@ -26,7 +26,7 @@ export const codeRequests = [
     behavior: z.enum(['allow', 'deny']),
     /** An answer for the whole session, which need not be asked for again. */
     scope: z.literal('session').optional(),
-    /** To the questions, by their texts. */
+    /** The answers by the texts of their questions. */
     answers: z.record(text, text).optional(),
   }),
   z.object({ t: z.literal('code-stop'), sid }),

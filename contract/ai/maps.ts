@@ -12,7 +12,7 @@ export const markerMap = z.object({
     .array(
       z.object({
         name,
-        /** By which it is found, where the name does not say it. */
+        /** The words by which the place is found, where the name does not say them. */
         place: z.string().optional(),
         /** The coordinates, where they are known: then nobody searches for the name. */
         latitude: z.number().min(-90).max(90).optional(),

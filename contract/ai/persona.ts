@@ -12,7 +12,7 @@ const placement = z.looseObject({ componentId: text, componentType: text, compon
 const chosen = z.object({ title: text, kind: z.enum(thingNames), withPictures: flag });
 export type ChosenThing = z.output<typeof chosen>;
 
-/** Under these a question and its answer are kept. */
+/** The ids under which a question and its answer are kept. */
 const ids = z.tuple([text, text]);
 
 /** A window of another version names neither the turn nor what is said in it. */

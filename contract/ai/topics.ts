@@ -5,7 +5,7 @@ import { name } from '#contract/ai/limits.ts';
 const topic = z
   .object({
     topic: name,
-    /** Before its words. */
+    /** An emoji before the topic's words. */
     emoji: z.string().optional(),
     colour: hex.optional(),
     link: z.string().optional(),

@@ -73,7 +73,7 @@ export interface ToldScreen {
 /** What the AI changes on a screen. All else stays, also what others do meanwhile. */
 export type ScreenStep =
   | ({ readonly do: 'write'; readonly id: string } & WidgetWords)
-  /** Below the widget `after`, or at the top. */
+  /** The new widget goes below the widget `after`, or to the top. */
   | ({ readonly do: 'add'; readonly id: string; readonly after?: string | undefined } & WidgetWords)
   | { readonly do: 'move'; readonly id: string; readonly after?: string | undefined }
   | { readonly do: 'remove'; readonly id: string }

@@ -154,7 +154,7 @@ export interface PickedItem {
 export interface ContentType {
   readonly id: string;
   readonly label: string;
-  /** Within a sentence: "Kanban board", "mind map". */
+  /** The name within a sentence: "Kanban board", "mind map". */
   readonly noun: string;
   readonly icon: string;
   readonly look: ContentTypeLook;

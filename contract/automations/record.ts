@@ -39,7 +39,7 @@ export interface Automation {
   readonly make: Make;
   readonly in: ResultPlace | null;
   readonly then: FollowUp | null;
-  /** In runs. */
+  /** The most runs in a month. */
   readonly monthlyCap: number;
   /** Why the service paused it. */
   readonly pausedReason?: string;

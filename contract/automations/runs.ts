@@ -66,7 +66,7 @@ export function endedWith(watched: Watched, run: AutomationRun, now: number): Wa
   return stage ? { ...last, took: { ...took, [stage]: now - stageStart } } : last;
 }
 
-/** In the order in which they come. */
+/** The stages in the order in which they come. */
 const stages: readonly RunStage[] = ['reading', 'waiting', 'making', 'placing', 'drawing', 'picture', 'sending'];
 
 export interface RunView {

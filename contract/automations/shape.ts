@@ -14,7 +14,7 @@ export const trigger = z.discriminatedUnion('kind', [
   z.object({
     kind: z.literal('schedule'),
     every: z.enum(['hour', 'day', 'weekday', 'days', 'week', 'month']),
-    /** Like 09:00, in the zone of the automation. Of an hourly one only the minute counts. */
+    /** A time like 09:00, in the zone of the automation. Only the minute counts for an hourly one. */
     time: z
       .string()
       .regex(/^([01]\d|2[0-3]):[0-5]\d$/)

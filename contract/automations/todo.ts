@@ -11,7 +11,7 @@ export type SentencePart = 'from' | 'when' | 'read' | 'make' | 'how' | 'in' | 'i
 
 export interface Todo {
   readonly part: SentencePart;
-  /** On the main button. */
+  /** The label of the main button. */
   readonly text: string;
 }
 

@@ -12,7 +12,7 @@ export interface MadeType extends ContentType {
   readonly reading?: string;
 }
 
-/** Within a sentence the label begins small, unless it is a name. */
+/** The label as it stands within a sentence: it begins small, unless it is a name. */
 const nounOf = (label: string) => (/^([A-Z]{2}|Gantt|Kanban)/.test(label) ? label : label.toLowerCase());
 
 const made = (thing: ThingName, more: Partial<MadeType> = {}): MadeType => {

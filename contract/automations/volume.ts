@@ -6,11 +6,11 @@ export interface Volume {
   readonly text: string;
   /** What makes it run less often, or read less. */
   readonly fixes: readonly { readonly id: 'watch' | 'schedule' | 'topic' | 'when'; readonly label: string }[];
-  /** In a month, where that is known. */
+  /** How many runs there are in a month, where that is known. */
   readonly runs?: number;
 }
 
-/** In the longest month. */
+/** How many runs there are in the longest month. */
 function runsOf({ every, days = [] }: Schedule): number {
   const weekly = { hour: 24 * 7, day: 7, weekday: 5, days: new Set(days).size, week: 1, month: 0 }[every];
   return every === 'month' ? 1 : Math.floor((weekly * 31) / 7);

@@ -8,7 +8,7 @@ export interface MessageBox {
   type?: 'info' | 'question' | 'warning' | 'error';
   message: string;
   detail?: string;
-  /** From left to right; one "OK" when left out. */
+  /** The buttons from left to right; one "OK" when left out. */
   buttons?: string[];
   /** The button of the Enter key; the last one when left out. */
   defaultId?: number;

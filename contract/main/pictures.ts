@@ -2,7 +2,7 @@
 export interface PictureRequest {
   project: string;
   company: string;
-  /** Their eids. */
+  /** The eids of the pages. */
   pages: string[];
 }
 

@@ -18,7 +18,7 @@ export interface Sheet {
   readonly places?: Readonly<Record<string, unknown>>;
   /** The part that shows. Where it is missing, all that the layers show, with a little room around. */
   readonly area?: PageArea;
-  /** As CSS has it; without it the picture is transparent. */
+  /** A colour as CSS has it; without it the picture is transparent. */
   readonly background?: string;
   /** Frames show their names, and where they end. */
   readonly isBoard?: boolean;
@@ -50,7 +50,7 @@ export interface SheetProject {
   readonly folder?: string;
   /** The section of the project's file that has the fonts. */
   readonly fonts: string;
-  /** As the window that asks knows them now. */
+  /** The members as the window that asks knows them now. */
   readonly members: readonly RoomMember[];
 }
 

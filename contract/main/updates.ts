@@ -42,7 +42,7 @@ export const workIsOpen = 'a window with unsaved work stays open';
 /** The version and the machine of this installation, and where it looks for updates. */
 export interface Release {
   version: string;
-  /** As Node names them. */
+  /** The system as Node names it. */
   platform: string;
   arch: string;
   /** Tried in order. */
@@ -58,7 +58,7 @@ export interface FeedEntry {
   installer?: string;
   /** The checksum of the Windows installer, in base64 or hexadecimal. */
   sha512?: string;
-  /** Over all other fields, made like a manifest's. No installer is run without it. */
+  /** Signs all other fields, as in a manifest. No installer is run without it. */
   signature?: string;
 }
 

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { mostPersonas, type PersonaRow, personaShelves } from '../personas.ts';
 import { type Calls, call, company, count, text, unread } from '../shapes.ts';
 
-/** Over this way the starter questions come as JSON. */
+/** A persona as it is listed, with the starter questions as JSON. */
 export type ListedPersona = Omit<PersonaRow, 'starterQuestions'> & { readonly starterQuestionsJson: string };
 
 /** The library of personas. */

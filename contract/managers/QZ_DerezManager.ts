@@ -17,7 +17,7 @@ export const QZ_DerezManager = {
   /** The next landing is on it. */
   setLastBoard: call({ user }, { projectId }).answers(),
 
-  /** In the user's order, without those in the trash. */
+  /** Lists the workspaces in the user's order, without those in the trash. */
   getSpaceList: call({ user }).answers<AtelionRecord[]>(),
   /** Null when the user may not open it. */
   getAtelionData: call({ user }, { spaceId }, { isPublic: flag }).answers<Omit<OpenAtelionRecord, 'collaborators'> | null>(),

@@ -20,7 +20,7 @@ export const QZ_LabelManager = {
   /** Changes the name and the projects. */
   update: call({ label }).answers(),
   deleteLabel: call({ label: z.object({ id }) }).answers(),
-  /** Their order, which is that of their dates. */
+  /** Changes the order of labels, which is that of their dates. */
   updateLabels: call({ labels: z.array(z.object({ id, createDate: z.date() })) }).answers(),
 };
 export type QZ_LabelManager = Calls<typeof QZ_LabelManager>;

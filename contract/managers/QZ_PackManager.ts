@@ -54,7 +54,7 @@ export const QZ_PackManager = {
   /** Gives a new project's team the store pack that the project starts with. Any other category needs nothing. */
   createNewProjectFromPack: call({ user }, { category: text }, { projectId }).answers(),
 
-  /** In their order. */
+  /** Lists the components in their order. */
   listComponents: call({ user }, { packId }).answers<SavedComponentRecord[]>(),
   /** Adds one, or replaces the one with its id. A pack keeps its own copies of the pictures and fonts. */
   saveComponent: call({ user }, { packId }, { component: z.object({ id, name, data: longText }) }).answers(),

@@ -24,7 +24,7 @@ const powerup = z.object({
 export type PowerupFields = z.input<typeof powerup>;
 
 const known = z.object({ id });
-/** Under which a power-up keeps a value. */
+/** The name under which a power-up keeps a value. */
 const name = z.string().min(1).max(500);
 const scope = z.enum(['user', 'team', 'project']);
 export type PowerupScope = z.output<typeof scope>;
@@ -59,7 +59,7 @@ export const QZ_PowerupManager = {
   /** The newest first. */
   listAllPowerups: call({ user }, { limit: count.max(1000).nullable() }).answers<PowerupRecord[]>(),
   getPowerupById: call({ user }, { id }).answers<PowerupRecord | null>(),
-  /** In their order. */
+  /** Lists the screenshots in their order. */
   listscreenshots: call({ user }, { powerupId: id }).answers<PowerupScreenshotRecord[]>(),
 
   /** These are for the staff of the store. */
@@ -101,7 +101,7 @@ export const QZ_PowerupManager = {
     { installationid: id },
     { projectId },
   ).answers<string>(),
-  /** Within the folder of the power-up. */
+  /** Copies a file within the folder of the power-up. */
   copyPowerupFile: call({ user }, { company }, { projectId }, { powerupId: id }, { from: text }, { to: text }).answers<string>(),
   /** The uploaded fonts of the project as one archive in that folder. */
   exportFontsToZip: call({ user }, { project }, { powerupId: id }, { pathId: id }, { pageId: id }, { isPublic: flag }).answers<string>(),

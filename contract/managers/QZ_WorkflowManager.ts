@@ -7,7 +7,7 @@ const board = newBoard.extend({ projectId });
 
 /** The statuses of a project's pages. */
 export const QZ_WorkflowManager = {
-  /** In the order of their columns. */
+  /** Lists the boards in the order of their columns. */
   listBoards: call({ user }, { projectId }, { company }, { isPublic: flag }).answers<WorkflowBoardRecord[] | null>(),
   /** Does nothing when the project has statuses by now. */
   createDefaultBoards: call({ user }, { boards: z.array(newBoard).max(100) }, { projectId }).answers(),

@@ -1,6 +1,6 @@
 /** What the service pushes to a browser, and what a notification keeps of it. */
 export interface PushData {
-  /** Such as "meeting-start". */
+  /** The kind, such as "meeting-start". */
   type?: string;
   projectid?: string;
   commentid?: string;

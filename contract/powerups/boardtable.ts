@@ -67,7 +67,7 @@ export const boardTableChanges = {
     const row = findField(table, fieldId) && findRow(table, rowId);
     if (row) setValue(row, fieldId, value);
   },
-  /** As if somebody had typed it. */
+  /** Writes a text into a cell as if somebody had typed it. */
   settext(table: BoardTable, { rowId, fieldId, text, people }: OfCell & Known & { text: string }): void {
     const [field, row] = [findField(table, fieldId), findRow(table, rowId)];
     if (field && row && field.type !== 'votes') setValue(row, fieldId, valueFrom(text, field, people));

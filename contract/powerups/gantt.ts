@@ -86,7 +86,7 @@ export const ganttChanges = {
     takeOut(columns, groupId);
   },
 
-  /** From today for a week. Answers its id. */
+  /** Adds a task that takes a week from today. Answers its id. */
   addtask({ columns }: GanttChart, { groupId, title }: OfGroup & { title: string }): string {
     const today = dayNumber(new Date());
     const dates = taskDatesOf({ start: today, end: today + 7 });

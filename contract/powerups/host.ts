@@ -43,7 +43,7 @@ export const hostOperations = {
   /** Whether the application is at least of this version. */
   checkVersionRequirement: operation('visitor', 'text'),
 
-  /** To "sidebar", "modal" or "resizemodal". */
+  /** Sends a message to "sidebar", "modal" or "resizemodal". */
   sendMessage: silent('visitor', 'text', 'anything'),
   /** Shows another page of the same power-up: { page, title, isResizable }. */
   openModal: operation('visitor', 'record?'),

@@ -7,7 +7,7 @@ export interface JourneyStep {
   readonly does: string;
   /** What the customer meets, each with the file of an icon in the default pack, where that is known. */
   readonly meets: readonly { readonly label: string; readonly icon?: string }[];
-  /** From 0, delighted, to 3, frustrated. */
+  /** The feeling from 0, delighted, to 3, frustrated. */
   readonly feels: number;
   readonly hinders: string;
   readonly idea: string;
@@ -21,7 +21,7 @@ const names = {
   idea: 'What we could do',
 };
 
-/** From the best to the worst. */
+/** The faces from the best to the worst. */
 const faces = { 'mood-happy': 'Delighted', 'mood-smile': 'Content', 'mood-neutral': 'Unsure', 'mood-sad': 'Frustrated' };
 
 const iconAt = (name: string) => ({ iconurl: assetPath('icons', 'default', `${name}.svg`), icontype: 'default' });

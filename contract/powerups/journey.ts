@@ -55,7 +55,7 @@ export interface JourneySection {
   graphline?: 'straight' | 'curve';
   graphtype?: 'solid' | 'dashed' | 'dotted';
   graphcolor?: string;
-  /** By the ids of the stages. Those of a stage that was deleted stay, so that it can come back with them. */
+  /** The cells by the ids of their stages. Those of a stage that was deleted stay, so that it can come back with them. */
   items: Record<string, JourneyCell>;
 }
 
@@ -158,7 +158,7 @@ export const journeyChanges = {
   updateicon(journey: Journey, { iconId, icon, ...place }: OfIcons & { iconId: string; icon: Partial<Omit<JourneyIcon, 'id'>> }): void {
     Object.assign(iconsFor(journey, place)?.find(({ id }) => id === iconId) ?? {}, icon);
   },
-  /** Before the icon of this id, or else behind all. */
+  /** Moves an icon before that of the id `before`, or else behind all. */
   moveicon(journey: Journey, { iconId, before, ...place }: OfIcons & { iconId: string; before: string | undefined }): void {
     const icons = iconsFor(journey, place);
     const icon = icons && takeOut(icons, iconId);
@@ -254,7 +254,7 @@ const order = {
   stage: 'id stage default add color fontColor'.split(' '),
 };
 
-/** As it is stored: each stage says besides what colour its words have. */
+/** The journey as it is stored: each stage says besides what colour its words have. */
 function inOrder(journey: Journey): object {
   const stages = journey.stages.map((stage) =>
     ordered({ default: false, add: false, ...stage, fontColor: stage.color ? getContrastYIQ(stage.color) : '#ffffff' }, order.stage),

@@ -180,7 +180,7 @@ export const mindMapChanges = {
     settled(map, () => parent.children.push(topic));
     return topic.id;
   },
-  /** Behind that topic, or beneath the root. */
+  /** Adds a topic behind that one, or beneath the root. */
   addsibling(map: MindMap, { id, ...fields }: New & OfTopic): string | undefined {
     const topic = newTopic(fields);
     keepSides(map, fields.direction);

@@ -48,7 +48,7 @@ export interface PlannedItem extends Covered {
   title?: string;
   /** Markdown. */
   description?: string;
-  /** Like 2027-03-14. */
+  /** A date like 2027-03-14. */
   dueDate?: string | null;
   priority?: string | null;
   labels?: ItemLabel[];

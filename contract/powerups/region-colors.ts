@@ -1,7 +1,7 @@
 import { schemeBlues, schemeGreens, schemeGreys, schemeOranges, schemePurples, schemeReds, schemeYlOrRd } from 'd3-scale-chromatic';
 import { clamp } from '../clamp.ts';
 
-/** From light to dark. The lightest of these would be lost on a white map. */
+/** The colours from light to dark. The lightest of the scheme would be lost on a white map. */
 const anchorsOf = (scheme: readonly (readonly string[])[]): readonly string[] => (scheme[8] ?? []).slice(1);
 
 export const RAMPS = {

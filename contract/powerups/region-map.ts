@@ -9,12 +9,12 @@ export interface Region {
   /** The name in the form that is compared: two who add the same region have added one. */
   id: string;
   name: string;
-  /** In the place of a name. */
+  /** An ISO code, which may stand in the place of the name. */
   iso?: string;
   /** The level on which the region is looked up, if that is not the map's own. */
   level?: string;
   value?: number;
-  /** Like #3b82f6. */
+  /** A colour like #3b82f6. */
   color?: string;
   category?: string;
   description?: string;
@@ -197,7 +197,7 @@ export function parsePaste(text: string): Pasted {
   return { rows, skipped, isTruncated: false };
 }
 
-/** After the name may also stand what it lies in: "Georgia, USA, 12". */
+/** A line that names a region. What that lies in may stand after the name: "Georgia, USA, 12". */
 const entry = /^([^\t,;]*(?:,(?=[^\t,;\d]*\p{L})[^\t,;\d]*(?=[\t,;]|$))*)(?:[\t,;]([^\t;]*))?/u;
 
 export function parseRow(line: string): NewRegion {

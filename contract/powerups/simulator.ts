@@ -6,7 +6,7 @@ import { compileSpec, run } from './simulator/runs.ts';
 
 /** A model with the cards that show it, as it is stored. */
 export interface Simulation {
-  /** As others may have written it, too. Nothing where there is none yet. */
+  /** The model, which others may have written, too; null if there is none yet. */
   spec: Record<string, unknown> | null;
   settings: { theme?: string };
 }

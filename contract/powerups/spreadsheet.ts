@@ -36,7 +36,7 @@ export interface SheetCellStyle {
   textWrap?: boolean;
 }
 
-/** By the ids of cells, such as "AB12". */
+/** Values by the ids of cells, such as "AB12". */
 type OfCells<Value> = Record<string, Value>;
 
 /** A sheet, with its fields in the order in which they are stored. */
@@ -169,7 +169,7 @@ export const spreadsheetChanges = {
       }
     }
   },
-  /** Their formats stay. */
+  /** Empties cells, whose formats stay. */
   clearcells(sheet: Worksheet, { cells }: OnCells): void {
     for (const id of cells) if (id in sheet.data) sheet.data[id] = '';
   },
@@ -219,7 +219,7 @@ export const spreadsheetChanges = {
   /** Deletes rows or columns with all that stands in them. One of each always stays. */
   deletelines: (sheet: Worksheet, { axis, at, count = 1 }: OnLines): void =>
     rearrange(sheet, (named) => removeLines(named, axis, at, Math.min(count, sheet[axis] - 1))),
-  /** To where `to` lies now. */
+  /** Moves lines to where `to` lies now. */
   movelines: (sheet: Worksheet, { axis, at, count = 1, to }: OnLines & { readonly to: number }): void =>
     rearrange(sheet, (named) => moveLines(named, axis, at, count, to)),
   setsizes(

@@ -146,7 +146,7 @@ export const getDefaultScene = ({ scenes }: Storyboard): StoryboardScene => scen
 export interface PlacedFrame {
   readonly frame: StoryboardFrame;
   readonly scene: StoryboardScene;
-  /** As the user wants it to read: "Shot 003". */
+  /** The number as the user wants it to read: "Shot 003". */
   readonly number: string;
 }
 
@@ -229,7 +229,7 @@ export const storyboardChanges = {
   ): void => storyboardChanges.updateframe(board, { frameId, frame: { coverType, coverFileID } }),
   removeframecover: (board: Storyboard, { frameId }: OfFrame): void =>
     storyboardChanges.updateframe(board, { frameId, frame: { coverType: undefined, coverFileID: undefined } }),
-  /** Within its scene. */
+  /** Moves a frame within its scene. */
   moveframe(board: Storyboard, drop: Omit<ListDrop, 'listId'>): void {
     moveWithin(findFrame(board, drop.id)?.scene.frames ?? [], drop);
     renumberFrames(board);
@@ -281,7 +281,7 @@ export const storyboardChanges = {
     fieldsOf(board).push({ id, name: name.trim(), type, icon: frameFieldTypes[type].icon, placeholder: '', options, isPreset: false });
     return id;
   },
-  /** At most once. */
+  /** Adds a field that is offered ready, at most once. */
   addpresetfield(board: Storyboard, { key }: { key: string }): void {
     const preset = Object.hasOwn(presetFields, key) ? presetFields[key] : undefined;
     if (!preset || fieldsOf(board).some(({ id }) => id === key)) return;

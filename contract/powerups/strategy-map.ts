@@ -9,7 +9,7 @@ import { MAX_SHAPES, type MapShape, mapVertices, type NewShape, roundedShape, ve
 /** A plan that is drawn on the world. */
 export interface StrategyMap {
   title: string;
-  /** In the order in which they were added. */
+  /** The shapes in the order in which they were added. */
   shapes: MapShape[];
   settings: { showFullscreen: boolean };
 }
@@ -61,7 +61,7 @@ export const strategyMapChanges = {
     const found = shapes.find((each) => each.id === id);
     for (const name of editable) if (found && name in shape) Object.assign(found, { [name]: shape[name] });
   },
-  /** By so many degrees east and north. No part of it leaves the map. */
+  /** Moves a shape by so many degrees east and north. No part of it leaves the map. */
   moveshape({ shapes }: StrategyMap, { id, by: [east, north] }: { id: string; by: LngLat }): void {
     const found = shapes.find((each) => each.id === id);
     if (!found) return;

@@ -84,7 +84,7 @@ export function circlePolygon([longitude, latitude]: LngLat, radius: number): Ln
   });
 }
 
-/** Along the earth. */
+/** The distance along the earth. */
 export function distanceKm([west, south]: LngLat, [east, north]: LngLat): number {
   const across = Math.cos(inRadians(south)) * Math.cos(inRadians(north)) * Math.sin(inRadians(east - west) / 2) ** 2;
   const share = Math.sin(inRadians(north - south) / 2) ** 2 + across;
@@ -185,7 +185,7 @@ function distanceToLine({ x, y }: Dot, from: Dot, to: Dot): number {
 
 // What is stored
 
-/** About a metre. */
+/** Rounds to about a metre. */
 const rounded = (degrees: number) => Math.round(degrees * 100_000) / 100_000;
 
 export const roundedShape = <Stored extends Pick<MapShape, 'coordinates'>>(shape: Stored): Stored => ({

@@ -5,7 +5,7 @@ import { type Covered, giveIds, recordsOf, tidyTexts } from './planning.ts';
 
 export interface EventFields extends Covered {
   title?: string;
-  /** Like 2027, 2027-03 or 2027-03-14; it may be empty. */
+  /** A date like 2027, 2027-03 or 2027-03-14; it may be empty. */
   date?: string;
   /** Markdown. */
   description?: string;

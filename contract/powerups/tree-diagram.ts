@@ -136,7 +136,7 @@ export const treeDiagramChanges = {
     const node = newNode(seed);
     return findNodeById(nodeData, parentId)?.children.push(node) ? node.id : undefined;
   },
-  /** Behind that node, or beneath the root. Answers the id of the new one. */
+  /** Adds a node behind that one, or beneath the root. Answers its id. */
   addSiblingNode({ nodeData }: TreeDocument, { id, ...seed }: OfNode & Omit<Seed, 'id'>): string | undefined {
     const node = newNode(seed);
     return insertBeside(nodeData, id, node) ? node.id : undefined;

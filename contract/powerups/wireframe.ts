@@ -67,7 +67,7 @@ export interface WireframePage extends Partial<LookSpec>, Partial<WireframeSize>
 /** What a widget measures when nobody says so. */
 export const unsized: WireframeSize = { w: 40, h: 24 };
 
-/** More than any screen has, and little enough to be drawn. */
+/** The largest coordinate: more than any screen has, and little enough to be drawn. */
 const furthest = 100_000;
 
 const flags = ['fillW', 'fillH', 'fixH', 'hidden', 'locked'] as const;

@@ -11,7 +11,7 @@ export interface DesignFileRecord {
   createDate: Date;
   /** JSON text. */
   options: string;
-  /** In their order. */
+  /** The versions in their order. */
   versions: VersionRecord[];
 }
 
@@ -21,7 +21,7 @@ export interface VersionRecord {
   /** The title. */
   version: string;
   notes: string;
-  /** From 1. */
+  /** The number of the version, from 1. */
   sort: number;
   filetype: string;
   previewURL: string;

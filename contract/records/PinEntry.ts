@@ -1,7 +1,7 @@
 /** A comment or a reaction, as the JSON text of its pin holds it. */
 export interface PinEntry {
   id: string;
-  /** In ISO 8601. */
+  /** The date in ISO 8601. */
   createDate: string;
   firstName: string;
   lastName: string;

@@ -26,7 +26,7 @@ export const act = z.discriminatedUnion('type', [
     spin: z.object({ userName: text, timestamp: z.number() }).optional(),
   }),
   z.object({ type: z.literal('propose'), by: text, name: text, id: text, text: z.string().max(2000), createdAt: z.number() }),
-  /** In this order: votes go, lists move to other keys or go with their option, and votes come back. */
+  /** Votes go, lists move to other keys or go with their option, and votes come back, in this order. */
   z.object({
     type: z.literal('recount'),
     removed: z.union([z.literal('all'), votes]).optional(),

@@ -71,7 +71,7 @@ export const missedRequest = z.object({ during: z.number().nonnegative() });
 
 /** Answers `teamchathistory`, to the asking window alone. */
 export interface ChatHistory {
-  /** As it was asked. */
+  /** The field of the same name in the question. */
   before?: string | null;
   /** The oldest first. */
   messages: ChatMessage[];

@@ -37,7 +37,10 @@ export const editShapes = {
 };
 
 export type EditFields = { [Command in keyof typeof editShapes]: z.output<(typeof editShapes)[Command]> } & {
-  /** From the service: a page, or the list of pages, was stored by somebody who did not follow the others, and takes the place of all before. */
+  /**
+   * The service says that a page, or the list of pages, was stored by somebody who did not follow the others. It takes the place of all
+   * before.
+   */
   replaced: object;
 };
 

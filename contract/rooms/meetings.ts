@@ -4,7 +4,7 @@ export interface MeetingState {
   meetingId?: string;
   startuser?: string;
   startuseremail?: string;
-  /** In this window or in another. */
+  /** The user takes part, in this window or in another. */
   currentUserJoined: boolean;
   /** User names. */
   meetingMembers?: string[];

@@ -104,7 +104,7 @@ export interface ServerEvents extends QueryEvents, PersonaEvents, ReplyEvents {
   /** The user may do more or less than when the window joined. */
   rights(right: JoinedRight): void;
   'comp-gen-progress'(progress: GenerationProgress): void;
-  /** From a service that fills a board by itself: so much of it is done. */
+  /** How much is done, from a service that fills a board by itself. */
   'ai-multiboard-progress'(
     handshakeName: string,
     progress: { readonly sessionID: string; readonly done: number; readonly total: number },

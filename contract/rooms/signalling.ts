@@ -102,7 +102,7 @@ export interface ConsumerParameters {
 }
 
 export interface MeetingStats {
-  /** From 0 to 1. */
+  /** The share of packets that were lost, from 0 to 1. */
   packetLoss: number;
   /** In milliseconds. */
   rtt: number;

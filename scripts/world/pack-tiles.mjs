@@ -99,7 +99,7 @@ const ofTown = ({ inhabitants: population, isCapital }) => ({
   ...(isCapital && { capital: 'yes' }),
 });
 
-/** As version 3 of the format describes it: a header, a root of leaves, and the tiles. */
+/** Packs tiles as version 3 of the format describes it: a header, a root of leaves, and the tiles. */
 function pack(tiles) {
   let offset = 0;
   const entries = tiles.map(({ id, data }) => {

@@ -7,7 +7,7 @@ const { plainName } = (await runnerImport(contract, { configFile: false })).modu
 /** What most people mean by a name comes first: a country before its capital, and a large town before the state around it. */
 const weights = { country: 1e9, region: 3e5, state: 2e5 };
 
-/** Before a name that a town also has, but of which most people think of another town today: Zaragoza, not Tijuana. */
+/** The mark before a name that a town also has, but of which most people think of another town today: Zaragoza, not Tijuana. */
 const foreign = '~';
 
 /** One line for each place: its plain names between "|", its name, type, country, surroundings, longitude and latitude. */

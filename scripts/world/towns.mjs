@@ -1,6 +1,6 @@
 import { featuresOf } from './areas.mjs';
 
-/** From so many inhabitants on a town is found in all languages. */
+/** The number of inhabitants from which on a town is found in all languages. */
 const knownAbroad = 15_000;
 
 /** What towns are called since the list was made, by their numbers in it. */

@@ -36,9 +36,9 @@ export interface ContentWriter<Answer = unknown, Reply = Record<string, unknown>
 
 /** The ways in which a writer changes existing content. Both may throw a `WrongForm`: the model then hears why, and answers once more. */
 export type Changing<Answer, Reply = Record<string, unknown>> =
-  /** As the model itself would have written it: it then writes all of it again, changed. */
+  /** The content as the model itself would have written it: it then writes all of it again, changed. */
   | { readonly as: 'whole'; read(present: unknown, wanted: WantedContent): Answer }
-  /** As lines, of which the model names those that change. What it does not name stays untouched. */
+  /** The content as lines, of which the model names those that change. What it does not name stays untouched. */
   | {
       readonly as: 'lines';
       read(present: unknown): ContentLines;
@@ -58,7 +58,7 @@ export interface ContentLine {
   readonly text: string;
   /** What the line stands for; a new one has nothing. */
   readonly of?: unknown;
-  /** In a tree: what follows with a higher one stands below it. */
+  /** The level in a tree: what follows with a higher one stands below it. */
   readonly level?: number;
   /** The model has put it elsewhere. */
   readonly hasMoved?: boolean;
@@ -66,7 +66,7 @@ export interface ContentLine {
   readonly added?: number;
 }
 
-/** These fields without those that are left out or empty. */
+/** The fields without those that are left out or empty. */
 export const filledIn = <Fields extends object>(fields: Fields) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as { [Name in keyof Fields]?: NonNullable<Fields[Name]> };
 

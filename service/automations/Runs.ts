@@ -57,7 +57,7 @@ const counts = "startedAt >= $month AND status <> 'skipped'";
 
 /** What has become of each run. */
 export class Runs {
-  /** By their automations, what ends the work on a run. */
+  /** The controllers that end the work on a run, by their automations. */
   private readonly ends = new Map<string, AbortController>();
 
   constructor(private readonly service: Service) {}

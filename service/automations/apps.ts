@@ -17,7 +17,7 @@ export interface Reading {
   /** The run begins with what its event passed on; one by hand takes the latest. */
   readonly when: Trigger;
   readonly read: ReadStep | null;
-  /** In the user's own words, where nothing was picked. */
+  /** The source in the user's own words, where nothing was picked. */
   readonly source: string;
   readonly signal: AbortSignal;
 }

@@ -25,7 +25,7 @@ function componentsOf({ database }: Service, boardId: string): Element[] {
 
 type Element = ReturnType<typeof DomUtils.getElementsByTagName>[number];
 
-/** Under the name that its document gives it, or that stands above it. Tables have none, and are told apart by their fields. */
+/** The title that the document has, or that stands above it. Tables have none, and are told apart by their fields. */
 function titleIn(element: Element): string {
   for (const document of documentsIn(element)) {
     const title = document.settings?.boardTitle ?? document.title ?? titlesOf(document.cols, 'name').join(', ');

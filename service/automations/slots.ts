@@ -18,7 +18,7 @@ export function slotsOf(service: Service, type: string, { boardId = '', itemId =
   }));
 }
 
-/** By their names, as items are added to a table. Votes are given by people. */
+/** The fields of a table by their names, as items are added to it. Votes are given by people. */
 function fieldsOf(document: StoredDocument): PlaceSlot[] {
   const names = new Set<string>();
   const isNew = (name: string) => name !== '' && !names.has(name.toLowerCase()) && names.add(name.toLowerCase());

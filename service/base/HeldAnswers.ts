@@ -18,7 +18,7 @@ export class HeldAnswers {
   readonly #networks = new Map<string, Network>();
   #size = 0;
 
-  /** From now on the answer is so large, until it has left. */
+  /** Counts the size of an answer from now on, until it has left. */
   hold(name: string, answer: ServerResponse, size: number): void {
     if (answer.destroyed) return;
     const network = this.#networks.get(name) ?? { size: 0, answers: new Map() };

@@ -6,7 +6,7 @@ import { Entrance } from './rights.ts';
 
 /** Everything that the files in `managers/` declare. Nothing else of the service can be reached from outside. */
 export class Registry {
-  /** By "QZ_Name.method"; the fields of a shape are the arguments in their order. */
+  /** The calls by "QZ_Name.method"; the fields of a shape are the arguments in their order. */
   readonly calls = new Map<string, Entrance>();
   readonly paths = new Map<string, ServicePath & { entrance: Entrance }>();
   readonly commands = new Map<string, RoomCommand>();

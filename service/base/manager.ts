@@ -13,9 +13,9 @@ export { anybody, inProject, inProjectOrPublic, inSpace, signedIn } from './righ
 /** All that one subject adds to the service: the default export of `managers/NAME.ts` or `managers/NAME/index.ts`, which may also list several. */
 export interface Manager {
   tables?: Tables;
-  /** By the name of their manager in the contract. Several files may answer calls of the same one. */
+  /** The calls by the name of their manager in the contract. Several files may answer calls of the same one. */
   calls?: Record<string, Record<string, AnsweredCall>>;
-  /** By method and address, as in "POST /upload" or "GET /view/:id". */
+  /** The handlers of other requests by method and address, as in "POST /upload" or "GET /view/:id". */
   paths?: Record<`${'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'} /${string}`, ServicePath>;
   /** What windows may send in a room, by its `cmd`. */
   commands?: Record<string, RoomCommand>;

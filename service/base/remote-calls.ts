@@ -12,7 +12,7 @@ import { writeReply } from './written.ts';
 
 type Form = Record<string, unknown>;
 
-/** In characters. A short batch can ask for much, and needs no account. */
+/** The largest answer to a batch without an account, in characters: a short batch can ask for much. */
 const largestAnswerToNobody = 16 * 2 ** 20;
 
 /** Answers the batches of `remote.ts`: each call by itself, one after another. */

@@ -1,6 +1,6 @@
 import { iconSet } from '../stock/artwork/sources.ts';
 
-/** Their names in the set of logos, by the ids of the apps. */
+/** The names of the apps in the set of logos, by their ids. */
 const names: Readonly<Record<string, string>> = {
   calendar: 'google-calendar',
   github: 'github-icon',

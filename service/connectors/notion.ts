@@ -258,7 +258,7 @@ async function newsOf(token: string, { event, watch, only }: AppTrigger, place: 
 
 type Column = PageObjectResponse['properties'][string];
 
-/** As a person would write it. */
+/** The value of a column as a person would write it. */
 function writtenOf(column: Column): string {
   switch (column.type) {
     case 'title':

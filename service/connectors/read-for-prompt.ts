@@ -62,7 +62,7 @@ export async function readForPrompt(
   return missed.map((each) => `${each}: nothing was found.`).join('\n');
 }
 
-/** In the order in which they are tried. */
+/** The listings in the order in which they are tried. */
 function listingsOf({ queries }: App, named: Listing | undefined, found: Listing | undefined): Listing[] {
   const text = found?.text;
   const others = text ? queries.filter(({ id, ask }) => ask && id !== found?.query).map(({ id }) => ({ query: id, text })) : [];

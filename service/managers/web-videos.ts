@@ -22,7 +22,7 @@ export default {
   },
 } satisfies Manager;
 
-/** By its first bytes, whatever the other host calls it. */
+/** The type of a video by its first bytes, whatever the other host calls it. */
 function typeOf(body: Buffer): string {
   if (body.toString('latin1', 4, 8) === 'ftyp') return body.toString('latin1', 8, 10) === 'qt' ? 'video/quicktime' : 'video/mp4';
   if (body.toString('hex', 0, 4) === '1a45dfa3') return 'video/webm';

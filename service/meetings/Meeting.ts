@@ -6,7 +6,7 @@ import type { Participant } from './Participant.ts';
 /** How long a meeting waits for its first window, or for its last to come back. In milliseconds. */
 const emptyTime = 20_000;
 const speakerTime = 400;
-/** In decibels; what is quieter is a room's noise. */
+/** The level from which on a sound counts as speech, in decibels; what is quieter is a room's noise. */
 const speechLevel = -50;
 
 /** The meeting of one project. */

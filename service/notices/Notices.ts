@@ -14,7 +14,7 @@ import { MessageLimit } from '../rooms/MessageLimit.ts';
 import type { Service } from '../Service.ts';
 import { deliveriesOf } from './deliveries.ts';
 
-/** On a dashboard no project is open. */
+/** The connection of a dashboard, on which no project is open. */
 type Connection = { caller: Caller; projectId: '' };
 
 type NoticeSocket = Socket<NoticeClientEvents, NoticeServerEvents, object, Connection>;

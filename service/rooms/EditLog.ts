@@ -211,7 +211,7 @@ export const editTables: Tables = {
     ) WHERE seq > (SELECT seq FROM rooms WHERE projectid = saved.projectid);`,
 };
 
-/** After damage: every window takes its pages anew, and no number is given twice. */
+/** Repairs the log after damage: every window takes its pages anew, and no number is given twice. */
 export const editRepairs = [
   `INSERT OR IGNORE INTO rooms (projectid, seq)
    SELECT id, 0 FROM projects WHERE id IN (SELECT projectid FROM roomEdits UNION SELECT projectid FROM savedDocuments)`,

@@ -1,4 +1,4 @@
-/** In a second, on average; a window that comes back from an outage sends much at once. */
+/** The most messages in a second, on average; a window that comes back from an outage sends much at once. */
 const rate = 500;
 const burst = 10_000;
 

@@ -6,7 +6,7 @@ import { Trash } from './Trash.ts';
 export class AccountChanges {
   constructor(private readonly service: Service) {}
 
-  /** Within `rooms.changeRights`: open windows know the user by the former address, and their sign-ins hold under it. */
+  /** Renames a user, within `rooms.changeRights`: open windows know the user by the former address, and their sign-ins hold under it. */
   rename(username: string, newUsername: string): void {
     const { database } = this.service;
     database.run("UPDATE credentials SET signedInAs = concat_ws(' ', signedInAs, username) WHERE username = ?", username);

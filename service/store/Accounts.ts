@@ -33,7 +33,7 @@ const longestWaitForCode = 30 * 24 * 60 * 60_000;
 const resetLifetime = 60 * 60_000;
 const mostResets = 5;
 const day = 24 * 60 * 60_000;
-/** At a service that other computers reach, a sign-in that nobody uses for so long ends. */
+/** How long a sign-in that nobody uses holds at a service that other computers reach. */
 const longestRest = 30 * day;
 
 /** Stands behind the first name of who came without showing that the address is theirs: all that others see has it, and nobody takes it off. */
@@ -309,7 +309,7 @@ export class Accounts {
     return this.database.run('UPDATE companies SET asksForCode = ? WHERE id = ? AND owner = ?', Number(isOn), company, username) === 1;
   }
 
-  /** As the account has it; undefined when there is none. */
+  /** The user name as the account has it; undefined if there is no account. */
   username(email: string): string | undefined {
     return this.find(email)?.username;
   }

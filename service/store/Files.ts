@@ -11,7 +11,7 @@ import type { Database, Tables } from './Database.ts';
 /** An upload that lies on the disk, not yet under a path. */
 export interface ReceivedFile {
   location: string;
-  /** As the sender called it. */
+  /** The file's name at its sender. */
   name: string;
   /** Judged by the content. */
   type: string;

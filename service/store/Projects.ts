@@ -30,14 +30,14 @@ export class Projects {
     return this.list(user, '$id', { id }).find(({ permissionType }) => permissionType);
   }
 
-  /** By itself, or with its workspace. */
+  /** Whether the project is in the trash, by itself or with its workspace. */
   isInTrash({ id, isdeleted }: ProjectRecord): boolean {
     const inDeletedSpace =
       'SELECT 1 FROM projects JOIN spaces ON spaces.id = spaceId WHERE projects.id = ? AND spaces.deletedon IS NOT NULL';
     return isdeleted || this.database.get(inDeletedSpace, id) !== undefined;
   }
 
-  /** In no workspace of the user's; the last changed first. */
+  /** Lists the projects in no workspace of the user's; the last changed first. */
   listDefault(user: UserRow, start: number, length: number, search: string, label: BuiltInLabel = 'all'): ProjectRecord[] {
     const ids = `
       SELECT id FROM projects JOIN projectMembers ON projectid = id
@@ -51,7 +51,7 @@ export class Projects {
     return this.list(user, ids, { spaceId }, 'projects.sort, createDate DESC');
   }
 
-  /** From all places; the last changed first. */
+  /** Lists projects from all places; the last changed first. */
   listRecent(user: UserRow, length: number, search = ''): ProjectRecord[] {
     const ids = `
       SELECT id FROM projects
@@ -68,7 +68,7 @@ export class Projects {
     return this.database.all(sql, { user: user.username, length, search });
   }
 
-  /** From all places, or of these ids only; the last changed first. */
+  /** Lists projects from all places, or of these ids only; the last changed first. */
   listLabelled(user: UserRow, label: BuiltInLabel, ids?: string[]): ProjectRecord[] {
     const among = ids ? 'AND id IN (SELECT value FROM json_each($ids))' : '';
     return this.list(user, `SELECT id FROM projects WHERE id IN (${visible}) AND ${labelled[label]} ${among}`, {
@@ -256,7 +256,7 @@ const placeForUser = 'CASE WHEN spaceId IN (SELECT spaceid FROM spaceMembers WHE
 /** Neither the project nor its workspace is in the trash. */
 const isAlive = 'deletedon IS NULL AND (spaceId IS NULL OR spaceId NOT IN (SELECT id FROM spaces WHERE spaces.deletedon IS NOT NULL))';
 
-/** To compare thousands of titles takes a while, also with nothing. */
+/** The condition of a search. An empty one compares nothing, as thousands of titles take a while. */
 const isFoundIn = (column: string) => `($search = '' OR instr(folded(${column}), folded($search)))`;
 
 const isOwned = 'company = (SELECT users.company FROM users WHERE username = $user)';
@@ -320,7 +320,7 @@ export const projectTables: Tables = {
   'items without pages have a picture': "ALTER TABLE projects ADD thumbnail TEXT NOT NULL DEFAULT '';",
 };
 
-/** After damage: who owned a project whose row is lost finds its pages again, and no project is without an owner or a text. */
+/** Repairs projects after damage: who owned one whose row is lost finds its pages again, and none is without an owner or a text. */
 export const projectRepairs = [
   `INSERT OR IGNORE INTO projects (id, company, creator, title, projectType, drawingType, category, powerupId, options, createDate, updateDate)
    SELECT projectid, company, username, 'Recovered project', 'uidrawing', 'wireframe', '', '', '', unixepoch() * 1000, unixepoch() * 1000

@@ -167,7 +167,7 @@ export const spaceTables: Tables = {
     ) WITHOUT ROWID;`,
 };
 
-/** After damage: a project leaves a workspace that is lost, and none is without its owner. */
+/** Repairs workspaces after damage: a project leaves one that is lost, and none is without its owner. */
 export const spaceRepairs = [
   'UPDATE projects SET spaceId = NULL WHERE spaceId NOT IN (SELECT id FROM spaces)',
   `INSERT OR IGNORE INTO spaceMembers (spaceid, userid, type)

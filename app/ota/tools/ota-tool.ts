@@ -29,7 +29,7 @@ export interface Workshop {
   appDir: string;
   /** The sources, with their installed packages. */
   checkout: string;
-  /** In place of the key that installed applications trust. */
+  /** A key used in place of the one that installed applications trust. */
   publicKey?: string;
   /** Tells something beside the result. */
   remark(line: string): void;

@@ -1,7 +1,7 @@
 /** A component of the board as an application sees it. */
 export interface BoardItem {
   readonly cid: string;
-  /** Such as "text", "sticky_note" or "image"; null for a kind that it cannot name. */
+  /** The kind, such as "text", "sticky_note" or "image"; null for one that has no name here. */
   readonly type: string | null;
   readonly componentType: string;
   readonly label: string;
@@ -71,7 +71,7 @@ export interface BoardArguments {
     readonly device?: {
       readonly device?: string;
       readonly finish?: number;
-      /** On its side. */
+      /** The device lies on its side. */
       readonly land?: boolean;
       /** Twice as wide. */
       readonly unfold?: boolean;

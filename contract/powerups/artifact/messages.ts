@@ -93,7 +93,7 @@ export interface FromApplication {
   embed: EmbedRequest;
   height: { readonly height: number };
   picture: { readonly picture: string };
-  /** To the same application in the windows of one user, or with "*" of all. */
+  /** A message to the same application in the windows of one user, or with "*" of all. */
   signal: { readonly to: string; readonly data: unknown };
   /** A key that the application has no use for: the board may have one. */
   key: Pick<KeyboardEventInit, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
@@ -117,7 +117,7 @@ export interface ToApplication {
   fontfile: { readonly family: string; readonly file: ArrayBuffer };
   state: { readonly state: SharedState; readonly readonly: boolean };
   people: People;
-  /** By the double click that has brought the user in, at this point of the application. */
+  /** The place in the application of the double click that has brought the user in. */
   press: { readonly x: number; readonly y: number };
   clock: Pick<ToApplication['start'], 'clock' | 'ice'>;
   visible: { readonly visible: boolean };

@@ -29,7 +29,7 @@ export type TableOp = (
 
 /** The most pictures that the AI draws for a table at one time. */
 export const mostTablePictures = 5;
-/** As many as a prompt for another program has of a table. */
+/** The most rows of a table that a prompt for another program has. */
 const mostRows = 30;
 
 export const tableCellKey = (rowId: string, fieldId: string): string => `${rowId} ${fieldId}`;
@@ -126,7 +126,7 @@ export function opRequest(table: BoardTable, op: TableOp, people: readonly Table
   };
 }
 
-/** As in: "State" (select: Open, Done). */
+/** A field in words, as in: "State" (select: Open, Done). */
 const inWords = ({ name, type, options = [] }: TableField): string =>
   `"${name}" (${type}${options.length > 0 ? `: ${options.map(({ l }) => l).join(', ')}` : ''})`;
 

@@ -272,7 +272,7 @@ function clipped(input: Input): Input {
   return Object.fromEntries(kept);
 }
 
-/** As much of the text as takes no more letters as JSON. */
+/** The beginning of the text that has at most so many letters as JSON. */
 function fitting(text: string, most: number): string {
   let cut = text.slice(0, Math.max(0, most - 2));
   while (cut && JSON.stringify(cut).length > most) cut = cut.slice(0, Math.min(cut.length - 1, Math.floor(cut.length * 0.9)));

@@ -15,7 +15,7 @@ export interface Pattern {
   color: string;
   /** A colour, or "none". */
   bg: string;
-  /** After so many units it repeats. */
+  /** The distance after which the pattern repeats. */
   size: number;
 }
 

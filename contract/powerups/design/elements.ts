@@ -154,7 +154,7 @@ export const TYPES = {
   icon: {
     icon: slugOr('circle'),
     color: color('#111111'),
-    /** In units of the icon's own drawing, which is 24 wide. */
+    /** The width of lines in units of the icon's own drawing, which is 24 wide. */
     sw: someAmount(0.25, 4, 2),
     bg: part({ shape: oneOf(['circle', 'rounded'], 'circle'), color: color('#e5e7eb') }),
     ...mirrored,
@@ -185,7 +185,7 @@ export const TYPES = {
     size: amount(20, 1, 1000),
     color: color('#1f2937'),
     fill: (value: unknown) => cleanFill(value, '#ffffff'),
-    /** Behind every other row. */
+    /** The colour behind every other row. */
     stripe: someColor,
     headColor: color('#111827'),
     headFill: (value: unknown) => cleanFill(value, '#f1f5f9'),

@@ -205,7 +205,7 @@ export function setFree(line: ElementOf<'line'>, page: DesignPage): void {
   delete line.to;
 }
 
-/** In front of all these elements, or behind them; without any, on top. */
+/** Puts the moving elements in front of these, or behind them; without any, on top. */
 function putBeside(page: DesignPage, moving: ReadonlySet<DesignElement>, beside: readonly DesignElement[], after: boolean): void {
   const rest = page.els.filter((element) => !moving.has(element));
   const next = after ? beside.at(-1) : beside[0];
@@ -225,7 +225,7 @@ function putAt(element: DesignElement, { x, y, width, height, angle, scale }: El
   else delete element.rot;
 }
 
-/** From the middle of the elements to a place. */
+/** The offset from the middle of the elements to a place. */
 function wayTo(els: readonly DesignElement[], at: { readonly x: number; readonly y: number }): { x: number; y: number } {
   const boxes = els.map(({ x, y, w, h, rot = 0 }) => {
     const turn = (rot * Math.PI) / 180;

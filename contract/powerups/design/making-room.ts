@@ -51,7 +51,7 @@ export function makeRoomForText(page: DesignPage, id: string, height: number): v
   for (const [element, way] of moves) element.y = rounded(element.y + way);
 }
 
-/** In units of the page. */
+/** How far elements may overlap and not count as touching, in units of the page. */
 const slack = 0.5;
 
 function unitsOf(els: readonly DesignElement[]): Unit[] {

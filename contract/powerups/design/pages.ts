@@ -47,7 +47,7 @@ export const pageChanges = {
     notePreset(document, key);
   },
 
-  /** After the page that shows: an empty one of its size, or its copy. It shows then. Answers its id. */
+  /** Adds a page after the one that shows, and shows it: an empty one of its size, or its copy. Answers its id. */
   addPage(document: DesignDocument, { duplicate = false }: { duplicate?: boolean } = {}): string | undefined {
     const page = pageOf(document);
     if (!page || !pageRoom(document)) return undefined;

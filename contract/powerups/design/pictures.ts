@@ -76,7 +76,7 @@ function changePictures(document: DesignDocument, ids: readonly string[], change
   if (page) page.els = page.els.map(changed);
 }
 
-/** In the middle of the page, or of the room above or below the texts that stand there. */
+/** The height at which a picture stands: in the middle of the page, or of the room above or below the texts that stand there. */
 function besideWords({ els, w: width, h: height }: DesignPage, w: number, h: number): number {
   const isHidden = (text: DesignElement) =>
     Math.abs(text.x + text.w / 2 - width / 2) < (text.w + w) / 2 && Math.abs(text.y + text.h / 2 - height / 2) < (text.h + h) / 2;

@@ -114,7 +114,7 @@ function holdsAlong(els: readonly DesignElement[], page: PageSides, { at, side }
   });
 }
 
-/** In units of a page, for places that were rounded. */
+/** How far places may differ because they were rounded, in units of a page. */
 const slack = 0.05;
 
 /** Whether an element reaches the first and the last edge of its page. */

@@ -114,7 +114,7 @@ export const floorPlanChanges = {
       itemsOf(plan, ids).filter(({ asset }) => isHinged(asset)),
       'hinge',
     ),
-  /** As large as its stamp again. */
+  /** Makes the items as large as their stamps again. */
   resetsize(plan: FloorPlan, { ids }: Several): void {
     for (const item of itemsOf(plan, ids)) {
       delete item.w;
@@ -179,7 +179,7 @@ export const floorPlanChanges = {
       if (moving.length > 0) list.splice(0, list.length, ...others.toSpliced(clamp(at, 0, others.length), 0, ...moving));
     }
   },
-  /** In front of `ref` with `after`, else behind it. */
+  /** Moves things in front of `ref` with `after`, else behind it. */
   move(plan: FloorPlan, { ids, ref, after = false }: Several & { ref?: string; after?: boolean }): void {
     for (const list of listsOf(plan)) {
       const moving = list.filter(({ id }) => ids.includes(id));

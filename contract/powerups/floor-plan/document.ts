@@ -51,7 +51,7 @@ export interface PlanLabel {
 export interface FloorPlan {
   version: 2;
   unit: number;
-  /** In the order in which they are drawn, like all lists here. */
+  /** The rooms in the order in which they are drawn, like all lists here. */
   rooms: Room[];
   items: PlanItem[];
   labels: PlanLabel[];

@@ -87,7 +87,7 @@ export const planLabelBox = ({ x, y, text }: Pick<PlanLabel, 'x' | 'y' | 'text'>
   h: 1,
 });
 
-/** Around all that the plan holds, and besides that around labels which stand outside of their rooms. */
+/** The box around all that the plan holds, and around labels which stand outside of their rooms. */
 export const bounds = (plan: FloorPlan, outside: readonly PlanRect[] = []): PlanRect | undefined =>
   rectAround([...plan.rooms, ...plan.items.map((item) => itemBox(plan, item)), ...plan.labels.map(planLabelBox), ...outside]);
 

@@ -35,7 +35,7 @@ export const stampOf = ({ assets }: Stamped, key: string): Stamp | undefined =>
 
 /** Doors and windows stand in walls. */
 export const isOpening = (key: string): boolean => /^(?:door|window)-/.test(key);
-/** Their middle lies on the line of the wall; others lie on one side of it. */
+/** Whether the middle of the opening lies on the line of the wall; others lie on one side of it. */
 export const isCentred = (key: string): boolean => key.startsWith('window-') || key === 'door-sliding';
 /** A door that can hang at either end. */
 export const isHinged = (key: string): boolean => key === 'door-single' || key === 'door-double';

@@ -47,7 +47,7 @@ const readNumber = (text: string) => Number.parseFloat(text);
 
 type Binary = (one: Formula, other: Formula) => Formula;
 
-/** From the loosest to the tightest; each row goes from left to right. */
+/** The operators from the loosest to the tightest; each row goes from left to right. */
 const binaries: readonly Readonly<Record<string, Binary>>[] = [
   { '||': (one, other) => (scope) => one(scope) || other(scope) },
   { '&&': (one, other) => (scope) => one(scope) && other(scope) },

@@ -20,7 +20,7 @@ const ofCells = ['data', 'formatting', 'cellFormats', 'cellFormatOptions', 'cell
 export interface NamedSheet {
   readonly rows: readonly Line[];
   readonly cols: readonly Line[];
-  /** By what it is and the names of its row and column, such as "data 3 1". */
+  /** The values by what they are and the names of their row and column, such as "data 3 1". */
   readonly cells: Readonly<Record<string, unknown>>;
   /** What this version does not know. */
   readonly rest: object;
@@ -115,7 +115,7 @@ export const lineNames = ({ rows, cols, lines }: Worksheet): Readonly<Record<She
   cols: namesIn(cols, lines?.cols),
 });
 
-/** Until lines were inserted or moved they are called by their numbers. */
+/** The names of lines, which are their numbers until lines are inserted or moved. */
 function namesIn(count: number, kept = ''): string[] {
   if (!kept) return Array.from({ length: count }, (_, index) => String(index + 1));
   const names = [...new Set(kept.split(' '))].slice(0, count);

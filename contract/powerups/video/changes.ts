@@ -39,7 +39,10 @@ export const videoChanges = {
     for (const scene of document.pages) if (shown && scene !== shown) resizePage(scene, shown.w, shown.h);
   },
 
-  /** After the scene that shows: an empty one on its ground, or its copy, whose things glide there from where they were. Answers its id. */
+  /**
+   * Adds a scene after the one that shows: an empty one on its ground, or its copy, whose things glide there from where they were. Answers
+   * its id.
+   */
   addPage(document: DesignDocument, { duplicate = false }: { duplicate?: boolean } = {}): string | undefined {
     const scene = pageOf(document);
     if (!scene || !pageRoom(document)) return undefined;
@@ -190,7 +193,7 @@ function shapeOf(w: number, h: number): { w: number; h: number } {
 const timingOf = (scene: DesignPage): Timing =>
   Object.fromEntries(timing.flatMap((name) => (scene[name] === undefined ? [] : [[name, scene[name]]])));
 
-/** After a recording begins something else. */
+/** An empty scene like the one before. After a recording, it shares only the size. */
 function newScene(before: DesignPage): DesignPage {
   const { w, h, bg, cam } = before;
   if (hasRecording(before)) return cleanPage({ id: guid(), w, h });

@@ -53,5 +53,5 @@ export function timeFor({ say, heading, lines }: Pick<DescribedScene, 'say' | 'h
   return rounded(Math.max(3, [heading, ...lines].join(' ').length / 15 + 1.5, secondsToSay(say)), 1);
 }
 
-/** About as long as somebody takes who speaks calmly, with a breath before and after. */
+/** About how long somebody takes who speaks calmly, with a breath before and after. */
 export const secondsToSay = (words: string): number => rounded(words.trim().length / 14 + 0.9, 1);

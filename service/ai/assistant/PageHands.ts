@@ -79,7 +79,7 @@ const done = 'Done, unless the user hears otherwise.';
 
 /** What a model can do on the page of a window. Nothing happens there before `calls` are carried out, as one step. */
 export class PageHands implements Hands {
-  /** In the order of the calls, also where one takes longer than the next. */
+  /** The steps in the order of the calls, also where one takes longer than the next. */
   private begun: (work.WorkStep | undefined)[] = [];
   private readonly others: WindowCall[] = [];
   things: readonly PageThing[];

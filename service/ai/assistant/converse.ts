@@ -29,7 +29,7 @@ export const labels: Readonly<Record<string, string>> = {
 };
 const details: Readonly<Record<string, string>> = { ask: 'quick questions' };
 
-/** After these the model goes on. After all others nothing more has to be said, unless one has failed. */
+/** The tools after which the model goes on. After all others nothing more has to be said, unless one has failed. */
 const readers: ReadonlySet<string> = new Set(['look', 'find', 'page']);
 
 /** One side of a conversation: the model, what was said before, and whom to tell how far the answer is. */

@@ -59,7 +59,7 @@ const isFlat = ({ key }: Pick<Stamp, 'key'>) => key.startsWith('rug');
 const isFree = ({ key }: Stamp) =>
   /^(?:rug|dining|meeting|cafe|coffee-table|kitchen-island|desks|garden-table|parasol|pool|pond|fire-pit|trampoline|tree)/.test(key);
 
-/** From the middle of a wall, and between two things that one passes. */
+/** The distance from the middle of a wall to its side, and the one between two places that are tried. */
 const [wallDepth, step] = [0.2, 0.25];
 
 function placeFor(plan: FloorPlan, room: Room, stamp: Stamp): Pick<PlanItem, 'x' | 'y' | 'r'> | undefined {
@@ -114,7 +114,7 @@ function inTheMiddle({ x, y, w, h }: Room, stamp: Stamp): Spot[] {
   return spots.sort((one, other) => distance(one) - distance(other));
 }
 
-/** On both sides of a door, as deep as it is wide. */
+/** The way through a door: on both sides of it, as deep as it is wide. */
 function wayThrough(plan: FloorPlan, door: PlanItem): PlanRect {
   const { w } = itemSize(plan, door);
   const { x, y, r } = door;

@@ -14,7 +14,7 @@ const isDark = ({ type }: Pick<Room, 'type'>) => ['storage', 'laundry', 'hallway
 /** Rooms in which people cook, eat and sit together: they lie side by side. */
 const isShared = ({ type }: Pick<Room, 'type'>) => ['living', 'kitchen', 'dining', 'meeting'].includes(type);
 
-/** In units of the plan: how narrow a room can be, how deep a row, and how wide a way. */
+/** How narrow a room can be, how deep a row, and how wide a way, in units of the plan. */
 const [narrowest, shallowest, way] = [3, 5, 2.5];
 /** How much longer than deep a house is. */
 const stretch = 1.35;
@@ -127,7 +127,7 @@ function placeRow(row: readonly WantedRoom[], x: number, y: number, width: numbe
   });
 }
 
-/** From the hall, or else the largest room, every room can be reached. */
+/** Gives the plan doors, so that every room can be reached from the hall, or else the largest room, and windows. */
 function doorsAndWindows(rooms: readonly Room[]): Pick<FloorPlan, 'rooms' | 'items'> {
   const size = ({ w, h }: Room) => w * h;
   const first = rooms.find(isPassage) ?? [...rooms].sort((one, other) => size(other) - size(one))[0];
@@ -189,7 +189,7 @@ function outerWalls({ id, x, y, w, h }: Room, rooms: readonly Room[]): Wall[] {
   return sides.flatMap(([wall, left, top]) => (isTaken(left, top) ? [] : wall));
 }
 
-/** In the middle of the wall, or at its beginning; a door swings into the room. */
+/** An opening in the middle of the wall, or at its beginning; a door swings into the room. */
 function opening(asset: string, wall: Wall, room: Room, isInMiddle = false): PlanItem {
   const { w = 2 } = stampOf({}, asset) ?? {};
   const middle = isInMiddle ? (wall.from + wall.to) / 2 : wall.from + w / 2 + 0.5;

@@ -38,7 +38,7 @@ export function boxFromWords(element: DesignElement, words: string): object {
 
 const shapes: Readonly<Record<string, string>> = { circle: 'ellipse', rectangle: 'rect' };
 
-/** As people call it. */
+/** The name that people have for a shape. */
 function nameOfShape({ shape, w, h }: ElementOf<'shape'>): string {
   if (shape === 'rect') return 'rectangle';
   return shape === 'ellipse' && Math.abs(w - h) < w * 0.05 ? 'circle' : shape;

@@ -147,7 +147,7 @@ function makeRoom(page: DesignPage, grown: ElementOf<'text'> | ElementOf<'table'
   if (up > 0) for (const element of moved.keys()) element.y = Math.round(element.y - up);
 }
 
-/** In the look of the text above, as far as the line says nothing else. */
+/** Adds a text in the look of the one above, as far as the line says nothing else. */
 function addWords(page: DesignPage, line: string, above: ElementOf<'text'> | undefined): ElementOf<'text'> {
   const [words = ''] = cellsIn(line);
   const added = addText(page, unmarked(words), above);
@@ -165,7 +165,7 @@ const unsaid = (line: string, element: Told, page: DesignPage): string[] => {
     .filter((cell) => !names.includes(cell.split(':')[0]));
 };
 
-/** In shares of the shorter side of the page. */
+/** The sizes of new elements, in shares of the shorter side of the page. */
 const sizes: Readonly<Partial<Record<BoxType, readonly [w: number, h: number]>>> = { table: [0.8, 0.3], qr: [0.2, 0.2], map: [0.8, 0.4] };
 
 /** A picture waits for the one that is drawn for it. All of them lie behind the words. Answers whether the line is one of a box. */

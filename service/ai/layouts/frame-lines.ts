@@ -19,7 +19,7 @@ export const aboutFrames =
 
 type Words = LinePart<FramePiece>;
 
-/** As in "Open daily | colour: #fff8c4 | text colour: #333333". */
+/** The parts of a line, as in "Open daily | colour: #fff8c4 | text colour: #333333". */
 const parts: readonly Words[] = [
   { say: textIn, hear: (piece, text) => void Object.assign(piece, { text: htmlEncode(text) }) },
   { name: 'colour', say: pieceFill, hear: (piece, text) => void Object.assign(piece, text && { fc: [colourOf(text)] }) },
@@ -49,7 +49,7 @@ export function writeFrame({ title, lines }: ContentLines, layout: unknown): Rec
   const changed = new Map<unknown, FramePiece>();
   const change = ({ id }: FramePiece, fields: FramePiece) => changed.set(id, { ...changed.get(id), id, ...fields });
   for (const { of, text } of lines) if (isRecord(of)) recolour(pieces, String(of.colour), text, change);
-  /** As they come to lie, with the new ones. */
+  /** The pieces as they come to lie, with the new ones. */
   const placed = pieces.map((piece) => ({ ...piece }));
   let before: FramePiece | undefined;
   for (const { of, text } of lines) {
@@ -88,7 +88,7 @@ export function pieceFill({ fc, ft }: FramePiece = {}): string | undefined {
   return ft === 'none' ? undefined : hex.exec(String([fc].flat()[0] ?? ''))?.[0];
 }
 
-/** By what has it, where that is of one kind. */
+/** The name of a colour, after the pieces that have it if they are of one kind. */
 function colourName(pieces: readonly FramePiece[], index: number): string {
   if (pieces.every(({ t }) => t === 'QZ_Button2')) return 'Button colour';
   return ['Background colour', 'Second colour', 'Third colour'][index] ?? `Colour ${index + 1}`;

@@ -11,7 +11,7 @@ const looks = {
   button: { share: 0.036, weight: 700, lh: 1.25, gap: 1.4 },
   /** A square. */
   code: { share: 0.2, weight: 400, lh: 1, gap: 0.1 },
-  /** As wide as the page has room. */
+  /** The map is as wide as the page has room. */
   map: { share: 0.42, weight: 400, lh: 1, gap: 0.1 },
 } as const;
 
@@ -110,7 +110,7 @@ function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number, l
   });
 }
 
-/** About how long a bold text is, of its size. Windows measure the words of a design, and make too long ones smaller. */
+/** About how long a bold text is, in shares of its size. Windows measure the words of a design, and make too long ones smaller. */
 const lengthOf = (text: string) =>
   Array.from(text, (letter) => (/[\s.,:;!'|()ijlt-]/.test(letter) ? 0.3 : /[mwMW@%]/.test(letter) ? 0.85 : 0.56)).reduce(
     (sum, width) => sum + width,

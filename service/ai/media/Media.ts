@@ -34,7 +34,7 @@ export interface MediaRequest {
   readonly signal: AbortSignal;
 }
 
-/** Such a file takes minutes. This long, in milliseconds, nobody waits. */
+/** The longest time that a file may take, in milliseconds; minutes are usual. */
 const longest = 30 * 60_000;
 
 /** Reaches the server that makes voices, sounds, videos and 3D models. What goes wrong is a `Refusal` with a sentence for the user. */

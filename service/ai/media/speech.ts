@@ -18,7 +18,7 @@ export function readSpeech(answer: Uint8Array): { readonly content: Uint8Array; 
   return { content: Buffer.from(audio, 'base64'), words: words.map(({ word, start, end }) => [start, end, word.trim()]) };
 }
 
-/** In letters: what is said between two words takes as long. */
+/** How long the pauses between two words are, in letters that take as long. */
 const pauses: readonly (readonly [RegExp, number])[] = [
   [/[.!?…]["'»”)]*$/, 6],
   [/[,;:–—]$/, 3],

@@ -8,7 +8,7 @@ import { connectModel, type EnvironmentSettings, findContextLength, findServer, 
 /** What somebody asks, and what it is about. */
 export interface ModelQuestion {
   readonly words: string;
-  /** From a board, a file or a web page: never a wish of the user. */
+  /** Text from a board, a file or a web page, which is never a wish of the user. */
   readonly content?: string;
 }
 
@@ -54,7 +54,7 @@ export const mostToolSteps = 8;
 /** How long a server may say nothing, in milliseconds. */
 const patience = 300_000;
 
-/** In tokens, of a model whose server tells nothing: a hosted one, which refuses what is too long. */
+/** The context in tokens of a model whose server tells nothing: a hosted one, which refuses what is too long. */
 const large = 128_000;
 
 /** Reaches the language model. All that asks one does it by `fill` or `talk`. What goes wrong is a `Refusal` with a sentence for the user. */
@@ -254,7 +254,7 @@ function messagesOf({ examples = [], pictures = [], ...asked }: FillRequest): Mo
   return [...turns, { role: 'user', content: [words, ...pictures.map((image) => ({ type: 'image', image }) as const)] }];
 }
 
-/** In letters, of an answer, and of the end of one that only repeats a few. */
+/** The greatest length of an answer, of an end that only repeats something, and of what that repeats, in letters. */
 const [longest, longestRepetition, few] = [250_000, 20_000, 200];
 
 /** Whether a model finds no end, which would go on for minutes. */

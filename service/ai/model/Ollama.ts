@@ -125,7 +125,7 @@ function bytesPerToken(about: (name: string) => number): number {
   return 2 * about('block_count') * (about('attention.head_count_kv') || heads) * length;
 }
 
-/** Rather more than the model counts. */
+/** Estimates the tokens of a request, rather too many than too few. */
 function tokensFor({ messages, tools, response_format }: Asked): number {
   const pictures = messages.flatMap(({ content }) => (Array.isArray(content) ? content.filter((part) => part.image_url) : []));
   const words = JSON.stringify([messages, tools, response_format], (key, value) => (key === 'image_url' ? undefined : value));

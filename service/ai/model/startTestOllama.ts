@@ -15,7 +15,7 @@ export interface OllamaRequest {
 interface Setting {
   /** What it can do besides writing, as "tools" and "vision". */
   readonly capabilities?: readonly string[];
-  /** In tokens: a larger context is refused, as there is no memory for it. */
+  /** The largest context in tokens: there is no memory for a larger one, which is refused. */
   readonly memory?: number;
 }
 
@@ -62,7 +62,7 @@ const modelInfo = {
   'llama.context_length': 131_072,
 };
 
-/** At four letters for a token. The last message stays, as far as it fits itself. */
+/** The messages that fit into the context, at four letters for a token. The last one stays, as far as it fits itself. */
 function withoutBeginning(messages: readonly Message[], context: number): Message[] {
   let left = context * 4;
   const kept: Message[] = [];

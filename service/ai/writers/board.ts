@@ -16,7 +16,7 @@ const board = z.object({
 
 const [width, height, gap, heading] = [180, 130, 20, 40];
 
-/** In letters and pixels, about. */
+/** About how many letters a line of a note has, and how high it is in pixels. */
 const [inLine, lineHeight] = [20, 19];
 
 /** A long text needs a higher note. */

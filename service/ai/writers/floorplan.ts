@@ -74,7 +74,7 @@ const areaOf = ({ w, h }: Pick<Room, 'w' | 'h'>) => Math.round((w * h) / 4);
 /** What a line says of a room; its size is a matter of the whole plan. */
 type Said = Pick<WantedRoom, 'label' | 'type' | 'area'> & Pick<Room, 'note' | 'fill'> & { readonly furniture: string };
 
-/** As in "Kitchen | kitchen | 12 m² | furniture: Stove, Fridge | note: Gas". */
+/** The parts of a line, as in "Kitchen | kitchen | 12 m² | furniture: Stove, Fridge | note: Gas". */
 const parts: readonly LinePart<Said>[] = [
   textPart('label'),
   {

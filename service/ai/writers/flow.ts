@@ -6,7 +6,7 @@ import { filledIn, writer } from '../writer.ts';
 
 type Step = { -readonly [Field in keyof DiagramNode]: DiagramNode[Field] };
 
-/** As in "Is it paid? | question | colour: #e5484d". */
+/** The form of a line, as in "Is it paid? | question | colour: #e5484d". */
 const words = wordingOf<Step>([
   textPart('text'),
   {

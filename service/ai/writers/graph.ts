@@ -8,7 +8,7 @@ import { writer } from '../writer.ts';
 
 type Topic = DiagramNode & { weight?: number };
 
-/** As in "Espresso | 5". */
+/** The form of a line, as in "Espresso | 5". */
 const words = wordingOf<Topic>([
   textPart('text'),
   {

@@ -29,7 +29,9 @@ interface Known {
   readonly section?: string;
 }
 
-/** In another language it keeps its picture, where there is none for the new word. */
+/**
+ * An icon with the one `before` whose word it replaces. It keeps that picture if there is none for the new word, as in another language.
+ */
 type Renamed = JourneyIcon & { before?: JourneyIcon | undefined };
 
 /** The rows stand behind all stages, and belong to none. */

@@ -10,7 +10,7 @@ type Placed = Partial<Marker> & { place?: string };
 
 const degrees = (value: number) => Number(value.toFixed(5));
 
-/** As in "Our shop | Open on Sundays | 🎉 | colour: #e5484d | at: 47.07 15.44". */
+/** The form of a line, as in "Our shop | Open on Sundays | 🎉 | colour: #e5484d | at: 47.07 15.44". */
 const wording = wordingOf<Placed>([
   textPart('title'),
   textPart('description'),

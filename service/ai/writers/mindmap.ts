@@ -8,7 +8,7 @@ import { type AnyTreeNode, treeLines, treeOfLines } from '../lines/tree-lines.ts
 import { isEmoji } from '../pictures/emoji-for.ts';
 import { filledIn, writer } from '../writer.ts';
 
-/** As in "Honey | 🍯 | colour: #c4930f | link: https://example.org". */
+/** The form of a line, as in "Honey | 🍯 | colour: #c4930f | link: https://example.org". */
 const wording = wordingOf<Record<string, unknown>>([
   textPart('topic'),
   {

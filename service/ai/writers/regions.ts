@@ -6,7 +6,7 @@ import { colourPart, textPart, wordingOf } from '../lines/parts.ts';
 import { colourIn } from '../pictures/colour-in.ts';
 import { type ContentLine, filledIn, writer } from '../writer.ts';
 
-/** As in "Peru | 120 | category: Team West". */
+/** The form of a line, as in "Peru | 120 | category: Team West". */
 const wording = wordingOf<Partial<Region>>([
   {
     say: ({ name }) => name,

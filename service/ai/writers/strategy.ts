@@ -35,7 +35,7 @@ const shapeFor = ({ kind, label, places, radius, colour = firstColor, line, emoj
   ...filledIn({ radiusKm: radius, dash: line, emoji }),
 });
 
-/** As in "circle | Harbour | places: Rotterdam, Netherlands | radius: 60 km | colour: #e5484d". */
+/** The form of a line, as in "circle | Harbour | places: Rotterdam, Netherlands | radius: 60 km | colour: #e5484d". */
 const wording = wordingOf<Named>([
   { say: ({ type }) => type, hear: () => {} },
   textPart('label'),

@@ -21,7 +21,7 @@ const scene = z.object({
   /** The English name of an emoji that stands there until there is a photo. */
   emoji: z.string().optional(),
   map: shownMap.optional(),
-  /** At the end: what a QR code says. */
+  /** The text of a QR code at the end. */
   code: z.string().optional(),
 });
 

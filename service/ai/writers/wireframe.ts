@@ -33,7 +33,7 @@ function read(present: unknown): ContentLines {
   return { title, lines: [...lines, ...accent.tell(accentColor)] };
 }
 
-/** As in "input: Phone | 0151 2345", and with a colour of its own "button: Delete | colour: #c62828". */
+/** The line of a widget, as in "input: Phone | 0151 2345", and with a colour of its own "button: Delete | colour: #c62828". */
 const lineOf = ({ widget, text, items, color }: Told): string =>
   `${widget}: ${[text, ...items].map(marked).join(' | ')}${color ? ` | colour: ${color}` : ''}`;
 

@@ -99,7 +99,7 @@ service imap-login {
       text: string,
       { folder = 'INBOX', from = 'Eve <eve@acme.example>', id = `${crypto.randomUUID()}@acme.example` } = {},
     ) => open((client) => client.append(folder, `From: ${from}\r\nSubject: ${subject}\r\nMessage-ID: <${id}>\r\n\r\n${text}\r\n`)),
-    /** As after a server has lost its index: it numbers all letters anew. */
+    /** Numbers all letters anew, as a server does that has lost its index. */
     renumber() {
       for (const file of ['dovecot-uidlist', 'dovecot-uidvalidity', 'dovecot.index', 'dovecot.index.log', 'dovecot.index.cache'])
         rmSync(join(folder, 'ada/mail', file), { force: true });

@@ -28,6 +28,6 @@ export function tellAnswer(socket: RoomSocket, { cmd, ...about }: Asked, asked: 
   }
 }
 
-/** By which a window finds out what an answer is for: all that is short enough for a name. */
+/** The fields by which a window finds out what an answer is for: all that is short enough for a name. */
 const marksOf = (asked: object): object =>
   Object.fromEntries(Object.entries(asked).filter(([, value]) => typeof value !== 'object' && String(value).length <= 100));

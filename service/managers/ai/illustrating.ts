@@ -181,7 +181,7 @@ interface Slot {
   /** The picture is named by it. */
   readonly shows: string;
   readonly how?: string;
-  /** Their addresses: one of each who shows in it. */
+  /** The addresses of drawings, one of each character who shows in the picture. */
   readonly drawings?: readonly string[];
 }
 

@@ -25,7 +25,7 @@ const styles: Readonly<Record<string, string>> = {
   inhand: 'A photo of the finished screen on its device, which somebody uses.',
 };
 
-/** In characters, of all that the picture has to say. */
+/** The most characters of all that the picture has to say. */
 const longestOutline = 1200;
 
 /** Makes a finished picture of a design, after its snapshot where the server of the pictures can look at one. */

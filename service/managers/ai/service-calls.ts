@@ -35,7 +35,7 @@ const tool = <Event extends ReplyEvent>(...parts: Tool<Event>): Tool<Event> => p
 const words = longText.min(1);
 const wantedSlots = z.array(z.object({ id: longText, prompt: words }));
 
-/** By their `aitype`. */
+/** The tools by their `aitype`. */
 const tools = {
   genartifacttool: tool('qz-artifacttool-reply', async (asking) => ({ result: await answerArtifact(asking) })),
   genartifactimage: tool('qz-artifactimage-reply', async (asking) => {

@@ -188,7 +188,7 @@ async function drawScreen(asking: AnyAsking): ReturnType<Tool> {
   return { aitype: 'genui', apptype: device, data: includeImages === true ? await withoutLoss(illustrateScreen, asking, data) : data };
 }
 
-/** About a picture nobody has to say anything. */
+/** The request, with these words if the user has given none: nobody has to say anything about a picture. */
 const about = (asking: AnyAsking, words: string): AnyAsking => ({
   ...asking,
   data: { ...asking.data, userPrompt: asking.data.userPrompt || asking.data.prompt || words },
@@ -306,7 +306,7 @@ const byType: Record<string, Tool> = {
   },
 };
 
-/** By which the content of a component is known to its writer. */
+/** The name by which the writer knows the content of a component. */
 const askedIn = (comp: string, present: unknown): string =>
   comp === 'QZ_DiagramFrame' ? diagramKinds[kindOfDiagram(readDiagram(present).diagramType)] : (frames.get(comp) ?? comp);
 

@@ -277,7 +277,7 @@ export class ArtifactLibrary {
     return found;
   }
 
-  /** In two sizes. Answers their folder. */
+  /** Stores a cover in two sizes. Answers their folder. */
   private async keepCover(caller: Caller, picture: string | Uint8Array): Promise<string> {
     const content = typeof picture === 'string' ? Buffer.from(picture.replace(/^data:[^,]*,/, ''), 'base64') : picture;
     const { default: sharp } = await import('sharp');

@@ -19,7 +19,7 @@ export function artifactRuntime(): void {
   /** Whether anybody can see it; told to those that draw in space. */
   let visible = true;
 
-  /** Behind the page that lies around each application. */
+  /** The window of the editor, behind the page that lies around each application. */
   const editor = parent.parent;
   const say = <Name extends keyof FromApplication>(cmd: Name, fields: FromApplication[Name]): void =>
     editor.postMessage({ cmd, ...fields } satisfies MessageOf<Pick<FromApplication, Name>> | object, '*');
@@ -31,7 +31,7 @@ export function artifactRuntime(): void {
         reportError(error);
       }
   };
-  /** By a double click on the board, of which the browser tells nobody in here. */
+  /** The time of the last double click on the board, of which the browser tells nobody in here. */
   let pressedAt = Number.NEGATIVE_INFINITY;
   const isPressed = () => navigator.userActivation.isActive || performance.now() - pressedAt < 1000;
   const ask = <Answer>(cmd: 'tool' | 'board', fields: object): Promise<Answer> =>
@@ -249,7 +249,7 @@ export function artifactRuntime(): void {
     board,
     video: (request: FromApplication['video']) => say('video', request),
     embed: (request: FromApplication['embed']) => say('embed', request),
-    /** To the same application elsewhere; nobody stores it. */
+    /** Sends data to the same application elsewhere; nobody stores it. */
     tell: (data: unknown, to = '*') => say('signal', { to, data }),
   };
   // Models spell the first one right. An application that has a `shared` of its own finds the other.

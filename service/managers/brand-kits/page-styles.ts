@@ -27,7 +27,7 @@ const mostElements = 4000;
 
 /** In milliseconds: others have their turn meanwhile. */
 const slice = 20;
-/** In characters. */
+/** How much of a style sheet is read at a time, and how long a rule may be, in characters. */
 const [sheetPart, largestRule] = [2 ** 14, 2 ** 20];
 
 /** How the elements of a page look at rest on a light screen. It is near enough to count by: no layout is made. */
@@ -86,7 +86,7 @@ interface Inherited {
 const isShown = (media: string) => !/\bprint\b|prefers-color-scheme:\s*dark|prefers-contrast|forced-colors|\bmax-width/i.test(media);
 
 class Rules {
-  /** By an id, a class or a name that whatever they style has. */
+  /** The rules by an id, a class or a name that whatever they style has. */
   private readonly byKey = new Map<string, Rule[]>();
   private count = 0;
 

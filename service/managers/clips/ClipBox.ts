@@ -21,7 +21,7 @@ const folderOf = (uid: string) => `clips/${uid}`;
 
 /** What the browsers of each user have sent, until it has become content. */
 export class ClipBox {
-  /** By the id of a clip, the window that brings it onto its page. */
+  /** The windows that bring clips onto their pages, by the ids of the clips. */
   private readonly holders = new Map<string, { readonly window: string; readonly end: number }>();
 
   constructor(private readonly service: Service) {}
@@ -85,7 +85,7 @@ export class ClipBox {
     files.keep(`${folderOf(uid)}/${part}`, file, owner);
   }
 
-  /** From now on it shows, with all the parts that have come. */
+  /** Adds a clip, which shows from now on with all the parts that have come. */
   add(owner: UserRow, clip: NewClip): void {
     const { database, files } = this.service;
     const paths = files.list(folderOf(clip.uid));

@@ -5,7 +5,7 @@ import type { Service } from '../../Service.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
 import { Comments } from './Comments.ts';
 
-/** In one project and hour, of all its visitors. */
+/** The most comments of all visitors in one project and hour. */
 const mostComments = 100;
 
 /** Whether visitors have the comments of this page. Those of a page in the trash went with it. */

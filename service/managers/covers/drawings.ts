@@ -1,4 +1,4 @@
-/** From the ground to the strongest colour. */
+/** The colours from the ground to the strongest. */
 type Palette = readonly [ground: string, light: string, middle: string, deep: string];
 
 const palettes = {

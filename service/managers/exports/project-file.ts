@@ -13,7 +13,7 @@ import { drawArtwork } from '../artwork/index.ts';
 import { listLibrary } from '../pictures/library.ts';
 import { pageForVisitors } from '../pins/for-visitors.ts';
 
-/** By its name in the project's folder: a text, or a file that never changes. */
+/** An entry of the project's folder, with its name: a text, or a file that never changes. */
 type Entry = readonly [name: string, content: string | StoredFile];
 
 /** The saved project as the archive that a local project file is. It holds no comments, revisions or deleted pages; a visitor gets what the link shows. */

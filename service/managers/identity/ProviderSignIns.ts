@@ -33,7 +33,7 @@ const scope = 'openid email profile';
 
 /** Sign-ins for which an identity provider vouches. */
 export class ProviderSignIns {
-  /** By their nonce, the oldest first. */
+  /** The sign-ins under way by their nonce, the oldest first. */
   readonly #waiting = new Map<string, Waiting>();
 
   constructor(private readonly service: Service) {}

@@ -144,7 +144,7 @@ class Members {
     return member;
   }
 
-  /** As its provider reads it. */
+  /** The member as its provider reads it. */
   show({ id, externalId, username, firstName, lastName, isActive, createDate }: Member) {
     return {
       schemas: [userSchema],

@@ -102,7 +102,7 @@ export class Packs {
     return pack;
   }
 
-  /** As `change`, for what the symbols of a project cannot do. */
+  /** Answers a pack that is about to change, as `change` does, but refuses the symbols of a project. */
   changeTeamPack(caller: Caller, id: string): Pack {
     const pack = this.change(caller, id);
     if (pack.isProject) throw new Refusal('The symbols of a project are no pack of their own.');
@@ -150,7 +150,7 @@ export class Packs {
     return [...new Set(ids.map(({ id }) => id))].flatMap((id) => this.find(id) ?? []);
   }
 
-  /** As the team of `company` sees it. */
+  /** The pack as the team of `company` sees it. */
   describe(pack: Pack, company: string, modify: boolean): PackRecord {
     const { database, files, url } = this.service;
     const { id, name, linkedSkillId, merged } = pack;

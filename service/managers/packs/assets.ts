@@ -23,7 +23,7 @@ export const readAssets = (json: string): ComponentAssets => ({ images: [], font
 
 const picture = /(<property name="imageID"[^<>]*>)([\w-][\w.-]*)(?=<)/g;
 const otherFile = /(<property name="fileID"[^<>]*>)([\w-][\w.-]*)(?=<)/g;
-/** In the URI-encoded document of a power-up, by its id or by its address, which may begin below the service's own. */
+/** A picture in the URI-encoded document of a power-up, by its id or by its address, which may begin below the service's own. */
 const encoded = /(%22(?:coverFileID|src|poster|image)%22%3A%22|%22%3A%22(?:http|%2F)(?:(?!%22)[^<])*%2Fimages%2F)([\w-][\w.-]*)(?=%22)/g;
 /** The marker of a plan, whose document is not encoded. */
 const marker = /((?:&quot;|")icon(?:&quot;|"):(?:&quot;|")(?:http[^<&"]*\/images\/)?)([\w-][\w.-]*)(?=&quot;|")/g;

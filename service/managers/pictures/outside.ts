@@ -38,6 +38,6 @@ export const outsidePictures = {
   ),
 };
 
-/** Until then the picture takes memory. Whoever reads it slowly does not hold up the others for long. */
+/** Resolves when the answer has left: until then the picture takes memory. A slow reader does not hold up the others for long. */
 const hasLeft = ({ raw }: FastifyReply) =>
   raw.closed ? undefined : once(raw, 'close', { signal: AbortSignal.timeout(20_000) }).catch(() => {});

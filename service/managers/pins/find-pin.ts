@@ -8,7 +8,7 @@ import type { Service } from '../../Service.ts';
 
 export interface FoundPin extends PinPlace {
   readonly eid: string;
-  /** As its last writer had them. */
+  /** The entries as their last writer had them. */
   readonly entries: readonly Partial<PinEntry>[];
   /** Whether the page knows this id, of whatever. */
   isTaken(id: string): boolean;

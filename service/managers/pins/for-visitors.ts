@@ -10,7 +10,7 @@ export function pageForVisitors({ enableComments }: Pick<VisitedProject, 'enable
 const threads = /<component\b[^>]*\btype="QZ_(?:Comment|AudioComment|VideoComment)Comp".*?<\/component>/gs;
 const reactions = /(<property\b[^>]*\bname="reactionJson"[^>]*>)([^<]*)/g;
 
-/** As many as there are, each by somebody else. */
+/** The reactions without their authors: as many as there are, each by somebody else. */
 function anonymous(json: string): string {
   try {
     const { cid, reactions } = JSON.parse(json);

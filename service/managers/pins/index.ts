@@ -131,7 +131,7 @@ function changePin(caller: Caller, project: ProjectRecord, pin: FoundPin, change
   changePage(caller, project, pageid, changeobj);
 }
 
-/** As copies hold a component: 10 pixels beside its place, and as large as its frame. */
+/** A pin as copies hold a component: 10 pixels beside its place, and as large as its frame. */
 function writePin({ eid, cid }: FoundPin, x: number, y: number, entry: PinEntry): string {
   const properties = { commentJson: JSON.stringify({ cid, comments: [entry] }), commentCount: 1, creator: entry.username };
   const settings = Object.entries(properties).map(([name, value]) => writeProperty(name, value));

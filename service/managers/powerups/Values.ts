@@ -5,7 +5,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { Packs } from '../packs/Packs.ts';
 
-/** In characters, for one installation. */
+/** The most characters for one installation. */
 const most = 100_000_000;
 
 type Installation = Pick<InstalledPowerupRecord, 'installationid' | 'id'>;

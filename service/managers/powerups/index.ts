@@ -13,7 +13,7 @@ import { readShippedPicture } from './shipped/index.ts';
 import { needStaff } from './staff.ts';
 
 const largestScreenshot = 100 * 2 ** 20;
-/** By one user, in the folder of one power-up. */
+/** The most bytes that one user can store in the folder of one power-up. */
 const mostStored = 2 ** 30;
 
 /** Small applications that others wrote, for the staff of the store to offer and for projects to install. */

@@ -9,7 +9,7 @@ const unpack = promisify(gunzip);
 const pack = promisify(gzip);
 const inTurn = oneAtATime();
 
-/** In characters. To compress a shorter text takes longer than to send it. */
+/** The number of characters from which on a text is compressed. To compress a shorter one takes longer than to send it. */
 const long = 2 ** 20;
 
 interface Sent {

@@ -12,7 +12,7 @@ import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { finishedPage } from './page.ts';
 import { withPrototypeRuntime } from './with-prototype-runtime.ts';
 
-/** Under a host of its own it may keep what one types into it, and reaches nothing else. */
+/** The policy of a prototype. Under a host of its own it may keep what one types into it, and reaches nothing else. */
 const policy = 'sandbox allow-scripts allow-forms allow-same-origin';
 const gone = 'This prototype is not there any more, or opens only for signed-in members of its project.';
 const version = z.coerce.number().int().nonnegative();
@@ -57,7 +57,7 @@ export default {
 
 const zip = 'code.zip';
 
-/** Under its own name a prototype has its pages and pictures; under ours only its code, and the way there. */
+/** Answers a request for a prototype. Under its own name it has its pages and pictures; under ours only its code, and the way there. */
 async function send(service: Service, wanted: Wanted): Promise<unknown> {
   const { cid, file, t: token, k: key, reply } = wanted;
   const { hostname, url } = reply.request;

@@ -54,7 +54,7 @@ export class Pushes {
     return true;
   }
 
-  /** To all who may open the project, but the sender. */
+  /** Sends a push to all who may open the project, but the sender. */
   async sendToMembers(projectId: string, sender: UserRow, data: PushData): Promise<void> {
     const { keys: vapidDetails, service } = this;
     if (!vapidDetails) return;

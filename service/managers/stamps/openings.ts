@@ -1,7 +1,7 @@
 import { OPENINGS } from '#contract/powerups/floor-plan/library.ts';
 import { drawnStamp, rect, strokedPath } from './pieces.ts';
 
-/** As thick as a wall. */
+/** The thickness of a wall. */
 const thick = 20;
 
 /** A wall ends on both sides of it. */

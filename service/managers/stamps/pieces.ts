@@ -10,7 +10,7 @@ export interface DrawnStamp {
   drawThumb(): string;
 }
 
-/** In one unit of a plan. */
+/** The centimetres in one unit of a plan. */
 const centimetres = 50;
 
 export function drawnStamp(stamp: Stamp, draw: (width: number, height: number) => string): DrawnStamp {
@@ -18,7 +18,7 @@ export function drawnStamp(stamp: Stamp, draw: (width: number, height: number) =
   return { stamp, draw: () => svg(width, height, draw(width, height)), drawThumb: () => thumb(width, height, draw(width, height)) };
 }
 
-/** In centimeters: what is smaller is not enlarged. */
+/** The least size of a thumbnail's view in centimetres: what is smaller is not enlarged. */
 const smallestThumb = 100;
 /** The width of each thumb, in its heights. */
 const thumbRatio = 1.6;

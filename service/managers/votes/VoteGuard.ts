@@ -60,7 +60,7 @@ type Mend = readonly [start: number, end: number, element: string];
 
 /** Holds polls and other votes to their rules, whatever a window sends. One that is new to a page is a copy, and is taken as it comes. */
 export class VoteGuard {
-  /** By the text of a page. */
+  /** The votes that were read last, by the text of their page. */
   private readonly lastRead = new Map<string, readonly Ballot[]>();
 
   constructor(private readonly service: Service) {}

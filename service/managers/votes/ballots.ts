@@ -10,7 +10,7 @@ export interface Ballot {
   readonly cid: string;
   readonly eid: string;
   readonly rules: TallyRules;
-  /** As texts. */
+  /** The properties as texts. */
   readonly properties: Map<string, string>;
   /** The positions of the votes' elements in the text that the ballot was read from. */
   readonly spans: [start: number, end: number][];
@@ -33,7 +33,7 @@ export function readBallots(xml: string): Ballot[] {
 
 export const mayHoldBallots = (xml: string): boolean => Object.keys(tallyRules).some((kind) => xml.includes(kind));
 
-/** In characters. */
+/** How many characters of a page are read at a time. */
 const piece = 2 ** 16;
 
 /** Reads the ballots in pieces, while others are served. */

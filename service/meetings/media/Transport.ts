@@ -37,7 +37,7 @@ const profiles = [ProtectionProfileAeadAes128Gcm, ProtectionProfileAes128CmHmacS
 export class Transport {
   readonly id = randomUUID();
   readonly dtls: RTCDtlsTransport;
-  /** By their synchronisation source. */
+  /** The streams by their synchronisation source. */
   readonly streams = new Map<number, Stream>();
   /** The other end has shown the certificate that its window has named. */
   isProved = false;

@@ -45,7 +45,7 @@ const wordsIn = (name: string) =>
     .replace(/\bIo T\b/g, 'IoT')
     .replace(/([a-z])(and|for|cloud) /g, '$1 $2 ');
 
-/** As in "SQS", where there are more than two words. */
+/** The initials of more than two words, as in "SQS". */
 const initialsOf = (label: string) => {
   const words = label.split(' ').filter((word) => /^[A-Z]/.test(word));
   return words.length > 2 ? words.map((word) => word.charAt(0)).join('') : '';

@@ -139,6 +139,6 @@ function thinned(arc: Arcs[number]): Arcs[number] {
   return isRing && middle.length < 3 ? arc : [ends[0] ?? [], ...middle, ends[1] ?? []];
 }
 
-/** To some metres: more digits would only make the answer longer. */
+/** Rounds to some metres: more digits would only make the answer longer. */
 const rounded = (value: unknown): unknown =>
   typeof value === 'number' ? Math.round(value * 1e4) / 1e4 : Array.isArray(value) ? value.map(rounded) : value;

@@ -8,7 +8,7 @@ interface Table {
   root: number;
   /** Ordered by a number that its columns need not hold. */
   hasRowid: boolean;
-  /** In the order of its records. */
+  /** The columns in the order of the table's records. */
   columns: { name: string; type: string; notnull: number; pk: number }[];
   /** What orders it. */
   keys: string[];
@@ -141,7 +141,7 @@ class Mending {
     this.#statement(`${sql} VALUES (${all.map(() => '?').join()})`).run(...bindable(all));
   }
 
-  /** Between these two nothing is missing. */
+  /** Notes two rows between which nothing is missing. */
   #noteKnown(table: Table, from: StoredRow | undefined, to: StoredRow | undefined): void {
     const ends = table.keys.flatMap((key) => [from, to].map((row) => row && keyOf(table, key, row)));
     const sql = `INSERT INTO temp."known ${table.name}" VALUES (${ends.map(() => '?').join()})`;

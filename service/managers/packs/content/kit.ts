@@ -57,7 +57,7 @@ export class Kit {
     return this.box([x, y, width, height], this.look.line, 0, this.look.line, { borderShow: false });
   }
 
-  /** As high as its lines, which "<br>" parts. */
+  /** A text, as high as its lines, which "<br>" parts. */
   text(text: string, [x, y, width]: readonly [number, number, number], fontSize = 14, values: Values = {}): Piece {
     const height = Math.ceil(fontSize * 1.3 * text.split('<br>').length);
     return piece('QZ_Text', [x, y, width, height], { text, fontSize, fontColor: this.look.ink, fontType: this.look.font, ...values });

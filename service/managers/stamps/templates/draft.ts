@@ -1,6 +1,6 @@
 import { type FloorPlan, isOpening, type PlanItem, readFloorPlan, type Stamp, storedFloorPlan } from '#contract/powerups/floor-plan.ts';
 
-/** In grid units, of half a metre. */
+/** A room with its place and size in grid units, of half a metre. */
 type Room = readonly [label: string, type: string, x: number, y: number, w: number, h: number];
 
 /**
