@@ -13,8 +13,8 @@ await service.manager<QZ_DerezManager>('QZ_DerezManager').setLastBoard(user, 'bo
 await page.addInitScript(notePaint);
 
 /**
- * From the moment at which a pressed row opens to its painted board with the sidebar, against a plain navigation to the same editor page
- * without one. Until then the row waits for the second press of a double click.
+ * Measures from the moment at which a pressed row opens to its painted board with the sidebar, against a plain navigation to the same
+ * editor page without one. Until then the row waits for the second press of a double click.
  */
 export default {
   // Was 1.25, when no hand was in it. The bare side is our own editor: what makes boards open faster leaves the sidebar a larger part.

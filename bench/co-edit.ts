@@ -9,7 +9,10 @@ const [writer, reader] = [await windows.open(1), await windows.open(2)] as [Page
 await windows.quiet();
 const times = 20;
 
-/** From a write in one window to the redrawn component in the other, against a bare message over the same socket that moves an element. */
+/**
+ * Measures from a write in one window to the redrawn component in the other, against a bare message over the same socket that moves an
+ * element.
+ */
 export default {
   limit: 1.25,
   ours: () => measure('write'),

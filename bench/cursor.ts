@@ -12,7 +12,10 @@ const { x, y, width, height } = (await pointer.locator('#qzEditorHolder').boundi
 const times = 20;
 let step = 0;
 
-/** From a move of the pointer to the moved cursor in the other window, against a bare message over the same socket that moves an element. */
+/**
+ * Measures from a move of the pointer to the moved cursor in the other window, against a bare message over the same socket that moves an
+ * element.
+ */
 export default {
   limit: 1.35,
   ours: () => measure(true),

@@ -17,7 +17,7 @@ export default {
   tearDown: end,
 } satisfies Benchmark;
 
-/** Until the last project of the first view is there. */
+/** Answers the time until the last project of the first view is there. */
 async function open(user: UserRecord): Promise<number> {
   await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
   await page.goto(new URL('/dashboard.html', page.url()).href);

@@ -18,7 +18,9 @@ const diagram: Diagram = {
 };
 const generateddiagram = JSON.stringify(diagram);
 
-/** From the text of a diagram of 100 steps and 150 links to its picture, against its layout and as many bare SVG shapes and paths. */
+/**
+ * Measures from the text of a diagram of 100 steps and 150 links to its picture, against its layout and as many bare SVG shapes and paths.
+ */
 export default { limit: 1.6, ours, bare } satisfies Benchmark;
 
 async function ours(): Promise<number> {

@@ -13,7 +13,7 @@ const staticFile = join(profile, 'static.html');
 await writeFile(staticFile, '<!doctype html><h1>Quazel</h1>');
 await page.addInitScript(notePaint);
 
-/** From opening a project with one empty page to its first painted frame, against the same Chromium opening a static page. */
+/** Measures from opening a project with one empty page to its first painted frame, against the same Chromium opening a static page. */
 export default {
   limit: 4.6,
   pairs: 15,

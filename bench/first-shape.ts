@@ -9,8 +9,8 @@ const profile = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
 await firstShape(join(profile, 'ours'), signUp);
 
 /**
- * From the command to the first shape on the board that was open last, with a password typed on the way, against the same Chromium opening
- * an all but empty page. Nobody waits for anything but the machine.
+ * Measures from the command to the first shape on the board that was open last, with a password typed on the way, against the same Chromium
+ * opening an all but empty page. Nobody waits for anything but the machine.
  */
 export default {
   limit: 6,

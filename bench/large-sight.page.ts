@@ -8,8 +8,8 @@ const large = await editor.savedPage(amount(100_000, 16_000));
 const small = await editor.savedPage(1500);
 
 /**
- * From going to a page of 100,000 components until what lies in view is painted, against going to one of 1,500, which fills the window too. It
- * takes less than half a second.
+ * Measures from going to a page of 100,000 components until what lies in view is painted, against going to one of 1,500, which fills the
+ * window too. It takes less than half a second.
  */
 export default { limit: 2.5, pairs: 5, ours: seeLarge, bare: openSmall } satisfies Benchmark;
 

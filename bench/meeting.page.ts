@@ -25,7 +25,7 @@ const clients = ['one', 'two', 'three', 'four'].map((name) => {
 while (forwarded.length < 12) await wait(100);
 const [ours, bare] = await Promise.all([play(forwarded.at(-1) as MediaStreamTrack), connectDirectly().then(play)]);
 
-/** From a change before one of four cameras to its showing for another member, against the same over a direct connection. */
+/** Measures from a change before one of four cameras to its showing for another member, against the same over a direct connection. */
 export default {
   limit: 2,
   ours: () => measure(ours),

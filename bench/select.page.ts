@@ -9,8 +9,8 @@ await settled();
 const shown = editor.page?.childComponents.data ?? [];
 
 /**
- * From a press on a component until its panel is painted, with the button still down, against the two pictures that this takes at least: the
- * outline has the first.
+ * Measures from a press on a component until its panel is painted, with the button still down, against the two pictures that this takes at
+ * least: the outline has the first.
  */
 export default {
   limit: 1.3,

@@ -13,7 +13,7 @@ const pages = new PageController(editor);
 const stage = Object.assign(document.createElement('div'), { style: 'position: fixed; inset: 0; display: grid' });
 document.body.replaceChildren(stage);
 
-/** Until all is laid out. */
+/** Answers the time until all is laid out. */
 async function shown(show: () => void): Promise<number> {
   stage.replaceChildren();
   await new Promise(requestAnimationFrame);

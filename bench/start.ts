@@ -6,7 +6,7 @@ import { firstPaint, startChromium, startQuazel } from './support/start-window.t
 
 const profile = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
 
-/** From the command to the first painted window, against the same Chromium opening an all but empty page. */
+/** Measures from the command to the first painted window, against the same Chromium opening an all but empty page. */
 export default {
   limit: 1.5,
   ours: async () => firstPaint(await startQuazel(join(profile, 'ours'))),

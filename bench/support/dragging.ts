@@ -95,7 +95,7 @@ export async function slowFrame(move: (step: number) => void): Promise<number> {
   return times.sort((one, other) => one - other)[Math.floor(steps * 0.95)] as number;
 }
 
-/** After the browser has finished the picture. */
+/** Answers the time at which the browser has finished the picture. */
 const nextFrame = async (): Promise<number> => {
   await painted();
   return performance.now();

@@ -22,7 +22,7 @@ export async function openEditor() {
   });
 }
 
-/** After the browser has painted all that was changed. */
+/** Resolves when the browser has painted all that was changed. */
 export const painted = (): Promise<void> =>
   new Promise((resolve) => {
     requestAnimationFrame(() => {

@@ -46,7 +46,7 @@ function drawBare(): void {
   document.body.append(bare);
 }
 
-/** From the stored text of 500 tasks to their painted chart, against as many bare rows and bars. */
+/** Measures from the stored text of 500 tasks to their painted chart, against as many bare rows and bars. */
 export const ganttBenchmark = (autoSize: boolean): Benchmark => ({
   limit: 3,
   ours: async () => {

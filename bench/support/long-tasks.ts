@@ -3,7 +3,7 @@ import type { Page } from 'playwright';
 /** What people notice, in milliseconds. */
 export const noticed = async (): Promise<number> => 100;
 
-/** From now on each page of the window notes for how long it stood still at most. */
+/** Has each page of the window note for how long it stood still at most. */
 export const noteLongTasks = (page: Page): Promise<unknown> => page.addInitScript(noteTasks);
 
 export const longestTask = (page: Page): Promise<number> => page.evaluate(() => Reflect.get(globalThis, 'longestTask'));

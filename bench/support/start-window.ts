@@ -25,7 +25,7 @@ export const startChromium = (profile: string) => {
   return startWindow(() => spawn(process.env.QZ_BROWSER as string, options, { stdio: 'ignore' }), profile);
 };
 
-/** From the beginning of the program to the first painted frame of its window. */
+/** Answers the time from the beginning of the program to the first painted frame of its window. */
 export async function firstPaint({ page, began, end }: Awaited<ReturnType<typeof startWindow>>): Promise<number> {
   // The page knows when it painted, so that our way of asking does not count.
   const painted = await page.waitForFunction(() => {

@@ -13,5 +13,5 @@ export async function dragWholeBoard(page: Page, things: Locator): Promise<void>
   await page.waitForTimeout(1000);
 }
 
-/** Else the window would ask whether to leave what is not saved yet. */
+/** Lets the window leave the page: else it would ask whether to leave what is not saved yet. */
 export const letGo = (page: Page): Promise<void> => page.evaluate(() => Reflect.get(globalThis, 'qz_main').letGo?.());

@@ -78,7 +78,7 @@ export class AtelionProjectController {
     else notice(`The project of “${title}” cannot be opened.`);
   }
 
-  /** Beside the project that it was pinned from. */
+  /** Opens a pinned power-up beside the project that it was pinned from. */
   private async openPinnedPowerup({ id, title, category }: QZ_Project): Promise<void> {
     const holder = await this.findProject(category);
     const address = holder && editorAddress(holder);

@@ -15,7 +15,7 @@ import type { PersonaView } from './view/PersonaView.ts';
 
 /** The state that the topics of the workspace dashboard share. */
 export class AtelionState {
-  /** In the user's order, with the built-in and the deleted ones. */
+  /** The workspaces in the user's order, with the built-in and the deleted ones. */
   atelionCollection: QZ_Atelion[] = [];
   /** The open workspace, or the one that was open last: the very record of the list. */
   selectedAtelion: QZ_Atelion | null = null;

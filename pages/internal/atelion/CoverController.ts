@@ -9,7 +9,7 @@ const bandHeight = 180;
 
 /** The band with the cover of the open workspace, in which the user moves the picture. Positions are in pixels of the picture. */
 export class CoverController {
-  /** While the user moves the picture. */
+  /** The cover that the user moves now. */
   private moving?: { space: QZ_Atelion; coverArt: string; top: number };
   private picture?: HTMLImageElement;
 

@@ -16,7 +16,7 @@ export const QZ_Global = {
   /** The address at which people open the application; no slash at its end, as for the API server's. */
   getAppDomain: (): string => new URL(hosts().domain ?? QZ_Global.serverURL()).origin,
   getNodeServerURL: (): string => (hosts().api ?? QZ_Global.getAppDomain()).replace(/\/$/, ''),
-  /** These three are settings of the build. */
+  /** An address that is a setting of the build, as are the next two. */
   helpURL: (): string => import.meta.env.VITE_HELP_URL ?? 'https://help.quazel.example/',
   passwordHelpURL: (): string => import.meta.env.VITE_PASSWORD_HELP_URL ?? `${QZ_Global.helpURL()}create-a-password`,
   webSignInURL: (): string => import.meta.env.VITE_WEB_SIGN_IN_URL ?? QZ_Global.websiteURL(),

@@ -2,7 +2,7 @@ import type { AtelionController } from '../AtelionController.ts';
 import { itemNotices } from './item-notices.ts';
 import { spaceNotices } from './space-notices.ts';
 
-/** These say all that has changed. After any other notice the service is asked for counts, roles and members. */
+/** The notices that say all that has changed. After any other the service is asked for counts, roles and members. */
 const complete = /^atelion(project)?_(rename|lock|unlock|sectionsort|coverart|icon)$|^atelionproject_sort$|^notification_sync$|credits$/;
 
 /** Keeps the workspaces in step with what the user and the other members do, here and in other windows. */

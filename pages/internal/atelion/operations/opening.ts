@@ -115,7 +115,7 @@ export const spaceOpeningOperations = {
   },
 } satisfies ThisType<AtelionController>;
 
-/** In the default workspace each project has a role of its own. */
+/** Whether the user has one of these roles: in the default workspace that of the project, elsewhere that of the workspace. */
 function hasRole({ main, selectedAtelion: space, projectController }: AtelionController, roles: string[]): boolean {
   if (main.PUBLIC || !space) return false;
   const ofProject = space.id === 'default' && roles.includes(projectController.selectedProject?.permissionType ?? '');

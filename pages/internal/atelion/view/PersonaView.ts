@@ -7,7 +7,7 @@ import type { WellContent } from './WorkView.ts';
 
 /** The library of personas: who is picked works on a new board. */
 export class PersonaView {
-  /** As they were left, for as long as the page is there. */
+  /** The lists of personas, which stay as they were left for as long as the page is there. */
   readonly shelves: Shelves;
 
   constructor(private readonly main: AtelionPage) {

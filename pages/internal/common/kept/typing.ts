@@ -9,11 +9,11 @@ interface Typed {
   readonly name: string;
   /** What the field held before, or what has been stored of it since. */
   first: string;
-  /** As it was seen last. */
+  /** The text as it was seen last. */
   words: string;
   /** Letters have come since then. */
   isGoingOn: boolean;
-  /** As it lies in the drawer. */
+  /** The text as it is stored in the drawer. */
   kept?: string | undefined;
   /** The user has done something else since the last letter. */
   isLeft: boolean;

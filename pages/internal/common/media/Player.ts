@@ -38,7 +38,7 @@ export class Player {
     this.showPlaying(false);
   }
 
-  /** To a place in the track, from 0 to 1. */
+  /** Goes to a place in the track, from 0 to 1. */
   seek(fraction: number): void {
     const { sound } = this;
     if (!sound || !Number.isFinite(sound.duration)) return;
@@ -46,7 +46,7 @@ export class Player {
     this.step();
   }
 
-  /** To the previous track by "prev", else to the next; both ends meet. */
+  /** Goes to the previous track by "prev", else to the next; the first and the last one follow each other. */
   skip(direction: string): void {
     const { length } = this.playlist;
     this.skipTo((this.index + (direction === 'prev' ? length - 1 : 1)) % length);
@@ -58,7 +58,7 @@ export class Player {
     void this.play();
   }
 
-  /** From 0 to 1, for all sounds of the page. */
+  /** Sets the volume of all sounds of the page, from 0 to 1. */
   volume(value: number): void {
     loudness = value;
     for (const { howl } of this.playlist) if (howl) howl.volume = value;

@@ -64,7 +64,7 @@ export function getImagePointScale(header: ArrayBuffer): number {
 /** Each unit in which a drawing may say its size, in pixels of a page. */
 const pixelsOf: Readonly<Record<string, number>> = { px: 1, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, q: 96 / 101.6, pt: 96 / 72, pc: 16 };
 
-/** By its own size, or else by its view box. */
+/** The size that the drawing gives itself, or else that of its view box. */
 function sizeOfVector(text: string): { width: number; height: number } | undefined {
   const root = new DOMParser().parseFromString(text, 'image/svg+xml').documentElement;
   const own = ['width', 'height'].map((name) => {

@@ -50,7 +50,7 @@ export class QZ_Project extends record(
     options: '',
     /** The place in the workspace, counted from 1. */
     sort: 0,
-    /** Such an old project stays in its workspace. */
+    /** Marks a project of an old kind, which stays in its workspace. */
     flash: false,
   },
   {

@@ -9,7 +9,7 @@ export class QZ_Font extends record({
   type: nullText,
   id: nullText,
   name: nullText,
-  /** From the public directory of web fonts. */
+  /** The font comes from the public directory of web fonts. */
   isGoogleFont: false,
   isCustomFont: uploaded(false),
   projectid: uploaded(nullText),

@@ -45,7 +45,7 @@ export function applyAIPromptMaxLen(lifetime: AbortSignal): void {
 /** Stored while there is none: else what needs one would show for a moment in each new window. */
 const lackKey = 'qzLacksModel';
 
-/** As the service has last said; undefined before it has. */
+/** The model that the service has told last; undefined before it has told any. */
 let model: string | null | undefined = readStored<boolean>(lackKey) ? '' : undefined;
 
 /** Whether the service knows of no language model, so that nothing can be asked of the AI. */

@@ -6,7 +6,7 @@ const pillSelector = '#qzBoardToolbar, #qzWireQuickLauncher';
 /** The bar of a frame that has taken the pill's place. */
 let dockedBar: HTMLElement | undefined;
 
-/** From the bar to its upper edge, in pixels. */
+/** The greatest distance from the bar to the upper edge of its strip, in pixels. */
 const highestStrip = 80;
 
 /** The time in which a pill fades in or out, in milliseconds. */

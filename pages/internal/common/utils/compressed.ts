@@ -1,6 +1,6 @@
 import { takeTurns } from './next-frame.ts';
 
-/** In characters: so much is compressed at once, which takes less than a frame. */
+/** How many characters are compressed at once, which takes less than a frame. */
 const step = 2 ** 19;
 
 /** UTF-8, gzip, Base64. The user is answered while a long text is compressed. */

@@ -2,7 +2,7 @@
 export interface Difference {
   readonly start: number;
   readonly end: number;
-  /** In the changed list. */
+  /** The place in the changed list. */
   readonly from: number;
   readonly to: number;
 }
@@ -73,7 +73,7 @@ function stepsBetween(before: readonly unknown[], after: readonly unknown[]): (r
   }
 }
 
-/** In longer stretches items are the same by their order alone. */
+/** The longest stretch whose items are compared with each other: in longer ones only the order counts. */
 const mostPaired = 100;
 
 /** Which items of a stretch are those of another one with other values: the most alike, in their order, and of the rest as many as possible. */

@@ -1,7 +1,7 @@
 /** In milliseconds. Nobody reads a question and answers it so soon after a letter. */
 const pause = 400;
 
-/** While an input method composes, each key is called `Process`. */
+/** A key that writes. While an input method composes, each key is called `Process`. */
 const letter = /^(\S|Process)$/u;
 
 let lastLetter = Number.NEGATIVE_INFINITY;

@@ -1,5 +1,5 @@
 /**
- * About how wide a text is, in heights of its letters: for what all windows shall come to by themselves. Measured letters would differ
+ * About how wide a text is, in heights of its letters, so that all windows come to the same by themselves. Measured letters would differ
  * between those that have other fonts, or have theirs later.
  */
 export function lettersWide(text: string): number {

@@ -109,7 +109,7 @@ class Trace {
     }
   }
 
-  /** At this place of the base comes `added`, which is made of the words of both. */
+  /** Notes that `added` comes at this place of the base, made of the words of both. */
   add(place: number, added: string, ownWords: string, otherWords: string): void {
     const { origins, own, others } = this;
     const isEnd = !added.startsWith(ownWords) && added.endsWith(ownWords);

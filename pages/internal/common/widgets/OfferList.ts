@@ -26,7 +26,7 @@ export class OfferList<Offer> {
     return this.offers.length > 0;
   }
 
-  /** Below these edges, or above them where the window ends. */
+  /** Shows the offers below these edges, or above them where the window ends. */
   show(offers: readonly Offer[], { left, top, bottom }: Edges): void {
     if (offers.length !== this.offers.length) this.chosen = 0;
     this.offers = offers;

@@ -12,13 +12,13 @@ export interface Command<Subject> {
   /** One that switches something says what it does now. */
   readonly label: string | ((subject: Subject) => string);
   readonly icon?: IconName | ((subject: Subject) => IconName);
-  /** As `keyName` has them: "Ctrl+Shift+g". Menus show the first. */
+  /** The keys as `keyName` has them: "Ctrl+Shift+g". Menus show the first. */
   readonly keys?: readonly string[];
   /** A key that menus show, and that is heard elsewhere. */
   readonly shownKey?: string;
   /** Whether menus list it now; without this they always do. Its keys leave that to the work. */
   readonly isOffered?: (subject: Subject) => boolean;
-  /** There is nothing to do it to now, so menus show it greyed. */
+  /** Whether there is nothing to do it to now, so that menus show it greyed. */
   readonly isIdle?: (subject: Subject) => boolean;
   /** Given, it switches something that is on or off now, or of which some is on. */
   readonly isOn?: (subject: Subject) => boolean | undefined;

@@ -147,7 +147,7 @@ export class Dialog<Result> {
     (field ?? main ?? body?.querySelector<HTMLElement>(':is(button, textarea):enabled'))?.focus();
   }
 
-  /** By Escape or a click beside it. */
+  /** Closes the dialog by Escape or a click beside it. */
   #cancel(event: Event): void {
     // The choice of a file in the dialog can be cancelled too.
     if (event.target !== this.#element) return;
@@ -173,7 +173,10 @@ export class Dialog<Result> {
     if (isHeld || (this.isQuestion && target instanceof HTMLButtonElement && isWithinWords())) event.preventDefault();
   }
 
-  /** By Enter in a field, which first reports its change, or on what is chosen in a list; the button may depend on it. */
+  /**
+   * Presses the main button by Enter in a field, which first reports its change, or on what is chosen in a list; the button may depend on
+   * it.
+   */
   #pressMainButton(event: KeyboardEvent): void {
     const field = targetOf(event);
     const isForDialog = field instanceof HTMLInputElement || field?.role === 'tree';

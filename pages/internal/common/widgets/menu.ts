@@ -8,7 +8,7 @@ export interface MenuAction {
   label: string;
   run?: () => void;
   icon?: IconName;
-  /** In the place of an icon. */
+  /** Shows in the place of an icon. */
   picture?: unknown;
   /** Shown, not listened to: "Ctrl D". */
   shortcut?: string;
@@ -52,7 +52,7 @@ export const isMenuKey = ({ type, button }: MouseEvent): boolean => type === 'co
 
 interface MenuTop {
   head?: TemplateResult | undefined;
-  /** As in an action that holds items. */
+  /** The `search` of an action that holds items. */
   search?: string | undefined;
   /** Stands where nothing is found. */
   none?: string | undefined;

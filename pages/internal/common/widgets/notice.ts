@@ -93,7 +93,7 @@ function createRegion(): HTMLElement {
   return element;
 }
 
-/** Above all else, in the middle of the work, over the tools at its foot and clear of the card with the news. */
+/** Places the notice above all else, in the middle of the work, over the tools at its foot and clear of the card with the news. */
 export function placeNotice(): void {
   if (!region || !shownNotice()) return;
   const parent = floatingParent();
@@ -107,7 +107,7 @@ export function placeNotice(): void {
   if (card) stepAside(region, card, well?.right ?? innerWidth);
 }
 
-/** Beside the card where there is room, else above it. */
+/** Moves the notice beside the card where there is room, else above it. */
 function stepAside(element: HTMLElement, card: DOMRect, end: number): void {
   const gap = 8;
   const { left, right, top, bottom, width } = element.getBoundingClientRect();

@@ -19,7 +19,7 @@ export interface AccountTab {
   open(account: AccountController): () => unknown;
 }
 
-/** By the ids of their buttons. */
+/** The tabs by the ids of their buttons. */
 const tabs = {
   qzAccountProfileBtn: profileTab,
   qzAccountPasswordBtn: passwordTab,

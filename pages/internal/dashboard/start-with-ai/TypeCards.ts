@@ -52,7 +52,7 @@ export class TypeCards {
     this.renderTypeExplorer();
   }
 
-  /** Under its card, within the row. */
+  /** Places the popup under its card, within the row. */
   positionCategoryPopup(card: HTMLElement): void {
     const { popup, element } = this;
     const [around, { left, width, bottom }] = [element.getBoundingClientRect(), card.getBoundingClientRect()];

@@ -4,7 +4,7 @@ import type { Point } from '#common/utils/geometry.ts';
 export class Canvas {
   /** Scrolls. */
   readonly holder = layer('qzEditorHolder', 'editor-holder');
-  /** As large as the page appears at the present zoom. */
+  /** The area of the page, as large as that appears at the present zoom. */
   readonly area = layer('qzPageArea', 'editor-area');
   /** The name of the page, above its corner. */
   readonly label = layer('qzPageLabel', 'qz-page-label editor-page-label');

@@ -68,7 +68,7 @@ export class EditorState {
   readonly RESTRICT_SIZE_LIMIT = longestSide;
   /** Fitting makes nothing larger than this scale. */
   readonly largestFit: number = 1;
-  /** On a phone a visitor has the prototype alone, until they ask for the bars. */
+  /** Whether the bars show. On a phone a visitor has the prototype alone, until they ask for them. */
   isBarWanted = true;
   /** The root element of what is copied. */
   readonly copyRoot: 'latticocopy' | 'mindcovecopy' = 'latticocopy';
@@ -110,7 +110,7 @@ export class EditorState {
   pageloaded = false;
   /** What lies in view of a large page, drawn while that loads. */
   glimpse: QZ_Page | null = null;
-  /** Until the first page is painted, the panels beside it load nothing. */
+  /** Whether the first page is painted. Until then the panels beside it load nothing. */
   hasShownPage = false;
 
   /** Why the page or the project could not be fetched; the canvas says so and offers to try again. */
@@ -232,7 +232,7 @@ export class EditorState {
   currentNavBarEditorShown = '';
   /** The panel that opens when the side unfolds. */
   lastNavBar = 'qzNavElementBtn';
-  /** In mini mode: the open panel stands beside the canvas all the same; the full panel shows too. */
+  /** Whether the open panel stands beside the canvas although the window is in mini mode; the full panel shows too. */
   isSidebarPinned = false;
   viewAdvancedSetting = false;
   /** The right side does not open yet: it would cover what the user may be about to click again. */

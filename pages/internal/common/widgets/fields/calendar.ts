@@ -5,7 +5,7 @@ import { icon } from '../../icons.ts';
 export interface CalendarState {
   /** The day from which arrow keys move. Its month shows. */
   readonly day: Date;
-  /** As `2027-03-14`, like all days here; empty for none. */
+  /** The chosen day as `2027-03-14`, like all days here; empty for none. */
   readonly chosen: string;
   readonly min?: string;
   readonly max?: string;
@@ -69,7 +69,7 @@ function dayByKey(day: Date, { key, shiftKey }: KeyboardEvent): Date | undefined
   return days[key]?.();
 }
 
-/** As the user's region has it; 0 is Sunday. */
+/** The first day of the week in the user's region; 0 is Sunday. */
 function firstDayOfWeek(): 0 | 1 | 6 {
   const locale = new Intl.Locale(navigator.language) as Intl.Locale & { getWeekInfo?(): { firstDay: 1 | 6 | 7 } };
   const firstDay = locale.getWeekInfo?.().firstDay ?? 1;

@@ -9,7 +9,7 @@ export interface NumberOptions extends ControlPlacing {
   readonly min?: number;
   readonly max?: number;
   readonly step?: number;
-  /** More decimals than these are rounded away. */
+  /** How many decimals stay; others are rounded away. */
   readonly decimals?: number;
   /** Stands behind the number: "px". */
   readonly unit?: string;

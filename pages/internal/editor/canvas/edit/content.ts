@@ -6,8 +6,8 @@ import type { EditManager } from './EditManager.ts';
 /** A page takes over the content of another one. */
 export const contentOperations = {
   /**
-   * As one step on the open page that can be undone; what people have said there stays. Answers how many comments are gone with what they
-   * stood on, and nothing when another page has opened meanwhile.
+   * Replaces the content of the open page as one step that can be undone; what people have said there stays. Answers how many comments are
+   * gone with what they stood on, and nothing when another page has opened meanwhile.
    */
   async replaceContent(eid: string, source: QZ_Page): Promise<number | undefined> {
     const { editor } = this;

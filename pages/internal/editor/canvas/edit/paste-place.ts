@@ -63,7 +63,7 @@ export async function roomForPaste(editor: EditorController): Promise<(box: Read
   };
 }
 
-/** From one frame to the next. */
+/** The distance from one frame to the next. */
 const gap = 40;
 
 /** A copy does not cover what it was made of. On a board that of a frame, or of what is worked on inside, stands on its right, where no other is. */

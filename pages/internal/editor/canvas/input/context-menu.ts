@@ -14,7 +14,10 @@ const numberedKey = /^\S+\+(\d)$/;
 
 /** The menu of the canvas: what can be done with the selection, or with the page when nothing is selected. */
 export const contextMenuOperations = {
-  /** At the pointer, or under a button, which also closes it again. What it pastes comes to `target`, or else where a paste by keys would. */
+  /**
+   * Opens the menu at the pointer, or under a button, which also closes it again. What it pastes comes to `target`, or else where a paste
+   * by keys would.
+   */
   showComponentMenu(place: MouseEvent | HTMLElement, target: Point | null = null, own: MenuItem[] = []): void {
     this.menuPlace = target;
     const common = this.componentSelect.length > 0 ? this.selectionMenu : this.pageMenu;

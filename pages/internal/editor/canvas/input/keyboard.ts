@@ -16,16 +16,16 @@ export type Keys<Editor = EditorController> = Readonly<Record<string, (editor: E
 
 /** Keys by when they work. The more special table is asked first. */
 export interface KeyTables<Editor = EditorController> {
-  /** While the user edits and something is selected. */
+  /** The keys while the user edits and something is selected. */
   readonly selection: Keys<Editor>;
   readonly editing: Keys<Editor>;
-  /** While the user works inside a component, which is asked first. */
+  /** The keys while the user works inside a component, which is asked first. */
   readonly inside: Keys<Editor>;
-  /** While the user writes, there or in any field of the window. */
+  /** The keys while the user writes, in a component or in any field of the window. */
   readonly writing: Keys<Editor>;
-  /** While a dialog is open. */
+  /** The keys while a dialog is open. */
   readonly dialog: Keys<Editor>;
-  /** While the user only views, or plays. */
+  /** The keys while the user only views, or plays. */
   readonly viewing: Keys<Editor>;
   /** Whether the user edits or views. */
   readonly always: Keys<Editor>;
@@ -125,7 +125,7 @@ export const keyboardOperations = {
     else this.clearSelection();
   },
 
-  /** From a menu, as the key does: whatever takes a paste hears of it. The system may refuse its clipboard; the window has its own. */
+  /** Pastes by a menu, as the key does: whatever takes a paste hears of it. The system may refuse its clipboard; the window has its own. */
   async pasteFromSystem(): Promise<void> {
     const clipboardData = new DataTransfer();
     const items = (await navigator.clipboard?.read().catch(() => [])) ?? [];

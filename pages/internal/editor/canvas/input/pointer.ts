@@ -168,13 +168,13 @@ function doubleClick(editor: EditorController, event: MouseEvent): void {
     void writeAt(editor, editor.canvas.toPage(event, editor.SCALE));
 }
 
-/** By its name, which stands above it. */
+/** Renames the page by its name, which stands above it. */
 async function renameShownPage(editor: EditorController): Promise<void> {
   const { page, rights } = editor;
   if (page && rights.mayChangeSiteMap) await (await editor.use('pageController'))?.editPageTitle(page);
 }
 
-/** On the sign that shows. A handle takes the pointer in a wider field around it. */
+/** Whether the pointer is on the sign that shows. A handle takes the pointer in a wider field around it. */
 function isOnHandle({ target, clientX, clientY }: MouseEvent): boolean {
   if (!(target instanceof Element && target.matches('.qz-handle, .editor-connect'))) return false;
   const { left, top, right, bottom } = target.getBoundingClientRect();

@@ -13,7 +13,7 @@ export const modeOperations = {
     return this.EDITOR && !this.PLAYMODE && !this.SPECMODE && this.CURRENTMODE !== 'build';
   },
 
-  /** In the order of the switch in the top bar. */
+  /** The modes in the order of the switch in the top bar. */
   get modes(): FeatureMode[] {
     return this.activeFeatures.flatMap(({ mode }) => (mode && (mode.isOffered?.(this) ?? true) ? mode : []));
   },
@@ -71,7 +71,7 @@ export const modeOperations = {
     this.showPreview();
   },
 
-  /** Before a mode in which nothing is edited. */
+  /** Ends what edits, before a mode in which nothing is edited. */
   putToolsDown(): void {
     this.disableSelectMode();
     this.disableCropMode();

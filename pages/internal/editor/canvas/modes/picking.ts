@@ -81,7 +81,7 @@ export const pickingOperations = {
     this.tellView();
   },
 
-  /** Until the signal ends, what lies under the pointer is marked, and `choose` hears of each click: null for one beside all components. */
+  /** Marks what lies under the pointer until the signal ends. `choose` hears of each click: null for one beside all components. */
   followChoosing(signal: AbortSignal, takesGroups: boolean, choose: (item: Owner | null) => void): void {
     const { holder, outlines } = this.canvas;
     let mark: QZ_Selector | null = null;
@@ -126,7 +126,7 @@ export const pickingOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** Until the signal ends the page is there to point at. `tools` stand beside the prompt. */
+/** Makes the page ready to be pointed at, until the signal ends. `tools` stand beside the prompt. */
 function startPick(editor: EditorController, kind: PickKind, prompt: string, tools?: () => unknown): AbortSignal {
   editor.disableSelectMode();
   editor.disableCropMode();

@@ -57,7 +57,7 @@ export const suggestModeOperations = {
     this.redraw();
   },
 
-  /** Before "Cancel". False when the user goes on drawing. */
+  /** Asks before "Cancel" gives up a drawing. False when the user goes on drawing. */
   mayDropAside(): boolean | Promise<boolean> {
     this.stopEditingText();
     return mayGiveUp(Boolean(this.aside && this.page?.undo.length), 'drawn');

@@ -50,8 +50,8 @@ export const componentAddingOperations = {
   },
 
   /**
-   * As `createComponent`, for generators and toolbars: it starts with `values`, such as its picture and size, and is selected.
-   * With "new_noundo" the caller records the step.
+   * Adds a component like `createComponent`, for generators and toolbars: it starts with `values`, such as its picture and size, and is
+   * selected. With "new_noundo" the caller records the step.
    */
   async invokeComponent(
     type: string,

@@ -1,4 +1,4 @@
-/** More words than this stand better in a text than on a note, and more lines too. */
+/** The most letters of one note, and of each if there are several, and the most notes: what is longer stands better in a text. */
 const most = { letters: 280, lettersOfLine: 120, notes: 60 };
 
 /** Whether a pasted text is a list of ideas, one a line. Paragraphs, markup and code belong together. */
@@ -30,7 +30,10 @@ function isSource(lines: readonly string[]): boolean {
   return signs[0] === true || signs.filter(Boolean).length > 1 || isIndented;
 }
 
-/** As in a letter: a greeting, several sentences in a line between empty ones, or lines that were broken where they became too long. */
+/**
+ * Whether the lines are like those of a letter: a greeting, several sentences in a line between empty ones, or lines that were broken where
+ * they became too long.
+ */
 function areParagraphs(lines: readonly string[]): boolean {
   return lines.some((line, index) => {
     const next = lines[index + 1] ?? '';

@@ -7,7 +7,7 @@ import type { EditorController } from '../EditorController.ts';
 
 const retryTime = 5000;
 const draftTime = 1000;
-/** During an outage nobody else has what is written. */
+/** The pause before a draft during an outage, when nobody else has what is written. */
 const draftTimeAlone = 100;
 const longestPause = 15_000;
 /** What has changed is saved when the user pauses so long, and no later than this while they go on. */

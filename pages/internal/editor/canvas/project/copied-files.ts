@@ -68,7 +68,10 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
   return result;
 }
 
-/** As a property, in markdown, and in the document of a power-up, encoded or not, where it may end an address. */
+/**
+ * The forms in which an id is found: as a property, in markdown, and in the document of a power-up, encoded or not, where it may end an
+ * address.
+ */
 const mentions = [
   (id: string) => `>${id}<`,
   (id: string) => `](${id})`,

@@ -6,7 +6,7 @@ import type { EditorController } from '../EditorController.ts';
 
 /** Keeps a draft of a project file, with everything in the project that the file lacks. */
 export const fileDraftOperations = {
-  /** After the saves that are asked for: these leave nothing to put aside. */
+  /** Puts the changes aside, after the saves that are asked for: these may leave nothing to put aside. */
   keepFileDraft(): Promise<void> {
     const keep = async () => {
       const files = qz_main.fileController;

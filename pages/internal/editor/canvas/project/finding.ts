@@ -25,7 +25,7 @@ export const findingOperations = {
     return { component, x: component.x, y: component.y, width: component.width, height: component.height };
   },
 
-  /** On the open page first, then on its masters. The `cid` stands in for a link id that this window has not heard of. */
+  /** Finds a component on the open page first, then on its masters. The `cid` stands in for a link id that this window has not heard of. */
   getComponentByLid(lid: string): QZ_Component | null {
     if (!lid) return null;
     for (const page of this.loadedPages) {

@@ -8,7 +8,7 @@ import { lightenAllInk } from '../view/ink.ts';
 
 /** A page with fewer components is there before anybody would miss it. */
 const many = 15_000;
-/** More than that are in view only from so far off that the smaller ones are dots. */
+/** The most components that show at first. More are in view only from so far off that the smaller ones are dots. */
 const most = 2000;
 
 /**

@@ -3,7 +3,10 @@ import type { EditorController } from '../EditorController.ts';
 
 /** Others see pages by their pictures, which are made of what is saved. */
 export const pagePictureOperations = {
-  /** While somebody draws, a page is saved more often than a picture of it is worth making. */
+  /**
+   * Has the pictures of pages made anew, at once or later: while somebody draws, a page is saved more often than a picture of it is worth
+   * making.
+   */
   renewPictures(eids: readonly string[], isAtOnce: boolean): void {
     for (const eid of eids) this.outdatedPictures.add(eid);
     if (isAtOnce) void this.askForPictures();

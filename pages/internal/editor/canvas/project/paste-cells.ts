@@ -15,8 +15,8 @@ const isSampleTable = (item: Owner | undefined): item is Table =>
   item !== undefined && 'NAME' in item && item.NAME === 'QZ_AdvancedDataGrid' && (item as Table).isBlankState();
 
 /**
- * On a screen that somebody draws, cells become a table of it; `put` brings a new one onto the page. A table that still has the words it
- * came with takes them itself. False when they are for a spreadsheet.
+ * Makes a table of cells on a screen that somebody draws; `put` brings a new one onto the page. A table that still has the words it came
+ * with takes them itself. False when they are for a spreadsheet.
  */
 export async function pasteCells(editor: EditorController, text: string, put: (table: Table) => void): Promise<boolean> {
   const { page, selectedItems } = editor;

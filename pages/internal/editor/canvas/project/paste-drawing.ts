@@ -14,7 +14,7 @@ import { roomForPaste } from '../edit/paste-place.ts';
 type Kind = keyof typeof clipTags;
 type Fill = (copies: Readonly<Record<string, unknown>>, component: QZ_Component) => void;
 
-/** Around the things of a new screen or page, in pixels. */
+/** The distance around the things of a new screen or page, in pixels. */
 const margin = 24;
 
 const fillers: Readonly<Record<Kind, Fill>> = {

@@ -44,7 +44,7 @@ export async function pasteText(editor: EditorController, text: string, place: R
 
 const isChart = (item: object | undefined): item is Chart => item !== undefined && 'CHART' in item;
 
-/** On a board each short line is a note of its own. Addresses show what they lead to. */
+/** The components that a text becomes: on a board each short line is a note of its own, and addresses show what they lead to. */
 function piecesOf(words: string): { readonly type: string; readonly [name: string]: unknown }[] {
   const lines = words.split(/\s*[\r\n]+\s*/);
   if (lines.every(isAddress)) return lines.map((embedURL) => ({ type: 'QZ_Embed', embedURL }));
@@ -57,7 +57,7 @@ function piecesOf(words: string): { readonly type: string; readonly [name: strin
 /** A line as markup. Its indentation becomes hard spaces, of which a browser shows more than one. */
 const asWritten = (line: string): string => htmlEncode(line.trimEnd().replaceAll('\t', '    ')).replace(/^ | (?= )/g, '\u00a0');
 
-/** As if it had been placed by hand. A text is as wide as its letters need, and no wider than there is room. */
+/** Makes a component as if it had been placed by hand. A text is as wide as its letters need, and no wider than there is room. */
 async function make(editor: EditorController, type: string, values: object, room: number): Promise<QZ_Component | null> {
   const component = await editor.newComponent(type);
   if (!component) return null;
@@ -68,7 +68,10 @@ async function make(editor: EditorController, type: string, values: object, room
   return component;
 }
 
-/** In rows around the place, each as high as its words need. What has no room in a section lies beneath all that is there, and that grows. */
+/**
+ * Lays the components in rows around the place, each as high as its words need. What has no room in a section lies beneath all that is
+ * there, and that grows.
+ */
 function lay(
   editor: EditorController,
   components: readonly QZ_Component[],

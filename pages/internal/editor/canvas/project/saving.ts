@@ -22,7 +22,7 @@ export const pageSavingOperations = {
     return this.saving;
   },
 
-  /** After what is worth it, though nobody has asked for it: who works in a file without a name is not asked for one. */
+  /** Saves after what is worth it, though nobody has asked for it: a user who works in a file without a name is not asked for one. */
   saveUnasked(): void {
     if (!qz_main.fileController?.isUnsavedProject) void this.saveProject();
   },

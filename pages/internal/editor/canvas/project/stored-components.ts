@@ -55,8 +55,8 @@ export async function addDBComponent2Page(
 }
 
 /**
- * Before a paste; answers the copy as this project needs it. Without its files the components are pasted all the same, and where the
- * user may not add pictures, their places are empty.
+ * Fetches the files of a copy before a paste; answers the copy as this project needs it. Without its files the components are pasted all
+ * the same, and where the user may not add pictures, their places are empty.
  */
 export async function fetchCopiedAssets(editor: EditorController, copy: string): Promise<string> {
   let data = copy;
@@ -72,7 +72,7 @@ export async function fetchCopiedAssets(editor: EditorController, copy: string):
   return data;
 }
 
-/** In the URI-encoded document of a power-up. */
+/** A picture in the URI-encoded document of a power-up. */
 const drawnPicture = /(%22src%22%3A%22)(?:(?!%22)[^<])+/g;
 
 const targetOf = ({ projectObj }: EditorController) => (qz_main.FILEMODE ? null : { id: projectObj?.id ?? null });
@@ -107,7 +107,7 @@ function isLargerThanPage({ page, projectObj }: EditorController, { width, heigh
   return sizeType !== 'sizeless' && !autoResize && (width > origWidth || height > origHeight);
 }
 
-/** On a page of a fixed size, what fits lies within it. */
+/** Finds the place for what is pasted: what fits on a page of a fixed size lies within it. */
 async function placeFor(editor: EditorController, { x, y, width, height }: Box, at?: Point): Promise<Point> {
   const { page, projectObj } = editor;
   const { sizeType, origWidth, origHeight } = sizeSettingsOf(page, projectObj);

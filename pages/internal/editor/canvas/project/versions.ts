@@ -41,7 +41,10 @@ async function read(text: string, eid: string): Promise<QZ_Page> {
   return page;
 }
 
-/** To leave the page as it is needs no thought: that answer has the focus, and Escape gives it too. */
+/**
+ * Asks whether to keep the user's own version. To leave the page as it is needs no thought: that answer has the focus, and Escape gives it
+ * too.
+ */
 async function askForOwn({ projectObj, rights }: EditorController, { pageName, pagedata }: QZ_Page): Promise<boolean> {
   const { updatedBy, updateDate } = pagedata;
   const writer = projectObj?.collaborators?.find(({ userid }) => userid === updatedBy)?.name || updatedBy;

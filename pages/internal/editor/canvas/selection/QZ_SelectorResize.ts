@@ -20,13 +20,13 @@ export class QZ_SelectorResize implements Follower {
   followed: readonly Redrawable[] = [];
   /** Features add theirs, which answer the pointer themselves. */
   readonly moreHandles: ((selector: QZ_Selector) => unknown)[] = [];
-  /** While several items are selected, the outlines of those near the view. */
+  /** The outlines of those selected items that lie near the view, if there are several. */
   private members = new Set<QZ_Selector>();
   /** Stays from one selection to the next, with its handles: the browser only moves it. */
   private readonly frame = Object.assign(document.createElement('div'), { className: 'qz-selection' });
   private readonly handles = Object.assign(document.createElement('div'), { className: 'editor-handles' });
   private readonly label = Object.assign(document.createElement('span'), { className: 'qz-measure editor-size' });
-  /** While the selection is moved its label says the place, and else the size. */
+  /** Whether the selection is being moved: its label then says the place, and else the size. */
   isMoving = false;
 
   constructor(private readonly editor: EditorController) {

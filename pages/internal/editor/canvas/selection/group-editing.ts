@@ -45,7 +45,7 @@ export const groupEditingOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** While the user edits, the open group and the primary one have an outline. */
+/** Outlines the open group and the primary one while the user edits. */
 export function followGroups(editor: EditorController): void {
   const findOpen = () => {
     // The last member was deleted, or the group was dissolved.

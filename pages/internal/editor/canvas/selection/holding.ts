@@ -5,7 +5,7 @@ import { movableComponents } from './moving.ts';
 
 /** Frames, such as sections, hold what lies on them. The work is done by `page.frames`, which comes with the first of them. */
 export const holdingOperations = {
-  /** These items, and what lies in the frames among them. */
+  /** The items, and what lies in the frames among them. */
   withContents(items: readonly Owner[]): Owner[] {
     return this.page?.frames?.withContents(items) ?? [...items];
   },
@@ -28,7 +28,7 @@ export const holdingOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** Between the things in a frame, a drag selects them as it does on the page. */
+/** Whether the pointer is between the things in a frame, where a drag selects them as it does on the page. */
 export function isFrameGround(editor: EditorController, item: Owner, event: MouseEvent): boolean {
   return !isGroup(item) && item.SECTION === true && !editor.onFrameTitleStrip(item, event) && editor.withContents([item]).length > 1;
 }

@@ -108,7 +108,10 @@ export const movingOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** On a board one sees what one holds, also over what lies higher. Sections stay beneath what they may take in. Answers what puts it back. */
+/**
+ * Lifts what is dragged on a board, so that it shows over what lies higher. Sections stay beneath what they may take in. Answers what puts
+ * it back.
+ */
 function liftDragged(editor: EditorController): () => void {
   const { page, draggedComponents } = editor;
   const lifted = qz_main.IDEAMODE ? draggedComponents.filter(({ SECTION }) => !SECTION) : [];

@@ -38,7 +38,7 @@ export const resizingOperations = {
     QZ_ChangeManager.edit(turning, (component) => Object.assign(component, { angle }), { reselect: true });
   },
 
-  /** Around all that is selected. */
+  /** The box around all that is selected. */
   get selectionBox(): TurnedBox {
     return this.selectorResize.selector?.box ?? { x: 0, y: 0, width: 0, height: 0, angle: 0 };
   },

@@ -45,7 +45,7 @@ function hotspotsWithin(owner: QZ_Component, layer: Element): Hotspot[] {
   });
 }
 
-/** Outside of the prototype a click leads to one place: the first that it names. */
+/** The one place that a click leads to outside of the prototype: the first that it names. */
 function hotspotAt(box: () => PageArea, sources: ActionSource[]): Hotspot[] {
   const actions = sources.flatMap((source) => playedBy(source, 'qz_event_mouseclick'));
   const action = actions.find(({ type }) => type === 'pagelink' || type === 'weblink' || type === 'complink');

@@ -7,7 +7,7 @@ import { writeLibrary } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
 import { isDark } from '../view/ink.ts';
 
-/** Around the content of a page that has no size, in page units. */
+/** The distance around the content of a page that has no size, in page units. */
 const margin = 40;
 
 /** A page above its masters as it is now, saved or not. Rejects when one of them cannot be loaded. */

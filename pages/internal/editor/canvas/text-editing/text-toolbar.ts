@@ -29,7 +29,7 @@ export function textToolbar(text: TextEditor): TemplateResult {
   </div>`;
 }
 
-/** Around the first of the chosen letters. */
+/** The element around the first of the selected letters. */
 function elementAt({ range, field }: TextEditor): Element {
   let node: Node = range.startContainer.childNodes[range.startOffset] ?? range.startContainer;
   while (node.firstChild) node = node.firstChild;

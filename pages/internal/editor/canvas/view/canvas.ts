@@ -34,7 +34,7 @@ export const canvasOperations = {
     this.updateQuickSettings();
   },
 
-  /** After the page, its background or the extent of its content has another size. */
+  /** Draws the canvas anew after the page, its background or the extent of its content has another size. */
   resizePage(): void {
     this.changeBackgroundColor();
     this.resizeEditor();
@@ -48,7 +48,7 @@ export const canvasOperations = {
     renderSoon(growing);
   },
 
-  /** In page units. A page without a fixed size grows with its content. */
+  /** The size in page units. A page without a fixed size grows with its content. */
   get pageSize(): { readonly width: number; readonly height: number } {
     const { page, projectObj, smallestPage } = this;
     const { sizeType, origWidth, origHeight, autoResize } = sizeSettingsOf(page, projectObj);

@@ -15,7 +15,7 @@ const inkNames = ['arrowColor', 'lineColor', 'fontColor', 'borderColor'];
 const isPaper = ({ fillType, fillAlpha = 1, fillColors }: Partial<Fill>): boolean =>
   fillType !== 'none' && fillAlpha >= 0.5 && fillColors?.every((color) => /^#fff(fff)?$/i.test(color)) === true;
 
-/** As it is drawn: the theme of a section is written into its stored colours only by its first edit. */
+/** The fill as it is drawn: the theme of a section is written into its stored colours only by its first edit. */
 function fillOf(component: QZ_Component): Partial<Fill> {
   const derived: Partial<Fill> | undefined = 'fillColors' in component ? component.derived?.() : undefined;
   return derived?.fillColors ? derived : (component as Partial<Fill>);

@@ -46,7 +46,10 @@ export const propertiesPanelOperations = {
     if (component && !this.lastSetting && this.keepsPanelOpen) fill(this, PropertiesPanel, [component]).close();
   },
 
-  /** While somebody edits, the panel stands beside the canvas whatever is selected: the page never has to make room for it. */
+  /**
+   * Whether the panel stands beside the canvas whatever is selected, as it does while somebody edits: the page never has to make room for
+   * it.
+   */
   get keepsPanelOpen(): boolean {
     return this.view !== null && this.isEditing && this.opensFullPanel && !this.viewAdvancedSetting && !qz_main.noSidebarMode;
   },
@@ -76,12 +79,12 @@ export const propertiesPanelOperations = {
     if (this.lastQuickSetting) renderSoon(this.lastQuickSetting);
   },
 
-  /** As the user last chose; without a panel at its side, the window starts with the toolbar. */
+  /** Shows the toolbar if the user last chose it, or if the window has no panel at its side. */
   setQuickSettings(): void {
     this.showQuickSettings = getCookie('showquicksettings') === 'true' || qz_main.noSidebarMode || !this.opensFullPanel;
   },
 
-  /** In mini mode the full panel shows only when the user asks for it, and goes when asked again. */
+  /** Shows the full panel in mini mode when the user asks for it, and closes it when asked again. */
   showAdvancedSettings(): void {
     if (!qz_main.noSidebarMode) return;
     this.viewAdvancedSetting = !this.viewAdvancedSetting;

@@ -8,7 +8,7 @@ import { fitAnew } from './zoom.ts';
 
 /** Room for the handles around what is brought into view, in screen pixels. */
 const margin = 40;
-/** Beside what is shown as a whole, in page units. */
+/** The free space beside what is shown as a whole, in page units. */
 const gapAround = 80;
 /** In milliseconds. */
 const doubleClickTime = 500;
@@ -32,7 +32,7 @@ export const scrollingOperations = {
     if (left !== 0 || top !== 0) this.showBox(box);
   },
 
-  /** To the top left corner of what the page shows. */
+  /** Scrolls to the top left corner of what the page shows. */
   scrollToMinimumArea(): void {
     const { holder, area } = this.canvas;
     const { lowestX, lowestY } = this.getLowestPositions();

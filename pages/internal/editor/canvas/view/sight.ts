@@ -6,12 +6,12 @@ import type { EditorController } from '../EditorController.ts';
 const atATime = 24;
 /** How far around the canvas components still show, in screen pixels. */
 const margin = 500;
-/** By so many screen pixels a frame that margin is filled, so that no frame of a zoom has to draw it all. */
+/** How many screen pixels of that margin are filled with each frame, so that no frame of a zoom has to draw it all. */
 const stride = 8;
 let widening = 0;
 /** The viewport when the drawn area last followed it. */
 let before: Box | undefined;
-/** After so many milliseconds without a step a zoom is at its end. */
+/** How many milliseconds after its last step a zoom is at its end. */
 const restTime = 100;
 let resting = 0;
 /** The part of the page that is painted during a zoom. */
@@ -68,7 +68,7 @@ export const sightOperations = {
     renderSoon(this.selectorResize);
   },
 
-  /** While a zoom is under way, the part of the page that is painted. */
+  /** The part of the page that is painted while a zoom is under way. */
   get paintedArea(): Box | undefined {
     return painted;
   },

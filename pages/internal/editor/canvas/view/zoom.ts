@@ -17,7 +17,7 @@ const step = 0.1;
 const viewingBar = 56;
 /** A phone needs its width: so little stays free beside what is fitted there. */
 const phoneEdge = 16;
-/** In page units. */
+/** The free space around what a viewer sees, in page units. */
 const viewingRoom = 20;
 /** What a unit of the wheel changes. A pinch comes in units of a few, a notch of a mouse wheel in a hundred or more. */
 const [perPinch, perNotch] = [0.01, 0.001];
@@ -251,7 +251,7 @@ export function fitAnew(editor: EditorController, top: number): boolean {
   return true;
 }
 
-/** Until the key is released, dragging scrolls the page. */
+/** Lets dragging scroll the page until the key is released. */
 export function takeHand(editor: EditorController): void {
   const hand = Object.assign(document.createElement('div'), { className: 'editor-hand' });
   const release = new AbortController();

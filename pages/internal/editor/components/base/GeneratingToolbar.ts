@@ -188,7 +188,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     ];
   }
 
-  /** As a press of its button does. */
+  /** Opens the menu, as a press of its button does. */
   openAIMenu(): void {
     this.element.querySelector<HTMLElement>('[aria-label="AI"]')?.click();
   }

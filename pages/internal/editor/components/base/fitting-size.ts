@@ -50,7 +50,7 @@ export function growToText(component: QZ_Component, changed = 'fontType'): void 
   });
 }
 
-/** In page units: what stays free beside a text that wraps at the edge of its page, and the least width in which one reads it. */
+/** The free space beside a text that wraps at the edge of its page, and the least width in which one reads it, in page units. */
 const [pageMargin, narrowest] = [16, 80];
 
 /**

@@ -49,7 +49,7 @@ export interface RenderCopy {
   readonly warn?: string;
   /** The caption of a picture that comes without one. */
   readonly pill?: string;
-  /** In characters, of the prompt. */
+  /** The most characters of the prompt. */
   readonly longest?: number;
   /** Stands in the place of a snapshot that could not be made. */
   readonly missing?: string;

@@ -10,7 +10,7 @@ export interface ChartColumns {
   readonly areOpen?: boolean;
   /** Each has its meaning, so they cannot be dragged. */
   readonly areFixed?: boolean;
-  /** Their cells need not be numbers. */
+  /** The cells of the column need not be numbers. */
   readonly areText?: boolean;
 }
 
@@ -32,7 +32,7 @@ export abstract class Chart extends QZ_Component {
     return readTable(this.form, this.text);
   }
 
-  /** Inside an edit. */
+  /** Replaces the data, inside an edit. */
   setData(text: string): void {
     this.text = text;
   }

@@ -153,7 +153,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
     return true;
   }
 
-  /** By their positions: two people may each change another colour at once. */
+  /** Stores the colours by their positions: two people may each change another colour at once. */
   override withIds(colors: unknown): unknown {
     return Array.isArray(colors) ? { ...colorsIn(colors) } : undefined;
   }

@@ -6,7 +6,7 @@ import type { DataChart } from './DataChart.ts';
 
 type Colors = Pick<DataChart, 'chartColors' | 'gridColor' | 'showGrid'>;
 
-/** More legends than these keep their colours as they are: the panel would be of no use. */
+/** The most legends whose colours the panel lists: with more it would be of no use. */
 const mostRows = 60;
 
 /** A colour for each legend of the first chart, and that of the grid. All selected charts take the whole list. */

@@ -27,7 +27,7 @@ const directions = {
 
 const pointer = {
   tipDirection: 'bottom' as keyof typeof directions,
-  /** In per cent of its side, from the left or the top. */
+  /** The place of the tip in per cent of its side, from the left or the top. */
   tipPosition: 50,
 };
 

@@ -24,7 +24,7 @@ export interface LibraryPack {
   readonly name: string;
   /** The address of a small picture. */
   readonly icon?: string;
-  /** In its place, one of the icons of the window. */
+  /** One of the window's icons, in place of the picture. */
   readonly sign?: IconName;
   /** The size of the tiles, if it differs from that of the tab. */
   readonly tile?: TileSize;
@@ -106,6 +106,8 @@ export interface LibraryProvider<Frame extends QZ_Component = QZ_Component, Payl
   list(comp: Frame, request: LibraryRequest): LibraryPage<Payload> | Promise<LibraryPage<Payload>>;
   /** Draws what has no `thumb`. */
   face?(payload: Payload): unknown;
-  /** At a point of the page; without one, where the user sees the frame. It is the operation that the frame's own tools use. */
+  /**
+   * Places an item at a point of the page; without one, where the user sees the frame. It is the operation that the frame's own tools use.
+   */
   place(comp: Frame, payload: Payload, at?: Readonly<Point>): unknown;
 }

@@ -39,7 +39,7 @@ export class NoteToolbar extends QuickToolbar<Note> {
     ];
   }
 
-  /** Beside the size of the letters, behind the button of the font. */
+  /** The tools beside the size of the letters, behind the button of the font. */
   fontTools(): unknown {
     const fit = () => this.edit((note) => assignVisibly(note, 'fontSize', fittingSize(note)));
     return this.has('text') && html`<button class="qz-btn is-wide" @click=${fit}>${icon('text-resize')}Auto size</button>`;

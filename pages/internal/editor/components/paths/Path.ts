@@ -60,7 +60,7 @@ export abstract class Path extends withProperties(
   private span: { readonly points: readonly Point[]; readonly box: Box } | undefined;
   private parsed = { json: '[]', points: [] as Point[] };
 
-  /** As it is drawn, at least two. */
+  /** The points of the path as it is drawn, at least two. */
   abstract get points(): readonly Point[];
 
   /** How far its heads keep from its end points. */

@@ -89,7 +89,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) implements Joini
     super.render();
   }
 
-  /** While a shape is dragged the element stays, and only the line in it changes: that spares the browser half of its work. */
+  /** Changes only the line in the element while a shape is dragged: that spares the browser half of its work. */
   override renderNow(): void {
     if (this.corner && this.isShapeDragged && this.isDrawn && !this.isHeld) render(drawPath(this, this.corner), this.element);
     else super.renderNow();

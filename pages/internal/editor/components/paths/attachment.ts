@@ -107,7 +107,7 @@ function visibleEdge(shape: Owner, box: TurnedBox, edge: Point, out: Point): Poi
 
 const pen = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
 
-/** Also on the line itself. */
+/** Whether the point lies in the outline, or on its line. */
 function isWithin(outline: Path2D, box: TurnedBox, point: Point): boolean {
   const { x, y } = seenFrom(box, point);
   const place = [x + box.width / 2, y + box.height / 2] as const;

@@ -63,7 +63,7 @@ export class Preview {
     return this.address !== '' && this.address === this.thumbnail;
   }
 
-  /** While nothing shows that would have to stay until the other one is there. Answers whether that is another one. */
+  /** Chooses the picture when none shows that would have to stay until the other one is there. Answers whether that is another one. */
   choose(): boolean {
     const before = this.address;
     this.address = this.wanted;

@@ -56,7 +56,7 @@ const picture = {
   sticker: false,
   showAltText: false,
   caption: false,
-  /** In widths of the picture; with 0 the caption is not wrapped. */
+  /** The caption's width in widths of the picture; with 0 it is not wrapped. */
   captionWrapSize: 3,
   colorEnabled: false,
   rgb: '51,51,51',

@@ -17,7 +17,7 @@ export function hasInkIn(picture: HTMLImageElement, left: number, top: number, r
   return false;
 }
 
-/** As much of a shape's height as a few lines take in its middle, to either side, and as a single one does. */
+/** The shares of a shape's height, to either side of its middle, that a few lines take, and a single one. */
 const bands = [0.18, 0.09];
 
 /** The share of its width that a loaded shape has there for words. One that is drawn of lines alone has all. */

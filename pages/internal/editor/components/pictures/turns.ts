@@ -1,7 +1,7 @@
 import { inNextFrame } from '#common/utils/next-frame.ts';
 
 interface Waiting {
-  /** From now on it may load. */
+  /** Lets the picture load. */
   begin(): void;
 }
 

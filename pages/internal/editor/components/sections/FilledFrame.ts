@@ -45,7 +45,7 @@ export abstract class FilledFrame extends withProperties(Frame, own) implements 
     return this.getDisplayTitle();
   }
 
-  /** As an answer speaks of it: by the ids of the page. */
+  /** The content with the ids of the page, as answers of the AI speak of it. */
   get generatedContent(): unknown {
     return this.layout;
   }

@@ -20,7 +20,7 @@ export abstract class Frame
   /** The margin around what is stacked. */
   readonly bufferSpace: number = 20;
   abstract readonly headingHeight: number;
-  /** Between its edge and what the AI puts into it. */
+  /** The distance between the frame's edge and what the AI puts into it. */
   readonly contentMargin: number = 30;
   /** The size of the content, for a frame that is as large as that. */
   fittedSize?(children: readonly QZ_Component[]): { width: number; height: number };

@@ -62,7 +62,7 @@ export class PageFrames {
     return { x: clamp(x, clip.x, clip.x + clip.width - width), y: clamp(y, clip.y, clip.y + clip.height - height) };
   }
 
-  /** These items, and what lies in the frames among them, to any depth. */
+  /** The items, and what lies in the frames among them, to any depth. */
   withContents(items: readonly Owner[], children?: Children): Owner[] {
     const all = new Set(items);
     const given = new Set(this.page.groupManager.componentsOf(items));
@@ -76,7 +76,7 @@ export class PageFrames {
     return [...all];
   }
 
-  /** These items but for what lies in the frames among them, and goes along with those. */
+  /** The items but for what lies in the frames among them, and goes along with those. */
   withoutContents(items: readonly Owner[]): Owner[] {
     const frames = items.filter((item) => !isGroup(item) && isFrame(item)) as Frame[];
     if (frames.length === 0) return [...items];

@@ -9,7 +9,7 @@ import { placeInFrame } from './place-in-frame.ts';
 
 const artwork = () => qz_main.editorController?.use('artworkController');
 
-/** In a search of all sets: those that fit best. */
+/** How many icons a search of all sets lists: those that fit best. */
 const mostIcons = 12;
 
 export const packsOf = (kind: ArtworkKind, isOffered = (_pack: string) => true): LibraryPack[] =>

@@ -3,9 +3,9 @@ import { followers } from '../../model/render-queue.ts';
 import { isFrame } from './holding.ts';
 
 /**
- * While a frame is dragged, its element and those of its contents lie in two that move: hundreds that each move by themselves would be
- * painted anew for every picture. On a board the contents lie over all else, and the frame beneath what it may take in. Answers what puts
- * them back. `moveBefore` keeps what runs in them running.
+ * Puts the elements of a dragged frame and of its contents into two that move: hundreds that each move by themselves would be painted anew
+ * for every picture. On a board the contents lie over all else, and the frame beneath what it may take in. Answers what puts them back.
+ * `moveBefore` keeps what runs in them running.
  */
 export function carryContents(frame: QZ_Component, components: readonly QZ_Component[]): () => void {
   const { onPage: page } = frame;

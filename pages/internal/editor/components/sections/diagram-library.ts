@@ -4,7 +4,7 @@ import { listArtworkItems, packsOf, placeArtwork } from './artwork-items.ts';
 import type { QZ_DiagramFrame } from './QZ_DiagramFrame.ts';
 
 interface Shape {
-  /** As components store it. */
+  /** The path as components store it. */
   readonly path: string;
   readonly title: string;
 }

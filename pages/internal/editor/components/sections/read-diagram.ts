@@ -101,7 +101,7 @@ export function diagramOn(section: Frame & { readonly text: string }): Diagram |
   return readDiagramIn(section, kindOfDiagram(diagramType), diagramType);
 }
 
-/** From the top, and in a row from the left. */
+/** The order from the top, and in a row from the left. */
 const byPlace = (one: QZ_Component, other: QZ_Component) =>
   Math.abs(one.y - other.y) < Math.min(one.height, other.height) / 2 ? one.x - other.x : one.y - other.y;
 

@@ -29,7 +29,7 @@ export const rectangle =
 
 export const boxFigure = ({ width, height }: Size): Figure => rectangle(0, 0, width, height);
 
-/** Around that point. */
+/** An oval around that point. */
 export const oval =
   (x: number, y: number, width: number, height = width): Figure =>
   (pen) =>

@@ -47,7 +47,7 @@ function withNeighbours(places: readonly (number | null)[]): number[] {
   });
 }
 
-/** These keys of the selected cells are fields of the table too, so that the controls that all kinds share edit them. */
+/** The keys of the selected cells that are fields of the table too, so that the controls that all kinds share edit them. */
 const sharedKeys = ['fontSize', 'fontColor', 'fontWeight', 'fontStyle', 'textDecoration', 'textAlign', 'textPadding'] as const;
 
 /** The properties that may make a cell need a higher row. */
@@ -188,7 +188,7 @@ export class QZ_AdvancedDataGrid
     (await editor.use('gridEditor'))?.open(this, pointed);
   }
 
-  /** In the first cell, or in the one under the pointer. */
+  /** Begins to write in the first cell, or in the one under the pointer. */
   override beginWriting(event: KeyboardEvent): void {
     const opening = this.openEditor(qz_main.editorController as EditorController).then(() => qz_main.gridEditor?.write());
     void holdLetters(event, opening);

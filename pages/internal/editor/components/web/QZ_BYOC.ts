@@ -25,7 +25,7 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) implements Link
   override readonly kindTitle = 'Custom HTML';
   override readonly hiddenControls = ['text'];
   byocLoaded = false;
-  /** While it is edited in place, the frame keeps what the user writes. */
+  /** Whether the block is edited in place: the frame then keeps what the user writes. */
   isEdited = false;
 
   get embedLoaded(): boolean {

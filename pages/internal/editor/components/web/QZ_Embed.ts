@@ -45,7 +45,7 @@ interface Details {
 }
 
 const embed = {
-  /** As it was typed: it may lack the scheme. */
+  /** The address as it was typed: it may lack the scheme. */
   embedURL: '',
   embedDomain: '',
   ogDetailsJson: '',
@@ -77,7 +77,7 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
     }
   }
 
-  /** As the preview is asked for. */
+  /** The address for which the preview is asked. */
   private get address(): string {
     const address = String(this.embedURL).trim();
     return address.includes('http') || !address ? address : `https://${address}`;

@@ -19,7 +19,7 @@ export const blockFrame = (loaded: (event: Event) => void): TemplateResult =>
   html`<iframe class="qzBlockFrame" aria-label="Custom HTML" sandbox="allow-same-origin" srcdoc="<!doctype html>" tabindex="-1" @load=${loaded}></iframe>`;
 
 export interface BlockContent {
-  /** From anybody. */
+  /** The markup, which may come from anybody. */
   readonly markup: string;
   readonly hasUtilities: boolean;
   readonly family: string;

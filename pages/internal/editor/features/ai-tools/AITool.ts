@@ -10,7 +10,7 @@ export interface ToolState {
   rows: number | undefined;
   style: string;
   includeImages: boolean;
-  /** In words. */
+  /** The length of the text in words. */
   textLength: number;
   /** Ends the work that goes on. */
   job: AbortController | undefined;

@@ -81,7 +81,7 @@ function withoutScripts(markup: string): string {
 
 const isBlock = (item: Owner | undefined): item is QZ_BYOC => item !== undefined && Object(item).NAME === 'QZ_BYOC' && !isLocked(item);
 
-/** As large as what stands in the frame, which is no wider than its content. The frame then shows all of it. */
+/** Measures what stands in the frame, which is no wider than its content. The frame then shows all of it. */
 function measure(frame: HTMLIFrameElement, written: Written): void {
   const body = frame.contentDocument?.body;
   if (!body) return;

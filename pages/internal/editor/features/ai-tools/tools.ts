@@ -11,7 +11,7 @@ import { readPublicAddress } from './read-public-address.ts';
 import { drawForReview, reviewResult } from './reviewing.ts';
 import { tableResult } from './tables.ts';
 
-/** In the order of the list. */
+/** The tools in the order of the list. */
 const tools = {
   generate_text: {
     title: 'Text',

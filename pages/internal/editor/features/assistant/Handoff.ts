@@ -41,7 +41,7 @@ export class Handoff {
     }
   }
 
-  /** From now on, what is placed belongs to this request. */
+  /** Begins a request, to which what is placed from now on belongs. */
   begin(token: string): void {
     if (this.open) this.report();
     this.open = { token, cids: new Set(), problems: [], hasEnded: false };

@@ -37,7 +37,7 @@ export function attachItems(assistant: AssistantController): MenuItem[] {
   ];
 }
 
-/** As the components are now: one may change or delete them before asking. */
+/** Attaches the components as they are now: one may change or delete them before asking. */
 function attachReference(assistant: AssistantController): void {
   const components = componentsIn(assistant.editor.selectedItems);
   const reference = referenceOf(components);

@@ -82,7 +82,7 @@ export class ComponentCards {
     </div>`;
   }
 
-  /** As the component is called now: it may find its title late. */
+  /** The component's present name and picture: it may find its title late. */
   private look({ cid, label }: ComponentReference): { readonly label: string; readonly picture: TemplateResult } {
     const component = findIn(this.assistant.editor, cid)?.component;
     return {

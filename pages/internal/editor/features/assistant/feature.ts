@@ -39,7 +39,7 @@ export function assistantFeature(controller: Lazy<'hvoController'>, place: strin
   return { feature, toggle };
 }
 
-/** In the zoom menu, whose keys are not for its rows while one types here. */
+/** The search field in the zoom menu, whose keys are not for the menu's rows while one types here. */
 function searchBox(place: string, search: (words: string) => unknown): TemplateResult {
   const press = (event: KeyboardEvent) => {
     if (event.key === 'Escape' || event.key === 'Tab') return;

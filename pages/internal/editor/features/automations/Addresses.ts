@@ -2,7 +2,7 @@ import { type AutomationLink, automationHash, parseAutomationLink } from '../../
 
 /** The history entries of views. Each lies above that of the board, so that Back and Forward go through them. */
 export class Addresses {
-  /** As it stood below the first entry of ours. */
+  /** The address of the board, which lies below the first entry of ours. */
   private board = '';
 
   /** `go` shows the view of an entry, and `leave` the board. Neither writes to the history. */

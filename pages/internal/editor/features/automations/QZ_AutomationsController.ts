@@ -45,7 +45,7 @@ export class QZ_AutomationsController {
   isShown = false;
   view: ViewName = 'list';
 
-  /** From the last successful load. */
+  /** The list from the last successful load. */
   list: AutomationList | null = null;
   loadError = '';
   /** Does again what a load has failed to do. */
@@ -494,7 +494,7 @@ export class QZ_AutomationsController {
     }
   }
 
-  /** In the builder that is what stands there now, saved first. */
+  /** Runs an automation again; if it is open in the builder, what stands there now, saved first. */
   async runAgain(automation: KeptAutomation): Promise<void> {
     const { builder } = this.building;
     if (this.view === 'builder' && builder?.copy.id === automation.id) await builder.run();

@@ -5,10 +5,9 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { OneStep } from '../../model/undo/OneStep.ts';
 import { pack } from '../board/pack.ts';
-
-/** Between the things of a batch, and around them. */
 import { editByAI } from '../own-edits.ts';
 
+/** The distances between the things of a batch, and around them. */
 export const [gap, sectionMargin] = [48, 40];
 
 /** The result of one wish: mostly a single component or group. */

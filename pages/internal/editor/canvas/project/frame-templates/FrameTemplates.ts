@@ -15,7 +15,7 @@ export interface TemplateSize {
 
 /** A frame that can start from a template. */
 export interface TemplatedFrame extends QZ_Component {
-  /** As a seed it comes along with a new frame. */
+  /** Fills the frame from a template. As a seed this is a part of the step that adds the frame. */
   useTemplate(document: TemplateDocument, isSeed?: boolean): void;
   /** Nothing while it takes any. */
   getTemplateSize?(): TemplateSize | null | undefined;
@@ -123,7 +123,7 @@ export const QZ_FramePaletteTemplates = {
     return component;
   },
 
-  /** After staff have changed something. */
+  /** Forgets the templates after staff have changed something. */
   forget(): void {
     changed = String(Date.now());
     categoriesOf.clear();

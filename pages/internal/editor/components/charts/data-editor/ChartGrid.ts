@@ -47,7 +47,7 @@ export class ChartGrid {
     field?.select();
   }
 
-  /** After the table has changed as a whole. A cell that has kept the focus stays the selected one. */
+  /** Follows a table that has changed as a whole. A cell that has kept the focus stays the selected one. */
   refresh(): void {
     this.select({});
     const field = this.element.querySelector<HTMLInputElement>('input:focus');

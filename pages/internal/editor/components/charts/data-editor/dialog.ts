@@ -57,7 +57,7 @@ const mergeCells = (...rows: [unknown, unknown, unknown]) => {
 class ChartEditing {
   readonly table: ChartTable;
   title: string | undefined;
-  /** As the dialog has opened. */
+  /** The content with which the dialog has opened. */
   readonly first: { readonly title: string | undefined; readonly text: string };
   private readonly grid: ChartGrid;
   private isCopied = false;

@@ -2,7 +2,7 @@ import { border, fill, fillStyle, frame, html, inlineStyle, item, itemsOf, named
 import { fieldBorder, sized } from '../../forms/field.ts';
 import { Bar, labelled, laidOut, pixels, SelectedFillSettings } from '../ItemGroup.ts';
 
-/** Between the outline and the selected button. */
+/** The distance between the outline and the selected button. */
 const inset = 3;
 
 /** Buttons that share one outline. */

@@ -9,7 +9,7 @@ import { QZ_DesignFrame_ID } from './QZ_DesignFrame_ID.ts';
 
 export { QZ_WireframeLite_IDQuickSettings } from './wireframe-toolbar.ts';
 
-/** In characters, of the design that a request to change it holds. */
+/** The most characters of the design that a request to change it holds. */
 const longestDesign = 300_000;
 
 /** Holds the wireframe of one screen, made of the controls that a page has too. */

@@ -1,6 +1,6 @@
 import type { Box, Point } from '#common/utils/geometry.ts';
 
-/** Between neighbours, in board units. */
+/** The distance between neighbours, in board units. */
 const gap = 80;
 const mostTries = 60;
 

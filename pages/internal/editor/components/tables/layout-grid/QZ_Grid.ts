@@ -23,7 +23,7 @@ export class QZ_Grid extends withProperties(QZ_Component, { gridLayout: JSON.str
     this.gridLayout = JSON.stringify({ gridLayout });
   }
 
-  /** Inside an edit. */
+  /** Changes a box, inside an edit. */
   changeBox(id: string, change: (box: LayoutBox) => LayoutBox | []): void {
     this.boxes = mapBoxes(this.boxes, (box) => (box.id === id ? change(box) : box));
   }

@@ -59,7 +59,7 @@ export abstract class Voting extends Owned implements UsedComponent {
     return name === this.rules.name && (act.type === 'vote' || act.type === 'recount') ? tallyAfter(text, act, this.rules) : undefined;
   }
 
-  /** Inside an edit. */
+  /** Takes all votes away, inside an edit. */
   clearVotes(): void {
     this.recountUndoably({ removed: 'all' });
   }

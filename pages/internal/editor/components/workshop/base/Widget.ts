@@ -42,7 +42,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   private hasOwnHeight = false;
   private following: AbortController | undefined;
 
-  /** While its height follows its content, only its width has handles. */
+  /** The handles: only the width has some while the height follows the content. */
   override get resizes(): Resizes {
     return this.followsContent ? 'width' : 'both';
   }
@@ -170,7 +170,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     QZ_ChangeManager.addUndo({ obj: this, undoChange });
   }
 
-  /** To the field that adds a row. */
+  /** Goes to the field that adds a row. */
   override writeOn(): boolean {
     const field = this.element.querySelector<HTMLElement>('.widget-adding textarea');
     if (!field || !this.canEdit) return false;

@@ -82,7 +82,7 @@ export class CloudSetup {
     }
   }
 
-  /** In the user's own browser, which comes back to this machine. */
+  /** Connects GitHub in the user's own browser, which comes back to this machine. */
   async githubConnect(): Promise<void> {
     const state = crypto.randomUUID();
     if (this.waiting) void shell.forgetBrowser(this.waiting);

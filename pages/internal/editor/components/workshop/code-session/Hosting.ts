@@ -49,7 +49,7 @@ export class Hosting {
     return this.session.readState();
   }
 
-  /** On the bridge of this user, who becomes the host. */
+  /** Starts the session on the bridge of this user, who becomes the host. */
   async startLocal(): Promise<void> {
     const { session } = this;
     const { place } = session;
@@ -342,7 +342,7 @@ export class Hosting {
     this.pump();
   }
 
-  /** After a reload only the transcript knows it. */
+  /** Finds the item of a tool's call. After a reload only the transcript knows it. */
   private itemOf(toolId: string): string {
     const known = this.tools.get(toolId) ?? this.live.items.findLast((item) => item.k === 'tool' && item.toolId === toolId)?.id;
     const item = known ?? `t${crypto.randomUUID()}`;

@@ -21,7 +21,7 @@ interface Showing {
 }
 
 const mostRows = 40;
-/** From the last "@" that begins a word, to the end. */
+/** The text from the last "@" that begins a word, to the end. */
 const mention = /(?<=^|\s)@[^@\n]*$/;
 
 /** Offers the commands of the agent after "/", and what stands on the board after "@". */

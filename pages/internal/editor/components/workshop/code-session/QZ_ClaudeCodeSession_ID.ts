@@ -350,7 +350,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
       : html`<div class="code-notice">${host?.name || 'The host'} is away. ${start('Go on with your agent')}</div>`;
   }
 
-  /** While nothing has been said. */
+  /** Shows while nothing has been said. */
   greeting(): unknown {
     const { readonly: isReadonly, engineHere, hasWorkspace, bridgeConnected } = this.context();
     if (engineHere) return html`<div class="code-start"><i class="qz-spinner"></i><p role="status">Your agent starts…</p></div>`;

@@ -117,7 +117,7 @@ export class Questions {
 const freeTextOf = (control: EventTarget | null): string =>
   (control as Element).closest('.code-ask')?.querySelector<HTMLInputElement>('.code-other')?.value ?? '';
 
-/** As another window has sent them. */
+/** Reads the questions, which another window may have sent. */
 function questionsOf({ input }: AskItem): Question[] {
   const text = (value: unknown) => (typeof value === 'string' ? value : '');
   return [input?.questions ?? []].flat().map((given) => {

@@ -48,7 +48,7 @@ export class SessionView {
     return !readonly && mode !== undefined && status !== 'new' && status !== 'ended' && (engineHere || hostOnline);
   }
 
-  /** After anything has happened. */
+  /** Draws the session after anything has happened. */
   show(): void {
     const session = this.component.session.readState();
     const { entries } = this.conversation;

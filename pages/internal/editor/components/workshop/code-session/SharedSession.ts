@@ -56,7 +56,7 @@ type Answer = Extract<SessionAction, { a: 'answer' }>;
 
 /** The consent that a user has given on this machine. The stored session is no proof of it: every editor can write that. */
 export interface SessionConsent {
-  /** Their agent may work for this one. */
+  /** The session for which the user's agent may work. */
   readonly session?: string;
   /** The agent may be told these prompts. */
   readonly prompts: readonly string[];
@@ -66,7 +66,7 @@ export interface SessionConsent {
 export interface SessionWindow {
   consent: SessionConsent;
   readonly cid: string;
-  /** As it is stored on the board. */
+  /** The session as it is stored on the board. */
   readonly sessionData: string;
   /** Stores the session without an undo entry; the others get it too. */
   store(text: string): void;
@@ -88,7 +88,7 @@ export interface SessionWindow {
   tell(notice: string): void;
   /** Words that could not be sent. */
   giveBack(text: string): void;
-  /** As the layers call it. */
+  /** The items of the board by the names that the layers have for them. */
   boardItems(): readonly MentionedItem[];
 }
 
@@ -302,7 +302,7 @@ export class SharedSession {
     for (const id of ids) this.unheard.delete(id);
   }
 
-  /** From another window. `from` has really sent it. */
+  /** Takes a signal from another window. `from` has really sent it. */
   applyPeerSignal(from: string, data: unknown, canEdit: boolean): void {
     if (!data) return;
     this.readState();
@@ -509,7 +509,7 @@ export class SharedSession {
   }
 }
 
-/** By number, or because somebody else has taken the session over since. */
+/** Whether a session is older than the other, by its number or because somebody else has taken the session over since. */
 const isBehind = (one: Session, other: Session): boolean => one.seq < other.seq || isLater(other.taken, one.taken);
 
 function decoded(text: string): Session | undefined {

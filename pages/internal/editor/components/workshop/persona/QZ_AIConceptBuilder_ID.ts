@@ -27,7 +27,7 @@ const persona = {
   category: '',
   titleIcon: '',
   profileImageUrl: '',
-  /** As JSON: what can be asked first. */
+  /** The questions that can be asked first, as JSON. */
   starterQuestions: '[]',
   memoryEnabled: true,
   sharedMemory: false,

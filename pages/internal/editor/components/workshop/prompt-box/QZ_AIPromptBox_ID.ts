@@ -93,7 +93,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) i
     return mode === 'browse' ? browse(this) : submit(this);
   }
 
-  /** As it leaves for coding agents. */
+  /** The prompt box as a skill for coding agents. */
   get asSkill() {
     const { text, systemPrompt, placeholderText, titleIcon } = this;
     const outputType = this.outputType || anything;
@@ -354,7 +354,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) i
 
 const needsService = 'A prompt box asks the AI of the service. Open this board in a workspace to use it.';
 
-/** Until the types are known, and for visitors, their keys say enough. */
+/** The name of a type. Until the types are known, and for visitors, their keys say enough. */
 function labelOf(outputType: string): string {
   if (!outputType || outputType === anything) return anyLabel;
   const words = outputType.replaceAll('_', ' ');

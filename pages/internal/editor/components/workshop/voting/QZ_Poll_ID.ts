@@ -215,7 +215,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
       </footer>`;
   }
 
-  /** Behind the last option. */
+  /** Begins a new option behind the last one. */
   private writeNext(): void {
     this.rewriting.open(undefined);
     super.writeOn();

@@ -55,7 +55,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
     return !this.isSpinning && this.result === undefined && (this.ownScreen?.showsResults ?? this.showResults);
   }
 
-  /** In this window alone; nothing goes back to the stored screen. */
+  /** Chooses the screen in this window alone; nothing goes back to the stored one. */
   showScreen(showsResults: boolean | undefined): void {
     this.ownScreen = showsResults === undefined ? undefined : { showsResults, stored: this.showResults };
     this.render();
