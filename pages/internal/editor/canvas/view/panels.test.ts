@@ -133,6 +133,17 @@ test('the quick toolbar edits all selected components at once, and the full pane
   expect(values('fontSize')).toEqual([14, 14, 14]);
 });
 
+test('a radius for rectangles and a picture is that of all; a picture alone has one field for it', async () => {
+  const { Component } = await loadKind('QZ_ImageComp');
+  const picture = Object.assign(new Component(), { eid: 'picture', cid: 'picture', x: 20, y: 250 });
+  editor.page?.addComponent(picture);
+  editor.openSetting([...rectangles, picture]);
+  await type('Radius', '12');
+  expect([...values('borderRadius'), Reflect.get(picture, 'borderRadius')]).toEqual([...Array(3).fill(Array(5).fill(12)), 12]);
+  editor.openSetting([picture]);
+  await expect.element(panel.getByLabelText(/radius/i)).toHaveValue(12);
+});
+
 test('several components are put in line by the icons at the top', async () => {
   Object.assign(rectangles[1] as QZ_Rectangle2, { y: 160 });
   editor.openSetting(rectangles);

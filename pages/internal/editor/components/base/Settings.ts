@@ -63,7 +63,11 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
 
   /** Whether a selected component has the property, and its kind does not hide the control for it. */
   protected has(name: keyof Values<C>): boolean {
-    return this.kinds.some((kind) => name in kind && !kind.hiddenControls?.includes(name as string));
+    return this.kinds.some((kind) => name in kind && !this.hides(kind, name as string));
+  }
+
+  private hides({ hiddenControls, ownControls }: C, name: string): boolean {
+    return hiddenControls?.includes(name) || (ownControls?.includes(name) && byKind(this.components).length === 1) || false;
   }
 
   /** The value that the components share; if they differ, that of the last one that has the property. */
@@ -126,7 +130,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     if (typeof last === 'boolean' || this.components.length < 2) return last as Value;
     const compared = comparedIn(this.components);
     const key = `${names.join()} ${index}`;
-    const nameIn = (kind: C) => (names as string[]).find((name) => name in kind && !kind.hiddenControls?.includes(name));
+    const nameIn = (kind: C) => (names as string[]).find((name) => name in kind && !this.hides(kind, name));
     const differs = (components: readonly C[]) => {
       const name = nameIn(components[0] as C);
       return name !== undefined && components.some((component) => !isSame(shown(component[name as keyof C]), last));
@@ -144,7 +148,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     // Among several kinds, one that hides a control may mean something else by its property.
     const isMixed = names.some((name) => this.has(name as never));
     const assign = (value: Value) => (component: C) => {
-      const name = (names as string[]).find((name) => name in component && !(isMixed && component.hiddenControls?.includes(name)));
+      const name = (names as string[]).find((name) => name in component && !(isMixed && this.hides(component, name)));
       if (name) assignVisibly(component, name, change(value, Reflect.get(component, name)));
       growToText(component, name ?? '');
     };

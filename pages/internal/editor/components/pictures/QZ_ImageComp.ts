@@ -85,7 +85,8 @@ export class QZ_ImageComp
 
   override readonly kindTitle = 'Image';
   override readonly hasThemes = true;
-  override readonly hiddenControls = ['borderRadius', 'icon'];
+  override readonly hiddenControls = ['icon'];
+  override readonly ownControls = ['borderRadius'];
   override readonly mergedTexts = ['currentColorsData'];
   readonly STORE_EXPORT_DATA_PROP = 'imageID';
   readonly isCssColor = isCssColor;
