@@ -96,9 +96,17 @@ export async function writeHTML(job: Job): Promise<Blob> {
   });
   const title = htmlEncode(job.title);
   const list = pages.map((drawn, index) => `<a href="#page-${index + 1}">${nameOf(drawn)}</a>`).join('\n');
-  const head = `<!doctype html>\n<meta charset="utf-8">\n<meta name="viewport" content="width=device-width">\n<title>${title}</title>\n<style>${styles}</style>\n`;
+  const head = `<!doctype html>\n<meta charset="utf-8">\n<meta name="viewport" content="width=device-width">\n<title>${title}</title>\n<style>${styles}${markOfShown(pages.length)}</style>\n`;
   const end = `</main>\n${all.length > pages.length ? script : ''}`;
   return new Blob([head, `<nav><h1>${title}</h1>\n${list}</nav>\n<main>`, ...sections, end], { type: 'text/html' });
+}
+
+/** The list of pages says which one shows. */
+function markOfShown(count: number): string {
+  const shown = Array.from({ length: count }, (_, index) => `#page-${index + 1}`).map(
+    (page) => `body:has(${page}:target, ${page} :target) nav a[href="${page}"]`,
+  );
+  return `\n${['body:not(:has(:target)) nav a:first-of-type', ...shown].join(',\n')} { background: #dfe5e2 }`;
 }
 
 /** From the corner of the page. */
