@@ -40,7 +40,7 @@ export const modeOperations = {
     const show = (isAgain = false) => {
       if (page === editedView.page) canvas.holder.scrollTo({ ...editedView, behavior: 'instant' });
       // A link has led to another one, which lies where the preview had room for it.
-      else if (isAgain && this.keepsView) this.showKept(true);
+      else if (isAgain && this.keepsView) this.viewportStateController.restore(true);
       else this.showPageStart();
     };
     show();

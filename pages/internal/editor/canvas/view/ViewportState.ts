@@ -16,7 +16,7 @@ const [readable, edge] = [0.6, 12];
 export class ViewportState {
   private shown: QZ_Page | null = null;
   private timer = 0;
-  /** The page that shows whole, as at first sight, if nobody has done anything in the window since. */
+  /** The page with a size that shows whole, as at first sight, or as it was left, if nobody has done anything in the window since. */
   untouched: QZ_Page | null = null;
 
   constructor(private readonly editor: EditorController) {}
@@ -65,9 +65,22 @@ export class ViewportState {
     if (!isAnew && editor.page === this.shown && editor.page !== editor.editCompPage) return false;
     this.shown = editor.page;
     editor.view?.renderNow();
+    return this.showKept();
+  }
+
+  /** Shows an untouched page so again in a canvas of another size: the sides take their room while the window opens. */
+  followCanvas(): boolean {
+    if (!this.untouched || this.untouched !== this.editor.page) return false;
+    this.showKept();
+    return true;
+  }
+
+  private showKept(): boolean {
+    const { editor } = this;
     const view = readView(localStorage.getItem(this.key));
     if (view) this.show(view);
     else editor.zoomFit();
+    this.untouched = qz_main.IDEAMODE ? null : editor.page;
     return !view;
   }
 

@@ -42,7 +42,13 @@ test('a page with a size shows whole beside panels that open later, and comes ba
   editor.canvas.holder.style.width = '300px';
   await editor.viewPage(pageOf('one'));
   const near = (value: number) => expect.closeTo(value, -0.5);
-  expect([editor.SCALE, editor.viewCenter]).toEqual([scale, { x: near(x), y: near(y) }]);
+  const asLeft = [scale, { x: near(x), y: near(y) }];
+  expect([editor.SCALE, editor.viewCenter]).toEqual(asLeft);
+  // The sides still move while the window opens.
+  for (const width of ['420px', '520px']) {
+    editor.canvas.holder.style.width = width;
+    await expect.poll(() => [editor.SCALE, editor.viewCenter]).toEqual(asLeft);
+  }
 });
 
 test('a page with a size to which a preview has led comes back as one left it, beside the panel that opens again', async () => {

@@ -77,6 +77,7 @@ export const zoomOperations = {
   },
 
   centerOn({ x, y }: Point, behavior: ScrollBehavior = 'instant'): void {
+    this.viewportStateController.untouched = null;
     const now = this.viewCenter;
     this.canvas.holder.scrollBy({ left: (x - now.x) * this.SCALE, top: (y - now.y) * this.SCALE, behavior });
   },
@@ -142,7 +143,7 @@ export const zoomOperations = {
       return;
     }
     if (this.keepsView) {
-      this.showKept(true);
+      this.viewportStateController.restore(true);
       return;
     }
     const { clientWidth, clientHeight } = this.canvas.holder;
@@ -173,15 +174,10 @@ export const zoomOperations = {
     return this.isPageSized && !this.isViewing && !this.RENDER;
   },
 
-  showKept(isAnew = false): void {
-    const { viewportStateController: view, page } = this;
-    if (view.restore(isAnew)) view.untouched = page;
-  },
-
   /** Shows the start of a page that opens, unless all that is drawn lies elsewhere. */
   showPageStart(): void {
     if (this.keepsView) {
-      this.showKept();
+      this.viewportStateController.restore();
       return;
     }
     this.showBox(this.boxToFit);
@@ -192,6 +188,7 @@ export const zoomOperations = {
 
   /** A part of the page in the middle of the canvas; of a larger one, its top or left. */
   showBox({ x, y, width, height }: Box): void {
+    this.viewportStateController.untouched = null;
     const { holder, area } = this.canvas;
     // The panels beside the canvas take their room first.
     this.view?.renderNow();
@@ -238,11 +235,7 @@ export function canZoom(editor: EditorController, direction: 1 | -1): boolean {
 
 /** Fits the page again once the canvas has another size. `top` was at its upper edge, in page units. False for who works or has zoomed. */
 export function fitAnew(editor: EditorController, top: number): boolean {
-  if (editor.page && editor.page === editor.viewportStateController.untouched) {
-    // The panels beside it take their room while the window opens.
-    editor.zoomFit();
-    return true;
-  }
+  if (editor.viewportStateController.followCanvas()) return true;
   if (!editor.isViewing || !editor.page || editor.fitted !== editor.page || editor.SCALE !== editor.fittedScale) return false;
   editor.fitted = null;
   editor.fitForViewing();

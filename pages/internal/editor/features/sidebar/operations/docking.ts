@@ -66,7 +66,10 @@ export const dockingOperations = {
     this.autoHidden = isCramped;
     const half = this.element.offsetWidth / 2;
     this.setOpen(!isCramped, true);
-    // A screen stays in the middle of its room.
-    if (!qz_main.IDEAMODE) void this.editor.whenSidesRest().then(() => canvas.holder.scrollBy({ left: isCramped ? half : -half }));
+    if (qz_main.IDEAMODE) return;
+    // A screen stays in the middle of its room; one that nobody has touched goes there by itself.
+    void this.editor.whenSidesRest().then(() => {
+      if (!this.editor.viewportStateController.untouched) canvas.holder.scrollBy({ left: isCramped ? half : -half });
+    });
   },
 } satisfies ThisType<QZ_WorkspaceSidebarController>;
