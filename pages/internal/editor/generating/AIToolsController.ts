@@ -119,7 +119,7 @@ export class AIToolsController {
 
   private readonly keepView = () => clearTimeout(this.timer);
 
-  /** While the view still glides to the free place, the browser would add this way to that one. */
+  /** Shows the last import once the view rests: while it still glides to the free place, the browser would add this way to that one. */
   private showLastSoon(): void {
     const { canvas } = this.editor;
     const seen = () => `${canvas.holder.scrollLeft} ${canvas.holder.scrollTop}`;

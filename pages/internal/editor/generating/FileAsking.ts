@@ -16,7 +16,7 @@ class FileState {
   /** Nobody hears it. */
   send(): void {}
 
-  /** There is none to wait for. */
+  /** Resolves at once: there is no connection to wait for. */
   async firstConnection(): Promise<void> {}
 }
 

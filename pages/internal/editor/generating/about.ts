@@ -11,7 +11,7 @@ import { convertMarkdownToPlainText } from '../powerups/markdown/plain-text.ts';
 
 // What a question or a wish of the user is about, told of components that the caller names.
 
-/** In characters, of the structured text of what is to be changed. */
+/** The most characters of the structured text of what is to be changed. */
 const longestCluster = 150_000;
 
 /** The components of a selection, each once: a frame brings what lies on it, a group its members. */

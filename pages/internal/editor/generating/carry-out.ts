@@ -30,7 +30,7 @@ export interface Shown {
 }
 
 interface Work extends Shown {
-  /** There is something to take back. */
+  /** Whether there is something to take back. */
   readonly isDone: boolean;
   /** What is gone, and from where. */
   readonly removed: readonly { readonly cid: string; readonly name: string }[];

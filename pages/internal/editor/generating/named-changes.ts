@@ -9,7 +9,7 @@ export interface NamedChanges extends CompactLayout {
 
 interface Named {
   readonly c: CompactComponent[];
-  /** Inside an edit: takes off what is to go, and answers the components that the rest names. */
+  /** Takes off what is to go, inside an edit, and answers the components that the rest names. */
   remove(): ReadonlyMap<string, QZ_Component>;
 }
 

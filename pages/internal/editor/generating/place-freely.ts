@@ -75,7 +75,7 @@ export async function roomFor(
   };
 }
 
-/** Between what is added and what stands there, in pixels. */
+/** The distance between what is added and what stands there, in pixels. */
 const gap = 16;
 
 /** The room that a layout takes. A connector may say how much it needs. */

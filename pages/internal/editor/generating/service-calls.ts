@@ -38,7 +38,7 @@ export const serviceCallOperations = {
     return reply as SplitPicture;
   },
 
-  /** At most ten pictures. They come into the library of the project. */
+  /** Has at most ten pictures made, which come into the library of the project. */
   async bridgeMediaFill(slots: readonly PictureSlot[]): Promise<Required<ServiceReplies['qz-bridgemedia-reply']>> {
     const asked = { slots, ...chosen('imagemodeltype') };
     const { items = [], dropped = 0, creditsSkipped = 0 } = await this.callTool('genbridgemedia', 'qz-bridgemedia-reply', asked);
@@ -63,7 +63,7 @@ export const serviceCallOperations = {
     return (await this.callService('qz-webextract-reply', send)).data;
   },
 
-  /** Their cost comes with the reply, unless the service tells the balance by itself. */
+  /** Calls a tool. Its cost comes with the reply, unless the service tells the balance by itself. */
   async callTool<Event extends ReplyEvent>(aitype: string, event: Event, data: object): Promise<ServiceReply<Event>> {
     const send = (reqid: string) => this.deliver('aitool', { ...this.askerFields, aitype, data: { ...data, reqid } });
     const reply = await this.callService(event, send, `aitool:${aitype}`);

@@ -5,7 +5,7 @@ import type { Feature } from '../features/Feature.ts';
 export interface EditorSetup<Editor extends EditorController = EditorController> {
   readonly Controller: new () => Editor;
   readonly Window: new (editor: Editor, element: HTMLElement) => unknown;
-  /** Their panels, parts and menu entries stand in this order. */
+  /** The features, whose panels, parts and menu entries stand in this order. */
   readonly features: readonly Feature<Editor>[];
 }
 

@@ -20,7 +20,7 @@ export class MainState {
   PUBLIC = false;
   /** Changes are suggestions: they are neither saved nor sent. */
   SUGGESTMODE = false;
-  /** While true, `closeDialog` closes nothing. */
+  /** Keeps `closeDialog` from closing anything. */
   NOCLOSEDIALOG = false;
   /** Mini mode is on. */
   noSidebarMode = false;

@@ -11,7 +11,7 @@ let isClosePromptShown = false;
 
 /** The window closes, or gives way to the dashboard, only when the user knows what is lost. */
 export const closingOperations = {
-  /** While the project is saved, what somebody still works on has the window ask. */
+  /** Has the window ask before it closes, also while the project is saved, if somebody still works on something. */
   startGuard(): void {
     const { editorController: editor } = this;
     const lifetime = AbortSignal.any([editor.lifetime, goodbye.signal]);

@@ -48,8 +48,8 @@ export class ConnectorIndex {
   }
 
   /**
-   * These leave a group in the step under way: connectors that are joined to it end where it lay with them, once nothing is left of it. That
-   * is a part of the step, as others may see another part of the group leave last.
+   * Keeps the ends of connectors when members leave a group in the step under way: those that are joined to it end where it lay, once
+   * nothing is left of it. That is a part of the step, as others may see another part of the group leave last.
    */
   leaveGroup({ GROUPID, components }: QZ_Group, members: readonly QZ_Component[]): void {
     if (!this.byJoinedId.has(GROUPID)) return;

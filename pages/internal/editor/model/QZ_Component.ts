@@ -216,7 +216,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     return false;
   }
 
-  /** On a board it grows around its middle until it holds its words: as a whole or only in height. Of a picture the outline may lie far within. */
+  /**
+   * How the component grows around its middle on a board until it holds its words: as a whole, only in height, or as a picture, whose
+   * outline may lie far within.
+   */
   get growsAroundText(): 'whole' | 'height' | 'picture' | undefined {
     return undefined;
   }
@@ -260,7 +263,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   isDrawn = true;
   /** The position in the stack, 1 for the bottom. */
   private level = 0;
-  /** By how many places its element shows above that. */
+  /** How many places the element shows above its position, as while it is dragged. */
   private lift = 0;
   /** What its frame leaves of it. */
   private clipPath = '';
@@ -288,7 +291,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** What it shows after such a click by who plays or only looks; nothing where that chooses nothing. */
   playClick?(event: MouseEvent): Viewed | undefined;
 
-  /** On a board, a click at this place of the window has selected it. */
+  /** Handles a click at this place of the window that has selected the component on a board. */
   takeClick?(place: { readonly clientX: number; readonly clientY: number }): void;
 
   /** The user has found the kind by these words, and has just placed it: it begins as they say. */
@@ -486,13 +489,13 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.onPage?.frames?.clip.mark(this);
   }
 
-  /** From now on the component moves without the page being laid out and painted anew. */
+  /** Lets the component move without the page being laid out and painted anew. */
   hold(): void {
     this.isHeld = true;
     this.restsAt ??= { x: this.x, y: this.y };
   }
 
-  /** On a full page the handles and the panel would come later by as long as all takes to be painted: that waits. */
+  /** Ends that. The page is laid out and painted a little later: on a full one the handles and the panel would else have to wait for it. */
   release(): void {
     this.isHeld = false;
     this.onPage?.connections.updateConnection(this);

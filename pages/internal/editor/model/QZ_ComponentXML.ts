@@ -41,7 +41,7 @@ export class QZ_ComponentXML extends PropertyStore {
     if (share) this.share(name, before);
   }
 
-  /** Like `addPropSingle`. The type of the items is read from them. @public */
+  /** Changes a list as `addPropSingle` does a value. The type of the items is read from them. @public */
   addPropArray(name: string, value: readonly unknown[], _arrayType?: string, undo?: UndoArgument, share?: boolean): void {
     this.addPropSingle(name, value, undo, share);
   }

@@ -17,7 +17,7 @@ export class QZ_Group extends withProperties(StoredGroup, {
   groupname: '',
   /** The group that this one lies in. */
   parent: '',
-  /** At most one group of a page is. */
+  /** Marks the primary group, of which a page has at most one. */
   primary: false,
   HIDE: false,
   /** Locked against moving and resizing. */

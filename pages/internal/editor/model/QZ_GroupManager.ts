@@ -16,7 +16,7 @@ export class QZ_GroupManager {
 
   constructor(private readonly page: QZ_Page) {}
 
-  /** In the order of their lowest components. */
+  /** The groups in the order of their lowest components. */
   get groups(): QZ_Group[] {
     return [...this.sortMembers().keys()];
   }
@@ -62,7 +62,7 @@ export class QZ_GroupManager {
     }
   }
 
-  /** At most one group of the page is its primary group. */
+  /** Makes a group the only primary one of the page. */
   setPrimary(primary: QZ_Group | null): void {
     for (const group of this.groups) group.primary = group === primary;
   }

@@ -65,7 +65,7 @@ export class QZ_Page {
   rtcEditorName: string | null = null;
 
   readonly children = new OrderedList<QZ_Page>();
-  /** As they lie above each other, bottom first. `place` changes the order. */
+  /** The components as they lie above each other, bottom first. `place` changes the order. */
   readonly childComponents = new OrderedList<QZ_Component>();
   /** The boxes of the components, as the stored text tells them, while it is read. */
   outline: readonly Readonly<Box>[] | null = null;
@@ -73,7 +73,7 @@ export class QZ_Page {
   layerLevel = -1;
   groupManager = new QZ_GroupManager(this);
   readonly connections = new ConnectorIndex(this);
-  /** There from the first frame on. */
+  /** The frames of the page, once it has had one. */
   frames: PageFrames | null = null;
   readonly undo: QZ_UndoDAO[] = [];
   readonly redo: QZ_UndoDAO[] = [];

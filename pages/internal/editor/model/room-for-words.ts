@@ -31,7 +31,7 @@ export function keepRoomForWords(component: Written, master: Written, change: ()
 /** The markup that ends a line of rich text, whatever its width. */
 const lineEnd = /<\/(?:p|div|li|h\d)>|<br\b[^>]*>(?!<\/)|(?<=[^>])<(?:p|div|li|h\d)\b[^>]*>/i;
 
-/** About how high a component has to be. */
+/** About how high a component has to be for its text. */
 function heightForWords({ text = '', fontType, fontSize = 14, lineHeight = 1.3, textPadding, padding, width }: Written): number {
   const inset = textPadding ?? padding ?? 12;
   // The usual font is narrow. Of others, a line too much shows less than one that is cut.
@@ -42,7 +42,7 @@ function heightForWords({ text = '', fontType, fontSize = 14, lineHeight = 1.3, 
   return Math.ceil(written.reduce((count, line) => count + wrapped(line, room), 0) * fontSize * lineHeight + 2 * inset);
 }
 
-/** In how many lines the words stand. One that is too long is broken. */
+/** The number of lines in which the words stand. A word that is too long is broken. */
 function wrapped(line: string, room: number): number {
   const space = lettersWide(' ');
   let [lines, reached] = [1, 0];

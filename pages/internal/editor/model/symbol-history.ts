@@ -11,7 +11,7 @@ import { renewReferences } from './saved/new-ids.ts';
 export interface SymbolHistory {
   /** What the symbol was called one after the other, if it was renamed. The last name is the present one. */
   readonly names?: readonly string[];
-  /** By component and property, short names of the values that were changed. */
+  /** The short names of the values that were changed, by component and property. */
   readonly changed: Readonly<Record<string, readonly string[]>>;
   /** The components that the symbol did not begin with. */
   readonly added: readonly string[];

@@ -90,7 +90,7 @@ export class Pointer {
     return { x: Math.round(x), y: Math.round(y), pageId: this.editor.page?.eid ?? '' };
   }
 
-  /** In the visible canvas, and not beyond a page that has an edge. */
+  /** Whether a point is in the visible canvas, and not beyond a page that has an edge. */
   private isOnPage(point: ScreenPoint): boolean {
     const { page, projectObj, pageSize, canvas } = this.editor;
     const { left, top, right, bottom } = canvas.holder.getBoundingClientRect();

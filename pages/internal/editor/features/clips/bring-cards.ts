@@ -20,7 +20,7 @@ interface Card {
 
 const gap = 32;
 const captionSize = { height: 40, fontSize: 13 };
-/** In a grid pictures are at most so wide. */
+/** The greatest width of pictures in a grid. */
 const widest = 480;
 
 /** Parts of pages as pictures. */
@@ -55,7 +55,10 @@ async function storeShot({ editor, source }: ClipsForPage, clip: Clip) {
   return (await library.storeBeside(new File([content], name, { type: content.type }))).image;
 }
 
-/** On a board several stand together in a section, each above its caption. Elsewhere, or alone, each stands by itself. */
+/**
+ * Brings clips onto the page. Several stand together in a section of a board, each above its caption. Elsewhere, or alone, each stands by
+ * itself.
+ */
 async function bringCards(wanted: ClipsForPage, read: (clip: Clip) => Promise<Card['component'] | undefined>): Promise<Clip[]> {
   const { editor, page, clips, source } = wanted;
   const isGrid = qz_main.IDEAMODE === true && clips.length > 1;

@@ -33,7 +33,7 @@ async function withStored(pictures: ClipPictures, markup: string): Promise<strin
   return parsed.body.innerHTML;
 }
 
-/** In characters: some pages have no end. */
+/** The most characters of a text: some pages have no end. */
 const longest = 200_000;
 
 /** Brings in what the AI makes of a page, by the words with which it was taken. */

@@ -8,7 +8,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 export interface ComponentsOutline {
   readonly outline: string;
-  /** Their addresses, by the names that the outline has for them. */
+  /** The addresses of the pictures, by the names that the outline has for them. */
   readonly pictures: Readonly<Record<string, string>>;
 }
 
@@ -49,7 +49,7 @@ const holds = (outer: QZ_Component, { x, y, width, height }: QZ_Component) =>
   outer.x + outer.width >= x + width - 1 &&
   outer.y + outer.height >= y + height - 1;
 
-/** In rows from the top, and in each from the left. */
+/** Sorts things into rows from the top, and in each from the left. */
 const inReadingOrder = (things: readonly Thing[]) =>
   things.toSorted(({ component: one }, { component: other }) => {
     const isOneRow = areOverlapping({ ...boxOf(one), x: 0, width: 1 }, { ...boxOf(other), x: 0, width: 1 });

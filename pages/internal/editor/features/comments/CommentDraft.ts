@@ -8,7 +8,7 @@ export class CommentDraft {
   readonly id: string;
   message = '';
   arrow: Point | undefined;
-  /** To be uploaded. */
+  /** A file that will be uploaded. */
   file: File | undefined;
   /** What an edited comment has already. */
   attached: string | null = null;

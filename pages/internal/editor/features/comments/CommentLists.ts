@@ -59,7 +59,7 @@ export class CommentLists {
     return this.fetchSlice([], allCommentsOffset);
   }
 
-  /** After a change. What shows stays until the new lists are there, and they reach as far as before. */
+  /** Loads the lists anew after a change. What shows stays until the new lists are there, and they reach as far as before. */
   async refresh(): Promise<void> {
     const pageid = this.editor.page?.eid;
     for (const other of this.cachedPageComments.keys()) if (other !== pageid) this.cachedPageComments.delete(other);

@@ -35,7 +35,7 @@ interface Look {
 
 /** A suggested design beside the page as it is now, or over it. */
 export class ComparePageController {
-  /** In the overlay the second lies on top. */
+  /** The two pictures; the second lies on top in the overlay. */
   private pictures: Picture[] = [];
   private problem = '';
   private layout: keyof typeof layouts = 'side';
@@ -75,7 +75,7 @@ export class ComparePageController {
     this.dialog?.redraw();
   }
 
-  /** As a page of its own, beside the one that it was suggested for. */
+  /** Restores the design as a page of its own, beside the one that it was suggested for. */
   private async restoreAsHandler(): Promise<void> {
     const { editor } = this.comments;
     const { page } = editor;

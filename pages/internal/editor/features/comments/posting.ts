@@ -95,7 +95,7 @@ export const postingOperations = {
     return this.postComment(Object.assign(new CommentDraft('new', pageid, undefined), { message, file }));
   },
 
-  /** At a place of the open page. Answers its id; nothing when it is not posted, which the user is told. */
+  /** Posts a comment at a place of the open page. Answers its id; nothing when it is not posted, which the user is told. */
   async commentAt(place: Point, message: string): Promise<string | undefined> {
     const draft = Object.assign(new CommentDraft('new', this.editor.page?.eid ?? '', place), { message });
     return (await this.postComment(draft)) ? draft.id : undefined;

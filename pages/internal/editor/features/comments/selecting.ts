@@ -51,7 +51,7 @@ export const selectingOperations = {
     document.querySelector(`.comment[data-id="${CSS.escape(id ?? '')}"]`)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   },
 
-  /** From a notice, whose page is the open one. */
+  /** Opens the thread of a notice, whose page is the open one. */
   async openThread(id: string): Promise<void> {
     this.feedbackId = id;
     this.lists.filter = 'all';

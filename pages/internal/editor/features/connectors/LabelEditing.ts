@@ -11,7 +11,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 
 /** The labels of paths are slid along their line, and written where they stand. */
 export class LabelEditing {
-  /** While it is being answered. */
+  /** The double click that is being handled. */
   private doubleClick: MouseEvent | null = null;
 
   constructor(private readonly editor: EditorController) {

@@ -23,7 +23,7 @@ export interface RemoteCursor {
 export class CursorState {
   readonly layer: HTMLElement;
 
-  /** By session. */
+  /** The other users' cursors by their session. */
   readonly remoteCursors = new Map<string, RemoteCursor>();
   displayCursors = true;
   /** The meeting identity of who speaks. */

@@ -48,7 +48,7 @@ export const showingOperations = {
     cursor.timer = window.setTimeout(() => this.hideCursor({ sessionID }), idleTime);
   },
 
-  /** By a record or by the name of a connection. A cursor with a line of chat stays until that ends. */
+  /** Hides a cursor, which a record or the name of a connection tells. One with a line of chat stays until that ends. */
   hideCursor(sender: Sender | string): void {
     const sessionID = typeof sender === 'string' ? (sender.split('#--__--#')[0] ?? '') : sender.sessionID;
     const cursor = this.remoteCursors.get(sessionID);

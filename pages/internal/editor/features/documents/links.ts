@@ -30,7 +30,7 @@ export const linkOperations = {
     if (picked) this.setLink(picked.href, picked.name);
   },
 
-  /** On the selected text; without one, `text` is written. */
+  /** Links the selected text; if there is none, `text` is written. */
   setLink(href: string, text: string): void {
     const change = this.text.chain().focus().extendMarkRange('link');
     if (!this.text.state.selection.empty || this.text.isActive('link')) change.setLink({ href }).run();

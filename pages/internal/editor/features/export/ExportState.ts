@@ -31,7 +31,7 @@ export type Screen =
 
 /** The state that the topics of the export controller share. The list and the options last as long as the window. */
 export class ExportState {
-  /** At most one entry for a page, in the order in which they were added. */
+  /** The drawn pages in the order in which they were added, each at most once. */
   images: readonly QZ_PageExport[] = [];
   /** The list as it began, with the open page alone. */
   offered?: readonly QZ_PageExport[];

@@ -80,7 +80,7 @@ export const jobOperations = {
     }, format.failure);
   },
 
-  /** These pages as one PDF that lies with the service for a day. Answers its key; nothing where the user may not export. */
+  /** Stores these pages as one PDF that lies with the service for a day. Answers its key; nothing where the user may not export. */
   async storePDF(ids: readonly string[]): Promise<string | undefined> {
     const { editor, title } = this;
     const pages = ids.flatMap((id) => QZ_PagePool.getPage(id) ?? []);

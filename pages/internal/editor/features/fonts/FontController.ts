@@ -30,9 +30,9 @@ export type ChosenFont = Required<FontChoice>;
 /** The fonts of a project: those in use, those that were uploaded, and the directory of web fonts. */
 export class FontController {
   currentFontType: FontTab = 'BuiltIn';
-  /** By their `fontType`, in the order of their first use. */
+  /** The fonts of the project by their `fontType`, in the order of their first use. */
   private readonly usedFonts = new Map<string, ChosenFont>([[defaultFont, { fontType: defaultFont, isGoogleFontUsed: false }]]);
-  /** By the name of their file, which is their family too. */
+  /** The uploaded fonts by the name of their file, which is their family too. */
   readonly customFonts = new Map<string, QZ_CustomFont>();
   /** Missing until it is fetched. */
   directory: readonly WebFamily[] | undefined;

@@ -4,7 +4,7 @@ abstract class PageGrid {
   showInViewer = false;
   position: 'over' | 'behind' = 'behind';
 
-  /** As the style `background`, in page units; `pixel` is one pixel of the screen. */
+  /** The style `background` that draws the grid, in page units; `pixel` is one pixel of the screen. */
   abstract pattern(pixel: number): string;
 }
 

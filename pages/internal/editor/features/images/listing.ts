@@ -30,7 +30,7 @@ export const imageListingOperations = {
     this.redraw();
   },
 
-  /** As `applyTemplate`, for a change that a list on its way may lack. */
+  /** Shows another list after a change here, which a list that is still loading may lack. */
   changeList(images: readonly QZ_Image[]): void {
     this.changes++;
     this.applyTemplate(images);

@@ -22,7 +22,7 @@ export const isImage = (component: QZ_Component | null): component is QZ_ImageCo
 
 export const isPicture = ({ type }: QZ_Image): boolean => (type || 'image') === 'image';
 
-/** Between pictures that arrive together, in page units. */
+/** The distance between pictures that arrive together, in page units. */
 const gap = 20;
 
 /** The browser's own picture of what is dragged gives way to the one on the page. */

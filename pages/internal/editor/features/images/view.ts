@@ -112,7 +112,7 @@ export const imageViewOperations = {
     return [waiting ? question : nothing, this.library(choose, false)];
   },
 
-  /** There is nothing to choose from yet. */
+  /** Whether there is nothing to choose from yet. */
   get isEmpty(): boolean {
     return this.listing === 'done' && !this.search.trim() && this.foundImages.length === 0;
   },

@@ -132,7 +132,7 @@ export class InteractController {
     });
   }
 
-  /** While a dialog was open the user may have lost the right to edit, or a co-editor may have deleted the owner. */
+  /** Changes an owner, unless the user has lost the right to edit while a dialog was open, or a co-editor has deleted the owner. */
   change(owner: Owner, assign: () => void): void {
     if (!this.editor.isEditing || this.editor.pageEditorLocked || !isPresent(owner)) return;
     this.editor.stopEditingText();

@@ -13,7 +13,7 @@ import type { InteractController } from './InteractController.ts';
 
 type List = QZ_Component & Items;
 
-/** From so many pages on, the menu can be searched. */
+/** The number of pages from which on the menu can be searched. */
 const many = 9;
 
 /** The button near the top of the panel: a press, and the page. A list leads by its items. */

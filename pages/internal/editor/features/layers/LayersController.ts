@@ -15,7 +15,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 import { moveLayers } from './move-layers.ts';
 
-/** While something on the page keeps changing, as in a drag, the tree waits so long for it to rest. In milliseconds. */
+/** How long the tree waits for the page to rest while something on it keeps changing, as in a drag. In milliseconds. */
 const restTime = 120;
 
 const filters = [':all', ':notes', ':texts', ':images', ':icons', ':sections', ':connectors', ':drawings'];
@@ -189,7 +189,7 @@ export class LayersController implements Follower {
   }
 }
 
-/** By its label; words that begin with a colon, as ":images", ask for its kind. */
+/** Whether a search finds the layer by its label; words that begin with a colon, as ":images", ask for its kind. */
 function isFound({ label, owner }: Layer, words: string): boolean {
   if (!words.startsWith(':')) return label.toLowerCase().includes(words);
   return !isGroup(owner) && `${owner.NAME} ${kindTitleOf(owner)}`.toLowerCase().includes(words.replace(/s$/, '').slice(1));

@@ -59,7 +59,7 @@ export class QZ_FramePaletteController implements Shop {
     return this.comp !== null || this.awaited !== undefined;
   }
 
-  /** On a board it lies over the canvas; elsewhere it has the place of the panel at the left. */
+  /** Whether the panel lies over the canvas, as on a board; elsewhere it has the place of the panel at the left. */
   get isFloating(): boolean {
     return qz_main.IDEAMODE === true;
   }
@@ -169,7 +169,7 @@ export class QZ_FramePaletteController implements Shop {
     this.tellToolbars();
   }
 
-  /** Their buttons show whether it is open for the frame that is selected. */
+  /** Redraws the toolbars, whose buttons show whether the panel is open for the selected frame. */
   private tellToolbars(): void {
     this.editor.updateQuickSettings();
     this.editor.updateFullSettings();

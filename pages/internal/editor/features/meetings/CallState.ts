@@ -4,7 +4,7 @@ import type { MeetingWidget } from './widget/MeetingWidget.ts';
 
 /** The state that the topics of the meeting controller share. */
 export class CallState {
-  /** As the room has last told it. */
+  /** The meeting as the room has last told it. */
   meeting: MeetingState = { isMeetingExist: false, currentUserJoined: false };
   /** The meeting that this window is in. */
   meetingController: MeetingWidget | null = null;
@@ -24,7 +24,7 @@ export class CallState {
     loop: true,
   });
   ringTimer = 0;
-  /** While the window's title flashes. */
+  /** The window's flashing title. */
   tabAlert: { readonly end: AbortController; isShown: boolean } | null = null;
 
   constructor(readonly editor: EditorController) {}

@@ -130,7 +130,7 @@ export class Follow {
     void this.switchPage();
   }
 
-  /** Around the canvas, in the colour of the presenter's cursor. */
+  /** The frame around the canvas, in the colour of the presenter's cursor. */
   frame(): unknown {
     return this.isFollowing
       ? html`<div id="qzFollowFrame" class="meeting-follow" style="--peer: ${peerColor(this.presenter?.userid ?? '')}"></div>`

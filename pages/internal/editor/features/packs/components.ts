@@ -62,7 +62,7 @@ export const componentOperations = {
   },
 } satisfies ThisType<PackController>;
 
-/** On white, as the data URL of a PNG. */
+/** Makes a thumbnail on white, as the data URL of a PNG. */
 async function toThumbnail(file: File): Promise<string> {
   const picture = await createImageBitmap(file);
   const scale = Math.min(1, thumbnailSide / Math.max(picture.width, picture.height));

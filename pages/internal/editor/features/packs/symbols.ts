@@ -21,7 +21,7 @@ import { addActivity } from '../record-activity.ts';
 import { noComponentName } from './components.ts';
 import type { PackController } from './PackController.ts';
 
-/** From the corner of its page to a symbol that is edited. */
+/** The distance from the corner of its page to a symbol that is edited. */
 const margin = 100;
 
 /** Saving a selection, and editing a symbol so that its instances follow. */

@@ -23,7 +23,7 @@ export class PageState {
   lastViewOpened: OverviewType | null = null;
   /** What the search field of the overview holds. */
   gridSearch = '';
-  /** There once the sitemap was shown. */
+  /** The sitemap, which is there once it was shown. */
   sitemapController: SitemapController | undefined;
   /** The AI is writing the pages of a new project. */
   isGenerating = false;

@@ -30,7 +30,7 @@ export const pageChangingOperations = {
     await this.storePages();
   },
 
-  /** By the user's own hand: undoing gives the page the name that somebody else or they gave it before. */
+  /** Renames a page as the user wishes: undoing gives it the name that somebody else or they gave it before. */
   async giveName(page: QZ_Page, name: string): Promise<void> {
     const { pageName } = page;
     if (!QZ_PagePool.getPage(page.eid)) return;

@@ -76,7 +76,7 @@ export const pageListingOperations = {
     this.overview?.redraw();
   },
 
-  /** There are new pictures of pages. */
+  /** Redraws what shows pages after their pictures have changed. */
   showPictures(): void {
     this.treeview.redraw();
     if (this.shownView === 'sitemap') this.sitemapController?.view.drawSoon();

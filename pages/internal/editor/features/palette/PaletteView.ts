@@ -126,7 +126,7 @@ export class PaletteView {
     </button>`;
   }
 
-  /** From the search field, Enter adds the best match and the arrow goes down to the items. */
+  /** Handles the keys: Enter in the search field adds the best match, and the arrow goes down to the items. */
   private useKey(event: KeyboardEvent): void {
     const items = [...this.element.querySelectorAll<HTMLElement>('.qz-element')];
     const at = items.indexOf(event.target as HTMLElement);

@@ -142,7 +142,7 @@ export const categoryOperations = {
     return Object.fromEntries(groups);
   },
 
-  /** After a change of a pack, here or by a co-editor. */
+  /** Follows a change of a pack, here or by a co-editor. */
   async refreshPacks(): Promise<void> {
     if (builtInGroups(this.currentCategory)) await this.loadPacks().catch(() => {});
     else await this.addComponents(this.currentCategory);

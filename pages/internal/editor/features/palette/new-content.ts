@@ -22,7 +22,7 @@ export async function newKind(editor: EditorController, type: string): Promise<P
   return { components: [component], add: (x, y) => editor.placeComponent(component, { x, y }) };
 }
 
-/** Beside what takes the width of its page. */
+/** The space beside what takes the width of its page. */
 const margin = 16;
 
 /** The content of a saved component, ready to be placed; null when there is none. */

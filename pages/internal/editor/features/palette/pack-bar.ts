@@ -27,7 +27,7 @@ export function packChooser(list: ComponentList): unknown {
   </div>`;
 }
 
-/** Below the list: the project's symbols, the packs that it has used last, and the way to more. */
+/** The bar below the list: the project's symbols, the packs that it has used last, and the way to more. */
 export function recentPackBar(list: ComponentList): unknown {
   const { currentCategory, editor } = list;
   if (!list.hasService || !editor.hasFeature('packController')) return nothing;

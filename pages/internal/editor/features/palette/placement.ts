@@ -12,11 +12,11 @@ export interface PalettePlacement {
   readonly offsetYPos: number;
 }
 
-/** Between two places that are tried, and between one component and the next at the same place; in screen pixels. */
+/** The distance between two places that are tried, and between one component and the next at the same place; in screen pixels. */
 const step = 20;
-/** Between new elements of a screen and those that are there, as long as there is room for it; in page units. */
+/** The distance between new elements of a screen and those that are there, as long as there is room for it; in page units. */
 const leastAir = 12;
-/** Between a block and what stands left of it, in page units. */
+/** The distance between a block and what stands left of it, in page units. */
 const rowGap = 150;
 
 const titleBar = 44;
@@ -60,7 +60,10 @@ export const placementOperations = {
     return null;
   },
 
-  /** While what was placed last is still selected: beneath it, where that is free and in sight. What is too wide for its line lies in the middle. */
+  /**
+   * Finds the place beneath what was placed last, while that is still selected, if it is free and in the viewport. What is too wide for its
+   * line lies in the middle.
+   */
   findPlaceBeneathLast(middle: PalettePlacement, width: number, height: number): PalettePlacement | null {
     const last = this.editor.justPlaced;
     if (!last?.onPage || qz_main.IDEAMODE) return null;
@@ -79,7 +82,7 @@ export const placementOperations = {
     return frame?.SECTION && frame.onPage && areOverlapping(frame, this.visiblePart) ? frame : null;
   },
 
-  /** In the active frame, near its middle, where there is room; in a full one the shapes cascade. */
+  /** Finds a place in the active frame, near its middle, where there is room; in a full one the shapes cascade. */
   findPlaceInFrame(width: number, height: number): PalettePlacement | null {
     const [frame, cascaded] = [this.activeShapeFrame, this.getShapeFramePlacement(width, height)];
     if (!frame || !cascaded) return null;
@@ -135,7 +138,7 @@ export const placementOperations = {
     return free ? { offsetXPos: free.x, offsetYPos: free.y } : null;
   },
 
-  /** In the row of a component in sight, where the block covers nothing and is in sight too. */
+  /** Finds a place in the row of a visible component, where the block covers nothing and is in the viewport too. */
   findRightOfVisibleComponent(width: number, height: number): PalettePlacement | null {
     const seen = this.visiblePart;
     const near = this.getSortedComponentsByX(Number.NEGATIVE_INFINITY).filter((component) => areOverlapping(component, seen));
@@ -174,7 +177,7 @@ export const placementOperations = {
     return { offsetXPos: x + width / 2, offsetYPos: y + height / 2 };
   },
 
-  /** In page units. Where the page is out of sight, it is what the canvas shows beside it. */
+  /** The visible part of the page, in page units. If the page is out of the viewport, it is what the canvas shows beside it. */
   get visiblePart(): Box {
     const { canvas, SCALE, pageSize } = this.editor;
     const { left, top, right, bottom } = canvas.holder.getBoundingClientRect();

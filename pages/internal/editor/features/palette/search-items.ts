@@ -31,7 +31,10 @@ export function searchItems(text: string, items: readonly QZ_ComponentItem[]): Q
 
 const nowhere = 10_000;
 
-/** In a long list of words any letters can be found somewhere: they have to lie in the name or in one word. "Flowchart" is a flow chart. */
+/**
+ * Makes the test of a search. Any letters can be found somewhere in a long list of words: they have to lie in the name or in one word.
+ * "Flowchart" is a flow chart.
+ */
 function isLike(wanted: string): (item: QZ_ComponentItem) => boolean {
   const parts = wanted.split(/\s+/);
   return ({ l, words = '' }) => {

@@ -27,7 +27,7 @@ export class PowerupState {
   selectedPowerup: QZ_Powerup | null = null;
   /** The id of the power-up whose page is to open with the panel. */
   selectedPinnedPowerupID: string | null = null;
-  /** In their order; null until they are listed. */
+  /** The installed power-ups in their order; null until they are listed. */
   installedPowerupsCollection: QZ_Powerup[] | null = null;
   /** The data of the public link that the window was opened with, in base64. */
   powerupPublicData: string | null = null;

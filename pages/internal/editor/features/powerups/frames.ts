@@ -51,7 +51,7 @@ export const powerupFrameOperations = {
     return mode === 'all' || mode === (this.editor.isEditing ? 'editor' : 'review');
   },
 
-  /** In the panel. One that the project does not have is installed first. */
+  /** Opens a power-up in the panel. One that the project does not have is installed first. */
   async openPowerupbyID(id: string): Promise<boolean> {
     if (qz_main.IDEAMODE && qz_main.INTEGRATION) {
       const { alert } = await import('#common/widgets/questions.ts');
@@ -144,7 +144,7 @@ export const powerupFrameOperations = {
     this.sendCommunication('refresh', id, data);
   },
 
-  /** On the desktop, and to the open pages of the power-up. */
+  /** Shows a message on the desktop, and sends it to the open pages of the power-up. */
   showNotification({ powerupId, powerupName, messageStr, data }: PowerupNotification, sender: string): void {
     const name = this.editor.projectObj?.collaborators.find(({ userid }) => userid === sender)?.name || sender;
     if (messageStr) void qz_main.rtc?.showNotification(sender, name, `${powerupName}: ${messageStr}`);

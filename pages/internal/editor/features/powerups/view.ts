@@ -88,7 +88,7 @@ export const powerupViewOperations = {
     return html`<h3 class="qz-group-head is-label">Pinned</h3>${list}`;
   },
 
-  /** While a search leaves some out, the order stays as it is. */
+  /** Draws the list of installed power-ups. Their order cannot be changed while a search leaves some out. */
   installedList(all: readonly QZ_Powerup[]): unknown {
     const term = this.search.trim().toLowerCase();
     const shown = this.listedPowerups.filter(({ name }) => name.toLowerCase().includes(term));

@@ -53,7 +53,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
 
   readonly sight: RowSight = new RowSight(this.element);
 
-  /** On a computer that has no lists yet, their first ones. */
+  /** Resolves when the sidebar has its first lists, on a computer that has none yet. */
   readonly filled: Promise<unknown>;
 
   private readonly drawDue = () => this.renderNow();

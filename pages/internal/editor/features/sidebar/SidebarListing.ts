@@ -32,7 +32,7 @@ export type RowContext = ReturnType<SidebarListing['rowContext']>;
 /** The groups of the sidebar with their rows, as the next page paints them before the service has answered. */
 export class SidebarListing {
   state = {
-    /** By group, once it is loaded. */
+    /** The items by their group, once it is loaded. */
     items: {} as Record<string, SlimProject[] | undefined>,
     expanded: { recents: true, favorites: true } as Record<string, boolean | undefined>,
     expandVersion,

@@ -68,7 +68,7 @@ export class SpecController implements Follower {
     this.show(null);
   }
 
-  /** From a sheet to the style guide, and from there out of the mode. */
+  /** Goes from a sheet to the style guide, and from there out of the mode. */
   stepBack(): void {
     if (this.currentComponent) this.showBrandGuide();
     else this.unsetMode();

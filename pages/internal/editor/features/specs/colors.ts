@@ -5,7 +5,7 @@ import { bodyCell, showsPicture } from './sheet.ts';
 export interface ColorEntry {
   /** The label. */
   readonly style: string;
-  /** As the component stores it. */
+  /** The colour as the component stores it. */
   readonly value: string;
 }
 

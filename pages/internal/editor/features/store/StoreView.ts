@@ -73,7 +73,7 @@ export class StoreView {
     this.redraw();
   }
 
-  /** After an item was changed or removed. */
+  /** Lists the items anew after one was changed or removed. */
   refresh(): void {
     this.listTemplates();
     if (!qz_main.IDEAMODE) void this.listFeatureImage();

@@ -78,7 +78,7 @@ function step(grid: GridEditor, { selection: { type } }: Table, axis: TableAxis,
   if (place && type !== 'table') grid.selectAt(type, { ...place, [axis]: place[axis] + by });
 }
 
-/** Through the cells as one reads them. After the last one a new row begins. */
+/** Goes through the cells as one reads them. After the last one a new row begins. */
 function tab(grid: GridEditor, { cells }: Table, by: number): void {
   const { row = 0, column = 0 } = grid.place ?? {};
   const width = cells[0]?.length ?? 1;

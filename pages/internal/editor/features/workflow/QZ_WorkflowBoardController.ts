@@ -26,7 +26,7 @@ const user = QZ_UserSession.getUser;
 /** The statuses and their pages. A change shows at once, and co-editors hear of it when the service has it; one that fails is taken back. */
 export class QZ_WorkflowBoardController {
   readonly unassignedBoard = new QZ_WorkflowBoard().cast({ id: unassigned, name: 'Unassigned' });
-  /** In the order of the columns, the unassigned pages first. */
+  /** The columns in their order, the unassigned pages first. */
   boardCollection = [this.unassignedBoard];
   listing: 'loading' | 'failed' | 'ready' = 'loading';
   /** The status whose name is being typed. */
@@ -48,7 +48,7 @@ export class QZ_WorkflowBoardController {
     return this.getBoardById(boardId)?.workflowItemList.find(({ id }) => id === itemId);
   }
 
-  /** By its place, which also becomes its `color`. */
+  /** The colour of a column by its place, which also becomes its `color`. */
   getBoardColor(column: QZ_WorkflowBoard): string {
     column.color = DEFCOLORS[Math.max(0, this.boardCollection.indexOf(column) - 1) % DEFCOLORS.length] as string;
     return column.color;

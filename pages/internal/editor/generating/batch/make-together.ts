@@ -26,7 +26,7 @@ export interface Batch {
 }
 
 export interface MadeTogether {
-  /** Around all; nothing where nothing was made. */
+  /** The section around all; nothing where nothing was made. */
   readonly section: QZ_Component | null;
   readonly items: readonly QZ_Component[];
   /** Why some are missing. */

@@ -24,7 +24,7 @@ export interface Arrangement {
 /** What moves as one. */
 interface Unit {
   readonly group: number;
-  /** By which it was named. */
+  /** The component by which the unit was named. */
   readonly component: QZ_Component;
   readonly members: readonly QZ_Component[];
   readonly box: Box;
@@ -39,7 +39,7 @@ export interface ArrangeReply {
   readonly stays: readonly string[];
 }
 
-/** Between the things of a group, between groups, and around all of it. */
+/** The distances between the things of a group, between groups, and around all of it. */
 const [gap, groupGap, margin] = [20, 80, 40];
 /** The height of a heading, with the room below it. */
 const headingHeight = 44;
@@ -198,7 +198,7 @@ function blockOf(units: readonly Unit[], titled: ReadonlySet<number>, forms: rea
   return { width: whole.width, height: whole.height, corners, places: units.map((unit) => places.get(unit)) };
 }
 
-/** In the section that all of them lie in, if it has the room; or else on the board, as near as can be. */
+/** Finds a place in the section that all of them lie in, if it has the room; or else on the board, as near as can be. */
 function freePlace(
   scan: Scan,
   units: readonly Unit[],

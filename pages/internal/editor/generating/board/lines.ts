@@ -3,7 +3,7 @@ import { saidContentOf, writtenText } from '../../components/base/layers.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isLook, wordsOfValue } from '../about.ts';
 
-/** In characters, of one line of a page. */
+/** The most characters of one line of a page. */
 const longestLine = 2000;
 
 export interface NumberedLine {

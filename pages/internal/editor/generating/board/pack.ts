@@ -3,7 +3,7 @@ import type { Box, Point } from '#common/utils/geometry.ts';
 type Size = Pick<Box, 'width' | 'height'>;
 
 export interface Packed extends Size {
-  /** In the order of the boxes. */
+  /** The places in the order of the boxes. */
   readonly places: readonly Point[];
 }
 

@@ -92,7 +92,7 @@ function filterOf(scan: Scan, componentType: unknown, includeChildren: boolean):
   return (component) => matches(component) || (includeChildren && isIn(component));
 }
 
-/** In linear time, whatever a model has thought of. */
+/** Compiles a pattern, which then takes linear time, whatever a model has thought of. */
 function compile(pattern: string, isExact: boolean): { expression: RE2JS; isRegex: boolean } {
   const flags = RE2JS.MULTILINE | (isExact ? 0 : RE2JS.CASE_INSENSITIVE);
   try {

@@ -29,7 +29,7 @@ export function mergeDiagrams(before: Diagram, changed: Diagram, present: Diagra
 
 type Links = ReadonlyMap<string, DiagramLink>;
 
-/** By what they join; several may join the same two. */
+/** The links by what they join; several may join the same two. */
 function numbered({ linkDataArray }: Diagram): Links {
   const links = new Map<string, DiagramLink>();
   for (const link of linkDataArray) {

@@ -3,7 +3,7 @@ import type { Diagram } from '#contract/diagram.ts';
 import { getConnectorSides } from '../../model/compact-form.ts';
 import type { ArrangedDiagram, Block } from './arrange.ts';
 
-/** Below the title of its group. */
+/** The room of a group's title, below which its members begin. */
 const titleRoom = 30;
 const groupSize = { width: 400, height: 300 };
 

@@ -14,7 +14,7 @@ const lineWidth = 10;
  */
 export function drawSequence({ nodeDataArray: people, linkDataArray: messages }: Diagram): CompactComponent[] {
   const columnOf = (key: string) => people.findIndex((person) => person.key === key);
-  /** Their texts need room between this column and the one before it. */
+  /** Whether a message needs room for its text between this column and the one before it. */
   const areBefore = ({ from, to }: DiagramLink, column: number) => {
     const [low, high] = [columnOf(from), columnOf(to)].sort((one, other) => one - other) as [number, number];
     return high === column && high - low === 1;

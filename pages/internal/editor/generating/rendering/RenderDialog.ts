@@ -67,7 +67,7 @@ interface Given {
 export class RenderDialog {
   private readonly copy: Required<RenderCopy>;
   private step: 'setup' | 'result' = 'setup';
-  /** While a picture is made, which the user may cancel. */
+  /** Cancels the picture that is being made. */
   private job: AbortController | undefined;
   private snapshot: Snapshot | undefined;
   private style: string;

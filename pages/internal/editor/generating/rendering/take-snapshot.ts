@@ -9,7 +9,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 const SNAPSHOT_MAX = 1600;
 
 export interface Snapshot {
-  /** To show it here. */
+  /** The address of the picture for this window. */
   readonly shown: string;
   /** The address at which the service finds it. */
   readonly url: string;

@@ -14,7 +14,7 @@ interface ListPatch {
   readonly removed: readonly Names[];
   readonly changed: readonly (readonly [Names, Patch])[];
   readonly placed: readonly Placed[];
-  /** There was no list yet; somebody else may begin it at the same time. */
+  /** The list did not exist yet; somebody else may begin it at the same time. */
   readonly isNew?: boolean;
 }
 

@@ -12,7 +12,7 @@ const pause = 250;
 /** A cache of the service's answers: each question is asked once. */
 export class AnswerCache<Value> {
   private readonly answers = new Map<string, Answer<Value>>();
-  /** At most one search waits for more letters. */
+  /** The one search that waits for more letters. */
   private waiting: { readonly key: string; readonly timer: ReturnType<typeof setTimeout> } | undefined;
 
   constructor(private readonly changed: () => void) {}

@@ -74,7 +74,7 @@ export class Lists {
     for (const list of [this.picks, this.boards, this.frames]) list.clear();
   }
 
-  /** After a new sign-in all of it may be different. */
+  /** Empties the lists after a new sign-in, as all of them may be different. */
   forget(): void {
     for (const list of [this.picks, this.settings, this.columns, this.places]) list.clear();
   }

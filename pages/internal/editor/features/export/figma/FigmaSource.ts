@@ -26,7 +26,7 @@ export class FigmaSource {
     return Number.parseInt(String(this.values[name]), 10) || otherwise;
   }
 
-  /** From 0 to `most`; here 0 is a value. */
+  /** A number from 0 to `most`; here 0 is a value. */
   amount(name: string, otherwise: number, most: number): number {
     const amount = Number.parseInt(String(this.values[name]), 10);
     return Number.isNaN(amount) ? otherwise : clamp(amount, 0, most);

@@ -22,7 +22,7 @@ interface Measure {
 interface AllOptions extends StrokeSet, Pick<FigmaNode, 'name' | 'x' | 'y' | 'width' | 'height'> {
   fills: Paint[];
   children: FigmaNode[];
-  /** From the top left one, clockwise. */
+  /** The corners from the top left one, clockwise. */
   rectangleCornerRadii: number[];
   effects: FigmaEffect[];
   rotation: number;

@@ -47,7 +47,7 @@ function clipOf({ width, height }: FigmaNode, defs: Markup[]): string {
   return `url(#${id})`;
 }
 
-/** In the steps by which Figma knows that a filter is a shadow. */
+/** The filter of a shadow, in the steps by which Figma knows it as one. */
 function shadowOf({ effects, width, height }: FigmaNode, defs: Markup[]): string | undefined {
   const shadows = ((effects ?? []) as (FigmaEffect & Shadow)[]).filter(({ type }) => type === 'DROP_SHADOW');
   if (shadows.length === 0) return undefined;
@@ -121,7 +121,7 @@ function paint(kind: 'fill' | 'stroke', paints: unknown, defs: Markup[]): Attrib
 
 const weights: readonly string[] = ['Thin', 'Extra Light', 'Light', 'Regular', 'Medium', 'Semi Bold', 'Bold', 'Extra Bold', 'Black'];
 
-/** In the lines that its box has room for. */
+/** The text in the lines that its box has room for. */
 function textOf(node: FigmaNode, look: Attributes): Markup {
   const { family, style } = node.fontName as { family: string; style: string };
   const size = Number(node.fontSize);

@@ -2,7 +2,7 @@ import type { IconName } from '#common/icons.ts';
 import type { Job } from '../Job.ts';
 
 export interface Format {
-  /** In the menu, and over the dialog. */
+  /** The name in the menu, and over the dialog. */
   readonly label: string;
   readonly title: string;
   readonly icon: IconName;

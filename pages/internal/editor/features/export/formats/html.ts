@@ -114,7 +114,7 @@ const boxOn = ({ area: { x, y } }: DrawnPage, { area }: DrawnPage): PageArea => 
 
 const nameOf = ({ page }: DrawnPage) => htmlEncode(page.pageName);
 
-/** In shares of the page, which may show smaller. */
+/** The style that places a box, in shares of the page, which may show smaller. */
 function placeOf({ x, y, width, height }: PageArea, page: DrawnPage): string {
   const share = (length: number, whole: number) => `${Number(((100 * length) / whole).toFixed(3))}%`;
   const [left, top] = [share(x, page.width), share(y, page.height)];

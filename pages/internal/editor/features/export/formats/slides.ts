@@ -2,7 +2,7 @@ import Presentation from 'pptxgenjs';
 import type { Job } from '../Job.ts';
 import { fitInto, printable } from './fit.ts';
 
-/** In inches, on a wide slide. */
+/** The box of the heading in inches, on a wide slide. */
 const heading = { x: 0.5, y: 0.25, w: 12.33, h: 0.6 };
 const room = { x: 0.5, y: 1, width: 12.33, height: 6.15 };
 const inchesPerUnit = 1 / 96;

@@ -9,7 +9,7 @@ const overlap = 24;
 
 /** Turns the picture on a canvas into a pencil drawing. It takes long: `sketch-worker.ts` runs it beside the window. */
 export class Sketcher {
-  /** Per channel. Lowered until the colours of a picture need at most `maxTextures`. */
+  /** How many levels each channel has. Lowered until the colours of a picture need at most `maxTextures`. */
   levelSteps = 6;
   maxTextures = 400;
   /** The levels of red, green and blue, joined by ":". */
@@ -18,7 +18,7 @@ export class Sketcher {
   edgeAmount = 2;
   /** How much a single stroke shows, from 0 to 1. */
   strokeAlpha = 0.25;
-  /** By level: how light the paper stays under its strokes. All channels share them, so that grey stays grey. */
+  /** The textures of all levels: how light the paper stays under their strokes. All channels share them, so that grey stays grey. */
   private textures: Uint8ClampedArray[] = [];
   private width = 0;
 
@@ -107,7 +107,7 @@ export class Sketcher {
     return { red: this.textured(red, at), green: this.textured(green, at), blue: this.textured(blue, at) };
   }
 
-  /** Between the textures of the two levels next to a value. */
+  /** The value between the textures of the two levels next to it. */
   private textured(value: number, at: number): number {
     const exact = (value / 255) * (this.levelSteps - 1);
     const lower = Math.floor(exact);

@@ -3,7 +3,7 @@ import { contextOf, Sketcher } from './Sketcher.ts';
 export interface SketchOrder {
   readonly picture: ImageBitmap;
   readonly greyscale: boolean;
-  /** From 0 to 1. */
+  /** How far the picture becomes a drawing, from 0 to 1. */
   readonly sketchiness: number;
 }
 

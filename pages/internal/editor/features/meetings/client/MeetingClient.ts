@@ -112,7 +112,7 @@ export class MeetingClient {
     signalling?.socket.disconnect();
   }
 
-  /** Before the join it is asked for with the join. */
+  /** Begins or ends presenting. A window that has not joined yet asks for it when it does. */
   setPresenter(on: boolean, pageId: string | null): void {
     this.presented = on ? { pageId } : null;
     if (!this.transports) return;

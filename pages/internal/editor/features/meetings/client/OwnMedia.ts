@@ -21,7 +21,7 @@ export class OwnMedia {
   private readonly sources: Partial<Record<StreamSlot, Source>> = {};
   private readonly end = new AbortController();
   private hasAsked = false;
-  /** By the user, who may do so while there is no connection to open the microphone for. */
+  /** Whether the user has unmuted: they may do so while there is no connection to open the microphone for. */
   private wasUnmuted = false;
 
   constructor(
@@ -33,7 +33,7 @@ export class OwnMedia {
     return slot in this.sources;
   }
 
-  /** At a join: the first time what the options say, later what is on. */
+  /** Sends the user's media after a join: the first time what the options say, later what is on. */
   async publish({ audio = true, video = false }: ConnectOptions): Promise<void> {
     for (const slot of slots) if (this.has(slot)) await this.produce(slot);
     const isFirst = !this.hasAsked;

@@ -26,7 +26,7 @@ interface Transport {
 
 /** The media connections of one join: one to send on, one to receive on. They end with it. */
 export class Transports {
-  /** By their producer. */
+  /** The received tracks by their producer. */
   readonly consumers = new Map<string, TrackConsumer>();
   /** The ids of the own producers. */
   readonly producers: Partial<Record<StreamSlot, string>> = {};

@@ -8,7 +8,7 @@ export interface MediaSection {
   readonly rtpParameters: RtpParameters;
 }
 
-/** In kilobits a second. */
+/** The first bitrate, in kilobits a second. */
 const startBitrate = 800;
 const audioLevel = 'urn:ietf:params:rtp-hdrext:ssrc-audio-level';
 

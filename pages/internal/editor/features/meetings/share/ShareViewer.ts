@@ -10,7 +10,7 @@ import { Floating, freeRoom } from '../Floating.ts';
 import { ClipRecorder } from './ClipRecorder.ts';
 import { DropSpots, draggedRegion } from './clipping.ts';
 
-/** On the board, in page units. */
+/** The greatest width of a still on the board, in page units. */
 const widestStill = 640;
 
 /** The screen that somebody shares, in a window over the board. Everybody can take stills and clips of it; all see who records. */
@@ -24,7 +24,7 @@ export class ShareViewer {
   private title = '';
   private isLocal = false;
   private mode: 'floating' | 'filled' | 'minimized' = 'floating';
-  /** While a region is being clipped. */
+  /** The region that is being clipped. */
   private crop: { band?: Box } | null = null;
   private recorder: ClipRecorder | null = null;
   /** The names of the others who record it. */

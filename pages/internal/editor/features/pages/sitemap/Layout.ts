@@ -2,7 +2,7 @@ import type { QZ_Node } from './QZ_Node.ts';
 
 export const config = { iLevelSeparation: 56, iSiblingSeparation: 24, iSubtreeSeparation: 48 };
 
-/** Around the drawing. */
+/** The space around the drawing. */
 const margin = 48;
 
 /** Lays out the sitemap top-down by Walker's algorithm: parents over the middle of their children, no subtree in another. */

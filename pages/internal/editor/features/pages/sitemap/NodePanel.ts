@@ -24,7 +24,7 @@ export class NodePanel {
   readonly id: string;
   private readonly typed: { name: string; url: string; notes: string };
   private selectedNode_data: NodeData;
-  /** As it was when the panel opened, or was stored last. */
+  /** The node's data when the panel opened, or when they were stored last. */
   private before: NodeData;
   private readonly review: NodeReview | undefined;
   private readonly hasPicture: boolean;
@@ -75,7 +75,7 @@ export class NodePanel {
     return isStored;
   }
 
-  /** As it is meant: whoever types "example.com" leaves out what is always the same. */
+  /** The address as it is meant: a user who types "example.com" leaves out what is always the same. */
   private get address(): string {
     const given = this.typed.url.trim();
     return !given || /^\w+:(?!\d)/.test(given) ? given : `https://${given}`;

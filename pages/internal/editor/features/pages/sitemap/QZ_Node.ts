@@ -33,7 +33,7 @@ export class QZ_Node {
   /** The position beside its siblings; `modifier` is how far all beneath it is shifted. */
   prelim = 0;
   modifier = 0;
-  /** On its level, also across subtrees. */
+  /** The node to the left on the same level, also across subtrees. */
   leftNeighbor: QZ_Node | null = null;
   /** @public */
   rightNeighbor: QZ_Node | null = null;

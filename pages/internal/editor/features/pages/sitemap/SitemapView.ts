@@ -51,13 +51,13 @@ export class SitemapView {
     if (steady && before !== undefined) this.scrollTo(this.holder.scrollLeft + this.screenLeftOf(steady.XPos) - before);
   }
 
-  /** As soon as the drawing is on the screen. */
+  /** Brings the root to the middle as soon as the drawing is on the screen. */
   CenterRootNode(): void {
     this.isNew = true;
     this.drawSoon();
   }
 
-  /** In tenths, from 0.1 to 2, about the middle of the view's top edge. */
+  /** Zooms in tenths, from 0.1 to 2, about the middle of the view's top edge. */
   zoomBy(tenths: number): void {
     const { holder } = this;
     const middle = (holder.clientWidth / 2 - this.screenLeftOf(0)) / this.zoom;

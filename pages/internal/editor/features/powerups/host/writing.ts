@@ -24,7 +24,7 @@ export const writingAnswers = {
     else await alert('Selected revision does not exist. It may have been deleted.');
   },
 
-  /** In the order of the ids. */
+  /** Exports the pages in the order of the ids. */
   async exportPDF({ editor }: Asking, pageIds: readonly string[]): Promise<unknown> {
     const key = await (await editor.use('exportController'))?.storePDF(pageIds).catch(() => undefined);
     return key ? succeed(QZ_Global.getS3URL() + key) : fail('PDF export failed');

@@ -41,7 +41,7 @@ const isReload = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key === 'F5' || (
 
 /** The editor window's door to everything outside the open project. */
 export class DerezBarController {
-  /** From the first question until the page has gone, or stays. */
+  /** Whether the page is about to go: from the first question until it has gone, or stays. */
   isLeaving = false;
 
   /** Whether the page has last stayed because its user wanted to. */
@@ -54,7 +54,7 @@ export class DerezBarController {
 
   constructor(readonly editor: EditorController) {}
 
-  /** In place in the workspace window; with Shift, and from any other window, in a window of its own. */
+  /** Opens a project in place in the workspace window; with Shift, and from any other window, in a window of its own. */
   async openProject(entry: OutsideEntry, shift = false, hash = ''): Promise<void> {
     if (isOldSiteMap(entry)) return (await import('./open-outside-entry.ts')).openSiteMap(entry);
     if (!['uidrawing', 'pinpage', 'powerupproject'].includes(entry.projectType ?? ''))

@@ -37,7 +37,7 @@ export async function openSiteMap({ id, company = '' }: OutsideEntry): Promise<v
   }
 }
 
-/** Beside the project that it was pinned from. */
+/** Opens a power-up beside the project that it was pinned from. */
 async function openPowerup({ id: referenceId, category = '', company = '' }: OutsideEntry): Promise<void> {
   const holder = await QZ_ProjectManager.getProjectInfoData(company, category).catch(tellProblem);
   if (!holder) return;

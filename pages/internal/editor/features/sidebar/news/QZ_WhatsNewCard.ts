@@ -14,7 +14,7 @@ export class QZ_WhatsNewCard {
   private data?: WhatsNewRecord;
   private index = 0;
   private busy = false;
-  /** By the place of their entry: why its action cannot run now, and that it has run. */
+  /** Why the action of an entry cannot run now, or that it has run, by the place of the entry. */
   private readonly notes = new Map<number, string>();
   private readonly done = new Set<number>();
   private readonly observer = new ResizeObserver(placeNews);

@@ -23,7 +23,7 @@ export const sidebarAutomationOperations = {
     this.render();
   },
 
-  /** While it covers the project, the project is not the chosen row. `id` is the automation that shows alone. */
+  /** Notes that the automations cover the project, which is then not the chosen row. `id` is the automation that shows alone. */
   automationsShown(isShown: boolean, id = ''): void {
     this.shownAutomation = isShown ? id : null;
     this.redraw();

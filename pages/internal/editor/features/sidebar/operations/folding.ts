@@ -65,7 +65,7 @@ export const foldingOperations = {
     this.setExpanded(gid, true);
   },
 
-  /** After every drawing. What is not there yet, or lies in a hidden sidebar, waits for the next. */
+  /** Scrolls to the open row after every drawing. What is not there yet, or lies in a hidden sidebar, waits for the next. */
   revealRows(): void {
     const { revealTarget: target, pressed } = this;
     // The row that was pressed shows, and not another one of the same project.

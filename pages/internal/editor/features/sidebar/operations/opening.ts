@@ -55,7 +55,7 @@ export const projectOpeningOperations = {
     this.renderNow();
   },
 
-  /** While the page is leaving, the row that it leaves for stays marked. */
+  /** Marks the row of a project that is about to open. While the page is leaving, the row that it leaves for stays marked. */
   markOpening(id: string): void {
     if (this.bar.isLeaving) return;
     this.opening = id;
@@ -104,7 +104,7 @@ export const projectOpeningOperations = {
     if (instead && !this.bar.isLeaving && !this.bar.hasTurnedBack) this.openInstead(instead);
   },
 
-  /** As the next page is to find the sidebar, and to leave it: no row moves there once it is painted. */
+  /** Shows the sidebar as the next page is to find it, and to leave it: no row moves there once it is painted. */
   showAsOpen(id: string): void {
     const { next } = this.bar;
     if (this.instead?.id === id) this.instead = null;

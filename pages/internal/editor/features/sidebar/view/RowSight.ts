@@ -9,7 +9,7 @@ const rowHeight = 29;
 const headHeight = 30;
 /** How far around the view rows are drawn, in pixels. What stands between the groups has room in it, too. */
 const margin = 1200;
-/** At first only so far: the sidebar is there sooner. */
+/** That distance at first: the sidebar is there sooner. */
 const firstMargin = 300;
 /** A list that is no longer than this is drawn as a whole. */
 const fewRows = 200;
@@ -76,7 +76,7 @@ export class RowSight {
     return top >= this.from && bottom <= this.to;
   }
 
-  /** From the next time on, rows are drawn before one scrolls to them. */
+  /** Has rows drawn before one scrolls to them, from the next time on. */
   widen(): void {
     this.margin = margin;
   }

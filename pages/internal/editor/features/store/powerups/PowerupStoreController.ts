@@ -14,7 +14,7 @@ export class PowerupStoreController {
   powerupStoreCollection: QZ_Powerup[] | null = null;
   listedAllPowerups = false;
   powerupStoreDiscoverCollection: QZ_Powerup[] | null = null;
-  /** By the id of their power-up, in their order. */
+  /** The screenshots by the id of their power-up, in their order. */
   readonly powerupScreenshotsCollection = new Map<string, QZ_PowerupScreenshot[]>();
 
   constructor(private readonly editor: EditorController) {}
@@ -78,7 +78,7 @@ export class PowerupStoreController {
     return true;
   }
 
-  /** After staff have changed the store. */
+  /** Forgets the lists after staff have changed the store. */
   forget(): void {
     this.powerupStoreCollection = null;
     this.listedAllPowerups = false;

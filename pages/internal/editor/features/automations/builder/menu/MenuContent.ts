@@ -11,7 +11,7 @@ export interface MenuRow {
   readonly picture: MenuPicture;
   readonly isSelected?: boolean;
   readonly isDisabled?: boolean;
-  /** On the right. */
+  /** A remark on the right. */
   readonly note?: string | undefined;
   /** The user is signed in to the app. */
   readonly isConnected?: boolean | undefined;
