@@ -109,7 +109,7 @@ function markOfShown(count: number): string {
   return `\n${['body:not(:has(:target)) nav a:first-of-type', ...shown].join(',\n')} { background: #dfe5e2 }`;
 }
 
-/** From the corner of the page. */
+/** A box measured from the corner of the page. */
 const boxOn = ({ area: { x, y } }: DrawnPage, { area }: DrawnPage): PageArea => ({ ...area, x: area.x - x, y: area.y - y });
 
 const nameOf = ({ page }: DrawnPage) => htmlEncode(page.pageName);
