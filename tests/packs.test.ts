@@ -70,7 +70,8 @@ test('the instances of an edited symbol follow: here, for a co-editor, and on a 
   await expect
     .poll(async () => (await projects.getProjectInfoData(user.company, project.id)).data)
     .toMatch(/"second"[^>]*updatedSymbols="\w/);
-  await two.evaluate(() => qz_main.editorController?.turnPage(1));
+  await two.evaluate(() => qz_main.editorController?.openNavBarContent('qzNavPagesBtn'));
+  await two.getByRole('treeitem', { name: 'Second' }).click();
   await two.waitForFunction(() => qz_main.editorController?.pageloaded && qz_main.editorController.page?.eid === 'second');
   await expect.poll(() => textsOf(two)).toEqual(followed('Buy'));
 });

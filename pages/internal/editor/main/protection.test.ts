@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { shell } from '#common/shell.ts';
 import { openTestEditor } from '../testing/openTestEditor.ts';
 import { protectionOperations } from './protection.ts';
 
@@ -9,7 +10,8 @@ test.each([
   { outcome: 'saved', save: async () => true, isEncrypted: true, told: 1 },
 ])('a file that is $outcome under a password is called encrypted: $isEncrypted', async ({ save, isEncrypted, told }) => {
   const { editor } = await openTestEditor({ a: '' });
-  Object.assign(editor, { keepFileDraft: async () => {}, dropFileDraft: async () => {} });
+  Object.assign(editor, { keepFileDraft: async () => {} });
+  Object.assign(shell, { dropProjectDraft: async () => {} });
   Object.assign(qz_main, {
     FILEMODE: true,
     WIRE_ENCRYPTED: false,

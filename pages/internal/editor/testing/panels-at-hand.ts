@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { EditorController } from '../canvas/EditorController.ts';
+import { showLoadedPages } from '../canvas/project/loading.ts';
 import { loadKind } from '../components/base/kinds.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import { QZ_Page } from '../model/QZ_Page.ts';
@@ -22,7 +23,7 @@ export async function openPanels(): Promise<void> {
   shown = Object.assign(new QZ_Page(), { eid: 'page', width: 600, height: 500 });
   Object.assign(editor, { page: shown, loadedPages: [shown] });
   new EditorWindow(editor, root);
-  editor.showLoadedPages();
+  showLoadedPages(editor);
 }
 
 /** Puts a component of that kind on the page for each set of values, and selects them. */

@@ -4,6 +4,7 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import { detachSymbol } from '../../model/symbols.ts';
+import type { EditorController } from '../EditorController.ts';
 import { canFocus } from '../modes/focusing.ts';
 import { findLackingSymbols } from '../project/symbols.ts';
 import type { EditManager } from './EditManager.ts';
@@ -97,3 +98,18 @@ export const copyingOperations = {
     QZ_ChangeManager.edit(components, (component) => this.editor.removeComponent(component), { reselect: true });
   },
 } satisfies ThisType<EditManager>;
+
+/** Pastes by a menu, as the key does: whatever takes a paste hears of it. The system may refuse its clipboard; the window has its own. */
+export async function pasteFromSystem(editor: EditorController): Promise<void> {
+  const clipboardData = new DataTransfer();
+  const items = (await navigator.clipboard?.read().catch(() => [])) ?? [];
+  for (const item of items) {
+    for (const type of item.types) {
+      const blob = await item.getType(type);
+      if (type.startsWith('text/')) clipboardData.setData(type, await blob.text());
+      else clipboardData.items.add(new File([blob], `pasted.${type.split('/')[1]}`, { type }));
+    }
+  }
+  if (editor.menuPlace) editor.currentMousePosition = editor.canvas.toWindow(editor.menuPlace, editor.SCALE);
+  document.getElementById('qzclipboard')?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+}

@@ -4,6 +4,7 @@ import { arrangeCommands } from '#stage/arrange-commands.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
+import { pasteFromSystem } from '../edit/copying.ts';
 import { groupComponents, ungroupComponents } from '../edit/grouping.ts';
 import { toggleLetters } from '../edit/styling.ts';
 import { selectableItems } from '../selection/selection.ts';
@@ -92,7 +93,7 @@ export const canvasCommands = {
   },
 
   /** The browser itself pastes by this key, with what the system's clipboard has. */
-  paste: { label: 'Paste', icon: 'clipboard', shownKey: 'Ctrl+v', run: (editor) => editor.pasteFromSystem() },
+  paste: { label: 'Paste', icon: 'clipboard', shownKey: 'Ctrl+v', run: (editor) => pasteFromSystem(editor) },
   pasteInPlace: { label: 'Paste-in-place', icon: 'focus-centered', run: ({ editManager }) => editManager.pasteInPlace() },
   undo: {
     label: 'Undo',

@@ -125,21 +125,6 @@ export const keyboardOperations = {
     else this.clearSelection();
   },
 
-  /** Pastes by a menu, as the key does: whatever takes a paste hears of it. The system may refuse its clipboard; the window has its own. */
-  async pasteFromSystem(): Promise<void> {
-    const clipboardData = new DataTransfer();
-    const items = (await navigator.clipboard?.read().catch(() => [])) ?? [];
-    for (const item of items) {
-      for (const type of item.types) {
-        const blob = await item.getType(type);
-        if (type.startsWith('text/')) clipboardData.setData(type, await blob.text());
-        else clipboardData.items.add(new File([blob], `pasted.${type.split('/')[1]}`, { type }));
-      }
-    }
-    if (this.menuPlace) this.currentMousePosition = this.canvas.toWindow(this.menuPlace, this.SCALE);
-    document.getElementById('qzclipboard')?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-  },
-
   paste(event: ClipboardEvent): void {
     if (!this.hasKeys || isTextField(targetOf(event))) return;
     // The system may have refused to take the copy; the window still has it.

@@ -1,4 +1,5 @@
 import { nudgeKeys } from '#stage/Nudge.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { EditorController } from '../EditorController.ts';
 import { selectNext } from '../selection/selection.ts';
 import { takeHand } from '../view/zoom.ts';
@@ -37,11 +38,20 @@ export const canvasKeys: KeyTables = {
   dialog: saving,
   viewing: {
     ...markingNothing,
-    ArrowRight: (editor) => editor.turnPage(1),
-    ArrowLeft: (editor) => editor.turnPage(-1),
+    ArrowRight: (editor) => turnPage(editor, 1),
+    ArrowLeft: (editor) => turnPage(editor, -1),
   },
   always: {
     ' ': (editor) => takeHand(editor),
     ...keysOf(Object.values(zoomCommands)).always,
   },
 };
+
+/** Goes to the next page that viewers are offered, with -1 to the one before. False when there is none. */
+function turnPage(editor: EditorController, step: 1 | -1): boolean {
+  const offered = QZ_PagePool.getOffered();
+  const pages = QZ_PagePool.getPages().data.filter((page) => page === editor.page || offered.includes(page));
+  const next = editor.page && pages[pages.indexOf(editor.page) + step];
+  if (next) void editor.viewPage(next);
+  return Boolean(next);
+}

@@ -6,6 +6,7 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pressInDialog } from '../../testing/press.ts';
+import { runSavePass } from '../project/saving.ts';
 
 test('the page on which a saved component is edited is never one of the project', async () => {
   const { editor, pages, pageOf } = await openTestEditor({ first: '', second: '' });
@@ -20,7 +21,7 @@ test('the page on which a saved component is edited is never one of the project'
   await editor.viewPage(pageOf('first'));
   await editor.save();
   expect(save).toHaveBeenCalledOnce();
-  await editor.runSavePass();
+  await runSavePass(editor);
   expect([editor.page, qz_main.SUGGESTMODE, QZ_PagePool.getPages().size(), editor.getProjectXML()]).toEqual([
     editor.editCompPage,
     true,

@@ -4,8 +4,9 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { formOf, writeAhead } from '../../model/saved/written-page.ts';
 import type { EditorController } from '../EditorController.ts';
+import { dropFileDraft } from './file-drafts.ts';
+import { runSavePass } from './saving.ts';
 
-const retryTime = 5000;
 const draftTime = 1000;
 /** The pause before a draft during an outage, when nobody else has what is written. */
 const draftTimeAlone = 100;
@@ -97,17 +98,10 @@ export const autoSaveOperations = {
   async dropDrafts(): Promise<void> {
     clearTimeout(this.draftTimer);
     this.draftTimer = 0;
-    if (qz_main.FILEMODE) return this.dropFileDraft();
+    if (qz_main.FILEMODE) return dropFileDraft(this);
     await Promise.all(this.drafts?.kept.map((eid) => this.drafts?.forget(eid)) ?? []);
   },
 } satisfies ThisType<EditorController>;
-
-/** Saves again soon, and later each time that it fails. */
-export function retrySaving(editor: EditorController): void {
-  clearTimeout(editor.retryTimer);
-  const wait = Math.min(Math.max(editor.failedSaves, 1), 12) * retryTime;
-  editor.retryTimer = window.setTimeout(() => editor.autoSaveFunc(), wait);
-}
 
 /** What another program has put into the file stays until the user has chosen; the draft has the rest. */
 async function saveByTimer(editor: EditorController): Promise<void> {
@@ -122,7 +116,7 @@ async function saveByItself(editor: EditorController): Promise<void> {
   if (!QZ_ChangeManager.getCHANGED() || !editor.EDITOR || !rtc?.isMerging || !rtc.isInStep) return;
   if (isGestureUnderWay()) return editor.keepSoon();
   const start = performance.now();
-  editor.saving = editor.saving.then(() => editor.runSavePass(true));
+  editor.saving = editor.saving.then(() => runSavePass(editor, true));
   await editor.saving;
   const end = performance.now();
   editor.nextSave = end + Math.min(10 * (end - start), longestPause);

@@ -21,12 +21,13 @@ export const fileDraftOperations = {
     this.saving = kept.then(() => saving);
     return kept;
   },
-
-  async dropFileDraft(): Promise<void> {
-    await this.saving;
-    await shell.dropProjectDraft();
-  },
 } satisfies ThisType<EditorController>;
+
+/** Deletes the draft, once running saves have ended: they would put it aside again. */
+export async function dropFileDraft({ saving }: EditorController): Promise<void> {
+  await saving;
+  await shell.dropProjectDraft();
+}
 
 /** Stores a draft of everything in the project's folder. */
 export const putAside = ({ draft }: FileController): Promise<void> =>

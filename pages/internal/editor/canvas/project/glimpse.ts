@@ -4,6 +4,7 @@ import { pageLookOf } from '../../model/saved/copy-page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import { type PageOutline, pageOutlineOf } from '../../model/saved/portions.ts';
 import type { EditorController } from '../EditorController.ts';
+import { placeView } from '../view/canvas.ts';
 import { lightenAllInk } from '../view/ink.ts';
 
 /** A page with fewer components is there before anybody would miss it. */
@@ -25,7 +26,7 @@ export async function showGlimpse(editor: EditorController, page: QZ_Page, text:
   const { holder, pages } = editor.canvas;
   const isFirst = !pages.hasChildNodes();
   editor.view?.renderNow();
-  if (!isPlaced) editor.placeView();
+  if (!isPlaced) placeView(editor);
   if (!isPlaced && isFirst) editor.showFirstPage();
   await drawGlimpse(editor, page, outline);
   const follow = () => {

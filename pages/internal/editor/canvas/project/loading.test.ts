@@ -5,6 +5,7 @@ import { QZ_Page } from '../../model/QZ_Page.ts';
 import { holdPages, openTestEditor } from '../../testing/openTestEditor.ts';
 import { keepEarlyPresses } from '../input/early-presses.ts';
 import { writeAddress } from '../view/address.ts';
+import { recoverPages } from './recovering.ts';
 
 const pageWith = (text: string) =>
   `<component type="Page"><settings></settings><children><component type="QZ_Rectangle2" eid="${text}" cid="${text}" x="1" y="1" w="9" h="9">
@@ -122,7 +123,7 @@ test('a page that does not come, or comes as another, can be asked for again', a
 
 test('saved pages that the project has lost come back', async () => {
   const { editor, pageOf } = await openTestEditor(stored(), '<qzproject><page eid="a" pageName="A"></page></qzproject>');
-  await editor.recoverPages();
+  await recoverPages(editor);
   expect([pageOf('b').pageName, pageOf('c').pageName, editor.getProjectXML().includes('eid="c"')]).toEqual(['b', 'c', true]);
 });
 

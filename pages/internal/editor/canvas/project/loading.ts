@@ -15,9 +15,11 @@ import type { EditorController } from '../EditorController.ts';
 import { keepsAside } from '../modes/suggesting.ts';
 import { goOnWriting, leaveDeleted } from '../text-editing/text-editing.ts';
 import { addressPart } from '../view/address.ts';
+import { placeView } from '../view/canvas.ts';
+import { preparePanel } from '../view/panels.ts';
 import { endGlimpse, showGlimpse } from './glimpse.ts';
 import { keepLastPage, lastPageOf } from './last-page.ts';
-import { pageDraftOf, resumeEdits, takeDrafts } from './recovering.ts';
+import { pageDraftOf, recoverPages, resumeEdits, takeDrafts } from './recovering.ts';
 import { tellSection } from './sections.ts';
 
 /** Requests under way, one for each page. */
@@ -54,12 +56,12 @@ export const loadingOperations = {
     qz_main.rtc?.followTree(unsaved);
     resumeEdits(this);
     const isEmpty = QZ_PagePool.getPages().size() === 0;
-    if (isEmpty) await this.recoverPages();
+    if (isEmpty) await recoverPages(this);
     const page = this.get1stPage();
     // Co-editors have changed the list of pages.
     if (first && first !== page) answers.delete(first);
     await this.viewPage(page);
-    if (!isEmpty) void afterPaint().then(() => this.recoverPages());
+    if (!isEmpty) void afterPaint().then(() => recoverPages(this));
   },
 
   /** Reviewers look at the project, as everybody does in a window that only shows. */
@@ -125,7 +127,7 @@ export const loadingOperations = {
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
       if (page.childComponents.size() > many && !this.RENDER) await drawAhead(this, pages, isFirst && !this.glimpse);
-      if (this.loadedPages === pages) this.showLoadedPages();
+      if (this.loadedPages === pages) showLoadedPages(this);
     } catch (error) {
       if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
     }
@@ -140,44 +142,6 @@ export const loadingOperations = {
     this.pageloaded = false;
     this.loadingProblem = reason;
     this.redraw();
-  },
-
-  /** Goes to the next page that viewers are offered, with -1 to the one before. False when there is none. */
-  turnPage(step: 1 | -1): boolean {
-    const offered = QZ_PagePool.getOffered();
-    const pages = QZ_PagePool.getPages().data.filter((page) => page === this.page || offered.includes(page));
-    const next = this.page && pages[pages.indexOf(this.page) + step];
-    if (next) void this.viewPage(next);
-    return Boolean(next);
-  },
-
-  showLoadedPages(): void {
-    const { pages } = this.canvas;
-    const drawn = this.loadedPages.map(({ layer }) => layer);
-    // Once the view has its place, only what lies near it is drawn.
-    for (const child of [...pages.children]) if (!drawn.includes(child as HTMLElement)) child.remove();
-    if (!this.pageloaded) takePlace(this);
-    let above: Element | null = null;
-    for (const { element } of this.loadedPages) {
-      // Moving a layer would load the frames in it anew.
-      if (element.parentElement !== pages || element.nextElementSibling !== above) pages.insertBefore(element, above);
-      element.style.opacity = '';
-      above = element;
-    }
-    pages.style.opacity = '';
-    this.glimpse?.remove();
-    this.tellView();
-  },
-
-  /** Sets the view of a page that opens. A user who has already scrolled over its preview stays where they are. */
-  placeView(): void {
-    this.changeBackgroundColor();
-    this.resizeEditor();
-    if (!this.glimpse) {
-      this.showPageStart();
-      this.fitForViewing();
-    }
-    this.showNear();
   },
 
   /** Fetches a page that is not loaded, with the code of its components. Rejects when that fails; it can then be asked for again. */
@@ -270,6 +234,26 @@ export const loadingOperations = {
   },
 } satisfies ThisType<EditorController>;
 
+/** Puts the page and its masters onto the canvas, once all of them are loaded. */
+export function showLoadedPages(editor: EditorController): void {
+  const { loadedPages } = editor;
+  const { pages } = editor.canvas;
+  const drawn = loadedPages.map(({ layer }) => layer);
+  // Once the view has its place, only what lies near it is drawn.
+  for (const child of [...pages.children]) if (!drawn.includes(child as HTMLElement)) child.remove();
+  if (!editor.pageloaded) takePlace(editor);
+  let above: Element | null = null;
+  for (const { element } of loadedPages) {
+    // Moving a layer would load the frames in it anew.
+    if (element.parentElement !== pages || element.nextElementSibling !== above) pages.insertBefore(element, above);
+    element.style.opacity = '';
+    above = element;
+  }
+  pages.style.opacity = '';
+  editor.glimpse?.remove();
+  editor.tellView();
+}
+
 /**
  * Draws a large page while nobody sees it, in portions between which the user is answered; then it shows as a whole. The page before
  * stays until then. Where there is none, the view takes its place first, so that only what lies near it is drawn.
@@ -301,13 +285,13 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
 function openPanels(editor: EditorController): void {
   editor.hasShownPage = true;
   editor.redraw();
-  requestIdleCallback(() => editor.preparePanel());
+  requestIdleCallback(() => preparePanel(editor));
 }
 
 /** The canvas takes the size and look of the loaded page, and the view its place on it. */
 function takePlace(editor: EditorController): void {
   editor.pageloaded = true;
-  editor.placeView();
+  placeView(editor);
 }
 
 /** A failure is told to whoever takes the answer. */

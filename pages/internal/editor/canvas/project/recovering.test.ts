@@ -5,6 +5,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { digest } from '../../store/Drafts.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { recoverDrafts } from './recovering.ts';
 
 const pageWith = (text: string) =>
   `<component type="Page"><settings></settings><children><component type="QZ_Rectangle2" eid="r" cid="r">
@@ -23,7 +24,7 @@ test.each([
   editor.drafts?.left.set('a', { eid: 'a', name: 'a', data: pageWith('unsaved'), base: await digest(pageWith('saved')) });
   pageOf('a').remove();
   await editor.viewPage(pageOf('a'), true);
-  const recovering = editor.recoverDrafts();
+  const recovering = recoverDrafts(editor);
   if (answer) await expect.poll(() => document.activeElement?.textContent).toBe('Leave the page as it is');
   if (answer) await window.getByRole('button', { name: answer }).click();
   await recovering;
@@ -37,7 +38,7 @@ test('work on a page that was deleted meanwhile comes back only when its user sa
   const count = () => QZ_PagePool.getPages().size();
   const before = count();
   editor.drafts?.left.set('gone', { eid: 'gone', name: 'Gone', data: pageWith('unsaved'), base: '' });
-  await editor.recoverDrafts();
+  await recoverDrafts(editor);
   expect([QZ_PagePool.getPage('gone'), count()]).toEqual([null, before]);
   await window.getByRole('button', { name: 'Add as a new page' }).click();
   await expect.poll(count).toBe(before + 1);

@@ -12,28 +12,6 @@ const outdated = new WeakMap<QZ_Page, PageDraft>();
 
 /** Recovers what an outage, a crash or a lost project XML has left behind. */
 export const recoveringOperations = {
-  /** Pages that were saved, but that the project does not list, and what was put aside unsaved. */
-  async recoverPages(): Promise<void> {
-    if (!this.EDITOR) return;
-    if (this.rights.mayChangeSiteMap) await this.getOrphanedPages(QZ_PagePool.getPages().data.map(({ eid }) => eid)).catch(() => {});
-    await this.recoverDrafts();
-  },
-
-  async recoverDrafts(): Promise<void> {
-    resumeEdits(this);
-    for (const draft of [...(this.drafts?.left.values() ?? [])]) {
-      const page = QZ_PagePool.getPage(draft.eid);
-      // What is unsaved must be there to be saved, whichever page the user opens.
-      if (page) await this.loadPage(page).catch(() => {});
-      else if (draft.eid) offerDraft(this, draft);
-    }
-    for (const page of QZ_PagePool.getPages()) {
-      const draft = outdated.get(page);
-      outdated.delete(page);
-      if (draft) await askWhichVersion(this, page, draft);
-    }
-  },
-
   /** Asks for the saved pages that are not in the list. `restored` gives the symbols that changed meanwhile to its own new page. */
   async getOrphanedPages(pageIds: string[], restored?: QZ_Page): Promise<void> {
     this.addRecovered((await this.store?.findOrphans(pageIds)) ?? [], restored);
@@ -56,6 +34,29 @@ export const recoveringOperations = {
     void this.storeTree();
   },
 } satisfies ThisType<EditorController>;
+
+/** Brings back pages that were saved, but that the project does not list, and what was put aside unsaved. */
+export async function recoverPages(editor: EditorController): Promise<void> {
+  if (!editor.EDITOR) return;
+  if (editor.rights.mayChangeSiteMap) await editor.getOrphanedPages(QZ_PagePool.getPages().data.map(({ eid }) => eid)).catch(() => {});
+  await recoverDrafts(editor);
+}
+
+/** Brings back what was put aside unsaved. Where somebody else has gone on meanwhile, the user chooses. */
+export async function recoverDrafts(editor: EditorController): Promise<void> {
+  resumeEdits(editor);
+  for (const draft of [...(editor.drafts?.left.values() ?? [])]) {
+    const page = QZ_PagePool.getPage(draft.eid);
+    // What is unsaved must be there to be saved, whichever page the user opens.
+    if (page) await editor.loadPage(page).catch(() => {});
+    else if (draft.eid) offerDraft(editor, draft);
+  }
+  for (const page of QZ_PagePool.getPages()) {
+    const draft = outdated.get(page);
+    outdated.delete(page);
+    if (draft) await askWhichVersion(editor, page, draft);
+  }
+}
 
 /** Another window of the user with the same project keeps the drafts until it closes. */
 export async function takeDrafts(editor: EditorController, projectId: string): Promise<void> {
@@ -105,7 +106,7 @@ export async function pageDraftOf(editor: EditorController, page: QZ_Page, isBei
 
 async function awaitDrafts(editor: EditorController, projectId: string): Promise<void> {
   editor.drafts = await openDrafts(QZ_UserSession.getUser().username, projectId, true);
-  if (editor.EDITOR) await editor.recoverDrafts();
+  if (editor.EDITOR) await recoverDrafts(editor);
 }
 
 /** Both versions stay, whichever the user chooses for the page. */

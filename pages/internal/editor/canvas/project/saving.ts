@@ -7,8 +7,9 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { writeProjectXML } from '../../model/saved/project-xml.ts';
 import { formOf, withoutChange, writeAhead } from '../../model/saved/written-page.ts';
 import type { EditorController } from '../EditorController.ts';
-import { retrySaving } from './autosave.ts';
 import { putAside } from './file-drafts.ts';
+
+const retryTime = 5000;
 
 /** The pages and the project XML go to where the project is kept. */
 export const pageSavingOperations = {
@@ -18,7 +19,7 @@ export const pageSavingOperations = {
    */
   saveProject(_page: null = null, force = false): Promise<boolean> {
     if (qz_main.SUGGESTMODE || !(this.EDITOR || force)) return Promise.resolve(true);
-    this.saving = this.saving.then(() => this.runSavePass());
+    this.saving = this.saving.then(() => runSavePass(this));
     return this.saving;
   },
 
@@ -45,38 +46,6 @@ export const pageSavingOperations = {
   /** Saves the project before something builds on it, such as a copy. Rejects when that fails. */
   async saveFirst(): Promise<void> {
     if (!(await this.saveProject())) throw new Error('Your latest changes could not be saved.');
-  },
-
-  /**
-   * Saves all that has changed. With `isQuiet` nobody has asked for it: what a co-editor's change has crossed is tried again before the
-   * user is told.
-   */
-  async runSavePass(isQuiet = false): Promise<boolean> {
-    await Promise.all(this.changedPages.map(writeAhead));
-    const changed = this.changedPages;
-    const { arePicturesOutdated } = this;
-    this.arePicturesOutdated = false;
-    const results = await Promise.all(changed.map((page) => this.savePage(page)));
-    const isTreeSaved = await this.saveTree();
-    const isFileSaved = await saveFile();
-    const saved = changed.filter((_page, index) => isFileSaved && results[index]);
-    const hasServiceFailed = !isTreeSaved || results.includes(false);
-    const isProblem = hasServiceFailed && !(isQuiet && !this.hasCrossed);
-    this.hasCrossed = hasServiceFailed && !isProblem;
-    if (isProblem && this.failedSaves === 0) tellFailure(this.savingProblem);
-    this.failedSaves = isProblem ? this.failedSaves + 1 : 0;
-    if (!isTreeSaved) this.arePicturesOutdated ||= arePicturesOutdated;
-    this.snapScreenshot(saved, arePicturesOutdated && isTreeSaved, !isQuiet);
-    withoutChange(QZ_PagePool.getPages().data, () => {
-      for (const page of changed) if (!saved.includes(page)) page.changed = true;
-      // The user may have gone on editing while the pages travelled, on any page.
-      const isUnsaved = hasServiceFailed || !isFileSaved || this.changedPages.length > 0;
-      if (isUnsaved) QZ_ChangeManager.CHANGED(true);
-    });
-    if (isProblem) retrySaving(this);
-    for (const page of saved) if (!page.changed) void this.drafts?.forget(page.eid);
-    await this.keepDrafts();
-    return isFileSaved && !hasServiceFailed;
   },
 
   /** A page that is still on its way has nothing to save, whatever was marked. */
@@ -168,6 +137,45 @@ export const pageSavingOperations = {
     this.redraw();
   },
 } satisfies ThisType<EditorController>;
+
+/**
+ * Saves all that has changed. With `isQuiet` nobody has asked for it: what a co-editor's change has crossed is tried again before the
+ * user is told.
+ */
+export async function runSavePass(editor: EditorController, isQuiet = false): Promise<boolean> {
+  await Promise.all(editor.changedPages.map(writeAhead));
+  const changed = editor.changedPages;
+  const { arePicturesOutdated } = editor;
+  editor.arePicturesOutdated = false;
+  const results = await Promise.all(changed.map((page) => editor.savePage(page)));
+  const isTreeSaved = await editor.saveTree();
+  const isFileSaved = await saveFile();
+  const saved = changed.filter((_page, index) => isFileSaved && results[index]);
+  const hasServiceFailed = !isTreeSaved || results.includes(false);
+  const isProblem = hasServiceFailed && !(isQuiet && !editor.hasCrossed);
+  editor.hasCrossed = hasServiceFailed && !isProblem;
+  if (isProblem && editor.failedSaves === 0) tellFailure(editor.savingProblem);
+  editor.failedSaves = isProblem ? editor.failedSaves + 1 : 0;
+  if (!isTreeSaved) editor.arePicturesOutdated ||= arePicturesOutdated;
+  editor.snapScreenshot(saved, arePicturesOutdated && isTreeSaved, !isQuiet);
+  withoutChange(QZ_PagePool.getPages().data, () => {
+    for (const page of changed) if (!saved.includes(page)) page.changed = true;
+    // The user may have gone on editing while the pages travelled, on any page.
+    const isUnsaved = hasServiceFailed || !isFileSaved || editor.changedPages.length > 0;
+    if (isUnsaved) QZ_ChangeManager.CHANGED(true);
+  });
+  if (isProblem) retrySaving(editor);
+  for (const page of saved) if (!page.changed) void editor.drafts?.forget(page.eid);
+  await editor.keepDrafts();
+  return isFileSaved && !hasServiceFailed;
+}
+
+/** Saves again soon, and later each time that it fails. */
+function retrySaving(editor: EditorController): void {
+  clearTimeout(editor.retryTimer);
+  const wait = Math.min(Math.max(editor.failedSaves, 1), 12) * retryTime;
+  editor.retryTimer = window.setTimeout(() => editor.autoSaveFunc(), wait);
+}
 
 /** Whether the room lets a page, or the list of pages, be saved now. */
 async function isSettled(editor: EditorController, document: string): Promise<boolean> {

@@ -8,6 +8,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { EditorWindow } from '../../window/EditorWindow.ts';
 import { EditorController } from '../EditorController.ts';
+import { showLoadedPages } from '../project/loading.ts';
 
 let editor: EditorController;
 let text: QZ_Text;
@@ -27,7 +28,7 @@ beforeEach(async () => {
   shown.addComponent(text);
   Object.assign(editor, { page: shown, loadedPages: [shown] });
   new EditorWindow(editor, root);
-  editor.showLoadedPages();
+  showLoadedPages(editor);
   editor.start();
   editor.selectItems([text]);
   editor.editText();

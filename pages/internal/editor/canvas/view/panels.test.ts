@@ -10,6 +10,7 @@ import { QZ_Page } from '../../model/QZ_Page.ts';
 import { nextFrame } from '../../testing/next-frame.ts';
 import { EditorWindow } from '../../window/EditorWindow.ts';
 import { EditorController } from '../EditorController.ts';
+import { showLoadedPages } from '../project/loading.ts';
 
 let editor: EditorController;
 let rectangles: QZ_Rectangle2[];
@@ -30,7 +31,7 @@ beforeEach(async () => {
   for (const rectangle of rectangles) shown.addComponent(rectangle);
   Object.assign(editor, { page: shown, loadedPages: [shown] });
   new EditorWindow(editor, root);
-  editor.showLoadedPages();
+  showLoadedPages(editor);
 });
 
 const panel = page.getByRole('complementary', { name: 'Properties' });

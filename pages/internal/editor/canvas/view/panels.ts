@@ -40,12 +40,6 @@ export const propertiesPanelOperations = {
     if (panel?.element !== this.lastSetting?.element) this.redraw();
   },
 
-  /** Builds the panel while nobody waits for it: the first selection would take several times as long as any other. */
-  preparePanel(): void {
-    const [component] = this.page?.childComponents.data ?? [];
-    if (component && !this.lastSetting && this.keepsPanelOpen) fill(this, PropertiesPanel, [component]).close();
-  },
-
   /**
    * Whether the panel stands beside the canvas whatever is selected, as it does while somebody edits: the page never has to make room for
    * it.
@@ -111,6 +105,12 @@ export const propertiesPanelOperations = {
     this.updateFullSettings();
   },
 } satisfies ThisType<EditorController>;
+
+/** Builds the panel while nobody waits for it: the first selection would take several times as long as any other. */
+export function preparePanel(editor: EditorController): void {
+  const [component] = editor.page?.childComponents.data ?? [];
+  if (component && !editor.lastSetting && editor.keepsPanelOpen) fill(editor, PropertiesPanel, [component]).close();
+}
 
 /**
  * Opens the panels in the next frame, after much of the page has changed: the toolbar measures the canvas, which has all of that laid out.
