@@ -110,7 +110,7 @@ export class OwnEdits {
     return next.map(({ edit }) => edit);
   }
 
-  /** After an outage nobody knows what has arrived. */
+  /** Sends all edits again after an outage: nobody knows what has arrived. */
   sendAgain(): void {
     for (const own of this.waiting) own.isSent = false;
   }

@@ -59,7 +59,7 @@ export class RoomState {
   readonly replies = new Map<string, (answer: Reply) => void>();
   /** Each of these functions adds what it knows to every request to the AI, in this order. */
   readonly joins: Join[] = [];
-  /** As the service last told it. */
+  /** The credits as the service last told them. */
   aiCredits: AICreditsAnswer | null = null;
 
   /** The service numbers the edits and keeps them until they are saved. Any other only passes them on. */

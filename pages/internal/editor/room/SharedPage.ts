@@ -30,7 +30,7 @@ export interface ActingComponent {
 export class SharedPage {
   /** The last numbered edit that has changed the page. */
   changedAt = 0;
-  /** As of the last numbered edit, without what this window has done since. */
+  /** The order as of the last numbered edit, without what this window has done since. */
   private order: string[];
 
   constructor(
@@ -105,7 +105,7 @@ export class SharedPage {
     this.restack();
   }
 
-  /** In a merged text an older change is not passed over: what this window has done since is done again after it. */
+  /** Merges a change into a text that was changed here too: what this window has done since is done again after it. */
   private merge(change: Change<'propSingle' | 'propArray' | 'propObject'>): boolean {
     const { cid, propName } = change;
     const component = this.page.getComponentByCID(cid);
@@ -166,7 +166,7 @@ function reorderingOf(change: Change): Reordering | undefined {
   return change.type === 'restackComponents' ? change : undefined;
 }
 
-/** While the code of a new kind loads the user may go on editing; so it loads before anything is compared. */
+/** Loads the code of new kinds before anything is compared: the user may go on editing meanwhile. */
 async function loadKindsOf({ components }: ChangeFields['undoChange']): Promise<void> {
   const texts = (JSON.parse(components) as CopiedItem[]).flatMap((item) =>
     'GROUP' in item ? [] : item.componentQueue.map(({ componentXML }) => componentXML),

@@ -12,7 +12,7 @@ import { treeFields } from './writes.ts';
 
 /** The project's list of pages, its title and its sections, which follow the co-editors as `SharedPage` does. */
 export class SharedTree {
-  /** As of the last numbered edit. */
+  /** The order as of the last numbered edit. */
   private order: string[] = idsOfAll();
 
   constructor(

@@ -185,7 +185,7 @@ export const connectingOperations = {
     while (isOnItsWay() && !signal.aborted) await new Promise((resolve) => setTimeout(resolve, 50));
   },
 
-  /** As `send`, and answers why the service has not taken it. One that only passes messages on never says. */
+  /** Sends a message like `send`, and answers why the service has not taken it. One that only passes messages on never says. */
   async deliver(cmd: string, fields: object): Promise<string | undefined> {
     if (!this.socket?.connected) await this.firstConnection();
     if (!this.socket?.connected) return 'There is no connection.';

@@ -25,7 +25,7 @@ type TreeCommand = 'addPage' | 'delPage' | 'renamePage' | 'masterPage' | 'navHid
  */
 const mostOnTheWay = 50;
 
-/** In characters: a message of the room holds this text in whatever script it is. */
+/** The most characters of a text, which a message of the room holds in whatever script it is. */
 const longestText = largestMessage / 8;
 
 /** Sends the edits of this window to the service at once, and from there to the others. Without a connection they wait. */

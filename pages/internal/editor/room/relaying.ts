@@ -23,7 +23,7 @@ export const relayingOperations = {
     this.receive({ ...edit, seq: this.arrived + 1 });
   },
 
-  /** After a join. What was done without a connection is done again to what is fetched, and only then sent. */
+  /** Catches up after a join. What was done without a connection is done again to what is fetched, and only then sent. */
   async resume(wasAway: boolean): Promise<void> {
     const { editor, sessionID } = this;
     if (wasAway) {

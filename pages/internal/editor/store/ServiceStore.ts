@@ -159,7 +159,7 @@ export class ServiceStore implements ProjectStore {
   }
 }
 
-/** In characters. Compressing a shorter text would take longer than sending it. */
+/** The number of characters from which on a text is compressed. Compressing a shorter one would take longer than sending it. */
 const long = 2 ** 20;
 
 const user = QZ_UserSession.getUser;

@@ -7,7 +7,7 @@ import { openPowerUp, storedPowerUp } from './open-power-up.ts';
 export async function openSheet(sheet: Partial<Worksheet> = {}, role: 'Owner' | 'Reviewer' = 'Owner') {
   const stored = storedPowerUp('QZ_Spreadsheet_ID', 'spreadsheetData', sheetForm.write(readSheet(sheet)), { w: 886, h: 321 });
   const { editor, powerUp: spreadsheet, inside, all } = await openPowerUp<QZ_Spreadsheet_ID>(stored, role);
-  /** As a co-editor's change arrives: without an undo step. */
+  /** Changes the sheet as a co-editor does: without an undo step. */
   const fromPeer = (change: (sheet: Worksheet) => unknown) => {
     const sheet = spreadsheet.readText(spreadsheet.spreadsheetData) as Worksheet;
     change(sheet);

@@ -35,7 +35,7 @@ export const QZ_WorkspaceSidebar = {
   parseAutomationLink,
 
   currentHome: (): Home | null => qz_main.sidebarController?.currentHome() ?? null,
-  /** As the sidebar lists it, also before its code is there; empty for a space that it does not have. */
+  /** The title of a workspace as the sidebar lists it, also before its code is there; empty for one that it does not have. */
   titleOf: (spaceId: string): string =>
     document.querySelector(`#qzWSSidebar [data-gid="space:${CSS.escape(spaceId)}"] > .qzWSGroupTitle`)?.textContent?.trim() ?? '',
   toastsAlerts: (): boolean => qz_main.sidebarController !== undefined,
@@ -65,7 +65,7 @@ export const QZ_WorkspaceSidebar = {
 
 declare global {
   interface QZ_Main {
-    /** In a window that has the sidebar. */
+    /** The sidebar, in a window that has one. */
     workspaceSidebar?: typeof QZ_WorkspaceSidebar;
   }
 }

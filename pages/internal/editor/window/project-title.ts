@@ -29,7 +29,10 @@ export function projectTitle(editor: EditorController): unknown {
     }`;
 }
 
-/** In a workspace its members see it. The room hears of those who were invited since the window opened. */
+/**
+ * Whether nobody else sees the project. Members see those of a workspace, and the room hears of those who were invited since the window
+ * opened.
+ */
 function isPrivate({ share, spaceId, collaborators }: QZ_Project): boolean {
   const others = qz_main.rtc?.memberCollection.data ?? [];
   return !qz_main.FILEMODE && !share && (!spaceId || spaceId === 'default') && Math.max(collaborators.length, others.length) < 2;

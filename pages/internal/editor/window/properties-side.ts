@@ -36,7 +36,7 @@ function properties(editor: EditorController): unknown {
   return isWanted ? lastSetting?.element : undefined;
 }
 
-/** Until the page shows, only its place is kept. */
+/** The panel of the page. Only its place is kept until the page shows. */
 function pagePanel(editor: EditorController): unknown {
   const { page, hasShownPage } = editor;
   if (!page || !hasShownPage) return html`<div class="editor-settings"></div>`;

@@ -54,7 +54,9 @@ export interface ArtifactOwner extends Omit<StateOwner, 'showState' | 'refuse'> 
 
 /** How long an application may take to answer how high it is, and to make a picture of itself, in milliseconds. */
 const patience = { height: 800, picture: 10_000 };
-/** In a second. One that says more, or whose words take longer to hear in milliseconds, would stop the board. */
+/**
+ * The most messages in a second, and below the most milliseconds that hearing them takes: an application with more would stop the board.
+ */
 const mostMessages = 1000;
 const mostWork = 400;
 /** How many messages go to other windows in a second. More are lost. */

@@ -5,7 +5,7 @@ import type { EmbedRequest, ToApplication } from '#contract/powerups/artifact/me
 import { Budget } from './Budget.ts';
 import { type Area, boundedNumber, embedRect, placeElement } from './geometry.ts';
 
-/** In letters, and in a second. */
+/** The most letters of a message, and the most messages in a second. */
 const longestMessage = 20_000;
 const mostMessages = 60;
 
@@ -135,7 +135,7 @@ export class EmbedLayer {
   }
 }
 
-/** In the middle of the whole area, of which the wrapper may show only a part. */
+/** Places the content in the middle of the whole area, of which the wrapper may show only a part. */
 function placeIn({ x, y, full }: Area & { readonly full: Area }, { w, h }: Size, scale: number): { left: string; top: string } {
   const [left, top] = [full.x - x + (full.w - w * scale) / 2, full.y - y + (full.h - h * scale) / 2];
   return { left: `${Math.round(left)}px`, top: `${Math.round(top)}px` };

@@ -25,7 +25,7 @@ export abstract class Framed<Document = unknown, Table extends DocumentChanges<n
   Table
 > {
   abstract readonly view: FrameView;
-  /** There is something to run. */
+  /** Whether there is something to run. */
   abstract readonly isMade: boolean;
   protected isGenerating = false;
   readonly askAI: typeof askForApplication = askForApplication;

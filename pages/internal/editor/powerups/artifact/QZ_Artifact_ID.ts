@@ -247,7 +247,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     if (!this.isReadonly && username) qz_main.rtc?.signalArtifact(this, username, { signal: data });
   }
 
-  /** From the same application in another window. Only who may edit has a say in it. */
+  /** Takes a signal from the same application in another window. It counts only if its sender may edit. */
   applyPeerSignal(from: string, data: unknown, canEdit: boolean): void {
     if (!canEdit) return;
     const { live, signal } = Object(data);
@@ -266,7 +266,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     await qz_main.openURL?.(address, true, !this.presence.isOpen);
   }
 
-  /** At once, since the user's press counts only for a moment. */
+  /** Calls the board at once, since the user's press counts only for a moment. */
   callBoard(operation: string, fields: object, gesture: boolean): Promise<unknown> {
     return this.board.handle(operation, fields, gesture);
   }

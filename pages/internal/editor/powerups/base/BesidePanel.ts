@@ -3,7 +3,7 @@ import { render, type TemplateResult } from 'lit';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import { type Follower, followers, type Redrawable } from '#editor/model/render-queue.ts';
 
-/** Between the panel and what it is about, and between it and the edges of the window, in pixels. */
+/** The distance between the panel and what it is about, and between it and the edges of the window, in pixels. */
 const [gap, edge] = [12, 8];
 
 /** The place of a panel: right of the thing that it is about, or left of it where the window ends. */

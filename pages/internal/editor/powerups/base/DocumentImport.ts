@@ -41,7 +41,7 @@ export abstract class DocumentImport<Read extends object> {
   private turn = 0;
 
   protected abstract readonly words: ImportWords;
-  /** In letters. */
+  /** The most letters that can be imported. */
   protected abstract readonly longest: number;
   /** Says on the last button what is done, and whether there is something that goes. */
   protected abstract readonly taking: { readonly label: string; readonly replaced?: string };

@@ -105,7 +105,7 @@ export abstract class Enterable extends QZ_Component {
     renderSoon(this.inside);
   }
 
-  /** At once, for what goes on to use the elements. */
+  /** Redraws at once, for what goes on to use the elements. */
   redrawNow(): void {
     this.renderNow();
     if (this.isStale) this.drawInside();
@@ -240,7 +240,7 @@ export abstract class Enterable extends QZ_Component {
 
   private readonly inside = { renderNow: () => this.isStale && this.drawInside() };
 
-  /** After the selection or the window was drawn: the mode, the user's role, the selection or the zoom may be another. */
+  /** Follows each drawing of the selection or the window: the mode, the user's role, the selection or the zoom may be another. */
   private readonly follower = {
     get followed() {
       const editor = globalThis.qz_main?.editorController;

@@ -118,7 +118,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   /** What its size was last right for. */
   private fitted: { readonly data: string; readonly height: number } | undefined;
 
-  /** While it fits its content, it has no handles. */
+  /** The handles, of which there are none while the component fits its content. */
   override get resizes(): Resizes {
     return Reflect.get(this, 'autoSize') === true ? 'none' : 'both';
   }
@@ -128,7 +128,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
     return String(Reflect.get(this, this.mergedTexts[0]));
   }
 
-  /** As it is stored now; nothing when it cannot be read. It is not to be changed. */
+  /** The document as it is stored now; nothing when it cannot be read. It is not to be changed. */
   get document(): Document | undefined {
     const { data: text, isWatched, parsed } = this;
     if (parsed?.text === text && parsed.isWatched === isWatched) return parsed.document;
@@ -210,7 +210,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
     return withHidden([this], () => (this.ground.offsetWidth > 0 ? this.measure?.() : undefined));
   }
 
-  /** Inside an edit the new size is a part of that step. Outside one, every window finds it for itself. */
+  /** Takes the size of the content. Inside an edit this is a part of that step. Outside one, every window finds it for itself. */
   takeSize({ width = this.width, height = this.height }: ContentSize): void {
     if (this.isHeld || (width === this.width && height === this.height)) return;
     keepingCorner(this, () => {

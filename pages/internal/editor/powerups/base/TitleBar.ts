@@ -22,7 +22,7 @@ export class TitleBar {
     this.writing = new FieldWriting(titled);
   }
 
-  /** In focus mode the drawing has all the room. `tools` stand at the end of the strip. */
+  /** Draws the strip with the title. It has `tools` at its end, and is missing in focus mode, where the drawing has all the room. */
   draw(tools: unknown = nothing): TemplateResult | typeof nothing {
     const { titled } = this;
     if (titled.presence.isFocused) return nothing;

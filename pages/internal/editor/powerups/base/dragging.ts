@@ -11,7 +11,7 @@ export interface Dragging {
   /** Selectors of the items, and of the lists that they may go to; both carry their `data-id`. */
   readonly items: string;
   readonly lists: string;
-  /** At an edge it scrolls only this way. */
+  /** The one way in which it scrolls at an edge. */
   readonly scrolls?: 'y';
 }
 

@@ -45,7 +45,7 @@ async function fetchBlob(address: string, purpose: string): Promise<Blob> {
   return response.blob();
 }
 
-/** In the folder of a project file, pictures have no ending that tells what they are. */
+/** The file with its type: pictures in the folder of a project file have no ending that tells it. */
 async function withType(file: Blob): Promise<Blob> {
   if (file.type.startsWith('image/')) return file;
   const { fileTypeFromBlob } = await import('file-type');

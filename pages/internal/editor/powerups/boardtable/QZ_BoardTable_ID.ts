@@ -100,7 +100,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   /** How wide it is drawn while the edge of a field is dragged. */
   heldSheet: number | undefined;
 
-  /** While its height follows its rows, only its width has handles. */
+  /** The handles: only the width has some while the height follows the rows. */
   override get resizes(): Resizes {
     return this.autoSize ? 'width' : 'both';
   }
@@ -187,7 +187,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (isTypedField(this.fieldOf(cell))) this.write();
   }
 
-  /** In the first row that has nothing there yet, or else in a new one. */
+  /** Begins to write in the first row that has nothing there yet, or else in a new one. */
   override beginWriting(): void {
     this.presence.enter();
     const { rows = [], cols = [] } = this.document ?? {};
@@ -334,7 +334,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     Picture: () => this.exportImage(),
   };
 
-  /** As far as the owner lets anything be exported. */
+  /** Exports the table, as far as the owner lets anything be exported. */
   private async export(write: (read: BoardTable) => unknown): Promise<void> {
     const exports = await this.editor.use('exportController');
     const { document: read } = this;

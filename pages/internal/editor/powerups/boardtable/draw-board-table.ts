@@ -92,7 +92,7 @@ function cellLook({ b, i, s, c, bg }: TableCellStyle = {}, fill: string | undefi
 
 const summaryNames = { sum: 'Sum', average: 'Average', min: 'Smallest', max: 'Largest' };
 
-/** Below the rows stands what the numbers of a field come to. */
+/** Draws what the numbers of a field come to, below the rows. */
 function drawSummary({ cols, rows }: BoardTable): unknown {
   const summed = (field: TableField) => {
     if (field.type !== 'number' || !Object.hasOwn(summaryNames, field.summary ?? '')) return undefined;

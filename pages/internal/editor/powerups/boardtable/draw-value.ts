@@ -43,7 +43,7 @@ function drawPerson(table: QZ_BoardTable_ID, id: string): unknown {
   return html`<span class="boardtable-person">${avatar({ id, name })}<span class="qz-clip">${name}</span></span>`;
 }
 
-/** In a picture only the count is left: there is nothing to press. */
+/** Draws the votes. A picture has only their count: there is nothing to press. */
 function drawVotes(voters: readonly string[], isPicture: boolean): unknown {
   const isOwn = !qz_main.PUBLIC && voters.includes(QZ_UserSession.getUser().username ?? '');
   const count = html`${icon('thumb-up')}${voters.length || nothing}`;

@@ -134,7 +134,7 @@ function beganAt(table: QZ_BoardTable_ID): string | undefined {
   return isSameCell(last?.to, table.selected) ? last?.from : undefined;
 }
 
-/** Below the cell. Who came there by Tab goes on where the row was begun, and after the last row in a new one. */
+/** Goes to the cell below. A user who came there by Tab goes on where the row was begun, and after the last row in a new one. */
 function nextLine(table: QZ_BoardTable_ID): void {
   const fieldId = beganAt(table);
   if (fieldId === undefined) {
@@ -149,7 +149,7 @@ function nextLine(table: QZ_BoardTable_ID): void {
   if (rowId) show(table, { type: 'cell', rowId, fieldId });
 }
 
-/** Through the cells as one reads them. After the last one a new row begins. */
+/** Goes through the cells as one reads them. After the last one a new row begins. */
 function tab(table: QZ_BoardTable_ID, by: number): void {
   table.endWriting();
   const { document: read, selected } = table;

@@ -44,7 +44,7 @@ export class QZ_BoardTable_IDSettings extends PowerUpPanel<QZ_BoardTable_ID> {
 }
 
 export class QZ_BoardTable_IDQuickSettings extends PowerUpToolbar<QZ_BoardTable_ID> {
-  /** While somebody is in a cell, how that looks. */
+  /** The formats of a cell, while somebody is in one. */
   protected override get takeover(): unknown {
     const [table] = this.components;
     return super.takeover ?? (table?.presence.isEntered && table.selected?.type === 'cell' ? formatBar(table) : undefined);

@@ -12,7 +12,7 @@ export class Period {
   private shownView: CalendarView | undefined;
   /** The view that a user has chosen who may not change the calendar. It lasts until somebody stores another one. */
   private ownView: { readonly instead: string; readonly view: CalendarView } | undefined;
-  /** Until it ends the view stays as it is, whatever a co-editor chooses. */
+  /** Keeps the view as it is until the signal ends, whatever a co-editor chooses. */
   private held: AbortSignal | undefined;
 
   constructor(private readonly calendar: QZ_Calendar_ID) {}
@@ -64,7 +64,7 @@ export class Period {
     until?.addEventListener('abort', () => this.calendar.redraw());
   }
 
-  /** Before every drawing: the view may have been changed in the panel, by undo or by a co-editor. */
+  /** Follows a change of the view before every drawing: by the panel, by undo or by a co-editor. */
   follow(): void {
     if (this.ownView?.instead !== this.calendar.calendarView) this.ownView = undefined;
     if (this.shownView && this.shownView !== this.view) this.shownDate = this.lastOpened ?? this.shownDate;
@@ -77,7 +77,7 @@ export class Period {
     this.calendar.redraw();
   }
 
-  /** To the one after this, or before it. */
+  /** Goes to the next period, or to the one before. */
   step(direction: number): void {
     const { date, view } = this;
     if (view === 'year') this.goTo(addYears(startOfMonth(date), direction));

@@ -124,7 +124,7 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cal
     this.ground.querySelector<HTMLElement>('[aria-label="Add event"]')?.click();
   }
 
-  /** As a click on it does. */
+  /** Opens an event, as a click on it does. */
   openEvent(eventId: string): void {
     const event = this.findItem(eventId)?.item;
     if (!event) return;

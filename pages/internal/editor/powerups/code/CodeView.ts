@@ -33,7 +33,10 @@ export class CodeView {
     return this.highlighting.support;
   }
 
-  /** Until the language is there the code shows in one colour. Nothing when it is there already; the promise ends when it is time to draw again. */
+  /**
+   * Loads the language, until when the code shows in one colour. Nothing when it is there already; the promise ends when it is time to draw
+   * again.
+   */
   load(language: CodeLanguage): Promise<void> | undefined {
     const of = `${language.id} ${language.ext}`;
     if (this.highlighting.of === of) return undefined;

@@ -68,7 +68,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
 
   /** The pages when the one that this window shows was last there. */
   private lastOrder: readonly string[] = [];
-  /** By the last colour card of this window. */
+  /** The change of colours by the last colour card of this window. */
   private recoloring: Recoloring | undefined;
   /** The tab of the library panel that showed last. */
   private lastLibraryTab = '';
@@ -156,7 +156,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     return this.canvas.svg;
   }
 
-  /** At the end of the title bar. */
+  /** The tools at the end of the title bar. */
   protected titleTools(): unknown {
     return nothing;
   }
@@ -317,7 +317,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     return true;
   }
 
-  /** From the library beside the design, or from a brand kit; `x` and `y` are a point of the board. */
+  /** Adds a picture from the library beside the design, or from a brand kit; `x` and `y` are a point of the board. */
   addPictureFromPalette(image: QZ_Image, x?: number, y?: number): void {
     if (this.isReadonly) return;
     this.presence.enter();
@@ -379,7 +379,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     return [];
   }
 
-  /** On top of all, or of the open group, and selected; with `isBehind`, behind all but the ground. Answers their ids. */
+  /** Adds elements on top of all, or of the open group, and selects them; with `isBehind`, behind all but the ground. Answers their ids. */
   addElements(els: readonly DesignElement[], isBehind = false): readonly string[] {
     const { stage, page } = this;
     stage?.writing.end();

@@ -15,7 +15,7 @@ type Source = Pick<QZ_Image, 'id' | 'width' | 'height'>;
 export class DesignPictures {
   constructor(private readonly design: Design) {}
 
-  /** About a point of the drawing, at a free place, or in its middle. An empty slot under the point takes it. */
+  /** Adds a picture about a point of the drawing, at a free place, or in the middle. An empty slot under the point takes it. */
   async add(image: Source, at?: Point | 'free', fit = 0.5): Promise<void> {
     const { design } = this;
     const pageId = design.page?.id;

@@ -32,7 +32,7 @@ export class Needs {
     this.fetchOnce('world', worldReady() ? '' : has('map'), () => wait(new Promise<void>(loadWorld)));
   }
 
-  /** Until it is called with another key. */
+  /** Loads something once, until this is called with another key. */
   fetchOnce(kind: string, key: string, load: () => void): void {
     if (this.asked.get(kind) === key) return;
     this.asked.set(kind, key);

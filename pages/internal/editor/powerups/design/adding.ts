@@ -66,7 +66,7 @@ export function pastedText(page: DesignPage, words: string): DesignElement {
   return { ...text, h: textHeight(text) };
 }
 
-/** In the size of its letters. */
+/** The greatest width of a column, in sizes of its letters. */
 const widestColumn = 24;
 
 /** A new table in the middle of the page, with columns that are as wide as their longest text. The letters of a large one are smaller. */

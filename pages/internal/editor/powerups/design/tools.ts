@@ -181,7 +181,7 @@ export class DesignTools implements Filling {
     return { ...element, x: Math.round(x - element.w / 2), y: Math.round(y - element.h / 2) };
   }
 
-  /** On top of all, or of the open group, and selected. */
+  /** Adds an element on top of all, or of the open group, and selects it. */
   private add(element: DesignElement, isWritten = false): void {
     const { stage, design } = this;
     if (!stage) return;
@@ -209,7 +209,7 @@ export class DesignTools implements Filling {
     ];
   }
 
-  /** In the properties of the page, which the next press closes. */
+  /** Shows the background in the properties of the page, which the next press closes. */
   private showBackground(): void {
     const { stage } = this;
     if (stage?.selection.ids.length === 0) stage.toggleProperties();

@@ -8,7 +8,7 @@ import type { RichView } from './RichView.ts';
 /** Stands beside what is selected in a document, with what can be done to it. */
 export class DocumentSelectionBar {
   private readonly bar = floating('written-bar', 'toolbar', 'Selection');
-  /** At the lower right corner of a selected picture. */
+  /** The handle at the lower right corner of a selected picture. */
   private readonly handle = floating('written-resize', 'slider', 'Width of the picture');
 
   constructor(
@@ -25,7 +25,7 @@ export class DocumentSelectionBar {
     lifetime.addEventListener('abort', () => this.hide());
   }
 
-  /** After each change, and whenever the text lies elsewhere in the window. */
+  /** Follows each change, and the text when it comes to lie elsewhere in the window. */
   readonly follow = (): void => {
     const { editor, element } = this.view;
     const tools = editor.isFocused || this.bar.contains(document.activeElement) ? this.tools() : undefined;

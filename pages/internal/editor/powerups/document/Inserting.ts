@@ -100,7 +100,7 @@ export class Inserting {
     else this.component.change('addtext', { ops: [{ insert: { image } }, { insert: '\n' }] });
   }
 
-  /** On the selected words, or the whole of the link in which the caret stands; without either, the address is written. */
+  /** Links the selected words, or changes the whole link in which the caret stands; without either, the address is written. */
   async link(): Promise<void> {
     const { editor } = this.view ?? {};
     if (!editor) return;
@@ -187,7 +187,7 @@ export class Inserting {
     if (view) prepare(view.editor.chain().focus().command(view.keepSelected)).insertContent(content).run();
   }
 
-  /** After the document was closed, or where others have numbered, the last one that stands in it. */
+  /** The last number that stands in the text, for when the document was closed, or others have numbered. */
   private get badgeInText(): Badge | undefined {
     let last: Badge | undefined;
     this.view?.editor.state.doc.descendants(({ type, attrs }) => {

@@ -104,7 +104,7 @@ export class RichView extends TreeSurface {
     return this.putInto(new Transform(doc), from, to, ops).doc;
   }
 
-  /** Within a line the first and the last one join what stands there. */
+  /** Puts content into the text. Within a line its first and last line join what stands there. */
   private putInto<Change extends Transform>(change: Change, from: number, to: number, ops: readonly Op[]): Change {
     const { content } = this.treeOf(ops);
     const isInLine = change.doc.resolve(from).parent.isTextblock;

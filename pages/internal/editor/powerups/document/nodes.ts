@@ -47,7 +47,7 @@ const Callout = Node.create({
   },
 });
 
-/** Behind a table, a callout or another block at the end there is no other way to go on. */
+/** Adds a line behind a table, a callout or another block at the end: there is no other way to go on. */
 const LastLine = Extension.create({
   name: 'lastLine',
   priority: 1000,

@@ -257,7 +257,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof fl
     this.redraw();
   }
 
-  /** On an empty sheet. Who only comes in now gets there by that. */
+  /** Begins to draw rooms, from the button on an empty sheet. A user who is not inside yet gets there by that. */
   drawRooms(): void {
     this.presence.enter();
     this.tools?.begin();

@@ -4,7 +4,7 @@ import { type FloorPlan, roomAt, U } from '#contract/powerups/floor-plan.ts';
 import { pointIn } from '../stage/placing.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 
-/** Between the lower wall and the chip, in screen pixels. */
+/** The distance between the lower wall and the chip, in screen pixels. */
 const gap = 12;
 
 /** Says at the lower wall of the room under the pointer what it is called and how large it is, also to those who only look. */

@@ -18,7 +18,7 @@ export function planExtent(plan: FloorPlan, look: FloorPlanLook): Extent {
   return { plates, bounds: around, frame: settleFrame(plan.frame, around) ?? blankFrame };
 }
 
-/** To quarters of a grid unit, so that the component lies on whole pixels. */
+/** Widens a box to quarters of a grid unit, so that the component lies on whole pixels. */
 function widened(box: PlanRect | undefined): PlanRect | undefined {
   if (!box) return undefined;
   const [x, y] = [Math.floor(box.x * 4) / 4, Math.floor(box.y * 4) / 4];

@@ -28,7 +28,7 @@ const labelGrid = 0.25;
 const sizeGrid = 0.1;
 /** The smallest side of a thing that is no room, in grid units. */
 const leastSize = 0.4;
-/** From the middle of a wall to its face. */
+/** The distance from the middle of a wall to its face. */
 const halfWall = 0.2;
 
 /** Moves what is selected over the grid, drawn to the edges of rooms; a door goes from wall to wall. With Alt nothing attracts. */

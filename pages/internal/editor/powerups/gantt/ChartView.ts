@@ -92,7 +92,7 @@ export class ChartView {
     return this.gantt.ground.querySelector('.gantt-scroll');
   }
 
-  /** In the component's own pixels. */
+  /** The size of the chart in the component's own pixels. */
   get room(): Required<ContentSize> {
     const { presence, width, height } = this.gantt;
     return presence.isFocused ? { width: innerWidth, height: innerHeight } : { width, height };
@@ -110,7 +110,9 @@ export class ChartView {
     this.scroller?.scrollTo({ left: this.placeFor(day) });
   }
 
-  /** After a drawing, or when the page comes or goes: what is not in the window forgets how far it was scrolled. */
+  /**
+   * Keeps the scroll position after a drawing, or when the page comes or goes: what is not in the window forgets how far it was scrolled.
+   */
   settle(): void {
     const { scroller, left, top } = this;
     this.next ??= scroller?.clientWidth ? undefined : { left, top };

@@ -5,7 +5,7 @@ import type { TemplateName } from './journey-template-names.ts';
 /** Icons with their labels. */
 type Written = Omit<JourneyStep, 'stage' | 'meets'> & { readonly meets: Readonly<Record<string, string>> };
 
-/** By the names of their stages. */
+/** The templates, with their content by the names of the stages. */
 const templates: Readonly<Record<TemplateName, Readonly<Record<string, Written>>>> = {
   purchase: {
     Discover: {

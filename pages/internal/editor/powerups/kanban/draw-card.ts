@@ -33,7 +33,7 @@ function face(kanban: QZ_Kanban_ID, card: KanbanCard, isPlaying = false): Templa
     ${itemFooter(card)}`;
 }
 
-/** By so many lists to the right and places down Alt with an arrow key moves a card. */
+/** By how many lists to the right and places down Alt with an arrow key moves a card. */
 const steps: Readonly<Record<string, readonly [number, number]>> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],

@@ -7,7 +7,7 @@ import { drawingBox, edgeLabelWidth, type LabelLayout, labelLayout, placeChips, 
 import type { QZ_KnowledgeGraph_ID } from './QZ_KnowledgeGraph_ID.ts';
 import { Ruler } from './Ruler.ts';
 
-/** Around the drawing, and the least that it takes. */
+/** The space around the drawing, and its least size. */
 const [margin, narrowest, lowest] = [28, 400, 250];
 
 export interface PlacedGraph {
@@ -24,7 +24,7 @@ export interface PlacedGraph {
  */
 export class GraphLayout {
   private key = '';
-  /** As the last drawing has it. */
+  /** The graph as it was drawn last. */
   placed: PlacedGraph | undefined;
 
   constructor(private readonly graph: QZ_KnowledgeGraph_ID) {}

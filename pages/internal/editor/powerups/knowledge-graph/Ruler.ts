@@ -19,7 +19,7 @@ export class Ruler {
     return context.measureText(text).width;
   }
 
-  /** Between words only: one that is too wide has a line of its own. */
+  /** Wraps a text between words only: one that is too wide has a line of its own. */
   wrapText(text: string, fontPx: number, maxW: number, fontWeight?: number): Wrapped {
     const lines: string[] = [];
     let line = '';

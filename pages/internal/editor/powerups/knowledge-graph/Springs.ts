@@ -17,7 +17,7 @@ export class Springs {
     return this.springs.size === 0;
   }
 
-  /** From its place. */
+  /** How far a bubble is from its place. */
   offsetOf(id: string): Point {
     return this.springs.get(id) ?? { x: 0, y: 0 };
   }

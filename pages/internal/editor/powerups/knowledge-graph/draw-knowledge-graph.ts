@@ -139,7 +139,7 @@ function dragTopic(graph: QZ_KnowledgeGraph_ID, press: PointerEvent, id: string)
   followPull(graph, press, start);
 }
 
-/** Over the bubble, or under it at the upper edge, and never beyond the sides. */
+/** Places the panel over the bubble, or under it at the upper edge, and never beyond the sides. */
 function panelPlace({ x, y }: Point, round: number, labelHeight: number, { width, height }: Pick<Box, 'width' | 'height'>): string {
   const half = width / 2 - 110;
   const left = Math.max(-half, Math.min(half, x)) - x;

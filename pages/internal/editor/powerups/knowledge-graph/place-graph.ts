@@ -163,7 +163,7 @@ export function placeGraph(
 
 type Line = readonly [Point, Point];
 
-/** Around the first of its neighbours, where its lines cross little and it comes near the others too. */
+/** Places a node around the first of its neighbours, where its lines cross little and it comes near the others too. */
 function placeNodeNear(linked: readonly Point[], labelWidth: number, places: ReadonlyMap<string, Point>, lines: readonly Line[]): Point {
   const [anchor = { x: 0, y: 0 }, ...others] = linked;
   const taken = [...places.values()];

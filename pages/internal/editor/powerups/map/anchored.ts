@@ -42,10 +42,10 @@ function place(element: HTMLElement, camera: Camera): void {
   if (card?.isConnected) placeCard(card, point);
 }
 
-/** Between a card and the edge of the map. */
+/** The distance between a card and the edge of the map. */
 const margin = 8;
 
-/** Above its place or else below it, and all of it on the map, as long as the place is. */
+/** Places a card above its place or else below it, and all of it on the map, as long as the place is. */
 function placeCard(card: HTMLElement, { x, y }: Point): void {
   const { offsetWidth: width, offsetHeight: height } = card;
   const { clientWidth, clientHeight } = card.closest('.map-overlay') as Element;

@@ -90,7 +90,7 @@ const projectionOf = ({ mapType }: MapLook) => ({ type: mapType === 'globe' ? 'g
 const regionData = ({ regions = [] }: MapLook) =>
   ({ type: 'FeatureCollection', features: regions }) as unknown as GeoJSON.FeatureCollection;
 
-/** By the name, so that another colour leaves the outlines alone. */
+/** Fills regions by their names, so that another colour leaves the outlines alone. */
 function fillOf({ colors = {} }: MapLook): string {
   const pairs = Object.entries(colors).flat();
   return (pairs.length > 0 ? ['match', ['get', '_name'], ...pairs, defaultFill] : defaultFill) as string;

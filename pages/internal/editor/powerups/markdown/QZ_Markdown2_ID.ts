@@ -118,7 +118,7 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
     else void alert('Invalid file type. Please select an image, video, or audio file.');
   }
 
-  /** At the caret, or else at the end. */
+  /** Inserts a picture or video at the caret, or else at the end. */
   insertMediaToMarkdown(markdown: string): void {
     if (!this.surface) this.change('addmedia', { markdown });
     else this.surface.insert(this.wysiwygMode ? markdown : `\n${markdown}\n`);

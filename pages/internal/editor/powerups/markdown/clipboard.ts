@@ -2,7 +2,7 @@ import { Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
 import type { EditorView } from '@tiptap/pm/view';
 import { blockToMarkdown } from './to-markdown.ts';
 
-/** Under this type a copy keeps its structure for other markdown documents; the rest of the world gets markdown. */
+/** The type under which a copy keeps its structure for other markdown documents; the rest of the world gets markdown. */
 const richType = 'application/x-qz-markdown';
 
 /** What is copied, as markdown. */

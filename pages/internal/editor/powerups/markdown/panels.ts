@@ -43,7 +43,7 @@ function viewSwitch(markdown: QZ_Markdown2_ID): unknown {
   return toolButton(label, markdown.wysiwygMode ? 'markdown' : 'typography', () => markdown.toggleWysiwygMode());
 }
 
-/** While somebody writes. Pressing them leaves the focus, and with it the selection, in the text. */
+/** The tools for a user who writes. Pressing them leaves the focus, and with it the selection, in the text. */
 function writingTools(markdown: QZ_Markdown2_ID): unknown {
   const isWritten = markdown.wysiwygMode && markdown.surface && 'editor' in markdown.surface;
   return html`<div class="editor-text-toolbar written-tools" @mousedown=${(event: Event) => event.preventDefault()}>

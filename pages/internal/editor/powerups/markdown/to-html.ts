@@ -59,7 +59,7 @@ const marked = new Marked({
 });
 
 export interface MarkdownBlock {
-  /** As it stands in the source, without the line breaks behind it. */
+  /** The text as it stands in the source, without the line breaks behind it. */
   readonly text: string;
   /** What stands before it: the space between it and the last one. */
   readonly gap: string;

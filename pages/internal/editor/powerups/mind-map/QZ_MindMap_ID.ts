@@ -351,7 +351,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
     return { [outwards]: 'ArrowDown', [inwards]: 'ArrowUp', ArrowUp: 'ArrowLeft', ArrowDown: 'ArrowRight' }[key] ?? key;
   }
 
-  /** Beside a main branch stand those of its side. */
+  /** Finds the neighbour of a topic. Those of a main branch stand on its own side. */
   protected override neighbour(id: string, key: string): Topic | undefined {
     const side = this.sideOf(id);
     const step = { ArrowLeft: -1, ArrowRight: 1 }[key];

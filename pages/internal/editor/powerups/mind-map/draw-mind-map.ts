@@ -26,7 +26,7 @@ import { topicLook } from './looks.ts';
 import { placeMap } from './place-map.ts';
 import type { QZ_MindMap_ID } from './QZ_MindMap_ID.ts';
 
-/** Around the map, and the least that it takes. */
+/** The space around the map, and its least size. */
 const [margin, narrowest, lowest] = [36, 400, 200];
 
 export function drawMindMap(map: QZ_MindMap_ID, document: MindMap): TemplateResult {

@@ -36,7 +36,7 @@ export interface PlacedMap {
   readonly branches: ReadonlyMap<string, string>;
   readonly summaries: ReadonlyMap<string, PlacedSummary>;
   readonly arrows: ReadonlyMap<string, PlacedArrow>;
-  /** Around everything. */
+  /** The box around everything. */
   readonly box: Box;
 }
 
@@ -54,7 +54,7 @@ interface Drawing<Node> {
 
 /** Half the room between a topic and the next level, and between neighbours. */
 const [levelGap, siblingGap] = [24, 6];
-/** Between what a summary covers and its bracket, and from there to the label. */
+/** The distances between what a summary covers and its bracket, and from there to the label. */
 const [bracketGap, bracketDepth, labelGap] = [8, 8, 6];
 
 /** Places a mind map, which comes out alike in every window. */
@@ -157,7 +157,7 @@ function placeSummary(covered: Box, taken: readonly Box[], size: TopicSize, isTo
   return { bracket, label: { ...corner, ...size } };
 }
 
-/** From the edge of one topic to that of the other, drawn towards the two points that the arrow names. */
+/** Draws an arrow from the edge of one topic to that of the other, towards the two points that it names. */
 function placeArrow({ delta1, delta2, bidirectional }: TopicArrow, from: Box, to: Box, size: TopicSize): PlacedArrow {
   const [start, end] = [middleOf(from), middleOf(to)];
   const handles = [plus(start, delta1), plus(end, delta2)] as const;

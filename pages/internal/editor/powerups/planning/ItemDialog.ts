@@ -43,7 +43,7 @@ const coverMenu = {
 /** A day of an item, like 2027-03-14; empty for none. */
 export interface ItemDate {
   readonly label: string;
-  /** Before the day in its tag. */
+  /** Words before the day in its tag. */
   readonly prefix?: string;
   readonly day: string;
   /** What the side bar shows without a day. */
@@ -58,7 +58,7 @@ export interface ItemSource<Item extends PlannedItem> {
     readonly isReadonly: boolean;
     viewCovers(itemId: string, url: string, name?: string): void;
   };
-  /** In lower case: "card". */
+  /** The name in lower case: "card". */
   readonly noun: string;
   /** The actions of the side bar, if the items do not have all. */
   readonly actions?: readonly ItemAction[];
@@ -89,7 +89,7 @@ export interface ItemSource<Item extends PlannedItem> {
   side?(item: Item): unknown;
   /** What stands in the place of the side bar, if something does. */
   panel?(item: Item): unknown;
-  /** In the place of a cover, where the item has a picture of another sort. */
+  /** A picture in the place of a cover, where the item has one of another sort. */
   picture?(item: Item): unknown;
   /** The item still has the name that it was made with: what the user types takes its place. */
   readonly isUnnamed?: boolean;
@@ -102,7 +102,7 @@ const plain = { toText: String, toValue: String, isWords: true };
 /** Shows and edits one card, task or event. It keeps no copy: what co-editors change shows at once, beside what the user types. */
 export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
   private id = '';
-  /** While the description is written, what it was before. */
+  /** The description before the user began to write. */
   private firstDescription: string | undefined;
   private isPlaying = false;
   private picker: (() => void) | undefined;

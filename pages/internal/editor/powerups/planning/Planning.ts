@@ -13,9 +13,9 @@ import type { ShownItem } from './ItemDialog.ts';
 
 /** What the AI needs to know of a kind. */
 export interface Generating {
-  /** As the toolbar calls it: "Kanban Board". */
+  /** The name that the toolbar uses: "Kanban Board". */
   readonly noun: string;
-  /** As prompts call it: "kanban". */
+  /** The name that prompts use: "kanban". */
   readonly subject: string;
   readonly aitype: string;
   /** The list that an answer must hold. */
@@ -39,7 +39,7 @@ export abstract class Planning<Document, Table extends DocumentChanges<never>, I
   /** The items in their order, each with the name of what it lies in. */
   protected abstract itemsOf(document: Document): { readonly item: Item; readonly place?: string }[];
 
-  /** As it is stored now, for a dialog; nothing once it is gone. */
+  /** The item as it is stored now, for a dialog; nothing once it is gone. */
   findItem(id: string): ShownItem<Item> | undefined {
     const items = this.isOnCanvas ? this.items : [];
     const index = items.findIndex(({ item }) => item.id === id);

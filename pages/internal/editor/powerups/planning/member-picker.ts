@@ -7,7 +7,7 @@ import { assigneeAvatar, keyOf } from './item-parts.ts';
 
 export interface Assigning {
   readonly members: readonly ProjectMember[];
-  /** As they are now; nothing once their item is gone. */
+  /** The assignees as they are now; nothing once their item is gone. */
   readonly assignees: () => readonly Assignee[] | undefined;
   readonly write: (assignees: Assignee[]) => void;
 }

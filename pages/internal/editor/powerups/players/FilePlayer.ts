@@ -18,7 +18,7 @@ import { placeInside } from '../base/places.ts';
 
 /** What the files of a player are, for whoever chooses one. */
 export interface PlayedFile {
-  /** As the library of files calls them, and as users do. */
+  /** The kind of file, with the name that the library and users have for it. */
   readonly kind: FileKind;
   readonly noun: string;
   /** The property that says where the file came from. */

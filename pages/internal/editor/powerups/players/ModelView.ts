@@ -108,7 +108,7 @@ export class ModelView {
     return this.isTurned ? this.element.getCameraOrbit().toString() : undefined;
   }
 
-  /** As it is seen from there once it has loaded; nothing for a model that cannot. */
+  /** The picture of the model from that place, once it has loaded; nothing for one that cannot. */
   async picture(place: string | undefined): Promise<string | undefined> {
     const { element } = this;
     if (!element.loaded)

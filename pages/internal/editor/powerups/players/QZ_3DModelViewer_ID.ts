@@ -116,7 +116,7 @@ export class QZ_3DModelViewer_ID extends withProperties(FilePlayer, model) {
     }
   }
 
-  /** From where the user looks at it, once they have turned it. */
+  /** The place from which the user looks at the model, once they have turned it. */
   override getPlace(): unknown {
     return this.view?.place;
   }

@@ -24,7 +24,7 @@ export interface PrototypeOwner {
 
 /** A prototype that never says that it runs shows after so long all the same, in milliseconds. */
 const patience = 20_000;
-/** In a second. */
+/** The most messages in a second. */
 const mostMessages = 200;
 
 /** Shows a prototype in a frame of its own. Each address loads in a new one. */

@@ -316,7 +316,7 @@ export class QZ_PrototypeLite_ID
     );
   }
 
-  /** At its end it shows why there is nothing to see. */
+  /** Runs while something is generated. If that fails, the frame shows why there is nothing to see. */
   override async whileGenerating<Result>(caption: string, work: () => Promise<Result>): Promise<Result> {
     this.problem = '';
     try {

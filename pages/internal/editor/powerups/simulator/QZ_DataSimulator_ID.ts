@@ -248,7 +248,7 @@ export class QZ_DataSimulator_ID
 
   // What the AI makes of it
 
-  /** While the AI writes, what it does stands over the rest. */
+  /** Shows over the rest what the AI does while it writes. */
   setGenerating(isOn: boolean, isChange = false): void {
     this.busy = isOn ? (isChange ? 'Applying your changes…' : 'Building your simulation…') : '';
     this.redraw();

@@ -16,7 +16,7 @@ export class RunPlayer {
     return this.timer !== undefined;
   }
 
-  /** From the shown step on, or from the start when it was the last. */
+  /** Plays from the shown step on, or from the start when it was the last. */
   play(from: number, steps: number): void {
     this.pause();
     let step = from >= steps ? 0 : from;

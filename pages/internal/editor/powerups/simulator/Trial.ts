@@ -118,7 +118,7 @@ export class Trial {
     return this.latest;
   }
 
-  /** After a run that has failed the last one stays in sight. */
+  /** The simulation that shows: after a run that has failed, the last good one. */
   get shown(): ShownSimulation | undefined {
     const { spec, result, step, pinned } = this;
     const seen = result?.error ? this.good : result;

@@ -14,7 +14,7 @@ import { formatValue } from './values.ts';
 export interface Turning {
   valueFor(id: string): number;
   rangeOf(parameter: Parameter): Range;
-  /** While a control moves. */
+  /** Called while a control moves. */
   onLiveChange(id: string, value: number): void;
   /** When it is let go. */
   onCommit(id: string, value: number): void;

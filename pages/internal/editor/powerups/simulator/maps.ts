@@ -105,7 +105,7 @@ export class MapCard implements SimulatorCard {
     return { mapStyle: this.simulator.look.theme === 'dark' ? 'dark' : 'white', mapType: 'flat', showLabels: false };
   }
 
-  /** At rest the land is a picture, and what has a colour lies over it. */
+  /** Paints the map. At rest the land is a picture, and what has a colour lies over it. */
   private paint(): Promise<void> | undefined {
     const { offsetWidth: width, offsetHeight: height } = this.element;
     if (this.note || this.things.length === 0 || width === 0 || height === 0 || this.end.signal.aborted) return undefined;
@@ -242,7 +242,7 @@ export class MapCard implements SimulatorCard {
     </g></svg>`;
   }
 
-  /** From the units of the outlines to pixels of the card. */
+  /** Converts the units of the outlines to pixels of the card. */
   private projection({ places }: MapPicture): readonly [number, number, number, number, number, number] | undefined {
     const [west, south, east, north] = this.frame.bounds;
     const [low, high] = [places.get(String([west, south])), places.get(String([east, north]))];
@@ -376,7 +376,7 @@ export function rampColor(ramp: string | undefined, fraction: number): string {
   return all[Math.round(clamp(fraction, 0, 1) * 100)] as string;
 }
 
-/** On the flat map, where the world is 1000 wide. */
+/** A place on the flat map, where the world is 1000 wide. */
 function flat([longitude, latitude]: LngLat): [x: number, y: number] {
   const north = Math.log(Math.tan(Math.PI / 4 + (clamp(latitude, -85, 85) * Math.PI) / 360));
   return [(longitude / 360) * 1000, (-north / (2 * Math.PI)) * 1000];

@@ -67,7 +67,7 @@ export class QZ_DataSimulator_IDQuickSettings extends PowerUpToolbar<QZ_DataSimu
     this.renderNow();
   }
 
-  /** In the one line of the prompt the cells of a pasted table would run into each other. */
+  /** Takes a pasted table apart from the prompt, in whose one line its cells would run into each other. */
   private takeTable(event: ClipboardEvent): void {
     const text = event.clipboardData?.getData('text/plain') ?? '';
     const context = isTabular(text) && buildDataContext(text, pastedTable);

@@ -126,7 +126,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     if (this.selection.isEmpty) this.selection.selectCell({ row: 0, col: 0 });
   }
 
-  /** In the first row whose first cell is free, or else in a new one. */
+  /** Begins to write in the first row whose first cell is free, or else in a new one. */
   override beginWriting(): void {
     const { data = {}, rows = 0 } = this.document ?? {};
     let row = 0;

@@ -55,7 +55,9 @@ export class SheetView {
     return { rows: shown('rows', top, height, cell?.row), cols: shown('cols', left, width, cell?.col) };
   }
 
-  /** After a drawing, or when the page comes or goes: what is not in the window forgets how far it was scrolled. */
+  /**
+   * Keeps the scroll position after a drawing, or when the page comes or goes: what is not in the window forgets how far it was scrolled.
+   */
   settle(): void {
     const { scroller, left, top } = this;
     if (!scroller?.clientWidth || !this.spreadsheet.document) return;

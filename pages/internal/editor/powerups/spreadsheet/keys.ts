@@ -13,7 +13,7 @@ const arrows: Readonly<Record<string, readonly [down: number, across: number]>> 
   ArrowRight: [0, 1],
 };
 
-/** More rows than there are in any sheet. */
+/** A step beyond the end of any sheet. */
 const toTheEnd = 100_000;
 
 const jumps: typeof arrows = {
@@ -137,7 +137,7 @@ const within = ({ rows, cols }: { rows: number; cols: number }, row: number, col
   col: Math.min(cols - 1, Math.max(0, col)),
 });
 
-/** Through the cells as one reads them. */
+/** Goes through the cells as one reads them. */
 function tab(spreadsheet: QZ_Spreadsheet_ID, by: number): void {
   spreadsheet.endWriting();
   const { selection, document: sheet } = spreadsheet;

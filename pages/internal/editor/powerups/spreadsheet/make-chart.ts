@@ -2,7 +2,7 @@ import type { Chart } from '../../components/charts/Chart.ts';
 import { shownCells } from './clipboard.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
-/** In units of the page. */
+/** The distance from the sheet to its chart, in units of the page. */
 const gap = 40;
 
 /** Shows the selected cells in a chart beside the spreadsheet. */

@@ -34,7 +34,7 @@ export class DockedBar {
     }, patience);
   }
 
-  /** At once. */
+  /** Removes the bar at once. */
   remove(): void {
     clearTimeout(this.timer);
     undockCanvasBottomBar(this.element);

@@ -15,7 +15,7 @@ export abstract class Drawing<
   Shown extends Document = Document,
 > extends TitledPowerUp<Document, Table> {
   abstract readonly canvas: { readonly svg: SVGSVGElement };
-  /** While the user works inside. */
+  /** The stage, while the user works inside. */
   stage: Stage<Shown> | undefined;
   private chosen: readonly string[] = [];
 

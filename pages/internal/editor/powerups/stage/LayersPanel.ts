@@ -56,7 +56,7 @@ export class LayersPanel {
     element.addEventListener('keydown', (event) => this.useKey(event), { ...options, capture: true });
   }
 
-  /** After the drawing or its selection has changed. */
+  /** Follows a change of the drawing or its selection. */
   follow(): void {
     const { stage, tree } = this;
     const rows = this.rowsOf();
@@ -147,7 +147,7 @@ export class LayersPanel {
     this.listAnew();
   }
 
-  /** As it is stored now: the tree shows already what the user asked for. */
+  /** Lists the layers as they are stored now: the tree shows already what the user asked for. */
   private listAnew(): void {
     this.shown = '';
     this.follow();

@@ -6,7 +6,7 @@ import { clamp } from '#contract/clamp.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Stage } from '#stage/Stage.ts';
 
-/** From the selection, in pixels: its handles lie between. */
+/** The distance from the selection, in pixels: its handles lie between. */
 const distance = 40;
 
 /** Floats above what is selected in a drawing. The browser keeps it there while the board scrolls. */
@@ -47,7 +47,7 @@ export class SelectionBar {
     this.keepClear({ ...box, y: top, height: foot - top });
   }
 
-  /** Above the selection, or below it where less of the drawing lies. */
+  /** Places the bar above the selection, or below it where less of the drawing lies. */
   private keepClear(selected: Box): void {
     const { offsetWidth: width, offsetHeight: height } = this.element;
     const x = selected.x + (selected.width - width) / 2;

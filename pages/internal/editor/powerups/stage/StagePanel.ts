@@ -48,7 +48,7 @@ export class StagePanel {
     if (field instanceof HTMLInputElement && start != null && end != null) field.setSelectionRange(start, end);
   }
 
-  /** After something has moved, here or around it. */
+  /** Follows after something has moved, here or around the panel. */
   follow(): void {
     const { element, movedTo, options } = this;
     const band = options.band();

@@ -35,7 +35,7 @@ export interface Filling {
   bar?(): unknown;
   /** Sections of the properties after place and size, for what is selected; with nothing selected, for the whole drawing. */
   properties?(): unknown;
-  /** These have place and size themselves. */
+  /** The sections themselves have place and size. */
   readonly placesItself?: true;
   /** The position of the properties, unless that is beside the component. They belong to what is selected then, and close with that. */
   placeProperties?(panel: Readonly<Box>, band: Readonly<Box>): Point | undefined;
@@ -310,7 +310,7 @@ export class StageWindow {
     ];
   }
 
-  /** In a text the browser's own menu opens. */
+  /** Opens the menu. Over a text that is being written, the browser's own opens. */
   private showMenu(event: MouseEvent): void {
     const { stage } = this;
     event.stopPropagation();

@@ -7,7 +7,7 @@ import type { Stage } from '#stage/Stage.ts';
 import { popupBand, spotForProperties } from './placing.ts';
 
 interface Contents<Item> extends Pick<TileOptions<Item>, 'label' | 'name' | 'face' | 'take'> {
-  /** As in "Search widgets". */
+  /** The words in the empty search field, such as "Search widgets". */
   readonly search: string;
   readonly className: string;
   /** What is dragged hangs at the pointer until it is let go. */
@@ -92,7 +92,7 @@ export class TileDrawer<Item, Document> {
     event.stopPropagation();
   }
 
-  /** Beside the drawing: what a click adds there can be seen. */
+  /** Places the drawer beside the drawing: what a click adds there can be seen. */
   private place(element: HTMLElement): void {
     const boxOf = (each: Element) => each.getBoundingClientRect();
     const { view, scene } = this.stage;

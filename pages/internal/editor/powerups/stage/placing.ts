@@ -6,9 +6,9 @@ import type { ScreenPoint } from '#stage/run-gesture.ts';
 
 /** The margin that is kept free at the edges of the canvas, in pixels. */
 export const canvasMargin = 8;
-/** Between a panel and what it belongs to. */
+/** The distance between a panel and what it belongs to. */
 const gap = 12;
-/** Between a strip and the toolbar. */
+/** The distance between a strip and the toolbar. */
 const stripGap = 10;
 
 /** What of the window panels may cover: between the bars and the sides. */

@@ -16,7 +16,7 @@ interface EntryItem extends PlannedItem {
 }
 
 export interface EntryOpening {
-  /** From the settings. */
+  /** The entry was opened from the settings, and still needs a name. */
   readonly needsName?: boolean;
   /** The entry was only just added, as "Character 3". */
   readonly isUnnamed?: boolean;

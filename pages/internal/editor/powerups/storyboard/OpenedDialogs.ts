@@ -37,7 +37,7 @@ export class OpenedDialogs {
     return source.dialog.show(source.begin(id, opening));
   }
 
-  /** From within a frame. */
+  /** Adds an entry from within a frame. */
   addEntry(list: EntryList): void {
     this.frames.close();
     this.storyboard.addEntry(list);

@@ -204,7 +204,7 @@ export class QZ_StoryBoard_ID extends withProperties(
     if (id) scrollTo(this.elementOf(id));
   }
 
-  /** As one step, which an undo takes back. */
+  /** Deletes frames as one step, which an undo takes back. */
   deleteFrames(ids: readonly string[]): void {
     QZ_ChangeManager.edit([this], () => {
       for (const frameId of ids) this.change('deleteframe', { frameId });
@@ -256,7 +256,7 @@ export class QZ_StoryBoard_ID extends withProperties(
     if (mayExport(this.editor.projectObj)) await this.whileOpen(this.dialogs.exportBoard());
   }
 
-  /** As "csv" or "json". */
+  /** Exports the frames as "csv" or "json". */
   exportStoryboard(format: string): void {
     const isEmpty = this.document?.scenes[0].frames.length === 0;
     if (isEmpty) void alert('No data to export');

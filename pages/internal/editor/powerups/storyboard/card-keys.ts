@@ -3,7 +3,7 @@ import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 interface Card {
   readonly id: string;
   readonly open: () => void;
-  /** To the place before the first of these that is still there. */
+  /** Moves the card to the place before the first of these that is still there. */
   readonly move: (before: readonly string[]) => void;
 }
 

@@ -8,7 +8,7 @@ import type { toStoryboardData } from './scripts/read-script.ts';
 /** A storyboard made of a script. */
 export interface ImportedBoard {
   readonly storyboardData: ReturnType<typeof toStoryboardData>;
-  /** In place of all that is there. */
+  /** The import takes the place of all that is there. */
   readonly replace: boolean;
 }
 
@@ -26,7 +26,7 @@ export class StoryboardDialogs {
     await (await this.load()).showEntry(list, id, opening);
   }
 
-  /** From the settings; without an id it makes a new one. */
+  /** Names an entry from the settings; without an id it makes a new one. */
   async nameEntry(list: EntryList, id?: string): Promise<void> {
     await (await this.load()).showEntry(list, id, { needsName: true });
   }

@@ -74,7 +74,7 @@ function player(kind: FieldFileKind, stored: string): TemplateResult {
   return html`<button class="qz-btn frame-file" @click=${() => downloadStored(address, name)}>${icon('download')}Download ${name}</button>`;
 }
 
-/** As the library calls it, where this window has listed that; else as the address does. */
+/** The name that the file has in the library, if this window has listed that; else the one in its address. */
 function fileName(address: string): string {
   const id = address.slice(address.lastIndexOf('/') + 1);
   return qz_main.imageController?.imageCollection.find((file) => file.id === id)?.name || getFileNameFromUrl(address);

@@ -81,7 +81,7 @@ export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof tim
     return coverFiles(this.document?.events ?? []);
   }
 
-  /** After a file of the wrong type the library is there again. */
+  /** Lets the user pick a cover. After a file of the wrong type the library opens again. */
   override async pickCover(mediaType: CoverType): Promise<string | undefined> {
     const file = await (await this.editor.use('imageController'))?.pick('Choose a cover', mediaType);
     if (!file?.type || file.type === mediaType) return file?.id;

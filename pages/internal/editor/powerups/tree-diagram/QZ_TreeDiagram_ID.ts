@@ -47,7 +47,7 @@ const diagram = {
   esize: { width: 660, height: 320 },
 };
 
-/** From so many nodes on, a tree begins with its lower branches folded. */
+/** The number of nodes from which on a tree begins with its lower branches folded. */
 const largeTree = 60;
 
 /** Organisations, work plans and site maps. */

@@ -31,7 +31,9 @@ export class TreeNodePanel extends BesidePanel<QZ_TreeDiagram_ID> {
     return node && html`${keyed(this.id, this.fieldsOf(node))}`;
   }
 
-  /** Outside its fields the arrow keys go on in the tree. What has opened out of the panel, such as the icons, has its own. */
+  /**
+   * Lets the arrow keys go on in the tree, outside of the panel's fields. What has opened out of the panel, such as the icons, has its own.
+   */
   private press(event: KeyboardEvent): void {
     const target = targetOf(event) as Element;
     if (!event.key.startsWith('Arrow') || isTextField(target) || target.matches('select')) return;

@@ -18,7 +18,7 @@ import { nodeLink, siteOrigin } from './links.ts';
 import type { QZ_TreeDiagram_ID } from './QZ_TreeDiagram_ID.ts';
 
 export const titleHeight = 40;
-/** Around the tree. */
+/** The space around the tree, and its least height. */
 const [margin, lowest] = [28, 320];
 
 /** A title over the tree; an empty one offers the flavours. */

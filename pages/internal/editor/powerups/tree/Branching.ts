@@ -192,7 +192,7 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
     return this.root.querySelector(`.tree-node[data-id="${CSS.escape(id)}"]`);
   }
 
-  /** In focus mode it scrolls within itself, else the board does. */
+  /** Scrolls to a node: within the component in focus mode, else on the board. */
   revealNode(id: string): void {
     this.redrawNow();
     this.arrange();
@@ -226,7 +226,7 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
     act();
   }
 
-  /** As in a note, letters go on with the words; after Enter they begin the next node. */
+  /** Goes on with the words when letters are typed, as in a note; after Enter they begin the next node. */
   private writeOnFrom(id: string): void {
     if (this.endedId !== id) this.startInlineRename(id, true);
     else if (id === this.tree?.id) this.addChildNode(id);

@@ -6,7 +6,7 @@ export interface Listed<Node> {
   readonly node: Node;
   /** 0 for the root. */
   readonly depth: number;
-  /** Like 1.2.3; empty for the root. */
+  /** A number like 1.2.3; empty for the root. */
   readonly number: string;
   /** None of its children is drawn. */
   readonly isLeaf: boolean;
@@ -26,7 +26,7 @@ export function collect<Node extends Branch<Node>>(root: Node, folded: ReadonlyS
 }
 
 export const nodeWidth = 188;
-/** Between neighbours, below a level, and around and between stacked nodes. */
+/** The distances between neighbours, below a level, and around and between stacked nodes. */
 const [siblingSeparation, levelGap, stackIndent, stackGap] = [20, 40, 22, 10];
 
 /** The box of a node. A stacked one hangs in a column with others, and its neighbours lie above and below it. */

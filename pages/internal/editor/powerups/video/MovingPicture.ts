@@ -23,7 +23,7 @@ export class MovingPicture {
   readonly prefix: string = `mp${++count}-`;
   /** The nodes that a frame moves, and those that it writes anew. */
   readonly live = { moved: new WeakSet<Element>(), written: new WeakSet<Element>() };
-  /** By their places in the video, and what lies over all of them. */
+  /** The layers of the scenes by their places in the video, and what lies over all of them. */
   private readonly layers = new Map<number | 'over', Layer>();
   /** What it was drawn of. */
   private source: readonly unknown[] = [];

@@ -112,7 +112,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return [canvas.svg, player.isOn ? player.svg : this.orders.places(), videoBadge(this), this.stripBelow()];
   }
 
-  /** While somebody works on it, its recordings show as they are at the playhead. */
+  /** Draws a scene. While somebody works on the video, its recordings show as they are at the playhead. */
   override drawPage(page: DesignPage | undefined, skip?: ReadonlySet<string>): void {
     this.canvas.recording = this.presence.isInUse && !this.isReadonly ? videoOf : undefined;
     super.drawPage(page, skip);
@@ -149,7 +149,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     this.redraw();
   }
 
-  /** As `change`, for what only a video can have done to it. */
+  /** Changes the document like `change`, in ways that only a video has. */
   changeVideo<Name extends keyof Table & string>(name: Name, ...fields: FieldsOf<Table[Name]>): AnswerOf<Table[Name]> | undefined {
     return Reflect.apply(this.change, this, [name, ...fields]);
   }
@@ -219,7 +219,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     this.redrawNow();
   }
 
-  /** In focus mode they are the window's. */
+  /** Handles the keys of the player. In focus mode they are the window's. */
   override pressKey(event: KeyboardEvent): void {
     const keys: Readonly<Record<string, () => void>> = { ' ': () => this.togglePlaying(), Home: () => this.goToStart() };
     const use = this.stage && !this.editor.focusMode ? keys[keyName(event)] : undefined;

@@ -63,7 +63,7 @@ export class VideoPreview {
     if (this.isOn) this.draw();
   }
 
-  /** From the playhead to the end, or until that of its scene, where the scene that is edited shows again. */
+  /** Plays from the playhead to the end, or until that of its scene, where the scene that is edited shows again. */
   play(until?: number): void {
     if (this.playing || !this.document?.pages.length) return;
     if (this.t >= this.total - 0.02) this.t = 0;

@@ -16,7 +16,7 @@ function videoLength(document: DesignDocument): string {
   return known;
 }
 
-/** As wide as it is at its own size, in pixels. */
+/** The width of the badge at its own size, in pixels. */
 const badgeWidth = 64;
 
 /** The scale of the badge. It keeps its size on the screen, but takes no more than a third of the video. */

@@ -141,7 +141,7 @@ export class QZ_Wireframe_ID
     this.canvas.draw(screen, { blocks: this.textStyle === 'blocks', edit: this.stage !== undefined, ...(moving && { moving }) });
   }
 
-  /** As it shows: with all that follows from the document and from what the component keeps beside it. */
+  /** The screen as it shows: with all that follows from the document and from what the component keeps beside it. */
   arranged(document: Wireframe): WireframeScreen {
     return arrangedScreen(document, this.setting, this.wireLook);
   }
@@ -292,7 +292,7 @@ export class QZ_Wireframe_ID
     this.lastLibraryTab = tab;
   }
 
-  /** At a place on the board, or in the middle of what shows of the screen. */
+  /** Adds a widget at a place on the board, or in the middle of what shows of the screen. */
   addWidgetFromPalette(key: string, x?: number, y?: number, props?: Readonly<Record<string, unknown>>): void {
     if (key) this.add({ key, props }, x === undefined || y === undefined ? undefined : this.toScreen({ x, y }));
   }
@@ -321,7 +321,7 @@ export class QZ_Wireframe_ID
     }
   }
 
-  /** After an outage. */
+  /** Loads again what was missing during an outage. */
   retryMissing(): void {
     this.canvas.retryMissing();
   }

@@ -150,7 +150,10 @@ export class WireframeScene implements Scene<WireframeScreen> {
     return hostAt(this.nodes, point, ids);
   }
 
-  /** In a stack the arrows along it lead to the next place, and the others nowhere. Several at once stay where they are. */
+  /**
+   * Moves widgets by the arrow keys. Those along a stack lead to the next place in it, and the others nowhere. Several at once stay where
+   * they are.
+   */
   step(ids: readonly string[], x: number, y: number, stage: Stage<WireframeScreen>): boolean {
     const [id = '', other] = ids;
     if (other !== undefined) return ids.every((each) => this.find(each)?.isPlaced);
@@ -186,7 +189,7 @@ export class WireframeScene implements Scene<WireframeScreen> {
     this.written = undefined;
   }
 
-  /** In a table a row is added for who goes on behind its last cell. */
+  /** Goes to the next words. A user who goes on behind the last cell of a table adds a row. */
   turnWords(id: string, turn: Turn, stage: Stage<WireframeScreen>): boolean {
     const node = this.byId.get(id);
     const present = this.text?.part.path;

@@ -14,7 +14,7 @@ import { richMarkup, richRuns } from './drawing/words/rich-text.ts';
 
 /** A text that can be written where it stands. */
 export interface WidgetText extends TextPart {
-  /** In a cell: how far the words stand from its edge. */
+  /** The distance from the edge of a cell to its words. */
   readonly inset?: number;
 }
 

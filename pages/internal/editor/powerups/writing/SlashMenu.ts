@@ -39,7 +39,7 @@ export class SlashMenu {
     return this.list.isOpen;
   }
 
-  /** After each change of the text or the selection. */
+  /** Follows each change of the text or the selection. */
   follow(): void {
     const { typed, list, editor } = this;
     if (!typed) this.dismissed = -1;

@@ -21,9 +21,9 @@ export interface OpenSurface extends WritingSurface {
   focus(at?: { readonly x: number; readonly y: number }): void;
   /** Takes the keys back, with the caret where it was. */
   goOn(): void;
-  /** In the place of what is selected. */
+  /** Inserts a text in the place of what is selected. */
   insert(text: string): void;
-  /** As if the user pressed these keys now. */
+  /** Writes a text as if the user pressed these keys now. */
   type(text: string): void;
   /** Shows the carets of others in the same text. */
   showPeers(peers: readonly PeerCaret[]): void;
@@ -128,7 +128,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     if (!this.isReadonly) void this.write(press && this.isAt(press) ? press : undefined);
   }
 
-  /** At the end of the text, wherever the component was pressed. */
+  /** Begins to write at the end of the text, wherever the component was pressed. */
   override beginWriting(event: KeyboardEvent): void {
     press = undefined;
     this.presence.enter();
@@ -219,7 +219,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     this.editor.updateQuickSettings();
   }
 
-  /** After each drawing: others may have written. */
+  /** Follows what others may have written, after each drawing. */
   override laidOut(): void {
     if (this.shared?.follow()) this.takeSize(this.neededSize ?? {});
     this.placeTools();
@@ -252,7 +252,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     openAddress(address);
   }
 
-  /** As prompts quote it: in one line. */
+  /** The text as prompts quote it: in one line. */
   protected get quoted(): string {
     return this.source.replaceAll("'", "\\'").replaceAll('\n', '\\n');
   }

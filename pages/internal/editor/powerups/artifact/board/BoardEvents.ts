@@ -9,7 +9,7 @@ const pause = 300;
 
 /** Tells an application what becomes of the items that it has seen, and with `selWatch` what is selected. */
 export class BoardEvents {
-  /** By `cid`, what was last told of each. */
+  /** What was last told of each component, by its `cid`. */
   private readonly watching = new Map<string, readonly unknown[]>();
   private selWatch = false;
   private lastSel = '';

@@ -3,7 +3,7 @@ export interface HeldDevice {
   readonly device: string;
   /** The index of the colour. */
   readonly finish: number;
-  /** On its side. */
+  /** The device lies on its side. */
   readonly land: boolean;
   /** Twice as wide. */
   readonly unfold: boolean;

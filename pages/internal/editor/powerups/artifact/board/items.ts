@@ -60,7 +60,9 @@ function sizeOf(given: Given, kind: NaturalSize, natural: NaturalSize | undefine
 
 const wholeNumber = (value: unknown) => Number.parseInt(String(value), 10) || 0;
 
-/** Beside the application: where it says, or below the last one. All of it is one undo step; of one that fails nothing stays. */
+/**
+ * Places items beside the application: where it says, or below the last one. All of it is one undo step; of one that fails nothing stays.
+ */
 async function place(
   board: QZ_ArtifactBoard,
   className: string,

@@ -46,7 +46,7 @@ export const render: Operation<'render'> = async (board, { cid }) => {
   }
 };
 
-/** As the export of a selection draws it. */
+/** The picture that the export of a selection draws. */
 async function exportImage({ editor }: QZ_ArtifactBoard, item: QZ_Component): Promise<Uint8Array<ArrayBuffer>> {
   const exports = await editor.use('exportController');
   if (!exports) throw new Refused('not-available');

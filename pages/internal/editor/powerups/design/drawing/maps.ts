@@ -109,7 +109,7 @@ function dotted({ w, land }: MapElement, { bounds, k, project }: MapProjection, 
 const finest = 1000;
 const coarser = [1, 2, 5, 10, 20];
 
-/** On a tile it is as fine as can be seen there. */
+/** How coarse the outlines are: on a tile as fine as can be seen there. */
 const gridOf = ({ k }: MapProjection, { tileScale }: DrawingContext): number =>
   (tileScale && coarser.find((grid) => (k * tileScale) / grid <= 0.5)) || finest;
 

@@ -13,9 +13,9 @@ export interface Country {
   readonly id: string;
   readonly name: string;
   readonly rings: readonly Ring[];
-  /** Around all its land. */
+  /** The bounds of all its land. */
   readonly bounds: WorldBounds;
-  /** Around the largest piece of it, without far-off islands. */
+  /** The bounds of the largest piece of its land, without far-off islands. */
   readonly mainland: WorldBounds;
 }
 

@@ -12,7 +12,7 @@ import type { Printed } from './make-pdf.ts';
 
 const formats = { png: 'PNG', jpg: 'JPG', pdf: 'PDF', copy: 'Copy' } as const;
 type Format = keyof typeof formats;
-/** By the keys of the choice, which stand in this order. */
+/** The scales by the keys of the choice, which stand in this order. */
 const scales = { half: '0.5×', whole: '1×', double: '2×', triple: '3×' } as const;
 const factors = { half: 0.5, whole: 1, double: 2, triple: 3 } as const satisfies Record<keyof typeof scales, number>;
 /** In milliseconds. */
@@ -41,7 +41,7 @@ interface Given {
   readonly pages: readonly Printed[];
   /** The index of the page that it shows first. */
   readonly shown: number;
-  /** As `makePdf` takes it. */
+  /** Makes a page of a PDF, as `makePdf` takes it. */
   readonly print?: ((svg: string, width: number, height: number) => Promise<Uint8Array>) | undefined;
   /** Puts a file onto the board, beside the design, and answers whether it is there. Missing for who may not. */
   readonly place?: ((file: File) => Promise<boolean>) | undefined;

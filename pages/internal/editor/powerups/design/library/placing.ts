@@ -50,7 +50,7 @@ function suited(els: readonly DesignElement[], page: DesignPage): DesignElement[
   });
 }
 
-/** As much darker or brighter as it takes. */
+/** The colour made as much darker or brighter as the contrast needs. */
 function towardsContrast(color: string, grounds: readonly string[], need: number): string {
   const [end = color] = ['#111111', '#ffffff'].toSorted((one, other) => leastContrast(other, grounds) - leastContrast(one, grounds));
   const steps = [0, 0.25, 0.5, 0.75].map((share) => (share ? mixHex(color, end, share) : color));
@@ -76,7 +76,7 @@ function moveTo(els: readonly DesignElement[], { x, y }: Readonly<Point>): void 
 }
 
 const tilePage: DesignPage = { id: 'tile', w: 400, h: 300, bg: 'none', els: [] };
-/** Around a piece on its tile. */
+/** The space around a piece on its tile. */
 const margin = 20;
 const mostEnlarged = 6;
 

@@ -79,7 +79,7 @@ export class SelectionPart<Element extends DesignElement = DesignElement> {
     return { els: this.stored.map((element) => ({ id: element.id, ...fieldsOf(value, element) })) };
   }
 
-  /** As they are now: others may have changed them since they were drawn. */
+  /** The elements as they are stored now: others may have changed them since they were drawn. */
   private get stored(): readonly Element[] {
     const els = pageOf(this.stage.work.document)?.els ?? [];
     return els.filter(({ id }) => this.ids.includes(id)) as readonly DesignElement[] as readonly Element[];

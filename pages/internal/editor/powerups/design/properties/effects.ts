@@ -178,7 +178,7 @@ function offsetSliders(
   ];
 }
 
-/** From the positive x axis towards the positive y axis: 90 points down. */
+/** The angle from the positive x axis towards the positive y axis: 90 points down. */
 const directionTo = ({ x, y }: Offset, usual: number) => (x === 0 && y === 0 ? usual : ((Math.atan2(y, x) * 180) / Math.PI + 360) % 360);
 
 function offset(distance: number, direction: number): Offset {

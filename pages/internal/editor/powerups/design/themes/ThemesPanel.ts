@@ -110,7 +110,7 @@ export class ThemesPanel {
     return html`<div class="design-themes is-wide" role="group" aria-label=${section.title} @keydown=${(event: KeyboardEvent) => focusByArrow(event, columns)}>${section.themes.map(face)}</div>`;
   }
 
-  /** After a press of the pointer the keys are about the drawing again. */
+  /** Puts on a theme. After a press of the pointer the keys are about the drawing again. */
   private pick(section: ThemeSection, theme: DesignTheme, tile: Element): void {
     if (!tile.matches(':focus-visible')) this.design.stage?.focus();
     this.wear(section, theme);

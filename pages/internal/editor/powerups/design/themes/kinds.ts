@@ -179,7 +179,7 @@ function readable(element: DesignElement, index: number, els: Elements): DesignE
 }
 
 interface Frame extends Named {
-  /** By the shorter side. */
+  /** The fields of the frame, in proportion to the shorter side `m`. */
   set(m: number, element: DesignElement): Fields;
 }
 

@@ -92,7 +92,7 @@ function accentsByHue(): (hex: string) => number {
   };
 }
 
-/** On a dark page the bright greys are its letters. A colour that is nearly a grey counts as one. */
+/** The role of a colour. The bright greys are the letters of a dark page. A colour that is nearly a grey counts as one. */
 function roleOn(isDark: boolean, color: string, accentOf: (hex: string) => number): ColorRole | undefined {
   const { s = 0, l = 0 } = hsl(color) ?? {};
   const strength = s * (1 - Math.abs(2 * l - 1));

@@ -137,7 +137,10 @@ function colored(inner: string, theme: FloorPlanTheme): Markup {
   return markup;
 }
 
-/** From the line on which letters stand up to their middle, in heights of the font. Not every program knows a middle of letters. */
+/**
+ * The distance from the line on which letters stand up to their middle, in heights of the font. Not every program knows a middle of
+ * letters.
+ */
 const halfLetter = 0.36;
 
 function drawPlate({ id, x, y, w, h, text, dims, isOutside, leader }: Plate, look: FloorPlanLook, theme: FloorPlanTheme): Markup {

@@ -23,13 +23,13 @@ export interface Plate extends PlanPoint {
   readonly dims?: string;
   /** The plate stands beside the room. */
   readonly isOutside: boolean;
-  /** From the plate to the room that it belongs to. */
+  /** A line from the plate to the room that it belongs to. */
   readonly leader?: readonly [from: PlanPoint, to: PlanPoint];
 }
 
-/** Between a label and the walls. */
+/** The distance between a label and the walls. */
 const margin = 0.3;
-/** Between a room and a label beside it. */
+/** The distance between a room and a label beside it. */
 const gap = 0.6;
 const touching = 0.01;
 
@@ -136,7 +136,10 @@ export function insideSpot(
   return best;
 }
 
-/** Along one axis: the ends, the middle, steps between them, and right beside whatever stands there; each once, as things stand in rows. */
+/**
+ * The places to try along one axis: the ends, the middle, steps between them, and right beside whatever stands there; each once, as things
+ * stand in rows.
+ */
 function places(low: number, high: number, middle: number, length: number, boxes: readonly (readonly number[])[]): number[] {
   const step = Math.max(0.5, (high - low) / 8);
   const steps = Array.from({ length: Math.floor((high - low) / step) + 1 }, (_, index) => low + index * step);

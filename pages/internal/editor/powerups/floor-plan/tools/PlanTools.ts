@@ -84,7 +84,7 @@ export class PlanTools implements Filling {
     ];
   }
 
-  /** In the library beside the board; in focus mode, in a drawer over the plan. */
+  /** Opens the furniture in the library beside the board; in focus mode, in a drawer over the plan. */
   async openFurniture(): Promise<void> {
     const { plan, stage } = this;
     if (!stage || !plan.presence.isFocused) return openFramePalette(plan as never, true);
@@ -122,7 +122,7 @@ export class PlanTools implements Filling {
     return planPartTitle(this.plan, other === undefined ? id : undefined);
   }
 
-  /** Beside what is selected, level with its upper edge. */
+  /** Places the properties beside what is selected, level with its upper edge. */
   placeProperties(panel: Readonly<Box>, band: Readonly<Box>): Point | undefined {
     const { stage } = this;
     const { box } = stage?.selection ?? {};

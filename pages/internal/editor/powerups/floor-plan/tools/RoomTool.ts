@@ -6,12 +6,12 @@ import type { Gesture } from '#stage/run-gesture.ts';
 import type { Press } from '#stage/Scene.ts';
 import { cornerAt, type PlanStage, PlanTool } from './PlanTool.ts';
 
-/** In grid units: what the keys draw. */
+/** The size of a room that is drawn by the keys, in grid units. */
 const usual = { w: 8, h: 6 };
 
 /** Draws rooms from corner to corner. */
 export class RoomTool extends PlanTool {
-  /** From where to where one is drawn now. */
+  /** The corners of the room that is being drawn. */
   private draft: { readonly start: PlanPoint; readonly cur: PlanPoint } | undefined;
 
   constructor(
@@ -25,7 +25,7 @@ export class RoomTool extends PlanTool {
     return { start: () => this.draw(at, event.altKey), click: () => this.leaveFor(at) };
   }
 
-  /** Beside the one that reaches farthest to the right. */
+  /** Adds a room beside the one that reaches farthest to the right. */
   confirm(): void {
     const { rooms } = this.plan;
     const last = rooms.reduce<PlanRect | undefined>(

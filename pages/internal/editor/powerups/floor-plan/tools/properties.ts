@@ -64,7 +64,7 @@ function roomControls(plan: QZ_FloorPlan_ID, { id, label, type, w, h, fill, note
   ];
 }
 
-/** In grid units, of furniture and of doors. */
+/** The smallest side of furniture and of doors, in grid units. */
 const leastSize = 0.4;
 
 function itemControls(plan: QZ_FloorPlan_ID, { selection, commands }: PlanStage, id: string): unknown {

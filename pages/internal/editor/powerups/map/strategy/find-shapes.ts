@@ -2,7 +2,7 @@ import type { LngLat } from '#contract/maps.ts';
 import { distanceKm, type MapShape, type NewShape, verticesOf } from '#contract/powerups/strategy-shapes.ts';
 import { findMapPlaces } from '../service.ts';
 
-/** In km. */
+/** The least radius around a place, in km. */
 const leastAround = 30;
 
 /** Puts a shape that the AI names by its places where these are. `lost` hears each that nobody knows; without enough of them there is none. */

@@ -55,7 +55,7 @@ function storedResult(result: CellValue): [type: string, value: string] {
   return text !== '' && String(Number(text)) === text ? ['', text] : ['str', text];
 }
 
-/** From which other programs count. */
+/** The day from which other programs count. */
 const firstDay = Date.UTC(1899, 11, 30);
 
 function contentOf(sheet: Worksheet, id: string, result: CellValue, named: Parameters<typeof referenceColorAt>[0]): CellObject {

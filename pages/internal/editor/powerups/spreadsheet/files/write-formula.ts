@@ -32,7 +32,9 @@ function callOf(name: string, values: readonly FormulaTree[]): string {
   return `${name}(${[...given, ...(lacking[name] ?? []).slice(given.length)].join()})`;
 }
 
-/** Their signs bind tighter than a power, powers group from the left, and there "%" is no remainder. */
+/**
+ * Writes an operation for other programs. Their signs bind tighter than a power, powers group from the left, and there "%" is no remainder.
+ */
 function operationOf(operator: string, [left, right]: readonly FormulaTree[]): string {
   if (!left) return '';
   if (!right) return `${operator}${within(left, 9)}`;
@@ -41,7 +43,7 @@ function operationOf(operator: string, [left, right]: readonly FormulaTree[]): s
   return within(left, force) + (operator === '**' ? '^' : operator) + within(right, force + 0.5);
 }
 
-/** In parentheses where it binds less than it has to. */
+/** Writes a part of a formula, in parentheses if it binds less than it has to. */
 function within(tree: FormulaTree, least: number): string {
   const force = tree.type !== 'operation' ? 10 : tree.values.length === 1 || tree.operator === '%' ? 0 : (strength[tree.operator] ?? 0);
   return force < least ? `(${write(tree)})` : write(tree);

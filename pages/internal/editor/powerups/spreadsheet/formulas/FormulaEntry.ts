@@ -25,7 +25,7 @@ export class FormulaEntry {
 
   constructor(private readonly field: HTMLTextAreaElement) {}
 
-  /** After each change of the text. */
+  /** Follows each change of the text. */
   follow(): void {
     const { field, list, pointed } = this;
     this.references = referencesIn(field.value);
@@ -104,7 +104,7 @@ export class FormulaEntry {
     this.list.close();
   }
 
-  /** Like typing, so that the field can undo it. */
+  /** Writes text as typing does, so that the field can undo it. */
   private write(text: string, from: number, to: number): void {
     this.field.setSelectionRange(from, to);
     document.execCommand('insertText', false, text);

@@ -3,7 +3,7 @@ import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/sprea
 
 export type FormulaTree =
   | { readonly type: 'value'; readonly value: string | number | boolean }
-  /** From its first to its last cell, whichever corners the text names. */
+  /** A range from its first to its last cell, whichever corners the text names. */
   | { readonly type: 'range'; readonly from: CellPlace; readonly to: CellPlace; readonly text: string }
   | { readonly type: 'error'; readonly code: string }
   | { readonly type: 'call'; readonly name: string; readonly values: readonly FormulaTree[] }

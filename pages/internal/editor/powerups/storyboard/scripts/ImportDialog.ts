@@ -27,7 +27,7 @@ const formats = { auto: 'Recognize it', ...kindNames } as Readonly<Record<'auto'
 
 export interface ImportedScript {
   readonly script: Script;
-  /** In place of all that is there. */
+  /** The import takes the place of all that is there. */
   readonly replace: boolean;
 }
 

@@ -130,7 +130,7 @@ function isCharacterLine(lines: readonly string[], index: number): boolean {
   return /\p{Lu}/u.test(name) && !/\p{Ll}/u.test(name);
 }
 
-/** Within a speech, a line of capitals that ends like a sentence is no name. */
+/** Whether a line of capitals within a speech ends like a sentence, and is no name. */
 const isShout = (line: string) => !line.startsWith('@') && /[!?…,.-]$/.test(line);
 
 /** Reads what somebody says, from the line with their name on. */

@@ -9,7 +9,7 @@ const patterns = {
   bulletItem: /^\s*[-*•–]\s+\S/,
   /** A name of up to four words, each with a capital: "Old Man (whispering): Come in." */
   characterDialogue: /^\s*(\p{Lu}[\p{L}\p{M}\d.'’-]*(?: [\p{Lu}\d][\p{L}\p{M}\d.'’-]*){0,3})(?: \([^()]{1,60}\))?:(?:\s+(\S.*))?$/su,
-  /** Such a line begins in the same way, and nobody speaks. */
+  /** A direction, which begins like a line of speech although nobody speaks. */
   direction: /^\s*(?:scene|shot|frame|panel|int|ext|fade|cut|dissolve)\b/i,
   timestamp: new RegExp(String.raw`^\s*[[(]?(${time})(?![\d:])(?:\s*(?:-->|[-–])\s*${time})?[\])]?(.*)$`, 's'),
   /** Stands above the time of each subtitle, and says nothing. */

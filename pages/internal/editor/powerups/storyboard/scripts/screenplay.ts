@@ -9,7 +9,7 @@ export interface SceneHeading {
 export interface Speech {
   readonly type: 'dialogue';
   readonly character: string;
-  /** Such as "(V.O.)". */
+  /** A note behind the name, such as "(V.O.)". */
   readonly extension?: string;
   readonly dialogue: string;
   /** How it is said, without parentheses. */

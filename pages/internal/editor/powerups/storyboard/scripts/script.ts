@@ -1,7 +1,7 @@
 /** What one makes a frame of, as the import hands it over. It has no id yet. */
 export interface ImportFrame {
   id: null;
-  /** From 1. */
+  /** The number of the frame, from 1. */
   sequence: number;
   title: string;
   description: string;

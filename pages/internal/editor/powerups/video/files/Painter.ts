@@ -23,13 +23,13 @@ const mostChanging = 41;
 const stretch = 1.2;
 /** In pixels, the largest bitmap. */
 const mostPixels = 2 ** 25;
-/** By so much of a pixel a product may be off. */
+/** How much of a pixel a product may be off. */
 const tiny = 1e-6;
 
 /** Paints a moving picture onto a canvas. What stands still within it becomes a bitmap once, and a frame only places these. */
 export class Painter {
   private readonly still = new Map<Element, Map<number, Bitmap>>();
-  /** By their markup. */
+  /** The bitmaps of what changes, by their markup. */
   private readonly changing = new Map<string, Bitmap>();
   private readonly known = new WeakMap<Element, { readonly isLive: boolean; readonly isOne: boolean }>();
   private readonly layers: Pen[] = [];
@@ -41,7 +41,7 @@ export class Painter {
 
   constructor(private readonly given: Given) {}
 
-  /** As the picture stands now. Rejects with "draw" when something cannot be drawn. */
+  /** Paints the picture as it stands now. Rejects with "draw" when something cannot be drawn. */
   async paint(pen: Pen, box: DesignRect): Promise<void> {
     const { svg } = this.given.picture;
     const { width, height } = pen.canvas;

@@ -26,7 +26,7 @@ export class SoundTrack {
     return this.buffers.size === 0;
   }
 
-  /** From one second of the video to another. */
+  /** Mixes the sound from one second of the video to another. */
   mix(from: number, to: number): Promise<AudioBuffer> {
     const context = new OfflineAudioContext(2, Math.max(1, Math.round(to * RATE) - Math.round(from * RATE)), RATE);
     for (const { src, at, dur, off, env } of this.items) {

@@ -55,7 +55,7 @@ export class VideoExportDialog {
   private problem = '';
   /** The films that this browser cannot make. */
   private lacking: readonly FilmKind[] = [];
-  /** While a file is made. */
+  /** Cancels the file that is being made. */
   private running: AbortController | undefined;
   private dialog: Dialog<void> | undefined;
 

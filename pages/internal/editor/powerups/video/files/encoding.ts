@@ -11,7 +11,7 @@ export const GIF_SECONDS = 30;
 const recordedSeconds = 15;
 /** In pixels. */
 const gifWidth = 640;
-/** In bits per second. */
+/** The greatest bitrate, in bits per second. */
 const mostBits = 20_000_000;
 
 /** What H.264 allows at each level: its byte, and the most blocks of 16 pixels in a frame and in a second. */

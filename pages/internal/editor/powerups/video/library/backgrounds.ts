@@ -6,7 +6,7 @@ import { body, HOT, IN, LOOP, OK, POP, RED, S, SUN, VIO } from './words.ts';
 const { pi } = family(1);
 
 type Build = Parameters<typeof pi>[3];
-/** Behind all that the scene has. */
+/** A piece that goes behind all that the scene has. */
 const ground = (key: string, label: string, code: string, build: Build): LibraryPiece => pi(key, label, code, build, 'back');
 
 /** A gradient that fades from its middle outwards. */

@@ -75,5 +75,5 @@ export const introPieces: readonly LibraryPiece[] = [
   }),
 ];
 
-/** On a narrow scene the words have four fifths of it. */
+/** The size of the words, which take at most four fifths of the scene's width. */
 const openerSize = (words: string, w: number, most: number) => Math.min(most, Math.round((0.8 * w) / setW(words, 1, 900)));

@@ -111,7 +111,7 @@ interface Row {
   readonly widths: readonly number[];
 }
 
-/** As few rows as there is room for, about as long as each other; never more than `most`. */
+/** Breaks a line into as few rows as there is room for, about as long as each other; never more than `most`. */
 function breakLine(widths: readonly number[], space: number, room: number, most: number): Row[] {
   const rowOf = (words: readonly number[]): Row => ({ widths: words, width: words.reduce((sum, each) => sum + each + space, -space) });
   const widest = (rows: readonly Row[]) => Math.max(...rows.map(({ width }) => width));

@@ -15,7 +15,7 @@ import { CURSOR_PATH, camera, cameraMatrix, clipTime, cursor, type EventTrack, R
 export interface Screens {
   /** Leaves a `<video>` in its place, with the id of the element in `data-clip`. An empty one is for who reads the file otherwise. */
   readonly hasVideos?: boolean | 'empty';
-  /** By the addresses that elements name in `events`. */
+  /** The tracks by the addresses that elements name in `events`. */
   readonly tracks?: ReadonlyMap<string, EventTrack>;
 }
 

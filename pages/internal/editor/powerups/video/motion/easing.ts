@@ -2,7 +2,7 @@ import { clamp } from '#contract/clamp.ts';
 
 const back = 1.70158;
 
-/** From 0 to 1; only "bouncy" goes beyond on its way. */
+/** The curves from 0 to 1; only "bouncy" goes beyond on its way. */
 const curves: Readonly<Record<string, (p: number) => number>> = {
   linear: (p) => p,
   smooth: (p) => 1 - (1 - p) ** 3,

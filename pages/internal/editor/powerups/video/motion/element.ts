@@ -22,7 +22,7 @@ export interface SceneMoment {
   readonly mo?: Overlay | undefined;
   /** How far its ground has come in. */
   readonly bgOp?: number;
-  /** In place of its own camera. */
+  /** The camera that takes the place of the scene's own. */
   readonly cam?: CameraPose | 'none' | undefined;
 }
 

@@ -31,7 +31,7 @@ export interface ShownScene {
   readonly i: number;
   readonly moment: SceneMoment;
   readonly op: number;
-  /** In the frame: it is scaled about the middle, and moved across. */
+  /** The scale about the middle of the frame; `x` is how far the scene is moved across. */
   readonly size: number;
   readonly x: number;
   readonly blur: number;

@@ -26,7 +26,7 @@ export interface Located {
   readonly lt: number;
   readonly dur: number;
   readonly keep: boolean;
-  /** While the scene comes in: the one before, and how far this is. */
+  /** The scene before, and how far the transition from it is, while this one comes in. */
   readonly from?: { readonly i: number; readonly dur: number; readonly k: number; readonly d: number; readonly fx: string };
 }
 

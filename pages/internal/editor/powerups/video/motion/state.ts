@@ -11,16 +11,16 @@ export interface MotionState {
   readonly op: number;
   readonly tx: number;
   readonly ty: number;
-  /** In all directions, and along its own sides. */
+  /** The scale in all directions; `sx` and `sy` are those along its own sides. */
   readonly sc: number;
   readonly sx: number;
   readonly sy: number;
   /** In degrees. */
   readonly turn: number;
   readonly blur: number;
-  /** While it comes out of a slit: how far it still lies below, as a share of its height. */
+  /** How far it still lies below while it comes out of a slit, as a share of its height. */
   readonly mask: number;
-  /** While a bar sweeps over it, how far that is. */
+  /** How far a bar is that sweeps over it. */
   readonly bar: number | undefined;
   /** How far an entrance is, for what it draws only in part. */
   readonly frac: number;
@@ -108,7 +108,7 @@ const wave = (turns: number) => Math.sin(turns * 2 * Math.PI);
 export interface Whole {
   /** How far it moves. */
   readonly reach: number;
-  /** About this point it grows. */
+  /** The point about which it grows. */
   readonly middle: Readonly<Point>;
 }
 

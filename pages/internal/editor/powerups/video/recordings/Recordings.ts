@@ -17,7 +17,7 @@ import { fetchTrack } from './tracks.ts';
 /** How recordings come into a video, and where they come nearer. */
 export class Recordings {
   private readonly inTurn = taskQueue();
-  /** In the properties of one. */
+  /** The length of a recording, which shows in its properties. */
   private readonly length = Object.assign(document.createElement('p'), { className: 'qz-quiet is-wide video-note' });
 
   constructor(private readonly video: QZ_VideoMaker_ID) {}

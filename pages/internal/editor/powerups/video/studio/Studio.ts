@@ -76,7 +76,7 @@ export class Studio {
     else await this.readEach();
   }
 
-  /** After the AI has written the video: its lines are read, and its music made. One undo takes all of it back together. */
+  /** Reads the lines of a video that the AI has written, and makes its music. One undo takes all of it back together. */
   async followGeneration(step: OneStep, music: string): Promise<void> {
     await Promise.all([this.readEach(step, tellOfSilence), music && this.compose(music, step).catch(tellOfSilence)]);
   }

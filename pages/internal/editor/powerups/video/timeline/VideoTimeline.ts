@@ -53,7 +53,7 @@ export class VideoTimeline {
     this.follow();
   }
 
-  /** After something else has changed than the document. */
+  /** Redraws after something else has changed than the document. */
   follow(): void {
     if (!this.document) return;
     render(this.draw(this.document), this.element);

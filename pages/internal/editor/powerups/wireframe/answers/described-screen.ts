@@ -7,7 +7,7 @@ import { WIDGETS } from '../drawing/registry.ts';
 import type { DescribedItem, DescribedScreen, DescribedSection } from '../layout/described.ts';
 import { isList, isWordless, propsFor } from './words.ts';
 
-/** From here on a field is not as wide as the screen. */
+/** The width of a screen from which on a field is narrower than that. */
 const wide = 600;
 const widestField = 480;
 

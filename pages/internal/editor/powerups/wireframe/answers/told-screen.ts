@@ -25,7 +25,7 @@ export function toldScreen(wireframe: QZ_Wireframe_ID): ToldScreen | undefined {
   return { title: wireframe.getFrameTitle(), accentColor: look(wireLook).accent, widgets };
 }
 
-/** From top to bottom, and from left to right where widgets stand side by side. */
+/** Sorts widgets from top to bottom, and from left to right where they stand side by side. */
 function asRead(nodes: WireframeNodes): WireframeNode[] {
   const bands: WireframeNode[][] = [];
   let foot = Number.NEGATIVE_INFINITY;

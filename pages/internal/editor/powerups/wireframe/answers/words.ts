@@ -39,7 +39,7 @@ export const isWordless = (type: string): boolean => slotsOf(type).main === unde
 export const isData = (type: string): boolean => (slotsOf(type).values ?? slotsOf(type).rows) !== undefined;
 
 const cells = /\s*(?: \/ |\|)\s*/;
-/** As "Monday: 12 €". */
+/** A value with its name, as in "Monday: 12 €". */
 const value = /^(.*?)[:\s]+(-?\d[\d.,]*)\D*$/;
 
 /** The props that say this. What is left out stays as it is, and of a new widget it is empty. */

@@ -22,7 +22,7 @@ export function labelBox(
   return { x: x + w / 2 - wide / 2, w: wide };
 }
 
-/** Their words are content, however short. */
+/** The elements whose words are content, however short. */
 const texts = new Set([
   'body',
   'html',

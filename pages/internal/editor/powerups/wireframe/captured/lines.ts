@@ -158,7 +158,7 @@ function withRuns({ runs, fromRight }: CapturedLine, l: CapturedLine, space: boo
 
 const firstOwn = (runs: readonly StyledRun[]) => (runs.some(isReversed) ? runs.findIndex(isReversed) : runs.length);
 
-/** As the page says, or else by the script of most letters. */
+/** Whether the lines run from the right: as the page says, or else by the script of most letters. */
 function runFromRight(lines: readonly CapturedLine[]): boolean {
   const said = lines.flatMap(({ els }) => els.flatMap(({ st }) => st.direction ?? []));
   if (said.length > 0) return said.includes('rtl');

@@ -9,7 +9,7 @@ export type NewWidget = Omit<WireframeNode, 'id'>;
 
 /** A widget that stands for something of the page. */
 export interface CapturedPart {
-  /** From the back to the front. */
+  /** The place in the order from the back to the front. */
   readonly at: number;
   readonly node: NewWidget;
 }

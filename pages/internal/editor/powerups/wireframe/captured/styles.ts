@@ -21,13 +21,13 @@ export interface CapturedFill {
   readonly c: PackedColor;
   readonly lum: number;
   readonly sat: number;
-  /** From 0 to 1. */
+  /** The opacity, from 0 to 1. */
   readonly alpha: number;
   /** The colour stands for a gradient. */
   readonly gradient?: true;
 }
 
-/** Less is no fill that anybody sees. */
+/** The least opacity of a fill that anybody sees. */
 const MIN_FILL = 0.02;
 
 const layerOf = ({ backgroundImage }: Styles) => backgroundImage?.[0];

@@ -21,7 +21,7 @@ export interface Added {
   readonly props?: Readonly<Record<string, unknown>> | undefined;
   /** What its picture measures. */
   readonly natural?: WireframeSize | undefined;
-  /** As it was drawn, at whatever place. */
+  /** The size with which the widget was drawn, at whatever place. */
   readonly size?: WireframeSize | undefined;
 }
 

@@ -32,7 +32,7 @@ export function amend(screen: WireframeScreen, { steps }: { steps: readonly Scre
 /** The place for something new, with the room that its row has. */
 interface Place {
   readonly parent: string | undefined;
-  /** In the list. */
+  /** The neighbour in the list. */
   readonly beside: WireframeNode | undefined;
   readonly isAfter: boolean;
   readonly x: number;
@@ -129,7 +129,7 @@ class Amending {
     return idsOf(flow.nodes);
   }
 
-  /** Above the bars that stand there. */
+  /** Adds a widget above the bars that stand at the foot of the screen. */
   private addAtFoot(item: DescribedItem): string[] {
     const { nodes, room } = this;
     const flow = new Flow(this.screen.look, room.w, idsOf(nodes));
@@ -152,7 +152,7 @@ class Amending {
     widgetLayerChanges.move(this.screen, { ids: [node.id], ...place });
   }
 
-  /** Below a widget and those beside it; without one, at the top of the screen. */
+  /** Finds the place below a widget and those beside it; without one, at the top of the screen. */
   private placeAfter(after: string | undefined, without: readonly WireframeNode[] = []): Place {
     const { nodes, room } = this;
     const named = nodes.find(({ id }) => id === after);
@@ -190,7 +190,7 @@ class Amending {
     this.shiftBelow(holder.parent, bottom, way, [holder]);
   }
 
-  /** Before a widget goes: those below take its place, unless others stand beside it. */
+  /** Closes the gap before a widget goes: those below take its place, unless others stand beside it. */
   private closeUp(node: WireframeNode): void {
     const holder = this.nodes.find(({ id }) => id === node.parent);
     const below = this.contentOf(node.parent).filter(({ y }) => y >= node.y + node.h - 1);

@@ -8,7 +8,7 @@ export interface Rect extends WireframeSize {
   y: number;
 }
 
-/** These widgets and all that lies in them, back to front. A container always comes before what it holds. */
+/** The widgets and all that lies in them, back to front. A container always comes before what it holds. */
 export function blockOf(nodes: WireframeNodes, ids: Iterable<string>): WireframeNode[] {
   const taken = new Set(ids);
   return nodes.filter(({ id, parent }) => {

@@ -56,7 +56,7 @@ export const wireframeChanges = {
     }
   },
 
-  /** Their own look over the theme; a field that is `undefined` follows that again. */
+  /** Gives widgets a look of their own over the theme; a field that is `undefined` follows that again. */
   setstyle(screen: WireframeScreen, { ids, style }: { ids: readonly string[]; style: Readonly<Record<string, unknown>> }): void {
     changeWidgets(screen, ids, (node) => {
       node.style = { ...node.style, ...style };

@@ -40,7 +40,10 @@ export const widgetLayerChanges = {
     dissolveEmpty(nodes, chosen);
   },
 
-  /** To the front means over all of the screen, also out of a card; to the back, behind all that lies in the same container. */
+  /**
+   * Changes the order. To the front means over all of the screen, also out of a card; to the back, behind all that lies in the same
+   * container.
+   */
   order({ nodes }: WireframeScreen, { ids, how }: { ids: readonly string[]; how: OrderStep }): void {
     const isInStack = ({ parent }: WireframeNode) => nodes.some((node) => node.id === parent && isStack(node));
     const moving = movableWidgets(nodes, ids).filter((node) => !isInStack(node));

@@ -24,7 +24,7 @@ export interface DrawnWidget {
 const kept = new Map<string, DrawnWidget>();
 /** A window shows a few screens at a time. */
 const most = 4000;
-/** Their keys hold whole pictures, where these lie in the document. */
+/** The most letters of the keys, which hold whole pictures where these lie in the document. */
 const mostLetters = 20_000_000;
 let letters = 0;
 onMetrics(() => kept.clear());

@@ -5,7 +5,7 @@ import type { LinesNote, WordsNote } from './pen/notes.ts';
 import { codeFont, codeW } from './pen/pen.ts';
 import { reaches } from './words/measure.ts';
 
-/** From the middle of a line to the foot of its box, in ems. */
+/** The distance from the middle of a line to the foot of its box, in ems. */
 const foot = 0.6;
 
 /** How far the words of a widget reach from its corner, to the right and down: also beyond its box. */

@@ -9,7 +9,7 @@ import { listOf, rowCells, rowsOf, storedPropText } from './values.ts';
 /** Words that a widget shows and that can be edited in place, in the widget's own pixels. */
 export interface TextPart extends NoteBox {
   readonly path: PartPath;
-  /** As drawn. */
+  /** The size of the text as it is drawn. */
   readonly size: number;
   readonly weight: number;
   readonly italic: boolean;

@@ -32,7 +32,7 @@ export interface Sized<V> extends WireframeSize {
 /** Another widget that stands in when the room is too small or large enough. */
 export interface Twin {
   readonly type: string;
-  /** From this widget's props to those of the twin. */
+  /** The names of this widget's props, each with that of the twin's. */
   readonly props?: Readonly<Record<string, string>>;
   readonly set?: Readonly<Record<string, unknown>>;
 }
@@ -70,7 +70,7 @@ export interface WidgetKind<V = Readonly<Record<string, unknown>>> extends Wiref
   readonly maxW?: number;
   /** Keeps its size where others fill the room. */
   readonly fixed?: true;
-  /** Like ones stand side by side in a grid. */
+  /** Widgets of this kind stand side by side in a grid. */
   readonly tile?: true;
   /** The words wrap: a narrower box is a higher one. */
   readonly wrap?: true;

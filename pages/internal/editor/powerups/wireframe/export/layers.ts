@@ -29,7 +29,7 @@ export interface WidgetLayer extends NoteBox {
   readonly parent: string | undefined;
   readonly props: StoredProps;
   readonly def: Registered | undefined;
-  /** In its own pixels. */
+  /** The shapes in the widget's own pixels. */
   readonly shapes: readonly Note[];
   /** What its words are drawn in. */
   readonly theme: WireframeTheme;

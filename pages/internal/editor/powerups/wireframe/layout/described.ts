@@ -23,9 +23,9 @@ export interface DescribedItem {
 }
 
 export interface DescribedSection {
-  /** From top to bottom. Several items in a list stand side by side. */
+  /** The rows from top to bottom. Several items in a list stand side by side. */
   readonly rows?: unknown;
-  /** From one side of the screen to the other. */
+  /** The section reaches from one side of the screen to the other. */
   readonly bleed?: unknown;
   readonly gap?: unknown;
   readonly align?: unknown;
@@ -42,7 +42,7 @@ export interface DescribedScreen {
 
 export type DescribedAlign = 'left' | 'center' | 'right';
 
-/** As texts name them. */
+/** The alignments by their names in texts. */
 const textAligns = { left: undefined, center: 'middle', right: 'end' } as const;
 
 export const asList = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);

@@ -177,7 +177,7 @@ export class Flow {
     return Math.min(max, Math.max(Math.round(0.6 * widget.w), need));
   }
 
-  /** In a stack a group is a container that draws nothing, so that its members stay together. */
+  /** Places a group. In a stack it is a container that draws nothing, so that its members stay together. */
   private placeGroup(group: DescribedItem, x: number, y: number, columnWidth: number, align: DescribedAlign, isHeld: boolean): number {
     const items = asList(group.items).filter(isItem);
     const gap = gapOf(group.gap);

@@ -13,7 +13,7 @@ export const chooserSize: WireframeSize = { w: 520, h: 300 };
 /** What the component keeps beside its document. */
 export interface Setting {
   readonly device: string;
-  /** As it is stored: empty for the device's own. */
+  /** The mode as it is stored: empty for the device's own. */
   readonly sizeMode: string;
   /** What the frame measures on the board. */
   readonly hand: WireframeSize;

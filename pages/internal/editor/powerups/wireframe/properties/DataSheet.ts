@@ -94,13 +94,13 @@ export class DataSheet {
     this.stage.redraw();
   }
 
-  /** As it is stored now. */
+  /** The table as it is stored now. */
   private get table(): Table | undefined {
     const node = this.stage.work.document.nodes.find(({ id }) => id === this.id);
     return node && tableOf(node);
   }
 
-  /** Below the widget, with room for its bar; else above it, else at the top of the canvas. */
+  /** Places the sheet below the widget, with room for its bar; else above it, else at the top of the canvas. */
   private place({ width, height }: Readonly<Box>, band: Readonly<Box>): Point {
     const { view, selection } = this.stage;
     if (!selection.box) return band;
@@ -233,7 +233,7 @@ export class DataSheet {
     return header === undefined ? undefined : { id, path: { k: header, i: j } };
   }
 
-  /** Before the cells are drawn anew: others may have moved the one in which somebody types, or taken it away. */
+  /** Notes where the user types, before the cells are drawn anew: others may have moved that cell, or taken it away. */
   private followTyping(): void {
     const { typing, stage } = this;
     if (!typing) return;

@@ -120,7 +120,7 @@ export class SelectedWidgets {
     return known;
   }
 
-  /** As they are stored now, which may be later than they were drawn. */
+  /** The widgets as they are stored now, which may be later than they were drawn. */
   get stored(): WireframeNode[] {
     return this.stage.work.document.nodes.filter(({ id }) => this.ids.includes(id));
   }

@@ -18,7 +18,7 @@ export const styledArea = (label: string, property: Property<string>): TemplateR
 class Writes extends Directive {
   private field: HTMLElement | undefined;
   private property!: Property<string>;
-  /** While the user writes: what for, and what stood there first. */
+  /** The property for which the user writes now, and what stood there first. */
   private edit: { readonly property: Property<string>; readonly before: string } | undefined;
 
   render(_property: Property<string>): unknown {

@@ -16,14 +16,14 @@ export interface BlockForm {
 export interface Additions {
   /** Objects within a line. The node has the name under which the object is stored, and its `value`. */
   readonly objects: readonly string[];
-  /** By the format that a line has. */
+  /** The forms of lines by their format. */
   readonly lines: Readonly<Record<string, BlockForm>>;
-  /** By the name of the object. */
+  /** The forms of objects by their name. */
   readonly blocks: Readonly<Record<string, BlockForm>>;
 }
 
 const simpleMarks = ['bold', 'italic', 'underline', 'strike', 'code'];
-/** Within a line the stored form has this letter. */
+/** The sign that the stored form has for a break within a line. */
 const lineBreak = '\u2028';
 
 /** The editor's tree of a stored content. Formats and objects that it does not know travel along as `other`. */

@@ -14,7 +14,7 @@ export interface Curve {
   readonly isArch: boolean;
   readonly w: number;
   readonly h: number;
-  /** From the top of the box to the centre of the circle. */
+  /** The distance from the top of the box to the centre of the circle. */
   readonly centre: number;
 }
 

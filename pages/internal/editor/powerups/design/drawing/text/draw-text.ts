@@ -142,7 +142,7 @@ function inkOf(element: DrawnText, { color, part }: Ink, accent?: string): Attri
   return hollow ? { fill: 'none', ...outline } : { fill: own, ...outline, 'paint-order': 'stroke' };
 }
 
-/** From the left end of the text to its right end, and a little further at both, so that no letter falls off. */
+/** The arc from the left end of the text to its right end, and a little further at both, so that no letter falls off. */
 function arcOf({ x, y, w, h }: DrawnText, { radius, half, isArch, centre, ...band }: Curve): string {
   const [cx, cy] = [x + w / 2, y + (h - band.h) / 2 + centre];
   const reach = half + 0.1;

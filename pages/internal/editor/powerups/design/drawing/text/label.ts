@@ -7,7 +7,7 @@ export interface LabelLook {
   readonly size: number;
   readonly color: string;
   readonly weight?: number;
-  /** In the middle unless it says otherwise. */
+  /** The point at which the text is held; the middle if left out. */
   readonly anchor?: 'start' | 'middle' | 'end';
   /** `y` is the middle of the letters, not their line. */
   readonly mid?: boolean;

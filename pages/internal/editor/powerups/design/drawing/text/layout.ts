@@ -24,7 +24,7 @@ export interface TextLayout {
   readonly indent: number;
 }
 
-/** By all that they follow from: a text is asked for its height, and then for its lines. */
+/** The layouts by all that they follow from: a text is asked for its height, and then for its lines. */
 const layouts = new Map<string, TextLayout>();
 
 /** The lines of a text in its box. */
@@ -127,7 +127,7 @@ function breakLines(runs: readonly TextRun[], element: TextElement, room: number
   return lines;
 }
 
-/** Between the places where a line may end. */
+/** The pieces between the places where a line may end. */
 function piecesOf(text: string): [from: number, to: number][] {
   const [breaker, pieces]: [LineBreaker, [number, number][]] = [new LineBreaker(text), []];
   let from = 0;

@@ -15,7 +15,7 @@ export interface FallingLetters {
 export const piecesOf = (text: string, by?: FallingLetters['by']): string[] =>
   by === 'word' ? (text.match(/\s*\S+\s*|\s+/g) ?? []) : graphemes(text);
 
-/** Against the size of the letters. */
+/** The height from which a piece comes, in sizes of the letters. */
 const heights = { letter: -0.6, word: 0.25, key: 0 };
 
 interface Progress extends FallingLetters {

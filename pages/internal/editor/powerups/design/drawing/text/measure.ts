@@ -7,7 +7,7 @@ const context = document.createElement('canvas').getContext('2d') as CanvasRende
 // As the drawings have it: letters that are twice as high are twice as wide.
 context.textRendering = 'geometricPrecision';
 
-/** At 100 pixels, by face and text. */
+/** The widths at 100 pixels, by face and text. */
 const widths = new Map<string, number>();
 const metrics = new Map<string, { ascent: number; descent: number }>();
 

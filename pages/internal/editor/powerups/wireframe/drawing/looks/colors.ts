@@ -2,7 +2,7 @@ import { colord } from 'colord';
 import { contrast as contrastOf } from '#contract/powerups/design.ts';
 
 export interface PaintGradient {
-  /** In whole degrees: 0 points up, 90 to the right. */
+  /** The direction in whole degrees: 0 points up, 90 to the right. */
   readonly angle: number;
   /** Two or three colours like "#rrggbb". */
   readonly stops: readonly string[];

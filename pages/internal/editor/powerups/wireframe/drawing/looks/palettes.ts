@@ -3,7 +3,7 @@ import { mixHex } from '#contract/powerups/design/colors.ts';
 
 /** What a theme paints with. Any of them may be a gradient in the theme of a single widget. */
 export interface ThemePalette {
-  /** Behind the screen's content. */
+  /** The colour behind the screen's content. */
   readonly bg: string;
   /** The whole page, where that differs. */
   readonly paper?: string;

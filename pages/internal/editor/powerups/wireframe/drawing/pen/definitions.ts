@@ -10,7 +10,7 @@ export const r1 = (value: number): number => Math.round(value * 10) / 10;
 /** Escapes a text for XML. Most texts and all colours are fine as they are. */
 export const escaped = (text: string): string => (/[^\w .,;:#()%/?=+-]/.test(text) ? hvoEscapeXMLAttr(text.toWellFormed()) : text);
 
-/** From this side on a shadow fits into the usual share around it. */
+/** The side from which on a shadow fits into the usual share around it. */
 const lowest = 64;
 
 let pictures = 0;

@@ -85,7 +85,7 @@ interface Typed {
   readonly text: string;
   readonly x: number;
   readonly y: number;
-  /** As drawn, with the widget's text size. */
+  /** The size as it is drawn, with the widget's text size. */
   readonly size: number;
   readonly weight: number;
   readonly color: string;

@@ -24,7 +24,7 @@ export interface TypeOptions {
   underline?: boolean;
   anchor?: Anchor;
   opacity?: number;
-  /** In themes that write in capitals, too. */
+  /** Keeps the case also in themes that write in capitals. */
   keepCase?: boolean;
   /** The prop that holds the words. Only needed where another one may hold the same, and is drawn later. */
   prop?: string | PartPath;

@@ -39,7 +39,7 @@ export function writeNotes(notes: readonly Note[], writing: NoteWriting): string
   return svg;
 }
 
-/** From the middle of a line down to the foot of its letters, in ems. Not every program knows `dominant-baseline`. */
+/** The distance from the middle of a line down to the foot of its letters, in ems. Not every program knows `dominant-baseline`. */
 const foot = 0.35;
 
 /** What all words of a picture have in common. Letters keep their widths at every size and zoom. */

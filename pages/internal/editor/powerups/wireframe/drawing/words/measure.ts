@@ -11,14 +11,14 @@ export interface Measured {
   readonly textScale?: number;
   /** In pixels, after each letter. */
   readonly tracking?: number;
-  /** From line to line, in sizes of the words; otherwise as is usual. */
+  /** The distance from line to line, in sizes of the words; the usual one if left out. */
   readonly leading?: number;
   /** Words are drawn in capitals. */
   readonly upper?: boolean;
 }
 
 export interface Metrics {
-  /** By character code, in ems. */
+  /** The widths by character code, in ems. */
   readonly w: Readonly<Record<number, number>>;
   /** The width of a letter that is not among them. */
   readonly avg: number;

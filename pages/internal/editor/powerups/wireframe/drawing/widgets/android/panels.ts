@@ -15,7 +15,7 @@ export function drawDestination({ theme, rect, icon, text }: WidgetPen, cell: Ta
   text(middle, labelY, item, { size: 12, ...look, anchor: 'middle', maxW: w - 8, keepCase: true, prop });
 }
 
-/** Below its title, what a card needs for its action. */
+/** The room below its title that a card needs for its action. */
 const actionRoom = 94;
 export const cardTop = (h: number, hasImage: boolean): number => 16 + (hasImage ? Math.min(0.42 * h, 140) : 0);
 export const hasRoomForAction = (h: number, hasImage: boolean): boolean => h - cardTop(h, hasImage) - actionRoom >= 18;
