@@ -9,7 +9,7 @@ import { move } from './move.ts';
 import { replaceFile } from './replace-file.ts';
 import { openSealed, writeSealed } from './sealed.ts';
 
-// The open project as it was two seconds after its last edit, until its file has it. After a crash the next start offers it.
+// The open project as it was a second after an edit, until its file has it. After a crash the next start offers it.
 
 /** What is kept with the content. */
 export interface KeptDraft extends DraftRecord {
