@@ -41,13 +41,7 @@ export default {
     }),
   },
 
-  copyProject({ database }, from, to) {
-    database.run(
-      'INSERT INTO sitemapNodes SELECT ?, id, url, notes, icon, thumbnail, files FROM sitemapNodes WHERE projectId = ?',
-      to.id,
-      from.id,
-    );
-  },
+  copyProject: ({ database }, from, to) => database.copyRows('sitemapNodes', from.id, to.id),
 } satisfies Manager;
 
 const listNodes = ({ database }: Service, projectId: string): NodeData[] =>

@@ -56,9 +56,7 @@ export default {
       }),
     }),
   },
-  copyProject({ database }, from, to) {
-    database.run('INSERT INTO recordings SELECT ?, commentid, pageid, cid, deletedon FROM recordings WHERE projectid = ?', to.id, from.id);
-  },
+  copyProject: ({ database }, from, to) => database.copyRows('recordings', from.id, to.id),
   /** A recording outlasts its pin as long as the trash keeps things: an undo, a revision or a copy of the pin may still need it. */
   tidy(service) {
     const { database, files } = service;

@@ -87,8 +87,7 @@ export default {
   },
 
   copyProject({ database }, from, to) {
-    database.run('INSERT INTO workflowBoards SELECT ?, id, name, sortDate FROM workflowBoards WHERE projectid = ?', to.id, from.id);
-    database.run('INSERT INTO workflowItems SELECT ?, id, boardid, sortDate FROM workflowItems WHERE projectid = ?', to.id, from.id);
+    for (const table of ['workflowBoards', 'workflowItems']) database.copyRows(table, from.id, to.id);
   },
 } satisfies Manager;
 

@@ -82,6 +82,18 @@ export class Database {
   }
 
   /** All of `work` happens or nothing. */
+  /** Copies the rows of one project to another, with all that a row has. */
+  copyRows(table: string, from: string, to: string): void {
+    const names = this.all<{ name: string }>('SELECT name FROM pragma_table_info(?)', table).map(({ name }) => name);
+    const key = names.find((name) => /^projectid$/i.test(name)) ?? '';
+    const others = names.filter((name) => name !== key);
+    this.run(
+      `INSERT INTO ${table} (${[key, ...others]}) SELECT ${['?', ...others]} FROM ${table} WHERE ${key} = ? ORDER BY rowid`,
+      to,
+      from,
+    );
+  }
+
   transaction<Result>(work: () => Result): Result {
     return this.#guard(() => this.#sqlite.transaction(work)());
   }

@@ -165,12 +165,7 @@ export class Artifacts {
   }
 
   copy(from: string, to: string): void {
-    const columns = 'cid, token, rev, dataRev, page, data, title, width, height, uses3d, isPrototype, beforeRev, beforeDataRev';
-    this.service.database.run(
-      `INSERT INTO artifactVersions (projectid, ${columns}) SELECT ?, ${columns} FROM artifactVersions WHERE projectid = ?`,
-      to,
-      from,
-    );
+    this.service.database.copyRows('artifactVersions', from, to);
   }
 
   private insert(projectid: string, version: StoredArtifact, before?: VersionName): void {

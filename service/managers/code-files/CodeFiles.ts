@@ -133,8 +133,7 @@ export class CodeFiles {
 
   copy(from: string, to: string): void {
     const { database } = this.service;
-    const columns = 'id, name, revid, createDate, updateDate, creator, importtype, pageid, metadata, code';
-    database.run(`INSERT INTO codeFiles (projectid, ${columns}) SELECT ?, ${columns} FROM codeFiles WHERE projectid = ?`, to, from);
+    database.copyRows('codeFiles', from, to);
     database.run('INSERT INTO codeOrders SELECT ?, tree, convertType, 1 FROM codeOrders WHERE projectid = ?', to, from);
   }
 

@@ -69,12 +69,7 @@ export default {
   },
 
   copyProject(service, from, to) {
-    const columns = 'id, name, data, sort, filter, thumbnail';
-    service.database.run(
-      `INSERT INTO savedComponents (projectid, ${columns}) SELECT ?, ${columns} FROM savedComponents WHERE projectid = ? ORDER BY rowid`,
-      to.id,
-      from.id,
-    );
+    service.database.copyRows('savedComponents', from.id, to.id);
     const packs = service.use(Packs);
     // The id of a project is its maker's choice, and may be that of a pack.
     if (!packs.find(from.id) && !packs.find(to.id)) packs.copyFilters(from.id, to.id);

@@ -55,12 +55,5 @@ export default {
 
   tidy: (service) => service.use(MissingSizes).makeSoon(),
 
-  copyProject({ database }, from, to) {
-    const columns = 'id, name, creator, createDate, width, height, type, hasSizes';
-    database.run(
-      `INSERT INTO images (projectid, ${columns}) SELECT ?, ${columns} FROM images WHERE projectid = ? ORDER BY rowid`,
-      to.id,
-      from.id,
-    );
-  },
+  copyProject: ({ database }, from, to) => database.copyRows('images', from.id, to.id),
 } satisfies Manager;

@@ -83,9 +83,7 @@ export default {
       ),
     }),
   },
-  copyProject({ database }, from, to) {
-    database.run('INSERT INTO pinEntries SELECT ?, id, creator, entry FROM pinEntries WHERE projectid = ?', to.id, from.id);
-  },
+  copyProject: ({ database }, from, to) => database.copyRows('pinEntries', from.id, to.id),
 } satisfies Manager;
 
 const vouchedFields = ['username', 'firstName', 'lastName', 'clientid', 'createDate', 'message', 'duration'] as const;

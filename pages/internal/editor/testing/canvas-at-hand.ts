@@ -12,13 +12,14 @@ let lastWindow = new AbortController();
 
 export { nextFrame };
 
-/** Opens a whole editor window for tests, with an empty page, a pointer that goes by page units, and what co-editors are sent. */
+/** Opens a whole editor window for tests, with an empty page and a pointer that goes by page units. `sent` has the changes that co-editors get, `told` what the room hears besides. */
 export async function canvasAtHand(...features: Feature[]) {
   lastWindow.abort();
   lastWindow = new AbortController();
   const Controller = EditorController.bind(null, lastWindow.signal);
   const { editor, pageOf } = await openTestEditor({ page: '' }, undefined, undefined, undefined, { Controller, features });
   const sent: Change[] = [];
+  const told: object[] = [];
   const root = Object.assign(document.createElement('div'), { style: 'height: 100vh' });
   document.body.replaceChildren(root);
   new EditorWindow(editor, root);
@@ -26,6 +27,7 @@ export async function canvasAtHand(...features: Feature[]) {
   Object.assign(qz_main, {
     rtc: {
       changeSync: (change: Change) => sent.push(change),
+      send: (cmd: string, fields: object) => told.push({ cmd, ...fields }),
       isKept: () => false,
       settled: async () => {},
       memberCollection: { data: [] },
@@ -50,6 +52,7 @@ export async function canvasAtHand(...features: Feature[]) {
     editor,
     page,
     sent,
+    told,
     send,
     drag,
     async doubleClick(point: Point) {
