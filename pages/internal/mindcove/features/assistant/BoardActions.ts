@@ -157,8 +157,9 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     if (things.length === 1 && !logo) return super.showThings(things, page, signal);
     const items = things.map(({ kind, title, answer }) => ({ kind: kind as ThingName, title, brief: title, answer }));
     const extra = logo ? await pictureOf(editor, logo) : [];
-    const { section, items: made, problems } = await makeInSight(editor, { title: titleOf(items), items, signal, extra });
-    return { made: section ? [section, ...made.slice(extra.length)] : [], problems };
+    const { section, items: placed, problems } = await makeInSight(editor, { title: titleOf(items), items, signal, extra });
+    const made = placed.slice(extra.length);
+    return { made: section ? [section, ...made] : [], titles: ['', ...titlesOf(made, items)], problems };
   }
 
   private displayIntakeForm({ questions, words }: WindowCalls['ask']): undefined {
@@ -242,7 +243,7 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     const extra = logo ? await pictureOf(editor, logo) : [];
     const { section, items: placed, problems } = await makeInSight(editor, { title, items, signal, extra, told });
     const made = placed.slice(extra.length);
-    this.noteMade(section ? [section, ...made] : []);
+    this.noteMade(section ? [section, ...made] : [], ['', ...titlesOf(made, items)]);
     const count = made.length === 1 ? '1 thing' : `${made.length} things`;
     return [section ? `I have put ${count} into “${title}”.` : 'Nothing was made.', ...problems].join('\n\n');
   }
@@ -250,6 +251,10 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
 
 /** How long further questions may take, in milliseconds. */
 const questionTime = 60_000;
+
+/** Where each wish has become one thing, that is called so unless it has a title of its own. */
+const titlesOf = (made: readonly QZ_Component[], items: readonly Pick<WantedItem, 'title'>[]): readonly string[] =>
+  made.length === items.length ? items.map(({ title }) => title) : [];
 
 const titleOf = (items: readonly Pick<WantedItem, 'title'>[]): string => {
   const title = items.map((item) => item.title).join(', ');
