@@ -88,7 +88,7 @@ export class Windows {
     for (const name of names) await this.open(firstSeed + this.pages.length, await this.addMember(`${name}@example.com`, 'Editor'));
   }
 
-  /** Until every window shows all edits. */
+  /** Waits until every window shows all edits. */
   async quiet(): Promise<void> {
     await soon(async () => {
       const positions = await Promise.all(this.pages.map((page) => page.evaluate(() => hands.position())));

@@ -159,7 +159,7 @@ const hands = {
     if (component) QZ_ChangeManager.edit([component], () => component.moveBy(x - component.x, 0));
   },
 
-  /** As another version deletes it: what is joined to it stays. */
+  /** Deletes a shape as another version does: what is joined to it stays. */
   removeShape(cid: string): void {
     const { page } = editor;
     const shape = page?.getComponentByCID(cid);
@@ -171,7 +171,7 @@ const hands = {
     if (shape) QZ_ChangeManager.edit([shape], () => shape.moveBy(by, by));
   },
 
-  /** From now on every message from the room comes twice, late by any time. */
+  /** Has every message from the room come twice from now on, late by any time. */
   shuffleArrivals(): void {
     const { rtc } = main;
     const receive = rtc?.receive.bind(rtc);

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 
-/** Until both windows show the same, whichever of them is still following the other. */
+/** Waits until both windows show the same, whichever of them is still following the other. */
 export async function expectSame(one: Page, other: Page, read: (page: Page) => Promise<unknown>): Promise<void> {
   const bothRead = async () => {
     const [first, second] = await Promise.all([read(one), read(other)]);

@@ -9,7 +9,7 @@ import type { Computer } from './start-network.ts';
 /** What a server has for itself. All else it shares with this machine, which stays as it is. */
 const places = ['/etc', '/opt', '/root', '/usr/local/bin', '/var/backups', '/var/lib'];
 
-/** In place of systemd, which no test can start: it runs the unit of the service as written, and no Caddy. */
+/** A stand-in for systemd, which no test can start: it runs the unit of the service as written, and no Caddy. */
 const systemctl = `#!/bin/sh
 unit=/etc/systemd/system/quazel.service
 pid=/var/lib/service.pid

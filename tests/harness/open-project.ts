@@ -47,7 +47,7 @@ export async function openEditor(
   return editor;
 }
 
-/** In a window so wide that the page has its full size between the panels: places on it are then those of the screen. */
+/** Makes the window so wide that the page has its full size between the panels: places on it are then those of the screen. */
 async function showAtFullSize(editor: Page): Promise<void> {
   await editor.setViewportSize({ width: 1560, height: 800 });
   await editor.evaluate(async () => {

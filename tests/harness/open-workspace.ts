@@ -15,7 +15,7 @@ export async function openWorkspace(app: Application, boards: [string, ...string
   return { page: await enterWorkspace(app, boards[0]), projects, user };
 }
 
-/** From the classic dashboard to the workspace window, on this board. */
+/** Goes from the classic dashboard to the workspace window, on this board. */
 export async function enterWorkspace(app: Application, id: string): Promise<Page> {
   await (await app.service()).manager<QZ_DerezManager>('QZ_DerezManager').setLastBoard(app.user as UserRecord, id);
   const page = await app.page('dashboard');

@@ -27,7 +27,7 @@ export interface ApplicationOptions {
   isFirstStart?: boolean;
   /** Another build than that of the sources. */
   build?: string;
-  /** On another computer than the test, as those of `start-network.ts`. */
+  /** Another computer than that of the test on which it runs, as those of `start-network.ts`. */
   computer?: Pick<Computer, 'start' | 'reach'>;
   /** Further environment settings. */
   settings?: Record<string, string>;

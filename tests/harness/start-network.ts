@@ -100,7 +100,7 @@ export class Computer {
     return file;
   }
 
-  /** As a firewall that lets no meeting through. */
+  /** Blocks meetings, as some firewalls do. */
   blockMeetings(): void {
     ip('-n', this.space, 'rule', 'add', 'ipproto', 'udp', 'dport', '40000-40999', 'blackhole');
   }

@@ -80,7 +80,7 @@ export async function startTeam<Name extends string>(names: readonly Name[], set
       await once(stderr as Readable, 'data');
       return `https://${otherHost}/`;
     },
-    /** In MB, what the service holds in memory. */
+    /** The memory that the service takes, in MB. */
     async memory(): Promise<number> {
       const [, size] = /VmRSS:\s+(\d+)/.exec(await readFile(`/proc/${service.pid}/status`, 'utf8')) ?? [];
       return Number(size) / 1024;

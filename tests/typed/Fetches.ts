@@ -19,7 +19,7 @@ export class Fetches {
     page.on('framenavigated', (frame) => frame === page.mainFrame() && this.open.clear());
   }
 
-  /** Until nothing is drawn or fetched any more. What is fetched again and again counts only for a while. */
+  /** Waits until nothing is drawn or fetched any more. What is fetched again and again counts only for a while. */
   async rest(): Promise<void> {
     for (let tries = 0; tries < 50; tries++) {
       const { begun } = this;

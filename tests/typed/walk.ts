@@ -6,7 +6,7 @@ import { Fetches } from './Fetches.ts';
 import { find } from './in-page.ts';
 import { isInDrawer, isStored } from './where-kept.ts';
 
-/** From a fresh window to a place: buttons by their names, or what else leads there. */
+/** A step on the way from a fresh window to a place: the name of a button, or what else leads there. */
 export type Step = string | { name: string; go(page: Page, isAnew: boolean): Promise<unknown> };
 type Way = 'Escape' | 'a click beside it' | 'a reload';
 
@@ -39,7 +39,7 @@ export class Walk {
     private readonly open: () => Promise<Page>,
   ) {}
 
-  /** From these places, or from all buttons of a fresh window whose names fit, one level after the other. */
+  /** Walks from these places, or from all buttons of a fresh window whose names fit, one level after the other. */
   async from(starts: readonly Step[] | RegExp): Promise<void> {
     const { buttons } = await this.look(await this.fresh());
     if (this.known.buttons.size === 0) take(buttons, this.known.buttons);

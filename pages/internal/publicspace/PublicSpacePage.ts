@@ -19,7 +19,7 @@ export class PublicSpacePage {
   private shown?: PublicProject;
   private query = '';
   private isOpen = tried(() => localStorage.getItem(HIDDEN_KEY)) !== 'yes';
-  /** On a narrow screen the list lies above the project. */
+  /** Whether the list is open on a narrow screen, where it lies above the project. */
   private isExpanded = false;
 
   constructor(

@@ -46,7 +46,7 @@ export class Clipboard<Document> {
     if (text) void navigator.clipboard.writeText(text).catch(() => {});
   }
 
-  /** In a menu, at the place that this is about. */
+  /** Pastes for a menu, at the place that it is about. */
   pasteLast(at?: Point): void {
     const { last } = this;
     if (last !== undefined) this.insert(last, at);

@@ -6,7 +6,7 @@ import type { Work } from './Work.ts';
 
 interface Step {
   readonly name: string;
-  /** From the things as they are stored now: somebody else may have changed them. */
+  /** The fields of the change, made from the things as they are stored now: somebody else may have changed them. */
   readonly fields: () => readonly unknown[];
   /** A move, which draws nothing anew but what is attached to the things. */
   readonly way?: Point;

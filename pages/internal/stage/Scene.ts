@@ -84,7 +84,7 @@ export interface Host {
 /** A press on a place or in a mode that has a gesture of its own. */
 export interface Press {
   start(): Gesture;
-  /** In the place of the gesture, when the pointer stayed where it was. */
+  /** Called in place of the gesture, when the pointer stayed where it was. */
   click?(): void;
 }
 
@@ -121,7 +121,7 @@ export interface Scene<Document> {
   childrenOf(id?: string): readonly Thing[];
   /** What lies under a point, from the outermost to the innermost thing; with a group, only its members count. */
   pick(point: Point, tolerance: number, group?: string): readonly Thing[];
-  /** While it is moved, this alone is shifted. */
+  /** The element of a thing. While the thing is moved, this alone is shifted. */
   elementOf(id: string): SVGElement | HTMLElement | readonly SVGElement[] | null | undefined;
   /** What changes along with these things and is drawn anew then, such as connectors. */
   attachedTo?(ids: readonly string[]): readonly string[];
@@ -133,7 +133,7 @@ export interface Scene<Document> {
   drawnBox?(id: string): Box | undefined;
   /** What attracts things that are moved, unless that is the ground and all that shows: of two that are equally near, the first does. */
   attractorsFor?(ids: readonly string[]): readonly Box[];
-  /** These things are on their way, or with none, all are let go: a container that they leave does not cut them any more. */
+  /** Tells that these things are being dragged; with none, that all are let go. A container that they leave does not cut them any more. */
   lift?(ids: readonly string[]): void;
   /** The container that these things come into when they are dropped at this point. */
   hostAt?(point: Point, ids: readonly string[]): Host;
@@ -187,7 +187,7 @@ export interface SceneMode {
   nudge?(way: Point): void;
   /** What Enter does, which else ends it. */
   confirm?(): void;
-  /** There is nothing left to work on. */
+  /** Whether there is nothing left to work on. */
   readonly isOver?: boolean;
   /** Lies over the drawing. */
   marks(): SVGTemplateResult;

@@ -30,7 +30,7 @@ export class Selection {
     return this.parts.filter(isMovable);
   }
 
-  /** Around all that is selected; a single thing has its own angle. */
+  /** The box around all that is selected; a single thing has its own angle. */
   get box(): TurnedBox | undefined {
     const { things } = this;
     const [only, other] = things;
@@ -80,7 +80,7 @@ export class Selection {
     this.select(openGroup === undefined ? [] : [openGroup]);
   }
 
-  /** After the drawing was changed: what has gone is not selected any more. */
+  /** Follows a change of the drawing: what has gone is not selected any more. */
   follow(): void {
     if (this.openGroup !== undefined && !this.scene.find(this.openGroup)) this.openGroup = undefined;
     const left = this.ids.filter((id) => this.scene.find(id));

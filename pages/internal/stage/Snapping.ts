@@ -83,7 +83,7 @@ export class Snapping {
     return [];
   }
 
-  /** As long as it takes to reach all that it goes through. */
+  /** The guide on which the box lies, as long as it takes to reach all that it goes through. */
   private guideAt(box: Readonly<Box>, axis: SnapAxis, part: Part): Guide | null {
     const at = lineOf(box, axis, part);
     const lines = this.lines[axis.start];

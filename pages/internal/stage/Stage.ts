@@ -119,7 +119,7 @@ export class Stage<Document = unknown> {
     this.redraw();
   }
 
-  /** In the window's panel. */
+  /** Shows the properties in the window's panel. */
   showProperties(): void {
     this.events.dispatchEvent(new Event('properties'));
   }
@@ -147,7 +147,7 @@ export class Stage<Document = unknown> {
     this.draw();
   }
 
-  /** Beside the pointer, until the things are let go. */
+  /** Shows a text beside the pointer, until the things are let go. */
   say(text: string, at: ScreenPoint): void {
     this.chip.show(text, at);
   }

@@ -4,7 +4,7 @@ import type { SceneEdits } from './Scene.ts';
 
 /** The component around a stage, as far as the stage uses it. */
 export interface Work<Document> {
-  /** As it is stored now. It is not to be changed. */
+  /** The document as it is stored now. It is not to be changed. */
   readonly document: Document;
   /** A copy to change. */
   draft(): Document;

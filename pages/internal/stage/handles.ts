@@ -23,7 +23,7 @@ export function handlesFor(box: TurnedBox, view: View, thing?: Thing, canTurn = 
   return thing && canTurn ? [...placed, turningPlace(thing, view, px)] : placed;
 }
 
-/** Above the thing, or beside it where that does not show. */
+/** The place of the handle that turns a thing: above it, or beside it where that does not show. */
 function turningPlace(thing: Thing, view: View, px: number): Point {
   const gap = (thing.isLine ? 18 : 26) * px;
   const [across, down] = [thing.width / 2 + gap, thing.height / 2 + gap];

@@ -44,7 +44,7 @@ function hosted<Document>({ host, scene }: Stage<Document>): unknown {
   ];
 }
 
-/** While things are moved, their outlines stay as they were and go along. */
+/** The outlines before a drag: while things are moved, they stay as they were and go along. */
 const before = new WeakMap<Stage<never>, unknown>();
 
 /** Others may have given the things another place, from which they are moved now. */

@@ -8,7 +8,7 @@ export interface Gap {
   readonly cross: number;
 }
 
-/** In a crowded view everything would have an equal distance to something. */
+/** The most things with which distances are compared: in a crowded view everything would have an equal distance to something. */
 const spacingMaxShapes = 200;
 
 /** Finds where a box has the same distance to its neighbours as they have to each other or to theirs. */
@@ -36,7 +36,7 @@ export class EvenSpacing {
     return gaps.filter((gap, index) => isEqual(gap, gaps[index - 1]) || isEqual(gap, gaps[index + 1])) as Gap[];
   }
 
-  /** Along the axis: the gap before the neighbour, that before the box, that after it, and the one after the next neighbour. */
+  /** The gaps along the axis: before the neighbour, before the box, after it, and after the next neighbour. */
   private gapsAround(box: Readonly<Box>, axis: SnapAxis): (Gap | null)[] {
     const { start, length, crossStart, crossLength } = axis;
     const end = (each: Readonly<Box>) => each[start] + each[length];

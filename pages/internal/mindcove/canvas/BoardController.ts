@@ -134,7 +134,7 @@ export class BoardController extends withOperations(
     this.placeCaret(event);
   }
 
-  /** While something that holds a text is selected, letters write in it. */
+  /** Writes a letter in what is selected, if that holds a text. */
   override writeLetter(event: KeyboardEvent): boolean {
     return this.takeLetter(event);
   }
@@ -147,7 +147,7 @@ export class BoardController extends withOperations(
     return this.canvas.holder.contains(target);
   }
 
-  /** In play mode nothing is selected. */
+  /** Places a component. In play mode it is not selected, as nothing is. */
   override placeComponent(component: QZ_Component, place: Readonly<Point>, isDrawn = false, besides?: () => void): void {
     if (this.isEditing) super.placeComponent(component, place, isDrawn, besides);
     else this.loadNewComponent(component, place.x + component.width / 2, place.y + component.height / 2);
@@ -158,7 +158,7 @@ export class BoardController extends withOperations(
     this.enterPlayMode();
   }
 
-  /** In play mode the board follows a drag on its background. */
+  /** Whether a press scrolls the board, as a drag on its background does in play mode. */
   override isPanning(event: PointerEvent): boolean {
     const isOnBackground = !(event.target as Element).closest('.qzWFCompCls, .editor-sketch, button');
     return super.isPanning(event) || (this.isViewing && event.button === 0 && isOnBackground && !qz_main.drawController?.DRAWMODE);

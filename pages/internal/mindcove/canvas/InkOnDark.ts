@@ -2,7 +2,7 @@ import { isDark, lightenAllInk, lightenInk } from '#editor/canvas/view/ink.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from './BoardController.ts';
 
-/** While things move, the board is looked over once in so many milliseconds. */
+/** How often the board is looked over while things move, in milliseconds. */
 const pause = 120;
 
 /** Lightens dark ink that lies directly on a dark board. Only the screen changes: nothing is stored or sent. */

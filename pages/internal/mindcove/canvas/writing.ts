@@ -7,7 +7,7 @@ import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from './BoardController.ts';
 
-/** From one note to the next. */
+/** The distance from one note to the next. */
 const gap = 16;
 
 /** In pixels of the screen: letters that are smaller begin larger, at the least as large as the second says. */
@@ -57,7 +57,7 @@ export const boardWritingOperations = {
     this.scrollToComponent((neighbour ?? this.selectedItems[0]) as Owner);
   },
 
-  /** In the same row of the same section, and no further than a note would have room between them. */
+  /** The next note in the same row of the same section, if it is near: no other note would have room between them. */
   noteBeside(note: QZ_Component, way: 1 | -1): QZ_Component | undefined {
     const distance = (other: QZ_Component) => (way > 0 ? other.x - note.x - note.width : note.x - other.x - other.width);
     const isBeside = (other: QZ_Component) =>
@@ -82,7 +82,7 @@ export const boardWritingOperations = {
     return other !== note && other.NAME === note.NAME && !other.transformLock && frames?.ownerOf(other) === frames?.ownerOf(note);
   },
 
-  /** On its right; at the end of a section's row beneath the first note of that row. */
+  /** The place on the right of a note; at the end of a section's row, beneath the first note of that row. */
   placeBeside(note: QZ_Component): Point {
     const frame = this.page?.frames?.ownerOf(note);
     const x = note.x + note.width + gap;
@@ -132,7 +132,7 @@ function wordsOf(item: QZ_Component): unknown {
   return samples.includes(text) || text === Reflect.get(item.defaults, 'text') ? '' : text;
 }
 
-/** In a section that has its name, one goes on with notes. */
+/** Whether the item holds words. After a section that has its name, one goes on with notes. */
 const isWritten = (item: Owner): boolean => {
   if (isGroup(item)) return item.components.some(isWritten);
   return (isWritable(item) && !(item.SECTION && wordsOf(item))) || isPath(item) || item.beginWriting !== undefined;

@@ -115,7 +115,7 @@ function addRows(table: QZ_BoardTable_ID, items: readonly PlacedItem[], isNew: b
   table.change('replace', { table: tableFromGrid([columns.map((name) => name.trim()), ...rows], table.document?.style, people) });
 }
 
-/** In rows of five. */
+/** Places notes in rows of five. */
 async function placeNotes(editor: EditorController, page: QZ_Page, items: readonly PlacedItem[]): Promise<QZ_Component[]> {
   const notes = (await Promise.all(items.map(() => editor.newComponent('QZ_Note2')))).filter((note) => note !== null);
   const [first] = notes;

@@ -58,7 +58,7 @@ async function draw({ run, claim, board, what, isPictured }: RunDrawing): Promis
   }
 }
 
-/** Under the id that the run knows, so there is never a second one. Those of its space hear of it. */
+/** Makes the board under the id that the run knows, so there is never a second one. The members of its workspace hear of it. */
 async function makeBoard({ id, title, space }: RunDrawing['board']): Promise<void> {
   const { makeProject } = await import('#subjects/workspaces/create/create-project.ts');
   await makeProject(blankBoard, title, space, '', id);

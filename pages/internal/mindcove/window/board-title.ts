@@ -10,7 +10,7 @@ import type { BoardController } from '../canvas/BoardController.ts';
 
 const homeIcons: Record<Home['kind'], IconName> = { private: 'lock', default: 'home', space: 'folder' };
 
-/** By the id of the workspace; empty while it is asked for, and for one that the user cannot see. */
+/** The titles by the id of the workspace; empty while one is asked for, and if the user cannot see it. */
 const spaceTitles = new Map<string, string>();
 
 /** The way back to the dashboard, the board with its menu, and its workspace. A viewer has no menu. */

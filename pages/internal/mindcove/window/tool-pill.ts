@@ -53,7 +53,7 @@ export function keyChip(keys: string, isMac = IsMacPlatform()): string {
 
 const glyphs = { alt: '⌥', shift: '⇧', ctrl: '⌘' };
 
-/** While editing is the only mode, the pointer just puts the other tools down. */
+/** Draws the button of the modes. While editing is the only one, it just puts the other tools down. */
 function modePicker(editor: BoardController): unknown {
   const { modes, compMode } = editor;
   const isPointing = !compMode && !qz_main.drawController?.DRAWMODE;

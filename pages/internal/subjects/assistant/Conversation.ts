@@ -82,7 +82,7 @@ export class Conversation {
   private saidAbove = 0;
   /** Ends with the running turn. */
   private lifetime = new AbortController();
-  /** Under this key what was said outlasts the window. */
+  /** The key under which the conversation is stored, so that it outlasts the window. */
   private key = '';
   /** What stands above was forgotten. */
   private since: QZ_HalvoroChatItem | undefined;
@@ -93,7 +93,7 @@ export class Conversation {
     private readonly execute?: Execute,
   ) {}
 
-  /** From now on it is there again when its user comes back. `name` says where it belongs. */
+  /** Stores the conversation from now on, so that it is there again when its user comes back. `name` says where it belongs. */
   keepAs(name: string): void {
     if (this.key) return;
     this.key = `qzTalk_${QZ_UserSession.getUser().username}_${name}`;
@@ -245,7 +245,7 @@ export class Conversation {
     this.withdraw();
   }
 
-  /** At the end, or right below a message. */
+  /** Adds a card at the end, or right below a message. */
   addCard(draw: (card: Card) => unknown, below?: string): Card {
     const card: Card = { kind: 'card', key: guidGenerator(), draw: () => draw(card) };
     const at = this.entries.findIndex((entry) => !('kind' in entry) && entry.id === below);

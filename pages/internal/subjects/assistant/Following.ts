@@ -1,4 +1,4 @@
-/** Above an answer to whose beginning the list goes, in pixels. */
+/** The space above an answer to whose beginning the list goes, in pixels. */
 const CHAT_ANSWER_GAP_PX = 10;
 
 /** Scrolls a list of messages along with the conversation, until the user scrolls up to read. */
@@ -43,7 +43,7 @@ export class Following {
     requestAnimationFrame(() => requestAnimationFrame(() => classList.remove('is-whole')));
   }
 
-  /** As soon as there is time: words that arrive come first. */
+  /** Measures as soon as there is time: words that arrive come first. */
   measureLater(): void {
     const measure = () => {
       this.measuring = 0;

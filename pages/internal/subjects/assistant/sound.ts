@@ -25,7 +25,7 @@ export class Ping {
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
-    /** More is on its way. */
+    /** Whether more is on its way. */
     private readonly isTooEarly: () => boolean,
     private readonly sounded: () => unknown,
   ) {}

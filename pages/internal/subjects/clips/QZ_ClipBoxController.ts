@@ -30,7 +30,7 @@ export interface ClipRow {
   readonly targets: readonly string[];
   target: string;
   isTicked: boolean;
-  /** In the page's own looks; undefined until the user says so, and then as it was last chosen. */
+  /** The clip keeps the page's own looks; undefined until the user says so, and then as it was last chosen. */
   isHifi?: boolean;
 }
 
@@ -85,12 +85,12 @@ export class QZ_ClipBoxController {
     this.redraw();
   }
 
-  /** In the bar of the window. */
+  /** The button in the bar of the window. */
   launcher(): unknown {
     return clipsLauncher(this);
   }
 
-  /** Beside the launcher, which may have to be drawn first. */
+  /** Opens the box beside the launcher, which may have to be drawn first. */
   open(): void {
     const button = document.getElementById('qzClipBoxLauncher');
     if (!button || this.isOpen || this.rows.length === 0) return;

@@ -5,7 +5,7 @@ import type { NoticeChannel } from '../notices/NoticeChannel.ts';
 import { withItem } from '../workspaces/with-item.ts';
 import { QZ_Snipjar } from './QZ_Snipjar.ts';
 
-/** Under it the dashboard leaves the id of the board to which the user takes the clips. */
+/** The key under which the dashboard leaves the id of the board to which the user takes the clips. */
 const followKey = 'qzClipBoxFollow';
 
 /** Looks into the box now and whenever its content has changed. Who has no extension never loads the tray. */

@@ -15,7 +15,7 @@ const user = QZ_UserSession.getUser();
 /** The controller of an open design file: its versions, and what the user does to them. */
 export class DesignFilesController extends OpenItem<DesignFileRecord> {
   selectedDesignFile = new QZ_DesignFile();
-  /** There in compare mode. */
+  /** The comparison, in compare mode. */
   comparison?: Comparison;
   versionIdOnEdit = '';
   /** What the user has typed as the notes of the shown version; until then the box follows what others write. */

@@ -62,7 +62,7 @@ export class ProjectFileAssets {
     return shell.removeFromProject(`images/${id}`);
   }
 
-  /** Through the main process, which every window reaches. */
+  /** Gives copied files to the main process, which every window reaches. */
   handOver(files: CopiedFile[]): Promise<void> {
     return shell.keepCopiedFiles(files);
   }

@@ -66,7 +66,7 @@ async function openNext(): Promise<void> {
   await shell.forgetLaunchFile();
 }
 
-/** After a crash. */
+/** Offers the drafts that a crash has left. */
 const offerLeft = async () => (await import('./left-drafts.ts')).offerLeftDrafts();
 
 declare global {

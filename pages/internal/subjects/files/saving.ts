@@ -99,7 +99,7 @@ function categoryText(): string {
   return [own, ...entries.filter((entry) => entry !== own)].join('--__--');
 }
 
-/** From its first save on the window is that of the file, for other windows and when it loads again. */
+/** Makes the window that of the file after its first save, for other windows and when it loads again. */
 function showAsFile(path: string): void {
   history.replaceState(null, '', `?${new URLSearchParams({ file: path })}${location.hash}`);
   const project = qz_main.editorController?.projectObj;

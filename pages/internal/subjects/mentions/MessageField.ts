@@ -27,7 +27,7 @@ export class MessageField {
   readonly field = Object.assign(document.createElement('textarea'), { maxLength: 10_000, rows: 1 });
   /** Lies behind the field, with the same text in no colour. */
   private readonly marks = Object.assign(document.createElement('div'), { className: 'message-marks', ariaHidden: 'true' });
-  /** Under this key the text outlasts the window. */
+  /** The key under which the text is stored, so that it outlasts the window. */
   private draftKey = '';
   private offer: { start: number; items: Candidate[]; index: number } | undefined;
 
@@ -53,7 +53,7 @@ export class MessageField {
     this.show(undefined);
   }
 
-  /** From now on what is written and not sent comes back with the next window. `name` says where it belongs. */
+  /** Stores what is written and not sent from now on, so that it comes back with the next window. `name` says where it belongs. */
   keepAs(name: string): void {
     const key = `qzDraft_${QZ_UserSession.getUser().username}_${name}`;
     if (key === this.draftKey) return;
@@ -75,7 +75,7 @@ export class MessageField {
     this.field.focus({ preventScroll: true });
   }
 
-  /** In the place of the selection, or from `start` to the caret. */
+  /** Inserts a text in the place of the selection, or from `start` to the caret. */
   insert(text: string, start = this.field.selectionStart): void {
     this.field.setRangeText(text, start, this.field.selectionEnd, 'end');
     this.focus();

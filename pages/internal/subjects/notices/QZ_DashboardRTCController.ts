@@ -15,17 +15,17 @@ declare global {
 
 /** The notice channel of a window. A sender that is given a command of another sends nothing. */
 export class QZ_DashboardRTCController extends NoticeChannel {
-  /** About a workspace as a whole. */
+  /** Tells others about a workspace as a whole. */
   atelionSync(cmd: string, item: NoticeItem): void {
     this.send(cmd, envelope(item));
   }
 
-  /** About an item of a workspace. */
+  /** Tells others about an item of a workspace. */
   readonly atelionProjectSync = this.atelionSync;
-  /** About a design file. @public */
+  /** Tells others about a design file. @public */
   readonly spaceFileSync = this.atelionSync;
 
-  /** About the members of a workspace, or of one project outside of them. */
+  /** Tells others about the members of a workspace, or of one project outside of them. */
   spaceShareSync(cmd: string, item: NoticeItem): void {
     if (/^atelion(default)?_(add|modify|remove)collaborator$|^atelion_removeteammember$/.test(cmd)) this.atelionSync(cmd, item);
   }

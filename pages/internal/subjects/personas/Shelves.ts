@@ -76,7 +76,7 @@ export class Shelves extends PagedListing<PersonaRow> {
     void this.restart();
   }
 
-  /** From the categories, with what there is by now: the user may have come into another team. */
+  /** Begins with the categories, and with what there is by now: the user may have come into another team. */
   begin(): void {
     this.pools.clear();
     this.openCategory();

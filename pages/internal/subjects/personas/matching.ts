@@ -27,7 +27,7 @@ export function scoreIdea(persona: PersonaRow, tokens: readonly string[], catego
   return tokens.reduce((sum, token) => texts.reduce((sum, [weight, text]) => sum + (text.includes(token) ? weight : 0), sum), 0);
 }
 
-/** From this score on the first of those that fit is the best match. */
+/** The score from which on the first of those that fit is the best match. */
 const good = 5;
 
 export interface PersonaMatches {

@@ -72,7 +72,7 @@ class PictureViewer {
     );
   }
 
-  /** After the last comes the first. */
+  /** Goes on or back. After the last picture comes the first. */
   step(delta: number): void {
     this.show((this.index + delta + this.items.length) % this.items.length);
   }

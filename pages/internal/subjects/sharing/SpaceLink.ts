@@ -21,7 +21,7 @@ export class SpaceLink {
 
   private readonly steps: Steps;
   private readonly links: ProjectLink;
-  /** While it is edited. */
+  /** The end of the address while it is edited. */
   private slug: string | null = null;
   private items?: QZ_Project[];
   private loading?: Promise<void>;

@@ -34,9 +34,9 @@ export const errorLine = (text: string): unknown =>
 
 interface Field {
   value: string;
-  /** At every letter. */
+  /** Called at every letter. */
   write(text: string): void;
-  /** By Enter, which then does not press the dialog's main button. */
+  /** Called by Enter, which then does not press the dialog's main button. */
   submit(): void;
   prefix?: string;
   autofocus?: boolean;

@@ -120,7 +120,7 @@ export class SkillForm {
 
   private preview = '';
 
-  /** Until the service has the skill, everything stays as it was written. */
+  /** Saves the skill. Until the service has it, everything stays as it was written. */
   private async submit(): Promise<void> {
     const { values, library, edited } = this;
     const [missing, problem] =

@@ -22,7 +22,7 @@ export type SettingsView = 'rename' | 'link' | 'activity' | 'owner' | 'delete' |
 
 /** The settings of a workspace, and the small dialogs of one board. Lists learn of each change from its notice. */
 export const QZ_SpaceSettingsHost = {
-  /** On the view that is asked for, if the user's role has it. */
+  /** Opens the settings on the view that is asked for, if the user's role has it. */
   async open(space: QZ_Atelion, action: SettingsView, projects: ProjectOpener): Promise<void> {
     let shown: Dialog<void> | undefined;
     const redraw = () => shown?.redraw();

@@ -5,7 +5,7 @@ import { busyLine } from '#common/widgets/progress.ts';
 /** A list of the service that arrives page by page, and starts anew with each search. */
 export abstract class PagedListing<Item extends { id: string }> {
   items: Item[] = [];
-  /** As it stands in its field. */
+  /** The search as it stands in its field. */
   typed = '';
   isFullyLoaded = false;
   /** Why the last page did not come. */

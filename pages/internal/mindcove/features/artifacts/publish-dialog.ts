@@ -24,7 +24,7 @@ interface Subject {
   readonly entry?: ArtifactEntry;
 }
 
-/** In letters: a larger picture of the running application is left out. */
+/** The most letters of a picture of the running application: a larger one is left out. */
 const longestShot = 3 * 2 ** 20;
 
 /** Publishes an application, or changes how it appears. */

@@ -398,7 +398,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     ];
   }
 
-  /** Until the first question they are there unasked. For who may only look nothing is made. */
+  /** Whether the types show. Until the first question they do so unasked; a user who may only look has nothing made. */
   private get areTypesShown(): boolean {
     return this.editor.EDITOR && (this.showsTypes ?? this.conversation.entries.length === 0);
   }

@@ -73,7 +73,7 @@ export class IntakeForm {
     this.options.changed();
   }
 
-  /** In the order of the questions. What was left open is no answer, and the picture goes another way. */
+  /** The answers in the order of the questions. What was left open is no answer, and the picture goes another way. */
   get answers(): IntakeAnswer[] {
     return this.questions
       .map((question) => ({ label: question.label.trim(), value: question.kind === 'logo' ? '' : this.answerOf(question) }))

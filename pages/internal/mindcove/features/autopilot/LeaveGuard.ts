@@ -9,7 +9,7 @@ export interface Leaving {
   go(): unknown;
 }
 
-/** These show something outside this window. */
+/** The calls that show something outside this window. */
 const ways = ['openInSystemBrowser', 'openWindow', 'showMainWindow', 'focusWindow'] as const;
 
 /** Keeps the window in its project while the autopilot works; the user's own hand leads wherever it does otherwise. */

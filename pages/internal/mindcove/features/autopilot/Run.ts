@@ -75,7 +75,7 @@ export class Run {
     this.actuator = new Actuator(editor, pilot.perception, pilot.cursor, pilot.files);
   }
 
-  /** Until it is done, stopped, or has failed. */
+  /** Works until the run is done, stopped, or has failed. */
   async loop(): Promise<void> {
     try {
       while (!this.done) await (this.leaving ? this.pilot.offerTakeover(this) : this.next());

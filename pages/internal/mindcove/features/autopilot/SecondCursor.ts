@@ -51,7 +51,7 @@ export class SecondCursor {
     this.broadcast();
   }
 
-  /** At once. */
+  /** Moves the cursor at once. */
   put(at: Point): void {
     this.pos = { x: at.x, y: at.y };
     this.element.style.translate = `${at.x}px ${at.y}px`;
@@ -62,7 +62,7 @@ export class SecondCursor {
     if (this.pos) qz_main.cursorController?.sendPilot({ clientX: this.pos.x, clientY: this.pos.y });
   }
 
-  /** Above what has opened last. */
+  /** Raises the cursor above what has opened last. */
   private raise(): void {
     const parent = floatingParent();
     if (this.element.parentElement !== parent) parent.append(this.element);

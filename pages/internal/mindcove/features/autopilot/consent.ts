@@ -4,7 +4,9 @@ import { parseCombo } from './acting/keys.ts';
 /** Each removal is allowed anew. */
 const removal = /\b(?:delete|remove|trash|clear|erase|discard|revoke)\b/i;
 
-/** Such a control lets somebody else act for the user, as an agent that waits for that on their machine. Each of these is allowed anew, too. */
+/**
+ * A control that lets somebody else act for the user, as an agent that waits for that on their machine. Each of these is allowed anew, too.
+ */
 const consent = /(?:^|")(?:always )?(?:allow|approve|grant|trust)\b|\bon (?:your machine|this computer)\b/i;
 
 /** Why the user is asked before a step, by the names of what it works. */

@@ -36,7 +36,7 @@ export class KitForm {
   logos: Logos = {};
   /** An existing kit is not read from a site. */
   siteState: 'none' | 'start' | 'reading' | 'filled' | 'failed';
-  /** As it is shown to the user. */
+  /** The name of the site as the user sees it. */
   private host = '';
   private siteFilled: Filled = { texts: {}, colors: [], logos: {} };
   private readonly before: KitBefore;

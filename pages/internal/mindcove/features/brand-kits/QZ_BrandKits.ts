@@ -23,12 +23,12 @@ import { type BrandPayload, brandItems, brandPack, colourCards, kitColors, takes
 
 /** The brand kits of a board: who has them, where they are applied, and what they add there. */
 export class QZ_BrandKits {
-  /** By their names. */
+  /** The kits in the order of their names. */
   kits: readonly BrandKit[] = [];
   canManage = false;
   /** Whether the kits have been listed once. */
   loaded = false;
-  /** By the id of the component whose prompt has it. */
+  /** The applied kits by the id of the component whose prompt has them. */
   readonly applied = new Map<string, AppliedKit>();
   /** The kit of the conversation with Veka. */
   vekaKit: AppliedKit | null = null;

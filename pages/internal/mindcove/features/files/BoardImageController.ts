@@ -126,7 +126,10 @@ export class BoardImageController extends ImageController {
     qz_main.topbarController?.assets.redrawFiles();
   }
 
-  /** Over the board, with what is written back there. A picture of ours, or of a file of this machine, has the editor of both windows. */
+  /**
+   * Opens the editor of library pictures over the board, which writes them back there. Other pictures, and a file of this machine, have the
+   * editor of both windows.
+   */
   override async openImageEditor(imageID: string, component: QZ_ImageComp | null = null): Promise<void> {
     const library = !qz_main.FILEMODE && isLibraryID(imageID) && (await this.editor.use('artifactLibrary'));
     if (!library) return super.openImageEditor(imageID, component);

@@ -42,7 +42,9 @@ export class BoardComponentList extends ComponentList {
     );
   }
 
-  /** On the right of what one sees, in line with that, as one reads; where something lies there already, as near as can be. */
+  /**
+   * Finds a place on the right of what one sees, in line with that, as one reads; where something lies there already, as near as can be.
+   */
   override findPlaceBesideView(middle: PalettePlacement, width: number, height: number): PalettePlacement | null {
     const present = this.editor.page?.childComponents.data.filter(({ CONNECTOR }) => !CONNECTOR) ?? [];
     const seen = present.filter((component) => areOverlapping(component, this.visiblePart));

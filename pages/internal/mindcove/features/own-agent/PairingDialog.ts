@@ -35,7 +35,7 @@ export class PairingDialog {
     this.dialog?.redraw();
   }
 
-  /** Under the code, which can be typed over at once, and as a notice. */
+  /** Shows a problem under the code, which can be typed over at once, and as a notice. */
   showPairError(message: string): void {
     this.problem = message;
     this.dialog?.redraw();

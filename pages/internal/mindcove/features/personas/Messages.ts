@@ -115,7 +115,10 @@ export class Messages {
     return this.chat.conversation.entries.findLastIndex((entry) => !isStep(entry) && !isCard(entry) && entry.isCreator);
   }
 
-  /** As the questions were asked, each with its steps and its answer. What runs here, and the service has not told of yet, comes last. */
+  /**
+   * Sorts the messages as the questions were asked, each with its steps and its answer. What runs here, and the service has not told of
+   * yet, comes last.
+   */
   private sort(): void {
     const { entries } = this.chat.conversation;
     let turn = Number.NEGATIVE_INFINITY;

@@ -18,9 +18,9 @@ import { QZ_ConceptBuilderSidebarController } from './QZ_ConceptBuilderSidebarCo
 
 /** The conversations with the personas of the board: one for each, which it shows itself, and the dock too. */
 export class PersonaController {
-  /** By the `cid` of the persona. */
+  /** The chats by the `cid` of their persona. */
   private readonly chats = new Map<string, PersonaChat>();
-  /** While the menu of the personas is open. */
+  /** Redraws the menu of the personas while it is open. */
   private redrawMenu: (() => void) | undefined;
 
   readonly library: QZ_ConceptBuilderLibrary;
@@ -71,7 +71,7 @@ export class PersonaController {
     return persona !== undefined;
   }
 
-  /** On the pages that do not show. */
+  /** Looks for a persona on the pages that do not show. */
   private async findElsewhere(cid: string): Promise<QZ_AIConceptBuilder_ID | undefined> {
     const { editor } = this;
     for (const page of QZ_PagePool.getPages().data.filter((page) => page !== editor.page && !page.folder)) {

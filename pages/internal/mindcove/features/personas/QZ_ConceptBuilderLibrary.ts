@@ -219,7 +219,7 @@ export class QZ_ConceptBuilderLibrary {
     }
   }
 
-  /** Until the service has it, everything stays as it was written. */
+  /** Saves the persona. Until the service has it, everything stays as it was written. */
   private async save(): Promise<void> {
     const { form } = this;
     if (!form) return;

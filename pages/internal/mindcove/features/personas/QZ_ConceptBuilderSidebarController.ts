@@ -13,7 +13,7 @@ import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** The personas that live in the dock alone. The project keeps them; each becomes a component once somebody talks with it. */
 export class QZ_ConceptBuilderSidebarController {
-  /** By their `cid`. */
+  /** The personas by their `cid`. */
   private readonly live = new Map<string, QZ_AIConceptBuilder_ID>();
 
   constructor(

@@ -141,7 +141,7 @@ export const pinWritingOperations = {
     return isStored;
   },
 
-  /** As the service vouches for it, where that can. With a place it also puts it on the board. */
+  /** Makes an entry, which the service vouches for where it can. With a place it also puts it on the board. */
   async entryOf(content: Content, place?: PinPlace): Promise<PinEntry> {
     if (this.hasWitness) return QZ_FeedbackManager.addPinEntry(user(), this.projectId, content, place);
     const { firstName, lastName, company: clientid, username } = user();

@@ -96,7 +96,9 @@ export class QZ_BoardStarter {
     if (this.isShown) await this.removeIfBlank();
   }
 
-  /** By way of the trash, where it would only be in the way: there it stays while somebody else is on the board. */
+  /**
+   * Deletes a blank board, where it would only be in the way. It goes by way of the trash, and stays there while somebody else is on it.
+   */
   private async removeIfBlank(): Promise<void> {
     const { projectObj: board, page } = this.editor;
     if (!board || page?.childComponents.size() !== 0) return;

@@ -104,7 +104,7 @@ export class DesignStoreController {
     });
   }
 
-  /** From the dialog it leads back there. */
+  /** Opens the form that saves a template. It leads back to the dialog if that was open. */
   async openSave(): Promise<void> {
     if (this.teamBlocked()) return;
     const wasOpen = this.dialog !== undefined;

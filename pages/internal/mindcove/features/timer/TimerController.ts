@@ -52,7 +52,7 @@ export class TimerController {
       });
   }
 
-  /** At once, with the title and the sound of the last one. */
+  /** Starts at once, with the title and the sound of the last timer. */
   quickStart(minutes: number): void {
     const { title, settings } = this.timerObj;
     this.control('starttimer', { ...idleTimer, title, originalTime: minutes * 60, settings });

@@ -78,7 +78,7 @@ export class TopbarController {
     closePopovers();
   }
 
-  /** In the middle of the view, which follows when it is larger. */
+  /** Adds a component in the middle of the view, which follows when it is larger. */
   async add(type: string, values?: object, then?: (component: QZ_Component) => void): Promise<void> {
     const show = (component: QZ_Component) => {
       this.editor.flyToComp(component);

@@ -14,7 +14,7 @@ const portion = 200;
 
 /** The picker of an outside tool for a workspace: its set-up, its listing and what is ticked there. */
 export class ToolPicker {
-  /** There while the form shows. A token that the service keeps appears as its stand-in. */
+  /** The form while it shows. A token that the service keeps appears as its stand-in. */
   form?: Setup;
   /** The form was opened from the listing. */
   returnsToListing = false;

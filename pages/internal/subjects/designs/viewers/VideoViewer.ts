@@ -27,7 +27,7 @@ export class VideoViewer implements Viewer {
     return Number.isFinite(duration) ? duration : seekable?.length ? Math.min(seekable.end(0), 86_400) : 0;
   }
 
-  /** Before its length is known it will begin there. */
+  /** Goes to a time of the video, which begins there if its length is not known yet. */
   seek(time: number): void {
     if (this.video) this.video.currentTime = clamp(time, 0, this.duration || time);
   }
@@ -83,7 +83,7 @@ export class VideoViewer implements Viewer {
   private readonly toggleFullScreen = (): void =>
     void (document.fullscreenElement ? document.exitFullscreen() : this.video?.parentElement?.requestFullscreen());
 
-  /** While the player has the focus the arrows are its own. A digit goes to that tenth of the video. */
+  /** Handles the keys. While the player has the focus the arrows are its own. A digit goes to that tenth of the video. */
   private readonly useKey = (event: KeyboardEvent): void => {
     const { video } = this;
     const { key, ctrlKey, metaKey, altKey, target } = event;

@@ -10,7 +10,7 @@ export interface Viewer {
   draw(): unknown;
   /** The viewer's own tools in the bar. */
   tools?(): unknown;
-  /** In by 1, out by -1. */
+  /** Zooms in by 1, out by -1. */
   zoom?(direction: number): void;
 }
 

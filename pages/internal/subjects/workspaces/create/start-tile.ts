@@ -6,7 +6,7 @@ import type { Start } from './starts.ts';
 export interface TileActions {
   isChosen?: boolean;
   choose(): void;
-  /** At a double click, and with Enter. */
+  /** Called at a double click, and with Enter. */
   take?(): void;
 }
 

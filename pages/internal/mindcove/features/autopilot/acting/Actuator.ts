@@ -22,7 +22,7 @@ interface Target extends Point {
 /** The distance from its edge, in pixels, within which the board scrolls before something is done there. */
 const edge = 10;
 
-/** These places of an element are tried in turn, as shares of its width and height. */
+/** The places of an element that are tried in turn, as shares of its width and height. */
 const places = [
   [0.5, 0.5],
   [0.3, 0.5],

@@ -11,7 +11,7 @@ export interface StartWish {
   readonly file?: StartFile | undefined;
 }
 
-/** In characters. */
+/** The most characters of a prompt. */
 const longestPrompt = 10_000;
 
 /** The reason why a wish cannot be asked for, in words for the user. */
