@@ -82,7 +82,7 @@ export const blankStarts: readonly Start[] = [
   sized('Phone', 'mobile', 390, 844),
   sized('Tablet', 'mobile', 834, 1112),
   sized('Website', 'desktop', 1280, 800),
-  sized('Desktop', 'desktop', 1920, 1080),
+  sized('Full HD', 'desktop', 1920, 1080),
   sized('Presentation', 'desktop', 1600, 900),
   blankSitemap,
   {
