@@ -51,7 +51,7 @@ export interface SheetProject {
   /** The section of the project's file that has the fonts. */
   readonly fonts: string;
   /** The members as the window that asks knows them now. */
-  readonly members: readonly RoomMember[];
+  readonly members: readonly RoomMember[] | undefined;
 }
 
 /** An area of a sheet that can be clicked, and where the click leads. */

@@ -74,7 +74,7 @@ function projectOf({ projectObj, projectSections }: EditorController, { isTempla
     company: projectObj?.company ?? '',
     fonts: projectSections.get('qzfontcollection') ?? '',
     folder: qz_main.fileProjDir,
-    members: isTemplate ? [] : roomMembers(),
+    members: isTemplate ? undefined : roomMembers(),
   };
 }
 

@@ -212,6 +212,19 @@ test('ideas are sorted by votes; an undo leaves one that others want, and brings
   expect(board.tally.get('old')).toEqual(['you']);
 });
 
+test.each([
+  { who: 'a window of the project', window: {}, sees: true },
+  { who: 'an export for its members', window: { RENDER: true, toldMembers: [] }, sees: true },
+  { who: 'the picture of a page, which visitors see too', window: { RENDER: true }, sees: false },
+  { who: 'a visitor', window: { PUBLIC: true }, sees: false },
+])('$who says whose idea it is: $sees', async ({ window, sees }) => {
+  Object.assign(qz_main, window);
+  const idea = { id: 'a', text: 'Cake', votes: [], createdAt: 1, submitterId: 'grace@example.com', submitterName: 'Grace' };
+  const ideas = await make<QZ_UpvoteIdeas_ID>('UpvoteIdeas', { ideasJson: JSON.stringify({ ideas: [idea] }), showSubmitter: true });
+  await said('Cake');
+  expect(ideas.element.textContent?.includes('Grace')).toBe(sees);
+});
+
 test('a show of hands lists five faces and counts the rest; reopening clears it', async () => {
   const handsJson = JSON.stringify({ up: [...'abcdefgh'] });
   const hands = await make<QZ_AllHandsMeeting_ID>('AllHandsMeeting', { handsJson, startPoll: true });

@@ -235,7 +235,7 @@ test('a picture is drawn with the members whom the window knows, that of a templ
   const members = [{ userid: 'grace@example.com', uname: 'Grace' }];
   Object.assign(qz_main, { rtc: { ...qz_main.rtc, memberCollection: { data: members } } });
   for (const isTemplate of [false, true]) await drawSheetPicture(editor, { layers: [], isTemplate });
-  expect(drawSheet.mock.calls.map(([project]) => project.members)).toEqual([members, []]);
+  expect(drawSheet.mock.calls.map(([project]) => project.members)).toEqual([members, undefined]);
 });
 
 test('a store build refuses a name without its ending, and asks again', async () => {

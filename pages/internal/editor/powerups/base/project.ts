@@ -2,7 +2,7 @@ import { pictureAddress } from '#common/media/picture-address.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { Folders, ProjectMember } from '#contract/powerups/planning.ts';
-import { roomMembers } from '../../components/workshop/base/people.ts';
+import { isAnonymous, roomMembers } from '../../components/workshop/base/people.ts';
 
 export const projectFolders = (): Folders => ({
   imageFolder: pictureAddress('_').slice(0, -1),
@@ -19,7 +19,7 @@ export const hasMembers = (): boolean => !qz_main.FILEMODE;
 
 /** The members of the project, the user first. A visitor does not learn who they are. */
 export function projectMembers(): ProjectMember[] {
-  if (!hasMembers() || qz_main.PUBLIC) return [];
+  if (!hasMembers() || isAnonymous()) return [];
   const others = roomMembers()
     .filter(({ userid }) => !QZ_UserSession.isUser(userid))
     .map(({ userid, uname, profileImage }) => ({ name: uname || userid, email: userid, profileImage }));

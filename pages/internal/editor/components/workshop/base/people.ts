@@ -21,8 +21,11 @@ export const getMemberName = (userId: string, known = ''): string => memberOf(us
 
 export const getMemberProfileImage = (userId?: string): string => memberOf(userId)?.profileImage ?? '';
 
-/** Visitors of a public link learn nobody's name. */
-export const isAnonymous = (): boolean => globalThis.qz_main?.PUBLIC === true;
+/** Visitors of a public link learn nobody's name, nor does who sees the picture of a page or a template, which they see too. */
+export function isAnonymous(): boolean {
+  const { PUBLIC = false, RENDER = false, toldMembers } = globalThis.qz_main ?? {};
+  return PUBLIC || (RENDER && !toldMembers);
+}
 
 /** A name for a person, the same in all windows of a project. It says nothing to an application, which could pass it on. */
 export const idInApplications = (username: string): string =>
