@@ -434,11 +434,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     return this.isDrawn && this.canvasElement?.contains(document.activeElement) === true;
   }
 
-  /** Another part of the page is in sight: for one that is so large that it draws only what lies there. */
-  followSight?(): void;
-  /** The page shows at another scale: for one that looks otherwise from afar. */
-  followScale?(): void;
-
   /** Comes into the layer of its page. Far from the view it needs no element yet. */
   enter(layer: HTMLElement): void {
     if (this.canvasElement) layer.append(this.canvasElement);

@@ -19,6 +19,14 @@ export interface ArrivingComponent {
   cameTo(page: QZ_Page): void;
 }
 
+/** A component whose content depends on the view of its page. */
+export interface ViewDependent {
+  /** Another part of the page is in sight: for one that is so large that it draws only what lies there. */
+  followSight(): void;
+  /** The page shows at another scale: for one that looks otherwise from afar. */
+  followScale(): void;
+}
+
 /** A page of the project with its components, or a folder that only orders other entries. */
 export class QZ_Page {
   readonly NAME = 'Page';
@@ -200,7 +208,8 @@ export class QZ_Page {
     this.sight = sight;
     if (!this.layer) return true;
     let room = others;
-    for (const component of this.childComponents) {
+    const components: Iterable<QZ_Component & Partial<ViewDependent>> = this.childComponents;
+    for (const component of components) {
       if (component.isNear === component.isDrawn) {
         if (component.isDrawn) component.followSight?.();
       } else if (component.isDrawn || areOverlapping(component.outerBox, shown) || room-- > 0) component.renderIfNear();
@@ -211,7 +220,8 @@ export class QZ_Page {
   followScale(): void {
     // What is yet to be drawn begins with the right one.
     if (!this.layer) return;
-    for (const component of this.childComponents) if (component.isDrawn) component.followScale?.();
+    const components: Iterable<QZ_Component & Partial<ViewDependent>> = this.childComponents;
+    for (const component of components) if (component.isDrawn) component.followScale?.();
   }
 
   /** The views that follow the page hear of it with the next frame. */

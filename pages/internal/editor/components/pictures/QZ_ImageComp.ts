@@ -13,6 +13,7 @@ import { plainWords } from '#common/utils/plain-words.ts';
 import { placeholderPicture } from '#contract/artwork.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { ViewDependent } from '../../model/QZ_Page.ts';
 import {
   alignedText,
   border,
@@ -76,7 +77,7 @@ export class QZ_ImageComp
     alignedText({ text: firstText, textAlign: 'center' }),
     customCSS(),
   )
-  implements Croppable
+  implements Croppable, Pick<ViewDependent, 'followScale'>
 {
   static readonly FX_FILTERS = FX_FILTERS;
   static readonly FX_MASKS = FX_MASKS;
@@ -383,7 +384,7 @@ export class QZ_ImageComp
     this.followScale();
   }
 
-  override followScale(): void {
+  followScale(): void {
     void this.preview.follow();
   }
 

@@ -14,6 +14,7 @@ import {
 } from '#contract/powerups/gantt.ts';
 import { cardOrder, deletionQuestion } from '#contract/powerups/lists.ts';
 import { adjacent } from '#contract/powerups/planning.ts';
+import type { ViewDependent } from '#editor/model/QZ_Page.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { FieldWriting } from '../base/FieldWriting.ts';
@@ -39,7 +40,10 @@ const firstChart: GanttChart = {
 const gantt = { ganttData: encodeDocument(firstChart), autoSize: false, esize: { width: 1080, height: 480 } };
 
 /** Groups of tasks, each task a bar on a scale of days. */
-export class QZ_GanttChart_ID extends withProperties(Planning<GanttChart, typeof ganttChanges, Task>, gantt, powerUpFont()) {
+export class QZ_GanttChart_ID
+  extends withProperties(Planning<GanttChart, typeof ganttChanges, Task>, gantt, powerUpFont())
+  implements Pick<ViewDependent, 'followSight'>
+{
   override readonly kindTitle = 'Gantt chart';
   override readonly kindIcon = 'list-details';
   readonly mergedTexts = ['ganttData'] as const;
@@ -84,7 +88,7 @@ export class QZ_GanttChart_ID extends withProperties(Planning<GanttChart, typeof
     this.redrawPicker();
   }
 
-  override followSight(): void {
+  followSight(): void {
     this.view.drawNear();
   }
 
