@@ -17,7 +17,8 @@ await page.addInitScript(notePaint);
  * editor page without one. Until then the row waits for the second press of a double click.
  */
 export default {
-  // Was 1.25, when no hand was in it. The bare side is our own editor: what makes boards open faster leaves the sidebar a larger part.
+  // Was 1.25, when no press was part of it. The bare side is our own editor: what makes boards open faster leaves the sidebar a larger
+  // part.
   limit: 1.35,
   // Each side takes some six frames, and a frame more or less on one of them moves a ratio by a sixth.
   pairs: 25,

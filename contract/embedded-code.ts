@@ -1,6 +1,6 @@
 /**
- * Takes a JSON object with `code`, and answers the address of a page in which it runs. The address works once. Who is not signed in to a team
- * names the public board that shows it behind the address, as `?projectId=…`.
+ * Takes a JSON object with `code`, and answers the address of a page in which it runs. The address works once. A user who is not signed in
+ * to a team names the public board that shows it behind the address, as `?projectId=…`.
  */
 export const embeddedCodePath = '/embedded';
 

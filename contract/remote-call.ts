@@ -6,7 +6,7 @@ export const callPath = (manager: string, method: string): string => `remote/pla
 /** The most calls in one batch. */
 export const mostCalls = 100;
 
-/** The largest batch of who is signed in, in bytes. */
+/** The largest batch of a signed-in user, in bytes. */
 export const largestBatch = 64 * 2 ** 20;
 
 /** The header by which a call or upload proves who makes it, beside its arguments; none while nobody is signed in. */

@@ -2,7 +2,8 @@ import { once } from 'node:events';
 import { createServer } from 'node:net';
 
 /**
- * Finds a port for a test that starts a server later, or returns to it. The system gives none of these to who connects, so it stays free.
+ * Finds a port for a test that starts a server later, or returns to it. The system gives none of these to a client that connects, so it
+ * stays free.
  */
 export async function findTestPort(): Promise<number> {
   for (;;) {

@@ -55,7 +55,7 @@ test('shapes go into a diagram, and a co-editor sees each; the panel follows to 
 
   // Dragged to its place, which has to lie in the frame.
   await panel(ada).getByRole('searchbox').fill('');
-  // The search follows a pause in typing, and would take the tile out of the hand.
+  // The search follows a pause in typing, and would take the tile away from the pointer.
   await tiles.nth(9).waitFor();
   const drag = async (x: number, y: number) => {
     const box = await boxOf(ada.locator('#diagram'));

@@ -65,8 +65,8 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   await again.locator('.qzWFCompCls').getByText('Start').waitFor();
   expect(await again.getByRole('region', { name: /Tour|First steps/ }).count()).toBe(0);
 
-  // On a small laptop the sidebar leaves its room to the page. Who calls it keeps it, also while measuring; and in half of a window no
-  // part of the bar lies over another.
+  // On a small laptop the sidebar leaves its room to the page. A user who calls it keeps it, also while measuring; and in half of a window
+  // no part of the bar lies over another.
   await again.setViewportSize({ width: 1366, height: 740 });
   await again.locator('body:not(.qzWSOpen, .qzWSAnim)').waitFor();
   await again.keyboard.press('Control+\\');

@@ -82,7 +82,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await page.mouse.down();
   const { x, y } = await boxOf(row(page, research, 'Themes'));
   await page.mouse.move(x + 40, y + 24, { steps: 12 });
-  // While rows give way to it, the list takes no notice of the pointer, and on a busy machine that lasts: a hand waits for its row too.
+  // While rows give way to it, the list takes no notice of the pointer, and on a busy machine that lasts: a user waits for the row too.
   const holdStill = async () => {
     await page.mouse.move(x + 40, y + 24);
     return titles(page, research);
@@ -141,7 +141,7 @@ test('the rows beside the next board stay where they are first painted, wherever
     await row(page, gid, title).hover();
     await Promise.all([rows && asksFor(rows), page.mouse.down()]);
     await page.mouse.up();
-    // The hand goes on to the board, where it no longer holds the list.
+    // The pointer goes on to the board, where it no longer holds the list.
     await page.mouse.move(700, 400, { steps: 3 });
     await shows(page, title);
   };

@@ -129,7 +129,7 @@ test.skipIf(whyNoNetwork)(
     await expect.poll(() => drawn(ada).textContent()).toMatch(/^Drawn Grace/);
     await grace.keyboard.press('Escape');
 
-    // What was uploaded lies on the board, for the others and for who only has the public link.
+    // What was uploaded lies on the board, for the others and for visitors with the public link.
     await service.upload(user, 'upload', { project: 'Plan', uid: 'shot' }, new Uint8Array(await ada.screenshot()));
     const address = `https://${host}/files/app/lattico/company/${user.company}/projects/Plan/images/shot`;
     const hasPicture = (page: Page) =>
@@ -347,7 +347,7 @@ test.skipIf(whyNoNetwork)(
         seen.data = Math.max(seen.data, sizeOfData());
       }
       const { calls, others } = await working;
-      // A machine that has much else to do is slow to everybody, and above all to who has much to do there.
+      // A machine that has much else to do is slow to everybody, and above all to those who have much to do there.
       expect(mostOf(calls), attack).toBeLessThan(Math.max(100, 6 * mostOf(others)));
       expect(seen.memory, attack).toBeLessThan(600);
       expect(seen.data, attack).toBeLessThan(20);

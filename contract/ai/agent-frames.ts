@@ -30,7 +30,7 @@ const agent = z.object({
 });
 export type AgentInfo = z.output<typeof agent>;
 
-/** An answer or a step, as the service would have sent it: who shows it reads it with the same care. */
+/** An answer or a step, as the service would have sent it: the window that shows it reads it with the same care. */
 const sent = <Sent>() => z.custom<Sent>((value) => typeof value === 'object' && value !== null);
 
 /** A picture that an agent wants in what it draws. */

@@ -60,7 +60,7 @@ export const boardFrame = z.discriminatedUnion('t', [
     query: question.optional(),
     /** Pictures can be drawn for this board. */
     canDraw: flag.optional(),
-    /** The first name of who asks. */
+    /** The first name of the user who asks. */
     user: text.optional(),
   }),
   z.object({ t: z.literal('forget'), session: text }),

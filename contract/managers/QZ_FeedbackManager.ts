@@ -62,7 +62,7 @@ export const QZ_FeedbackManager = {
 
   /** Makes a comment or a reaction for a pin. Who may edit puts it there; for others, who name its place, the service does. */
   addPinEntry: call({ user }, { projectId }, { content: pinContent }, { place: pinPlace.optional() }).answers<PinEntry>(),
-  /** Puts a pin with its first comment onto the board, for who may not edit that. */
+  /** Puts a pin with its first comment onto the board, for a user who may not edit that. */
   addPin: call({ user }, { projectId }, { content: pinContent }, { pin: newPin }).answers<PinEntry>(),
   /** Removes an entry of the user's own from a pin, for those who may not edit the board. */
   removePinEntry: call({ user }, { projectId }, { id }, { place: pinPlace }).answers(),

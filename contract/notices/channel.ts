@@ -13,7 +13,7 @@ export interface Notice {
   sender?: string;
   senderName?: string;
   profileImage?: string;
-  /** The user names of who receives it. */
+  /** The user names of those who receive it. */
   collaborators?: string[];
   /** The collaborators who are alerted; none means all. */
   notifyCollaborators?: string[];

@@ -10,7 +10,7 @@ export interface LogData {
   feedbackid?: string;
   oldtitle?: string;
   newtitle?: string;
-  /** What was said to who hears of it. */
+  /** What was said to those who hear of it. */
   words?: string;
 }
 
@@ -46,7 +46,7 @@ const messages = {
 
 export type LogType = keyof typeof messages;
 
-/** The text of an alert, which stands under the name of who acted; empty for a type that has none. */
+/** The text of an alert, which stands under the name of the user who acted; empty for a type that has none. */
 export function getLogMessage(logtype: string, { projectname = '', spacename = '', oldtitle = '', words = '' }: LogData = {}): string {
   if (!Object.hasOwn(messages, logtype)) return '';
   const said = words && `: “${words}”`;

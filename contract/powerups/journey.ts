@@ -275,7 +275,7 @@ export const journeyForm: DocumentForm = {
 
 /**
  * Prepares a journey map for merging the changes of two people: a text as its words, and a cell also where nobody has written yet.
- * Undefined for what is no map. An empty one has its first look already, so that who takes the first step back leaves it to the others.
+ * Undefined for what is no map. An empty one has its first look already, so that a user who undoes the first step leaves it to the others.
  */
 export function journeyForMerging(value: unknown): unknown {
   let journey: Journey;

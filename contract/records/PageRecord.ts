@@ -22,7 +22,7 @@ export interface PageRecord {
 
 /** A page with the changes that co-editors have made since it was saved. A page that was never saved has no text. */
 export interface OpenPageRecord extends PageRecord {
-  /** Holds a long text in place of `data`, for who `takesCompressed`: UTF-8, compressed by gzip, in Base64. */
+  /** Holds a long text in place of `data`, for a window that `takesCompressed`: UTF-8, compressed by gzip, in Base64. */
   compressedData?: string;
   unsaved?: Unsaved;
 }

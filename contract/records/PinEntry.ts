@@ -14,7 +14,7 @@ export interface PinEntry {
   duration?: number;
 }
 
-/** The id under which the service vouches for who has resolved a pin, as it does for entries. No real entry can have it. */
+/** The id under which the service vouches for the user who has resolved a pin, as it does for entries. No real entry can have it. */
 export const resolutionId = (cid: string): string => `resolved:${cid}`;
 
 /** The property of a pin that holds each list. */

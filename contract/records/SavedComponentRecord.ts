@@ -103,7 +103,7 @@ export interface StoreItemRecord {
   approved: boolean;
   featured: boolean;
   packId: string;
-  /** The name of who made it. */
+  /** The name of its maker. */
   author: string;
   /** The asking user may take it out of the store. */
   isOwn: boolean;

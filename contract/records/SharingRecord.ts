@@ -46,7 +46,7 @@ export interface InvitationRecord {
   kind: 'board' | 'space';
   id: string;
   title: string;
-  /** The name of who invites; empty when that account is gone. */
+  /** The name of the user who invites; empty when that account is gone. */
   sender: string;
 }
 

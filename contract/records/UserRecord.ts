@@ -8,7 +8,7 @@ export interface UserRecord {
   lastName: string;
   /** The id of the company that owns the user's projects and workspaces. */
   company: string;
-  /** The user name of who owns the user's team. */
+  /** The user name of the owner of the user's team. */
   teamLicenseOwner: string;
   isTeamLicenseOwner: boolean;
   type: string;

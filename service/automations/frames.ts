@@ -9,7 +9,7 @@ const typesByClass = new Map(
   contentTypes.toReversed().flatMap((type) => (componentOf(type) ? ([[componentOf(type) as string, type]] as const) : [])),
 );
 
-/** The components of a board that an automation can update, as they were saved. Who asks may open the board. */
+/** The components of a board that an automation can update, as they were saved. The caller has checked that the user may open the board. */
 export function listFrames(service: Service, boardId: string): UpdatableFrame[] {
   return componentsOf(service, boardId).flatMap((element) => {
     const { type: kind = '', cid } = element.attribs;

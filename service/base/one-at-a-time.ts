@@ -5,7 +5,7 @@ interface Work {
   run(): Promise<void>;
   refuse(): void;
   asker: unknown;
-  /** How many of the same asker come before it; one less for who is known. */
+  /** How many of the same asker come before it; one less for a known one. */
   place: number;
 }
 
@@ -15,10 +15,10 @@ type InTurns = <Result>(work: () => Promise<Result>, asker?: unknown, isKnown?: 
 export const oneAtATime = (): InTurns => inTurns(1);
 
 /**
- * Runs so many works at once. Every third turn is for who came first, the others are for who came last and has asked for least:
- * whoever asks for much, be it under a new name each time, keeps nobody waiting who comes before or after.
- * Where strangers never stop asking, it is those who are known that do not wait. Whoever asks and goes away leaves their work here:
- * where more than `mostWaiting` have gathered, one is refused.
+ * Runs a limited number of tasks at once. Every third turn goes to the task that came first, the others to the one that came last and whose
+ * asker has the fewest waiting: somebody who asks for much, be it under a new name each time, holds up nobody else. If strangers never
+ * stop asking, those who are known still do not wait. A task stays here when its asker goes away: if more than `mostWaiting` have gathered,
+ * one is refused.
  */
 export function inTurns(mostAtOnce: number, mostWaiting = Number.POSITIVE_INFINITY): InTurns {
   const waiting: Work[] = [];

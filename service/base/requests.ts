@@ -16,8 +16,8 @@ import { readForm } from './read-form.ts';
 import { notUnderstood } from './rights.ts';
 
 /**
- * The largest body of a request, in bytes. Who is not signed in has little to say, but for visitors of a public board; files come by other
- * ways than calls.
+ * The largest body of a request, in bytes. A guest has little to say, but for visitors of a public board; files come by other ways than
+ * calls.
  */
 export const largestBody = { signedIn: largestBatch, visitor: 4 * 2 ** 20, nobody: 64 * 2 ** 10 };
 const mostFields = 2000;

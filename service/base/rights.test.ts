@@ -174,7 +174,7 @@ const whyRefused = (socket: Socket) => new Promise((resolve) => socket.on('conne
 
 const admitsVisitor = (right: Right) => 'orVisitor' in right && database.get('SELECT 1 FROM projects WHERE id = ? AND share', project);
 
-/** Empty for who may ask. */
+/** The refusal; empty if the user may ask. */
 function refusalOf(right: Right, asker: UserRecord | undefined): string {
   if (right.who === 'anybody' || admitsVisitor(right)) return '';
   if (!asker) return 'Please sign in again.';

@@ -13,7 +13,7 @@ type Answer<Result> = Result | Promise<Result>;
 /** The right that a call needs. With `of`, the role is needed in the project or workspace that the request names. */
 export type Right = { who: 'anybody' | 'signedIn' } | { who: Role; of: 'project' | 'space'; orVisitor?: true };
 
-/** The work of a call or path, behind the check of who may ask for it. */
+/** The work of a call or path, behind the check of the right to ask for it. */
 export interface Guarded<Given, Result> {
   right: Right;
   /** Refuses whoever may not do this. A path that takes a file asks before it stores one; without this only who is signed in may send any. */

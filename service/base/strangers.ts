@@ -189,5 +189,8 @@ export const openToStrangers: readonly string[] = [...shares.keys()];
 export const mostWrongGuesses = 60;
 /** The most refused requests within a minute, of all that needs an account, or does not exist. */
 export const mostRefusals = 6000;
-/** The most connections within a minute to the rooms, notices and meetings of members. Who does not sign in is cut off before the next. */
+/**
+ * The most connections within a minute to the rooms, notices and meetings of members. A client that does not sign in is cut off before the
+ * next.
+ */
 export const mostSockets = 600;

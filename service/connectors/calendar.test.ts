@@ -64,7 +64,7 @@ test('a sign-in page connects who has begun it, with what their own browser brin
   expect(await (await comeBack('code=c1&state=guessed')).text()).toContain('This sign-in is over.');
   const ticket = ticketOf(await comeBack(code));
   expect(await (await comeBack(code)).text()).toContain('This sign-in is over.');
-  // Nothing counts before it has come back to the machine of who began.
+  // Nothing counts before it has come back to the machine of the user who began.
   expect(asked).toEqual([]);
   expect(await ask('check', ada, {})).toEqual({ connected: false });
   expect(await ask('check', eve, { ticket })).toEqual({ connected: false });

@@ -31,7 +31,7 @@ type Answers = {
   [Name in AutomationCall]: (caller: Caller, fields: AutomationFields<Name>) => AutomationAnswers[Name] | Promise<AutomationAnswers[Name]>;
 };
 
-/** Each for the automations of who asks. */
+/** The calls about the automations of the asking user. */
 const answers: Answers = {
   list({ service, user }) {
     const [automations, templates] = [service.use(Automations), service.use(Templates)];

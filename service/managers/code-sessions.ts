@@ -31,7 +31,7 @@ export default {
       const [login, repos] = await Promise.all([loginOf(signIn), repositoriesOf(signIn)]);
       return { login, repos };
     }),
-    /** The browser comes back to the machine of who has begun. */
+    /** The browser comes back to the machine of the user who has begun. */
     [`POST ${path}start`]: asked({ compid: text, back: text }, ({ service, user }, { back }) => ({
       url: service.use(SignInPages).begin(user, 'github', back),
     })),

@@ -5,7 +5,7 @@ import { Meetings, meetingTables } from '../meetings/Meetings.ts';
 
 const report = z.object({ presentmode: flag.optional() });
 
-/** What a project's room says about meetings. Who is in one is known from the meeting's own sockets. */
+/** What a project's room says about meetings. The members of one are known from the meeting's own sockets. */
 export default {
   tables: meetingTables,
 

@@ -8,7 +8,7 @@ import { Refusal } from '../Refusal.ts';
 /** In bytes. The library of a project takes no larger file. */
 const largest = 50e6;
 
-/** Fetches videos of the web for who may put them into a project. */
+/** Fetches videos of the web for users who may put them into a project. */
 export default {
   paths: {
     [`POST /${webVideoPath}` as const]: formPath(

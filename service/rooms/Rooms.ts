@@ -304,7 +304,7 @@ export class Rooms {
   }
 
   /**
-   * Tells each window what its user may do now. The connection ends for who was signed out or may not be there any more, and for an
+   * Tells each window what its user may do now. The connection ends for users who were signed out or may not be there any more, and for an
    * Editor who may only look now: what they have asked of the AI would still change the project.
    */
   checkRights(): void {

@@ -36,7 +36,10 @@ const day = 24 * 60 * 60_000;
 /** How long a sign-in that nobody uses holds at a service that other computers reach. */
 const longestRest = 30 * day;
 
-/** Stands behind the first name of who came without showing that the address is theirs: all that others see has it, and nobody takes it off. */
+/**
+ * Stands behind the first name of a user who came without showing that the address is theirs: all that others see has it, and nobody takes
+ * it off.
+ */
 const unconfirmed = ' (not confirmed)';
 
 /** The accounts, and the credentials that sign-ins were given. Only hashes of secrets are stored. */
@@ -87,7 +90,7 @@ export class Accounts {
     return this.#guesses.knows(username.toLowerCase(), guest);
   }
 
-  /** `guest` tells apart who guesses. Whoever runs a team's service can have those shut out who are wrong again and again. */
+  /** `guest` tells apart those who guess. Whoever runs a team's service can have those shut out who are wrong again and again. */
   async checkPassword(username: string, password: string, guest?: string): Promise<UserRow | null> {
     let user: UserRow | null = null;
     try {
@@ -319,7 +322,7 @@ export class Accounts {
     return this.database.get<UserRow>('SELECT * FROM users WHERE username = ?', email.trim());
   }
 
-  /** The user name of who owns the user's team. */
+  /** The user name of the owner of the user's team. */
   ownerOf({ company }: UserRow): string {
     return this.database.get<{ owner: string }>('SELECT owner FROM companies WHERE id = ?', company)?.owner ?? '';
   }

@@ -9,7 +9,10 @@ const derive = promisify<string, Buffer, number, { N: number; r: number; p: numb
 const hashing = inTurns(2, 1000);
 const cost = { N: 2 ** 14, r: 8, p: 5 };
 
-/** Holds the cost and the salt too, so that the cost can grow while old hashes stay valid. Guests take turns, or networks; who has no name is a new one. */
+/**
+ * Holds the cost and the salt too, so that the cost can grow while old hashes stay valid. Guests take turns, or networks; one without a
+ * name counts as new.
+ */
 export async function hashPassword(password: string, guest: unknown = Symbol()): Promise<string> {
   const salt = randomBytes(16);
   const hash = await hashing(() => derive(password.normalize(), salt, 32, cost), askerNetwork() || guest);

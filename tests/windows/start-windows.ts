@@ -19,7 +19,7 @@ export async function startWindows() {
   const settings = {
     WINEPREFIX: folder,
     WINEDEBUG: '-all',
-    // The menu and the folders of who runs the tests stay as they are.
+    // The menu and the folders of the user who runs the tests stay as they are.
     WINEDLLOVERRIDES: 'mscoree,mshtml,winemenubuilder.exe=',
     HOME: folder,
     NODE_PATH: `Z:${windowsPackages.replaceAll('/', '\\')}`,

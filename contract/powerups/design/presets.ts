@@ -12,13 +12,13 @@ export interface SizePreset {
   label: string;
   /** The label where there is little room. */
   short: string;
-  /** What else people look for who want it. */
+  /** Other words by which people look for it. */
   words?: string;
   w: number;
   h: number;
   /** How large it is printed, in millimetres. */
   paper?: PaperSize;
-  /** Offered to who starts a design. */
+  /** The size is offered to a user who starts a design. */
   pick?: true;
 }
 

@@ -8,7 +8,9 @@ export function problemText(error: unknown): string {
   return message === incompleteReply ? 'The service did not answer.' : message;
 }
 
-/** Tells the user why a call has failed, unless they ended it themselves. Who lacks a language model is led to where they get one. */
+/**
+ * Tells the user why a call has failed, unless they ended it themselves. A user who lacks a language model is led to where they get one.
+ */
 export function tellProblem(error: unknown): void {
   if (Object(error).name === 'AbortError') return;
   const text = problemText(error);

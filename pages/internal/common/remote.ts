@@ -48,7 +48,7 @@ export function fetchFromService(path: string, options: RequestInit = {}): Promi
   return fetch(address.href, { ...options, credentials: 'include', headers: { ...options.headers, ...proofOf(QZ_UserSession.getUser()) } });
 }
 
-/** Posts fields as JSON to another address of the service, with who asks. */
+/** Posts fields as JSON to another address of the service, with the user who asks. */
 export function postAsUser(address: string, fields: object, signal?: AbortSignal): Promise<Response> {
   const { username, password, company } = QZ_UserSession.getUser();
   const headers = { 'Content-Type': 'application/json; charset=UTF-8' };

@@ -52,7 +52,7 @@ export class Assistant {
     });
   }
 
-  /** An answer for a chat in which several people talk, and what the window of who asked is to do. */
+  /** An answer for a chat in which several people talk, and what the window that asked is to do. */
   reply(socket: RoomSocket, asking: WindowAsking, query: Question): Promise<AssistantReply> {
     const past: Past = { numbers: new Map(), recall: () => [], add() {} };
     const tell = () => {};
@@ -62,7 +62,10 @@ export class Assistant {
     return answerOnPage({ model: asking.model, signal: asking.signal, past, tell }, query, place);
   }
 
-  /** Whether a question is about what is selected, for windows that ask that first. It costs nothing, and who cannot tell says that it is not. */
+  /**
+   * Whether a question is about what is selected, for windows that ask that first. It costs nothing, and a model that cannot tell says that
+   * it is not.
+   */
   async classify(socket: RoomSocket, reqid: string, words: string): Promise<void> {
     const intent = await intentOf(this.service.use(Requests).model, words);
     this.service.rooms.answer(socket, { cmd: 'halvoro', reqid, intent });

@@ -98,7 +98,7 @@ export class PageHands implements Hands {
     return [...(this.steps.length > 0 ? [{ name: 'work', result: { steps: this.steps } }] : []), ...this.others];
   }
 
-  /** Takes out what is to be done on the page so far, for who does it at once. */
+  /** Takes out what is to be done on the page so far, for a caller that does it at once. */
   takeSteps(): readonly work.WorkStep[] {
     const { steps } = this;
     this.begun = [];

@@ -17,9 +17,9 @@ export interface TurnPlace {
   readonly window: Window;
   /** The page belongs to a whiteboard; otherwise it has a screen. */
   readonly isBoard: boolean;
-  /** The first name of who asks, where that is known. */
+  /** The first name of the user who asks, where that is known. */
   readonly user?: string | undefined;
-  /** Names the instructions of who answers. */
+  /** Names the instructions of the assistant that answers. */
   readonly role: string;
   /** Further instructions that belong to the place, by their names. */
   readonly more?: readonly string[] | undefined;

@@ -161,7 +161,7 @@ export async function fillDesign(asking: AnyAsking): Promise<Fields> {
   return { generateddesign: JSON.stringify({ pictures: drawn, ...(cast.length > 0 && { cast }) }), ...problem };
 }
 
-/** One drawing of each who shows in the pictures, from which all of them are made. Who has one keeps it. */
+/** One drawing of each who shows in the pictures, from which all of them are made. A character who has one keeps it. */
 async function drawCast(asking: WindowAsking, look: PictureLook | undefined, slots: readonly Slot[]) {
   const cast = [];
   for (const { id, description, ref } of look?.cast ?? []) {

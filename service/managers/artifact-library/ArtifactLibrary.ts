@@ -170,7 +170,7 @@ export class ArtifactLibrary {
     return this.row(id)?.token === token ? this.version(id, version) : undefined;
   }
 
-  /** The code of an entry, for who has it changed. */
+  /** The code of an entry, for a user who has it changed. */
   source(user: UserRow, id: string, version: number): WrittenArtifact | undefined {
     const row = this.row(id);
     const found = row && this.maySee(user, row) ? this.version(id, version) : undefined;

@@ -74,7 +74,7 @@ export function artifactRuntime(): void {
       } else start = { ...message, data: { ...first, ...message.data } };
       tell('state', all());
       tell('people', message.users);
-      // Before, it lacks what people share, and who presses something in it.
+      // Before, it lacks what people share, and the user who presses something in it.
       void whenRead.then(painted);
     },
     /** Sets the font of all elements to which the application gives none. The system's font needs no file. */

@@ -35,7 +35,7 @@ class KitRefusal extends Refusal {
   }
 }
 
-/** The brands of teams. Who is in a team uses them; its owner and the administrators of the owner's workspaces look after them. */
+/** The brands of teams. The members of a team use them; its owner and the administrators of the owner's workspaces look after them. */
 export class BrandKits {
   constructor(private readonly service: Service) {}
 

@@ -6,7 +6,7 @@ import { formPath, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { BrandKits, logoPath } from './BrandKits.ts';
 
-/** The brands that teams keep for what the AI makes. Who asks is known by the proof of the request, not by its fields. */
+/** The brands that teams keep for what the AI makes. The asking user is known by the proof of the request, not by its fields. */
 export default {
   tables: {
     brandKits: `

@@ -16,7 +16,7 @@ import { collectProject, digestOf, writeArchive } from './project-file.ts';
 
 const keptFor = 24 * 3_600_000;
 
-/** What was exported lies here for a day, for who has asked for it and as long as the project is open to them. */
+/** What was exported lies here for a day, for the user who has asked for it and as long as the project is open to them. */
 export default {
   tables: {
     exports: `
@@ -55,7 +55,7 @@ export default {
   },
 
   paths: {
-    /** What the application has drawn, for who needs it under an address. */
+    /** What the application has drawn, for use under an address. */
     'POST /fileexport': uploadPath(
       { project: projectId, key: exportKey },
       inProject('Reviewer', ({ service, user }, project, { key, file }) => keep(service, key, project.id, file, user), needsExportRight),

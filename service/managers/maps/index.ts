@@ -20,7 +20,10 @@ const number = z
   .transform(Number);
 const token = text.optional();
 
-/** The world for maps. Our own is open to all, like fonts and artwork. Outside servers are for who shows a board's token; who shows none, as a local file, gets our own. */
+/**
+ * The world for maps. Our own is open to all, like fonts and artwork. Outside servers are for requests with a board's token; those without
+ * one, as from a local file, get our own.
+ */
 export default {
   paths: {
     [`GET /${mapTokenPath}` as const]: formPath(

@@ -125,7 +125,10 @@ export class Packs {
     return isOwner || creator?.toLowerCase() === username.toLowerCase();
   }
 
-  /** An entry of a library: who has made it and who owns its team; staff what is no team's. A team looks after those of who has left. */
+  /**
+   * An entry of a library: who has made it and who owns its team; staff what is no team's. A team looks after those of members who have
+   * left.
+   */
   mayChangeEntry(user: UserRow, { creator, company }: { creator: string | null; company: string | null }): boolean {
     if (company === null) return isStaff(user);
     return this.isInTeam(user, company) && (creator === null || this.mayRemove(user, { creator, company }));

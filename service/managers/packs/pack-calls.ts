@@ -9,7 +9,7 @@ import { allowedAssets, assetFiles, copyAssets, findAssets, giveAssets, loadSave
 import { type Pack, Packs, packFolder, packIconPath, shelfOf, symbolsOf } from './Packs.ts';
 import { isStaff, Store } from './Store.ts';
 
-/** The work of a call for who may change the pack that it names, as one change of the database. */
+/** The work of a call for a user who may change the pack that it names, as one change of the database. */
 const changing = <Given extends { packId: string }>(work: (packs: Packs, pack: Pack, given: Given, service: Service) => unknown) =>
   signedIn<Given, void>((caller, given) => {
     const packs = caller.service.use(Packs);

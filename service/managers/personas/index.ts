@@ -4,7 +4,7 @@ import { command, type Manager } from '../../base/manager.ts';
 import { personaTables } from './PersonaMemory.ts';
 import { Personas } from './Personas.ts';
 
-/** What a board says to its personas. Who may only look reads what everybody may read. A copy of the project remembers nothing. */
+/** What a board says to its personas. A viewer reads what everybody may read. A copy of the project remembers nothing. */
 export default {
   tables: personaTables,
   commands: {

@@ -16,7 +16,7 @@ export interface FoundPin extends PinPlace {
 
 const kinds = { comments: ['QZ_CommentComp', 'QZ_AudioCommentComp', 'QZ_VideoCommentComp'], reactions: ['QZ_ReactionComp'] };
 
-/** A pin as the saved page and the edits since then have it. Nothing of this is taken from who asks. */
+/** A pin as the saved page and the edits since then have it. Nothing of this is taken from the request. */
 export function findPin(service: Service, project: ProjectRecord, place: PinPlace): FoundPin {
   const { pageid, cid, list } = place;
   const page = readPinnedPage(service, project, pageid);

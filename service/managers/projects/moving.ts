@@ -7,7 +7,7 @@ import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { PublicLinks } from '../../store/PublicLinks.ts';
 
-/** A project belongs to the owner of its workspace, and to who brought it there for as long as they may edit there. */
+/** A project belongs to the owner of its workspace, and to the user who brought it there for as long as they may edit there. */
 export default {
   tables: {
     'owning a project ends with editing in its workspace': `

@@ -70,7 +70,9 @@ export function deleteForGood(caller: Caller, project: ProjectRecord): boolean {
   return true;
 }
 
-/** The trash with this project, if it is the user's: one in another company's trash is out of reach, also for who has put it there. */
+/**
+ * The trash with this project, if it is the user's: one in another company's trash is out of reach, also for the user who has put it there.
+ */
 function trashOf({ service, user }: Caller, { isdeleted, company }: ProjectRecord): Trash {
   if (!isdeleted || company !== user.company) throw new Refusal('This project is not in your trash.');
   return service.use(Trash);

@@ -100,7 +100,7 @@ export class Members {
     return 'success';
   }
 
-  /** Empty for who does not administer it. */
+  /** Empty if the user does not administer it. */
   listInvited({ kind, id, permissionType }: Shared): MemberRecord[] {
     if (!reachesRole(permissionType, 'Admin')) return [];
     const sql = `SELECT userid AS id, userid, '' AS name, type, sharePerm FROM invitations WHERE ${kind}id = ? ORDER BY rowid`;

@@ -7,7 +7,7 @@ import { sendFile } from '../../base/send-file.ts';
 import { Packs } from '../packs/Packs.ts';
 import { TeamTemplates, teamTemplateFolder } from './TeamTemplates.ts';
 
-/** The templates that teams save from their boards. Who asks is known by the proof of the request, not by its fields. */
+/** The templates that teams save from their boards. The asking user is known by the proof of the request, not by its fields. */
 export default {
   tables: {
     teamTemplates: `

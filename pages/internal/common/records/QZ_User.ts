@@ -16,7 +16,7 @@ export class QZ_User extends record(
     password: '',
     /** The id of the company that owns the user's projects and workspaces. */
     company: '',
-    /** The user name of who owns the user's team. */
+    /** The user name of the owner of the user's team. */
     teamLicenseOwner: '',
     isTeamLicenseOwner: false,
     type: '',

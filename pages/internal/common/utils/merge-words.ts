@@ -167,7 +167,7 @@ const startsWithWord = /^[\uE000\uE001]*[\p{L}\p{N}]/u;
 const isCaret = /^[\uE000\uE001]*$/;
 const withoutCaret = (text: string) => text.replace(/[\uE000\uE001]/g, '');
 
-/** Two who write at the same place: who continues the word before it comes first, and no two words become one. */
+/** Two users write at the same place: the one who continues the word before it comes first, and no two words become one. */
 function inOrder(before: string, own: string, other: string): string {
   // A space that both have typed is where both are about to write.
   if (!own || !other || (own === other && own.trim())) return own || other;

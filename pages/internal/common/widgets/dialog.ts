@@ -166,7 +166,10 @@ export class Dialog<Result> {
       });
   }
 
-  /** The Enter that ended one dialog does not answer the next, and who is asked in the middle of typing has not read the question yet. */
+  /**
+   * The Enter that ended one dialog does not answer the next, and a user who is asked in the middle of typing has not read the question
+   * yet.
+   */
   #ignoreUnmeant(event: KeyboardEvent): void {
     const target = targetOf(event);
     const isHeld = event.key === 'Enter' && event.repeat && (target instanceof HTMLButtonElement || target instanceof HTMLInputElement);

@@ -24,7 +24,7 @@ export const rest = 'The end of what you wrote';
 
 /**
  * The rest of what somebody is typing is no command, until they pause, press something or use a key with Ctrl. Under a name it lies in the
- * drawer then: who looks at the keys types on for a while.
+ * drawer then: a user who looks at the keys types on for a while.
  */
 export function restUntilPause(name = ''): void {
   const over = new AbortController();

@@ -3,7 +3,7 @@ import { alert, confirm } from '#common/widgets/questions.ts';
 import type { AccountController } from './AccountController.ts';
 import { askAndSend, refuse } from './parts.ts';
 
-/** Asks twice: whether, and then for the password. Who signed in with a provider has none, and types a word. */
+/** Asks twice: whether, and then for the password. A user who signed in with a provider has none, and types a word. */
 export async function deleteAccountHandler(account: AccountController): Promise<void> {
   const { user, main } = account;
   const question = `Do you want to delete this Quazel Account: "${user.username}" ? `;

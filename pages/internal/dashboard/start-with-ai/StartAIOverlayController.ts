@@ -91,7 +91,7 @@ export class StartAIOverlayController {
     if (main.detectURLPath().type === 'ai') main.showRoute('');
   }
 
-  /** The words stay in the box, for who comes back after a refusal. */
+  /** The words stay in the box, for a user who comes back after a refusal. */
   async sendPrompt(): Promise<void> {
     const words = this.box.text.trim();
     if (!words) return this.box.focus();

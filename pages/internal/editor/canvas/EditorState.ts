@@ -211,7 +211,7 @@ export class EditorState {
   /** The free place of the page, or in a frame, that the canvas menu was opened at; in page units. */
   menuPlace: Point | null = null;
   touchPinch: TouchPinch | null = null;
-  /** The page that was last fitted for who only looks; "all" for one whose zoom was given. */
+  /** The page that was last fitted for a viewer; "all" for one whose zoom was given. */
   fitted: QZ_Page | 'all' | null = null;
   /** The scale that it got then. */
   fittedScale = 0;

@@ -65,8 +65,8 @@ export type FeaturePlace =
   | 'zoomMenu';
 
 /**
- * The menus of the canvas with and without a selection, that of the project's title, that beside the team chat's button, and that of who can
- * have the dock. What is "found" is no component, and looked for among them.
+ * The menus of the canvas with and without a selection, that of the project's title, that beside the team chat's button, and that of those
+ * who can have the dock. What is "found" is no component, and looked for among them.
  */
 export type Menu = 'selection' | 'page' | 'project' | 'collaboration' | 'dock' | 'found';
 

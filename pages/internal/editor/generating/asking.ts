@@ -308,7 +308,10 @@ export const askingOperations = {
   },
 } satisfies ThisType<RoomController>;
 
-/** How a screen is drawn is no matter of the model; who draws it reads the user's own words. The model hears them as they are written. */
+/**
+ * How a screen is drawn is no matter of the model; the window that draws it reads the user's own words. The model hears them as they are
+ * written.
+ */
 function aboutScreen(
   { fixedPageSize: modifyData }: Pick<EditorController, 'fixedPageSize'>,
   { prompt, userPrompt }: AskedRequest,

@@ -121,7 +121,7 @@ test.each([
   ['Owner', 'play'],
 ] as const)('keys and clicks reach a %s who views, and edit nothing', async (role, mode) => {
   const editor = Object.assign(await openBoard(role), { mode });
-  // A page fits the window of who only looks.
+  // A page fits the window of a viewer.
   const { SCALE } = editor;
   await userEvent.click(editor.getComponentById('box')?.element as Element);
   await userEvent.keyboard('{Control>}a-{/Control}{ArrowRight}o');

@@ -107,7 +107,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly alwaysHasBorder?: boolean;
   /** The box becomes higher when what one writes needs more room, and one can write as soon as it is placed. */
   declare readonly growsWithText?: boolean;
-  /** A radio button: who plays chooses only one of those that belong together. */
+  /** A radio button: a player chooses only one of those that belong together. */
   declare readonly isOneOfSeveral?: boolean;
   /** The service has designs for it. */
   declare readonly hasThemes?: boolean;
@@ -158,11 +158,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   getDisplayTitle?(): string;
   /** What the AI reads of it on a page, where neither its text nor its `generatedContent` says that in words. */
   getSaidContent?(): unknown;
-  /** What else is true of it for who cannot see it, such as how the votes stand, or the name of its format. */
+  /** What else is true of it for users who cannot see it, such as how the votes stand, or the name of its format. */
   getState?(): string;
   /** The name by which agents know the kind, where users call it otherwise. */
   declare readonly AILABEL?: string;
-  /** The user is about to place it: it takes what depends on who does so. */
+  /** The user is about to place it: it takes what depends on the user. */
   prepare?(): void;
   /** Whether a property says nothing now, and is not stored: it is read as its first value. */
   leavesOut?(name: string): boolean;
@@ -288,7 +288,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Tab or Enter in its title goes on to the next text in it; false where there is none. */
   writeOn?(): boolean;
 
-  /** What it shows after such a click by who plays or only looks; nothing where that chooses nothing. */
+  /** What it shows after such a click by a player or viewer; nothing where that chooses nothing. */
   playClick?(event: MouseEvent): Viewed | undefined;
 
   /** Handles a click at this place of the window that has selected the component on a board. */

@@ -10,7 +10,7 @@ type ColumnCommand = 'addboard' | 'editboard' | 'deleteboard' | 'sortboard' | 's
 /** A column of the workflow, or the move of an item from one to another. */
 type Column = Partial<{ name: string; clientid: string; projectId: string; sortDate: unknown; srcBoard: string; dstBoard: string }>;
 
-/** Announces to the others what features do to things that are not on a page. Who is not connected does not hear of it. */
+/** Announces to the others what features do to things that are not on a page. A window that is not connected does not hear of it. */
 export const announcingOperations = {
   commentSync(cmd: 'addComment' | 'editComment' | 'delComment' | 'resolveComment', feedback: QZ_Feedback): void {
     const { pageid, message: msg, creator: username, creatorName } = feedback;

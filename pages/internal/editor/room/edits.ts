@@ -50,7 +50,7 @@ export const editOperations = {
       const { seq, replaces } = this.saved.get(page.eid) ?? {};
       const { data } = page.pagedata;
       const additions = {
-        // The room would cut the connection of who sends more than it carries.
+        // The room would cut the connection of a window that sends more than it carries.
         ...(data.length < longestText && { pagedata: data }),
         ...(this.isNumbered ? { seq } : replaces && { replaces }),
         ...(page.updatedSymbols && { dueSymbols: page.updatedSymbols }),
@@ -97,7 +97,7 @@ export const editOperations = {
     return this.isInStep && this.sessionCount !== 1;
   },
 
-  /** A service that keeps edits gets them also from who is alone: a window can end at any moment. */
+  /** A service that keeps edits gets them also from a user who is alone: a window can end at any moment. */
   get isSending(): boolean {
     return this.isShared || (this.isInStep && this.isNumbered);
   },

@@ -50,7 +50,7 @@ export async function showCollabPopup(editor: EditorController, anchor: HTMLElem
   if (signal) qz_main.rtc?.events.addEventListener('presence', draw, { signal });
 }
 
-/** The members that the user may see. Who may not see all of them still sees those who are online. */
+/** The members that the user may see. A user who may not see all of them still sees those who are online. */
 export function listedMembers({ projectObj }: EditorController): readonly RoomMember[] {
   const members = qz_main.rtc?.memberCollection.data ?? [];
   return QZ_Permission.deny(projectObj, 'canViewMembers') ? members.filter(isOnline) : members;

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit';
 import { mayShare, openSharing } from '#subjects/sharing/open.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
-/** A project of the service can be opened to others; who does not administer it sees its members. */
+/** A project of the service can be opened to others; a user who does not administer it sees its members. */
 export function shareButton(editor: EditorController): unknown {
   const { projectObj } = editor;
   if (

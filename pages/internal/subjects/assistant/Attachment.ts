@@ -6,7 +6,7 @@ import type { Context, Conversation } from './Conversation.ts';
 export interface Attachment {
   readonly icon: IconName;
   readonly name: string;
-  /** The file itself, for who can do something else with it than ask about it. */
+  /** The file itself, for code that can do something else with it than ask about it. */
   readonly file?: File;
   /** What is asked with it where the user writes nothing. */
   readonly wish?: string;

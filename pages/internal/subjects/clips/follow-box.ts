@@ -8,7 +8,7 @@ import { QZ_Snipjar } from './QZ_Snipjar.ts';
 /** The key under which the dashboard leaves the id of the board to which the user takes the clips. */
 const followKey = 'qzClipBoxFollow';
 
-/** Looks into the box now and whenever its content has changed. Who has no extension never loads the tray. */
+/** Looks into the box now and whenever its content has changed. A user without the extension never loads the tray. */
 export async function followBox(channel: NoticeChannel, check: () => unknown): Promise<void> {
   channel.follow({ clips_changed: () => check() });
   channel.onJoin((isAgain) => isAgain && check());

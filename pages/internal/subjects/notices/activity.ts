@@ -50,7 +50,7 @@ export function createActivity(
   });
 }
 
-/** The verb of an activity, between the name of who did it and the entry's label. */
+/** The verb of an activity, between the user's name and the entry's label. */
 export function getOperationName({ type, operation }: Pick<QZ_Activity, 'type' | 'operation'>): string {
   const [verb = ''] = operation.split(operationSeparator);
   return (verbs[verb] ?? 'changed the #').replace('#', type);

@@ -71,7 +71,7 @@ export class QZ_SharingController {
     this.dialog?.close();
   }
 
-  /** The members of a project's workspace are not among its own. Who may not see these is not led to those. */
+  /** The members of a project's workspace are not among its own. A user who may not see these is not led to those. */
   private spaceRow({ project, privacy }: ShareTarget): unknown {
     if (!project?.spaceId || project.spaceId === 'default') return nothing;
     if (privacy && !privacy.isOver)

@@ -27,7 +27,7 @@ export async function refuseIcon(file: File): Promise<string | undefined> {
   return Math.max(size.width, size.height) > 512 ? 'Image must be 512px or smaller' : undefined;
 }
 
-/** A vector picture may leave its size to who shows it. */
+/** A vector picture may leave its size to the page that shows it. */
 async function sizeOf(file: File): Promise<{ width: number; height: number } | undefined> {
   const address = URL.createObjectURL(file);
   try {

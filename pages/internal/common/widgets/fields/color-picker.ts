@@ -15,21 +15,24 @@ import type { ColorProperty, Property } from './property.ts';
 import { recentColors, rememberColor } from './recent-colors.ts';
 import { focusFirst } from './slider.ts';
 
-/** The favourite colours that every picker offers; who keeps them fills this in. */
+/** The favourite colours that every picker offers; the module that keeps them fills this in. */
 export const favouriteColors: {
   colors: readonly string[];
   add?: (color: string) => unknown;
   manage?: () => unknown;
 } = { colors: [] };
 
-/** Colours that belong together, such as those of a brand. One set shows at the top of every picker; who has them fills this in. */
+/**
+ * Colours that belong together, such as those of a brand. One set shows at the top of every picker; the feature that has them fills this
+ * in.
+ */
 export const colorSets: {
   sets: readonly { readonly id: string; readonly name: string; readonly colors: readonly string[] }[];
   /** The id of the set that shows. */
   shown?: string;
   /** Brings the others up to date. */
   load?: () => Promise<unknown>;
-  /** What makes a new set, for who may. */
+  /** What makes a new set, for a user who may. */
   create?: { readonly label: string; run(): unknown } | undefined;
 } = { sets: [] };
 

@@ -228,7 +228,7 @@ function catchPress(editor: EditorController): () => Promise<PointerEvent[]> | u
   };
 }
 
-/** Enter leaves what is in hand where the pointer holds it, or else where there is room. */
+/** Enter places the component where the pointer holds it, or else where there is room. */
 async function placeByKey(editor: EditorController, component: QZ_Component): Promise<void> {
   const { x, y } = component;
   const isHeld = component.element.isConnected;

@@ -98,8 +98,8 @@ export const keyboardOperations = {
   },
 
   /**
-   * Whether the key writes in what is selected, as letters do on a board. Here they do so in what was placed just before. Who has drawn that
-   * by its key may go on with the key of another tool.
+   * Whether the key writes in what is selected, as letters do on a board. Here they do so in what was placed just before. A user who has
+   * drawn that by its key may go on with the key of another tool.
    */
   writeLetter(event: KeyboardEvent, hasUse: boolean): boolean {
     if (!isLetter(event) || !this.hasKeys || !awaitsWords(this) || (hasUse && drawsByKeys(this))) return false;

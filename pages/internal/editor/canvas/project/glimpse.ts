@@ -14,7 +14,7 @@ const most = 2000;
 
 /**
  * What lies in view of a large page shows long before all of it is read. It is a picture: nobody can touch it, and no one else knows of it.
- * The view takes its place on the page, unless it `isPlaced` there already. Who goes on from there sees what lies where they stop.
+ * The view takes its place on the page, unless it `isPlaced` there already. A user who goes on from there sees what lies where they stop.
  */
 export async function showGlimpse(editor: EditorController, page: QZ_Page, text: string, isPlaced: boolean): Promise<void> {
   const outline = page === editor.page && !editor.RENDER && !editor.isOnPhone && pageOutlineOf(text, many);

@@ -186,7 +186,7 @@ export const loadingOperations = {
     const { scrollLeft: left, scrollTop: top } = holder;
     const { textEditor } = this;
     const writing = textEditor?.handOver();
-    // A title is also written by who has not gone into its component.
+    // A title is also written by a user who has not gone into its component.
     const titled = isTextField(focusedElement()) && document.activeElement?.closest('.qzWFCompCls');
     const worked = this.inside ?? (titled ? this.getComponentById(titled.id) : null);
     const inside = worked?.handOver?.();

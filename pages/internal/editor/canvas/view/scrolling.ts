@@ -54,8 +54,9 @@ export const scrollingOperations = {
 } satisfies ThisType<EditorController>;
 
 /**
- * The page stays where it is on the screen when a panel opens; in a window of another size, what was in the middle of the canvas is
- * there again, and who only looks has the whole page in it. But neither takes the selection out of view, and a smaller window does not lose the drawing.
+ * The page stays where it is on the screen when a panel opens; in a window of another size, what was in the middle of the canvas is there
+ * again, and a viewer has the whole page in it. But neither takes the selection out of view, and a smaller window does not lose the
+ * drawing.
  */
 export function followSides(editor: EditorController): void {
   const { holder, area } = editor.canvas;

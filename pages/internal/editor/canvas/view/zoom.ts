@@ -233,7 +233,10 @@ export function canZoom(editor: EditorController, direction: 1 | -1): boolean {
   return direction > 0 ? editor.SCALE < largest : editor.SCALE > smallest;
 }
 
-/** Fits the page again once the canvas has another size. `top` was at its upper edge, in page units. False for who works or has zoomed. */
+/**
+ * Fits the page again once the canvas has another size. `top` was at its upper edge, in page units. False for a user who works or has
+ * zoomed.
+ */
 export function fitAnew(editor: EditorController, top: number): boolean {
   if (editor.viewportStateController.followCanvas()) return true;
   if (!editor.isViewing || !editor.page || editor.fitted !== editor.page || editor.SCALE !== editor.fittedScale) return false;

@@ -43,7 +43,7 @@ export interface LibraryFrame extends QZ_Component {
 export const hasLibrary = (component: object | null | undefined): component is LibraryFrame =>
   component != null && 'getPaletteConfig' in component;
 
-/** The pack that has the templates of all categories: the panel opens there for who begins with one. */
+/** The pack that has the templates of all categories: the panel opens there for a user who begins with one. */
 export const allTemplates = 'templates-all';
 
 /** Opens the library panel for a frame; with `toggle` it closes when it shows that frame already. */

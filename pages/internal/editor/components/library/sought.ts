@@ -1,4 +1,4 @@
-/** The words that a search looks for, wherever they stand in a name: who types "buttons" also means "Button". */
+/** The words that a search looks for, wherever they stand in a name: a user who types "buttons" also means "Button". */
 export const sought = (text: string): string =>
   text
     .trim()

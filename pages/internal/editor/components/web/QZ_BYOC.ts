@@ -40,7 +40,7 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) implements Link
     return { markup: blockMarkup(this.text), hasUtilities: this.tailwindVersion === '3', family: fontFamilyOf(this) };
   }
 
-  /** Whether the user may still change it, as after a dialog that was open for long. Who may not is told. */
+  /** Whether the user may still change it, as after a dialog that was open for long. A user who may not is told. */
   mayStillChange(): boolean {
     const isOpen = this.onPage !== null && qz_main.editorController?.EDITOR === true;
     if (!isOpen) display_ActionIndicator('This HTML can no longer be changed here.');

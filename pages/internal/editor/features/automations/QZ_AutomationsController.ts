@@ -258,7 +258,7 @@ export class QZ_AutomationsController {
 
   route({ id, history, template, view, tab, forBoard, isReturn }: Route): void {
     this.moves++;
-    // What is not saved yet is still there for who comes back to it.
+    // What is not saved yet is still there for a user who comes back to it.
     if (this.building.isAt({ id, history, template, view })) {
       if (this.view === 'apps' && this.apps.before === 'builder') return void this.apps.goBack();
       if (isReturn && this.building.builder?.hasWork) return void this.enter('builder');

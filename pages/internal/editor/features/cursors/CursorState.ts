@@ -26,7 +26,7 @@ export class CursorState {
   /** The other users' cursors by their session. */
   readonly remoteCursors = new Map<string, RemoteCursor>();
   displayCursors = true;
-  /** The meeting identity of who speaks. */
+  /** The meeting identity of the member who speaks. */
   speakingClient: string | null = null;
   /** The page that the shown cursors point at. */
   pageId: string | undefined;

@@ -11,7 +11,7 @@ export const sendingOperations = {
   followPointer(): void {
     const { canvas, lifetime: signal } = this.editor;
     const move = (event: PointerEvent) => {
-      // What a script dispatches is not the user's hand.
+      // What a script dispatches is no move of the user's.
       if (!event.isTrusted) return;
       const target = event.target as Element;
       // During a drag a shield lies over the whole window.

@@ -102,7 +102,7 @@ export const sharedViewOperations = {
     return Boolean(textEditor || draggedComponents.length > 0 || editingComponent || isTyping || qz_main.SUGGESTMODE);
   },
 
-  /** Nobody is moved in the middle of an edit, and who follows a presenter is there already. */
+  /** Nobody is moved in the middle of an edit, and a user who follows a presenter is there already. */
   summonedTo(info: Summon): void {
     if (this.isFollower) return;
     const { name, profileImage: image } = info;

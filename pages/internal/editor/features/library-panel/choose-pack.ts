@@ -6,7 +6,9 @@ import { closePopover, openPopover, popoverElement } from '#common/widgets/popov
 import type { LibraryPack } from '../../components/library/LibraryProvider.ts';
 import type { LibraryBrowser } from './LibraryBrowser.ts';
 
-/** Offers the packs of the tab, which can be searched at once. Who then does not go elsewhere goes on with the search of the panel. */
+/**
+ * Offers the packs of the tab, which can be searched at once. A user who then does not go elsewhere goes on with the search of the panel.
+ */
 export function choosePack(anchor: HTMLElement, browser: LibraryBrowser, focusSearch: () => void): void {
   const element = popoverElement('Packs', 'library-packs');
   const row = (pack: LibraryPack) => {

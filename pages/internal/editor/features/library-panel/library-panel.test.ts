@@ -144,7 +144,7 @@ test('the panel follows its frame: it closes when a co-editor deletes it, and a 
   await late;
   expect(library?.isOpen()).toBe(false);
   await library?.open(second);
-  // A tool that is in hand gives way.
+  // A selected tool gives way.
   await editor.drawThisComp('QZ_Rectangle2');
   void library?.take({ label: 'Button', thumb: '', payload: { key: 'button' } });
   expect(second.document?.nodes).toHaveLength(1);

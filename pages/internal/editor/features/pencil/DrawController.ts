@@ -124,7 +124,7 @@ export class DrawController {
       cursor: 'crosshair',
       move: (event) => {
         const isStraight = this.STRAIGHT || event.shiftKey;
-        // A quick hand passes several points between two frames.
+        // A quick pointer passes several points between two frames.
         const passed = [...event.getCoalescedEvents().slice(0, -1), event];
         stroke.extend(
           passed.map((each) => this.toPage(each)),

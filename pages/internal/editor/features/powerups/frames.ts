@@ -167,7 +167,7 @@ export const powerupFrameOperations = {
     return true;
   },
 
-  /** The ids of who hears of the open project. */
+  /** The ids of the users who hear of the open project. */
   getRTCCollaboratorList(): string[] {
     return (this.editor.projectObj?.collaborators ?? []).flatMap(({ userid }) => userid || []);
   },

@@ -54,7 +54,7 @@ export class PreviewController {
     return this.editor.page?.groupManager.groups.find(({ primary }) => primary);
   }
 
-  /** Comments, documents and code want the clicks for themselves, and who follows a presentation only watches. */
+  /** Comments, documents and code want the clicks for themselves, and a user who follows a presentation only watches. */
   private get isPlaying(): boolean {
     const { isViewing, CURRENTMODE } = this.editor;
     return isViewing && !CURRENTMODE && !isWatching();

@@ -106,7 +106,10 @@ export class SidebarListing {
     return Object.values(this.state.items).flatMap((rows) => rows?.filter((row) => row.id === id) ?? []);
   }
 
-  /** The last opened first. Who has a place keeps it, and others come in between: a new one first, one that fills the list up last. */
+  /**
+   * The last opened first. A project that has a place keeps it, and others come in between: a new one first, one that fills the list up
+   * last.
+   */
   takeRecents(rows: SlimProject[]): void {
     const { items } = this.state;
     const shown = items.recents?.flatMap(({ id }) => rows.find((row) => row.id === id) ?? []) ?? [];

@@ -58,7 +58,7 @@ export class SidebarState {
   leftFor = '';
   /** The row that was pressed. It looks as if the pointer were over it until the pointer is heard of again, also on the next page. */
   pressed: PressedRow | null = null;
-  /** When the hand has gone down on a row, until that is a click. */
+  /** The time at which a row was pressed, until that is a click. */
   pressBegan = 0;
   /** Pressed while the window was on its way to another project already. */
   instead: RowPlace | null = null;

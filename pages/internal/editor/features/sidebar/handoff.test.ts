@@ -26,7 +26,7 @@ test('a press on the copy of the list is for the row that one sees there, and th
   const press = (clientY: number, clientX = 10) => rowBeneath(new PointerEvent('pointerdown', { pointerId: 1, clientX, clientY }))?.id;
   expect([press(70), press(22), press(22, 80), press(40)]).toEqual(['d', 'found', 'c', 'c']);
 
-  // The list takes presses itself by now, but not the second one on a row that has come to lie under the hand.
+  // The list takes presses itself by now, but not the second one on a row that has come to lie under the pointer.
   document.querySelector('#qzWSSidebar')?.removeAttribute('inert');
   const hold = vi.spyOn(list, 'setPointerCapture').mockReturnValue();
   const second = new PointerEvent('pointerdown', { clientX: 10, clientY: 22, cancelable: true });

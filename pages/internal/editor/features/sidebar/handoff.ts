@@ -155,7 +155,7 @@ export function rowBeneath(event: PointerEvent): RowPlace | null {
   return first;
 }
 
-/** The row that has led here, where the hand is still there and presses it again. */
+/** The row that has led here, if the pointer is still there and presses it again. */
 function rowAgain(event: PointerEvent): RowPlace | undefined {
   const first = pressedBefore();
   return first && isSecondPress(first, pressOf(event)) ? first : undefined;

@@ -35,7 +35,7 @@ import { asMarkdown, exportFormats, getFontDisplayName } from './exports.ts';
 const limits = { Colours: 10, Fonts: 5, Images: 6, Icons: 12 };
 type Section = keyof typeof limits;
 
-/** Sums up what the open page uses. Everybody can copy and export that; who may edit replaces an item wherever it stands. */
+/** Sums up what the open page uses. Everybody can copy and export that; a user who may edit replaces an item wherever it stands. */
 export class QZ_SpecsController {
   private readonly showsAll = new Set<Section>();
 

@@ -79,7 +79,7 @@ export abstract class Framed<Document = unknown, Table extends DocumentChanges<n
     if (!(event instanceof KeyboardEvent)) pressOn(this.ground, event);
   }
 
-  /** What stands in an empty one, for who may have it made. */
+  /** What stands in an empty one, for a user who may have it made. */
   protected invitation(promise: string, ask: () => void): TemplateResult {
     if (qz_main.FILEMODE)
       return html`<p class="artifact-empty">${this.kindTitle}s are stored by the service, so none can be made in a local file. Save the board to the cloud first.</p>`;

@@ -6,7 +6,7 @@ export interface Tended {
   closeFrame(): void;
 }
 
-/** Frames cost much while they are open, and time when they open again: so long one stays that is out of sight, in milliseconds. */
+/** Frames cost much while they are open, and time when they open again: this is how long one stays that is out of view, in milliseconds. */
 const stay = 30_000;
 
 const closing = new Map<Tended, number>();

@@ -15,7 +15,7 @@ import { elementAt } from './places.ts';
 
 /** What the user was writing in one of the `writings`. */
 interface LeftText extends LeftWriting {
-  /** A title is also written by who has not come into the component. */
+  /** A title is also written by a user who has not gone into the component. */
   readonly isInside: boolean;
   readonly place: number;
   readonly field: LeftField;

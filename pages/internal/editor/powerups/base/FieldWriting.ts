@@ -63,7 +63,7 @@ export class FieldWriting {
     owner.writings.push(this);
   }
 
-  /** The words are all chosen; who `goesOn` has the caret behind them. */
+  /** Selects all words; with `goesOn` the caret stands behind them. */
   start(name: string, goesOn = false): void {
     this.name = name;
     this.goesOn = goesOn;

@@ -26,7 +26,7 @@ export class Presence {
     return this.isEntered || this.isFocused;
   }
 
-  /** All of the content takes the pointer. Who only looks, or plays the page, has nothing to move and needs not enter. */
+  /** All of the content takes the pointer. A viewer or player has nothing to move and needs not enter. */
   get isOpen(): boolean {
     const editor = globalThis.qz_main?.editorController;
     return this.isInUse || this.isResting || (editor?.isViewing === true && editor.CURRENTMODE !== 'comment');

@@ -6,7 +6,7 @@ const controls = ':is(button, input, textarea, select, .is-control):not(.is-item
 
 /**
  * The element that holds the content of a power-up. At rest a press on one of its controls goes inside, and any other one takes the
- * component as a whole. Who is inside, or looks at a page that is played, has all of it.
+ * component as a whole. A user who is inside, or plays the page, has all of it.
  */
 export function makeGround(powerUp: Enterable): HTMLElement {
   const ground = Object.assign(document.createElement('div'), { className: 'powerup' });

@@ -14,7 +14,7 @@ import { addFieldMenu, headerMenu } from './menus.ts';
 import { pressTable } from './pointer.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
-/** The names of the fields above, then the rows. Who is inside has handles beside them. */
+/** The names of the fields above, then the rows. A user who is inside has handles beside them. */
 export function drawBoardTable(table: QZ_BoardTable_ID, read: BoardTable): TemplateResult {
   const { cols, rows, style } = read;
   const { presence, isReadonly, fontColor, fontWeight, fontStyle, textDecoration } = table;

@@ -30,7 +30,7 @@ export function takeDesignAnswer(design: QZ_Design_ID, answer: unknown): void {
   const isWritten = (element: DesignElement) =>
     element.type === 'text' && element.text !== Reflect.get(before.get(element.id) ?? {}, 'text');
   fitText({ els: page.els.filter(isWritten) }, ({ id, h }) => (!isChanged || before.has(id) ? h : 0));
-  // At rest the page shows that was changed last; who works inside stays on theirs.
+  // At rest the page shows that was changed last; a user who works inside stays on theirs.
   if (!design.presence.isInUse && design.document?.pages.some((each) => each.id === id)) design.goPage(id);
   QZ_ChangeManager.edit([design], () => {
     const name = newName(design, title, isChanged === true);

@@ -5,7 +5,7 @@ import { templatesButton } from '../../components/base/library-frame.ts';
 import type { Design } from './Design.ts';
 import { formatGlyph, openSizeMenu, type PageFormat, pageSizeText } from './formats.ts';
 
-/** What a design shows that has no page yet: the sizes that it may have. Who only looks sees an empty one. */
+/** What a design shows that has no page yet: the sizes that it may have. A viewer sees an empty one. */
 export function picker(design: Design): TemplateResult {
   if (design.isReadonly) return html`<div class="design-blank">${icon(design.kindIcon, 'large')}</div>`;
   const start = (format: PageFormat) => design.change('resizePage', format);

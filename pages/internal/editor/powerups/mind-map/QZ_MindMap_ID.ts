@@ -256,7 +256,7 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
     this.change('move', { dragId, dropId, zone, direction });
   }
 
-  /** Everybody sees a branch folded; who only looks has it so alone. */
+  /** Everybody sees a branch folded; if a viewer folds it, only they do. */
   protected override fold(id: string, isFolded: boolean): void {
     if (this.isReadonly) super.fold(id, isFolded);
     else this.change('setexpanded', { id, expanded: !isFolded });

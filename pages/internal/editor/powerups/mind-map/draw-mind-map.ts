@@ -241,7 +241,7 @@ export function arrangeMap(map: QZ_MindMap_ID): ContentSize {
   });
   map.placed = placed;
   const { box } = placed;
-  // Nothing moves under the hands of whoever writes: the field may reach beyond the edge meanwhile.
+  // Nothing moves while somebody writes: the field may reach beyond the edge meanwhile.
   const isStill = map.isFitted && map.middle !== undefined && canvas.querySelector('.powerup-writing') !== null;
   const needed = {
     width: Math.max(narrowest, Math.ceil(box.width) + 2 * margin),

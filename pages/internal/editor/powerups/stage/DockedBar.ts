@@ -1,7 +1,7 @@
 import { html, render } from 'lit';
 import { BOTTOM_BAR_FADE, dockCanvasBottomBar, undockCanvasBottomBar } from '#common/utils/canvas-layout.ts';
 
-/** A double click leads from one drawing to the next: so long the bar waits for that, in milliseconds. */
+/** A double click leads from one drawing to the next: this is how long the bar waits for that, in milliseconds. */
 const patience = 300;
 
 /** The bar of a drawing that was just left. */

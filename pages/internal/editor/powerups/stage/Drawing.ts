@@ -27,7 +27,7 @@ export abstract class Drawing<
     this.redrawNow();
   }
 
-  /** Loads it for who has come in, where there is none yet. */
+  /** Loads the stage for a user who has come in, if there is none yet. */
   protected abstract openStage(): Promise<void>;
 
   override handOver(): LeftWriting | undefined {

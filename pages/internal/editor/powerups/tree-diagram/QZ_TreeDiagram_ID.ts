@@ -196,7 +196,7 @@ export class QZ_TreeDiagram_ID extends withProperties(
     else this.change('moveNodeBeside', { dragId, dropId, after: zone === 'after' });
   }
 
-  /** Lower branches of a large tree. It stays so while the tree grows under the hands of its users. */
+  /** Lower branches of a large tree. It stays so while the tree grows while its users work. */
   protected override foldedAtFirst(root: TreeNode): string[] {
     const key = `${root.id} ${this.designType} ${this.autoFold}`;
     if (this.foldedFor.key !== key) {

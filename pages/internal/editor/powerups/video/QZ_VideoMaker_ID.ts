@@ -176,7 +176,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     this.changeVideo('moveScene', { by });
   }
 
-  /** Shows a scene as it is edited, with the playhead at its beginning. Who only looks goes on looking from there. */
+  /** Shows a scene as it is edited, with the playhead at its beginning. A viewer goes on from there. */
   goScene(id: string): void {
     const { player } = this;
     const goesOn = player.playing && this.isReadonly;

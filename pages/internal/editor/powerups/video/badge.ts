@@ -30,8 +30,7 @@ export function fitBadge(video: QZ_VideoMaker_ID): void {
 }
 
 /**
- * The badge in a corner of the video while nobody works inside: its length, and for who only looks the way to play it. A picture plays
- * nothing.
+ * The badge in a corner of the video while nobody works inside: its length, and for viewers the way to play it. A picture plays nothing.
  */
 export function videoBadge(video: QZ_VideoMaker_ID): TemplateResult | '' {
   const { document, presence, player, isReadonly, isPicture, timeline, eid } = video;

@@ -2,7 +2,7 @@ import { loadPicture, pictureAddress } from '#common/media/picture-address.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { WireframeSize } from '#contract/powerups/wireframe.ts';
 
-/** A picture that nobody has given a size is so large at most. */
+/** The largest side of a picture that nobody has given a size. */
 const usual = 160;
 /** A vector picture has no pixels: it arrives large, in its proportions. */
 const large = 2000;

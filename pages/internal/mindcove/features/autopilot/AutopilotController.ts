@@ -19,7 +19,7 @@ import { SecondCursor } from './SecondCursor.ts';
 const PLACEHOLDER = 'What shall Veka do for you here?';
 /** How long the offer to take over stands, in milliseconds. */
 const TAKEOVER_WAIT = 60_000;
-/** The user's hand rests after so long, and their words in the chat after longer, in milliseconds. */
+/** How long the user must have been still before the autopilot goes on, and how long after writing in the chat, in milliseconds. */
 const restTime = 700;
 const writingTime = 2500;
 

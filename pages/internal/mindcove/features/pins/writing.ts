@@ -168,7 +168,7 @@ export const pinWritingOperations = {
     return { pageid: this.editor.page?.eid ?? '', cid, list };
   },
 
-  /** The members are alerted, and their alert leads to the pin. Who is mentioned reads that, and the words. */
+  /** The members are alerted, and their alert leads to the pin. A member who is mentioned reads that, and the words. */
   async tellWorkspace(pin: Pin, { id, message }: PinEntry): Promise<void> {
     const { editorNotices, logController } = qz_main;
     const { projectObj, page } = this.editor;

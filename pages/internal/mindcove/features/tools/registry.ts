@@ -22,7 +22,7 @@ export function offeredComps(tag?: string): QZ_ComponentItem[] {
   return boardComponentRegistry.filter((item) => (!tag || item.tags?.includes(tag)) && !skipComp(item));
 }
 
-/** The best match first. Who looks for a calendar on a board means one for events, and not the picture of a control. */
+/** The best match first. A user who looks for a calendar on a board means one for events, and not the picture of a control. */
 export function searchComps(text: string): QZ_ComponentItem[] {
   const found = searchItems(text, offeredComps());
   return [...new Set(found.flatMap((item) => [found.find(({ n }) => n === item.draws) ?? item, item]))];

@@ -25,7 +25,7 @@ export class PushController {
   readonly showNotification = desktopNotice;
   /** The service knows this browser, and pushes to it. */
   isSubscribed = false;
-  /** Service and browser have them, as far as is known: who has switched them off had them before. */
+  /** Service and browser have them, as far as is known: a user who has switched them off had them before. */
   isOffered = !this.isEnabled();
   private webPushStarted = false;
 

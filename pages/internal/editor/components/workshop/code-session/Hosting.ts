@@ -233,7 +233,7 @@ export class Hosting {
     isHost: boolean,
   ): void {
     const { session } = this;
-    // Until it is ready again, the agent tells anew what it asks, and then takes the answer. Who answers elsewhere insists.
+    // Until it is ready again, the agent tells anew what it asks, and then takes the answer. A user who answers elsewhere insists.
     if (this.readyTimer) return;
     const asked = this.asked.get(reqId);
     // What happens on this machine is for its user alone to allow.

@@ -105,7 +105,7 @@ interface Sync {
 
 /**
  * One session as this window knows it. Only the window in which the agent runs makes operations; all others send it requests, and follow.
- * Operations are numbered. Who has missed one, or was led by an earlier host, asks for everything.
+ * Operations are numbered. A window that has missed one, or was led by an earlier host, asks for everything.
  */
 export class SharedSession {
   live: Session | undefined;
@@ -267,7 +267,7 @@ export class SharedSession {
     if (this.unheard.has(id)) setTimeout(() => this.insist(prompt, tries - 1), nextTry);
   }
 
-  /** Another window takes none while the agent only just comes back to it. Who has answered otherwise since then means that. */
+  /** Another window takes none while the agent only just comes back to it. A user who has answered otherwise since then means that. */
   private insistOnAnswer(answer: Answer, tries: number): void {
     const { reqId } = answer;
     if (!this.openAsk(reqId) || this.answers.get(reqId)?.answer !== answer) return;

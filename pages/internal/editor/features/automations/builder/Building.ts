@@ -50,7 +50,7 @@ export class Building implements Around {
 
   // What opens it
 
-  /** Has the AI make an automation of the sentence. Who has gone on meanwhile is left alone. */
+  /** Has the AI make an automation of the sentence. A user who has gone on meanwhile is left alone. */
   async describe(): Promise<void> {
     const text = this.sentence.trim();
     if (!text || this.isShaping) return;

@@ -113,7 +113,7 @@ export class PartMenu {
     this.around.redraw();
   }
 
-  /** The user has chosen. Who fills in one part after the other goes on with the next. */
+  /** The user has chosen. A user who fills in one part after the other goes on with the next. */
   finish(copy: Automation): void {
     const { part } = this;
     this.close();

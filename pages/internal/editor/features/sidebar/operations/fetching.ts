@@ -70,7 +70,7 @@ export const sidebarFetchingOperations = {
     this.render();
   },
 
-  /** Another window may have opened projects, too. No row moves away from under a hand that is about to press it. */
+  /** Another window may have opened projects, too. No row moves away from under a pointer that is about to press it. */
   takeRows(gid: string, rows: SlimProject[]): void {
     const { items } = this.state;
     if (gid !== 'recents') {

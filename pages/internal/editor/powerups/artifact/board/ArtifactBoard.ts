@@ -222,7 +222,7 @@ export class QZ_ArtifactBoard {
     return (component.getDisplayTitle?.() ?? kindTitleOf(component)).slice(0, 200);
   }
 
-  /** What the user has selected besides the application. Who works inside it has only that selected: then what was before. */
+  /** What the user has selected besides the application. A user who works inside it has only that selected: then what was before. */
   selectedComps(): readonly QZ_Component[] {
     const { comp, editor } = this;
     const { selectedItems } = editor;

@@ -43,7 +43,7 @@ interface Given {
   readonly shown: number;
   /** Makes a page of a PDF, as `makePdf` takes it. */
   readonly print?: ((svg: string, width: number, height: number) => Promise<Uint8Array>) | undefined;
-  /** Puts a file onto the board, beside the design, and answers whether it is there. Missing for who may not. */
+  /** Puts a file onto the board, beside the design, and answers whether it is there. Missing if the user may not do that. */
   readonly place?: ((file: File) => Promise<boolean>) | undefined;
 }
 

@@ -36,7 +36,7 @@ export class SelectionPart<Element extends DesignElement = DesignElement> {
     };
   }
 
-  /** What people write. Others may write there too, and what can be stored no more is kept for who has written it. */
+  /** What people write. Others may write there too, and what can be stored no more is kept for the user who has written it. */
   words(read: (element: Element) => string, fieldsOf: (text: string, element: Element) => Fields): Property<string> {
     const { stage } = this;
     const property = this.property(read, fieldsOf);

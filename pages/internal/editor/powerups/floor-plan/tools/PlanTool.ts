@@ -15,7 +15,7 @@ export abstract class PlanTool implements SceneMode {
 
   abstract press(event: PointerEvent, at: Point): Press;
 
-  /** What Enter does, for who has no pointer. */
+  /** What Enter does, for a user without a pointer. */
   abstract confirm(): void;
 
   marks(): SVGTemplateResult {

@@ -60,7 +60,7 @@ export class Pencil {
     if (this.tool !== 'pan') this.map.closeShapePopup();
   }
 
-  /** The tool stays in the hand. */
+  /** The tool stays selected. */
   cancelDraft(): void {
     this.drafting?.abort();
     this.drafting = undefined;
@@ -120,7 +120,7 @@ export class Pencil {
     const move = (event: PointerEvent) => {
       this.pointer = tool === 'freehand' ? undefined : live.placeAt(event);
       if (tool === 'circle') this.radius = Math.max(smallestRadius, distanceKm(first, live.placeAt(event)));
-      // A quick hand passes several points between two frames.
+      // A quick pointer passes several points between two frames.
       for (const each of tool === 'freehand' ? [...event.getCoalescedEvents().slice(0, -1), event] : []) {
         this.points.push(live.placeAt(each));
         dots.push(live.pointAt(each));

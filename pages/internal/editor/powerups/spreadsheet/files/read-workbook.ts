@@ -65,7 +65,7 @@ function readCells(sheet: Element, book: Book): SheetSeed {
   const filled: (CellPlace & { readonly id: string; readonly backgroundColor: string })[] = [];
   // Columns without a word would only take room from what stands there.
   let [rows, cols] = [firstRows, fewestColumns];
-  // A share of 19 % is 0.19 to formulas, and 19 to who only reads.
+  // A share of 19 % is 0.19 to formulas, and 19 to a reader.
   const hasFormulas = all(sheet, 'f').length > 0;
   for (const cell of all(sheet, 'c')) {
     const id = cell.getAttribute('r') ?? '';

@@ -13,7 +13,7 @@ import { CURSOR_PATH, camera, cameraMatrix, clipTime, cursor, type EventTrack, R
 
 /** What shows recordings as they play, and not only their first pictures. */
 export interface Screens {
-  /** Leaves a `<video>` in its place, with the id of the element in `data-clip`. An empty one is for who reads the file otherwise. */
+  /** Leaves a `<video>` in its place, with the id of the element in `data-clip`. An empty one is for code that reads the file otherwise. */
   readonly hasVideos?: boolean | 'empty';
   /** The tracks by the addresses that elements name in `events`. */
   readonly tracks?: ReadonlyMap<string, EventTrack>;

@@ -201,7 +201,7 @@ export class Studio {
   }
 }
 
-/** Why a video that the AI has written is not heard. Who has no server for that is told when they ask for voices or music. */
+/** Why a video that the AI has written is not heard. A user without a server for that is told when they ask for voices or music. */
 function tellOfSilence(error: unknown): void {
   if (!tellsOfNoModel(problemText(error))) tellProblem(error);
 }

@@ -25,7 +25,7 @@ const exactTime = (seconds: number) => {
   return `${formatMediaTime(tenths / 10)}.${tenths % 10}`;
 };
 
-/** The scenes of a video in a row, as wide as they are long, and what moves in the one that shows. Who only looks can play and find places. */
+/** The scenes of a video in a row, as wide as they are long, and what moves in the one that shows. A viewer can play and find places. */
 export class VideoTimeline {
   readonly element = Object.assign(document.createElement('section'), { className: 'video-timeline', ariaLabel: 'Timeline' });
   private document: DesignDocument | undefined;

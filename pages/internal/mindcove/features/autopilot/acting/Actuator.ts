@@ -33,7 +33,7 @@ const places = [
   [0.85, 0.5],
 ] as const;
 
-/** Works the page as a hand would, with events that the page cannot tell from real ones. */
+/** Works the page as a user would, with events that the page cannot tell from real ones. */
 export class Actuator {
   /** What the last synthetic copy or cut has put there. */
   private clipboard = new DataTransfer();

@@ -46,8 +46,8 @@ export async function drawStroke(cursor: SecondCursor, [first, ...others]: reado
 }
 
 /**
- * Holds the button along a way. Who captures the pointer gets the moves, wherever they are, and a run that is stopped meanwhile lets go as
- * a pointer does that is lost: what was held is back where it was.
+ * Holds the button along a way. An element that captures the pointer gets the moves, wherever they are, and a run that is stopped meanwhile
+ * lets go as a pointer does that is lost: what was held is back where it was.
  */
 async function pull(cursor: SecondCursor, from: Point, way: readonly Point[], pause: number, rest: number, signal?: AbortSignal) {
   const capture = followCapture();
@@ -78,7 +78,7 @@ async function pull(cursor: SecondCursor, from: Point, way: readonly Point[], pa
   cursor.broadcast();
 }
 
-/** No browser lets a page capture a pointer that no hand holds: this keeps who asked for that. */
+/** No browser lets a page capture a pointer that does not exist: this keeps the element that asked for it. */
 function followCapture() {
   const { prototype } = Element;
   const { setPointerCapture, releasePointerCapture, hasPointerCapture } = prototype;
