@@ -16,7 +16,7 @@ function start() {
   return { pairing, profile, told, code: () => told.at(-1)?.split(': ')[1] ?? '' };
 }
 
-/** As a board does whose user has typed the code. Whether it is paired then. */
+/** Pairs as a board does whose user has typed the code. Answers the secret if it is paired then. */
 async function pair(pairing: Pairing, code: string): Promise<string | undefined> {
   const half = halfOf(code);
   const begun = await pairing.begin(half.word);

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
-/** In place of the programs that only macOS has. */
+/** Stand-ins for the programs that only macOS has. */
 const programs = {
   osacompile: 'mkdir -p "$2/Contents/Resources"',
   plutil: 'test -n "$5"',

@@ -86,7 +86,7 @@ async function call(agent: Agent, name: string, given: Record<string, unknown> =
   return { isError, text: String(Object((content as unknown[])[0]).text) };
 }
 
-/** There are more tools than calls in a minute: it comes again when it is told to. */
+/** Calls a tool, and does so again when it is told to: there are more tools than calls allowed in a minute. */
 async function callPatiently(...given: Parameters<typeof call>): ReturnType<typeof call> {
   try {
     return await call(...given);

@@ -47,7 +47,7 @@ async function startModel(first: Scripted) {
 const inside = (window: Page, id = 'a') => insideArtifact(window, `#${id}`);
 const textIn = (window: Page, id?: string) => inside(window, id).locator('p').textContent();
 
-/** By the button that a new artifact has. */
+/** Asks for an application by the button that a new artifact has. */
 async function ask(window: Page, words: string, id = 'a') {
   await window.locator(`#${id}`).getByRole('button', { name: 'Make one with AI' }).click();
   await typeInField(window, words);

@@ -35,7 +35,7 @@ function answer({ messages }: TestRequest): Scripted {
 
 const ask = (page: Page, words: string) => send(page.locator('#qzHalvoroInput'), words);
 
-/** From the menu of models, as a user does. */
+/** Pairs a board with the bridge by the menu of models, as a user does. */
 async function pair(board: Page, bridge: { nextCode(): Promise<string> }): Promise<void> {
   await board.keyboard.press('Control+j');
   await press(board, 'Model Settings');

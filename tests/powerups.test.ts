@@ -171,7 +171,7 @@ const coverWidth = (window: Page) =>
     .locator('.item-cover > img')
     .evaluate((picture: HTMLImageElement) => picture.naturalWidth);
 
-/** In the dialog of a card, which comes back with it. */
+/** Chooses a cover in the dialog of a card, which comes back with it. */
 async function chooseCover(window: Page): Promise<void> {
   await button(window, 'Cover').click();
   await window.getByRole('menuitem', { name: 'Image' }).click();

@@ -6,7 +6,7 @@ import { openEditor, openProject, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
 
-/** These lead out of the window, or end its test. */
+/** The operations that lead out of the window, or end its test. */
 const leaving = /dashboard|home|leave|navigate|switchTo|openInNewWindow|addressOf|reload|closeWindow|destroy/i;
 
 /** Calls every operation of the editor and of its features with what may fit; answers how many there were. */

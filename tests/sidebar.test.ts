@@ -163,7 +163,10 @@ test('the rows beside the next board stay where they are first painted, wherever
   expect(await open('recents', 'Plans', /listDefaultProjects/)).toEqual(['Plans', 'Journey', 'Themes']);
 });
 
-/** As before each way out of a project: what it still lacks is stored, and the window no longer holds its page. */
+/**
+ * Prepares a window for leaving, as before each way out of a project: what it still lacks is stored, and the window no longer holds its
+ * page.
+ */
 const letGo = (page: Page) =>
   page.evaluate(async () => {
     if (await qz_main.editorController?.mayLeave()) qz_main.letGo?.();

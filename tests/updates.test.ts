@@ -89,7 +89,7 @@ test('the workspace window asks about a release, saves its board and restarts', 
   await expect.poll(() => board.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(1);
 });
 
-/** As in a real build, other content has another name: the browser keeps the files that it knows. */
+/** Gives the page another script. As in a real build, other content has another name: the browser keeps the files that it knows. */
 function replaceScript(build: string, script?: string): void {
   const page = join(build, 'pages', 'signin.html');
   writeFileSync(page, readFileSync(page, 'utf8').replace(/src="[^"]+\.js"/, 'src="./assets/next.js"'));

@@ -7,7 +7,7 @@ import { zipFolder } from '../files/zip-folder.ts';
 import { MacUpdates } from './MacUpdates.ts';
 import { Publisher } from './testing.ts';
 
-/** In place of the programs of macOS: the file "signer" of an application is its signature. */
+/** Stand-ins for the programs of macOS: the file "signer" of an application is its signature. */
 const programs = {
   codesign: `#!/bin/sh
     if [ "$1" = --display ]; then [ -s "$4/signer" ] && echo "designated => anchor $(cat "$4/signer")"

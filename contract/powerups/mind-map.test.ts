@@ -11,7 +11,7 @@ const map = (letters: string, start = 0, end = 0, arrows: object[] = []): MindMa
     arrows,
   });
 
-/** As in "a[bc]d". */
+/** The topics with the summary in brackets, as in "a[bc]d". */
 const shown = ({ nodeData, summaries: [summary] }: MindMap) => {
   const ids = nodeData.children.map(({ id }) => id);
   return summary

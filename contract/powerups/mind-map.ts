@@ -233,8 +233,8 @@ export const mindMapChanges = {
   },
 
   /**
-   * Over these topics and all between them, where they have one parent. Main branches on the other side, where there are two, give way.
-   * Answers the id of the new summary.
+   * Adds a summary over these topics and all between them, where they have one parent. Main branches on the other side, where there are
+   * two, give way. Answers the id of the new summary.
    */
   addsummary(map: MindMap, { ids, hasSides = false }: { ids: readonly string[]; hasSides?: boolean }): string | undefined {
     const parent = findParentNode(map.nodeData, ids[0] ?? '');

@@ -22,7 +22,7 @@ interface Asking {
   body?: string;
 }
 
-/** As what speaks TLS passes it on. */
+/** Sends a request as the proxy that speaks TLS passes it on. */
 const ask = (path: string, { from, headers, body }: Asking) =>
   new Promise<{ status: number; answer: string; cookies: string }>((resolve, reject) => {
     const type = { 'Content-Type': 'application/x-www-form-urlencoded' };

@@ -29,7 +29,7 @@ async function openShapes(others: readonly string[]): Promise<[windows: Windows,
   return [windows, ada, windows.pages[1] as Page];
 }
 
-/** Until it goes on, a window neither hears of the others nor tells them anything. */
+/** Has a window neither hear of the others nor tell them anything, until it goes on. */
 const pause = (page: Page) => page.evaluate(() => void Object.assign(hands.main.rtc ?? {}, { isInStep: false }));
 
 async function goOn(page: Page): Promise<void> {
@@ -37,7 +37,7 @@ async function goOn(page: Page): Promise<void> {
   await expect.poll(() => page.evaluate(() => hands.main.rtc?.own.size)).toBe(0);
 }
 
-/** As the user draws a connector from "a" to something. Runs in a window. */
+/** Draws a connector from "a" to something, as the user does. Runs in a window. */
 async function joinTo(id: string): Promise<void> {
   const { editorController: editor } = hands.main;
   const connections = await editor.use('connectionController');

@@ -48,7 +48,7 @@ const extendFarther = ([window, round]: readonly [number, number]) => {
   plan.change('addroom', { x: window === 0 ? -far : far, y: window === 0 ? far : -far, w: 3, h: 3 });
 };
 
-/** On the board, as it is drawn. */
+/** The place of the room "Anchor" on the board, as it is drawn. */
 const placeOfAnchor = () => {
   const { editorController: editor } = hands.main;
   const plan = editor.getComponentByCId('QZ_FloorPlan_ID') as QZ_FloorPlan_ID;

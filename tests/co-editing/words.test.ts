@@ -37,7 +37,7 @@ const written = `<component type="QZ_Document_ID" eid="d" cid="d" x="500" y="300
   },
 )}</property></settings></component>`;
 
-/** From one word to the next. */
+/** The keys that lead from one word to the next. */
 const ways = [['ArrowUp', 'End'], [], ['End', 'Enter'], ['ArrowDown', 'End'], ['ArrowUp', 'ArrowUp', 'End'], [], ['Control+End']];
 
 /** Somebody who writes word after word into one note, each unlike any other, with the keys of the keyboard. */
@@ -97,7 +97,10 @@ class Writer {
     await this.begin(cid);
   }
 
-  /** Between the blank and the word that follows it another may begin to write: then the words of both stand side by side. */
+  /**
+   * The words that a text lacks. Another writer may begin between the blank and the word that follows it: then the words of both stand side
+   * by side.
+   */
   missingIn(text: string): string[] {
     return this.typed.filter((word) => !text.includes(word));
   }

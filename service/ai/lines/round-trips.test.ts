@@ -93,7 +93,7 @@ function answersOf(schema: Schema, most: number, shapes = Object(schema.$defs), 
 
 const written = /^(?:title|name|label|topic|text|description|note|role|department|owner|item|stage)$/;
 
-/** As people go on with a document: their own texts, and what the AI does not know. */
+/** Changes a document as people do: with their own texts, and what the AI does not know. */
 function peopled(value: unknown, pick: () => number): unknown {
   if (Array.isArray(value)) return value.map((each) => peopled(each, pick));
   if (!isRecord(value)) return value;

@@ -4,7 +4,7 @@ import { testWishes } from './testWishes.ts';
 
 const any = expect.anything();
 
-/** As a window tells of a diagram: "u Users, w Web server" and "u>w HTTPS". */
+/** A diagram as a window tells of it, from "u Users, w Web server" and "u>w HTTPS". */
 function diagram(diagramType: string, nodes: readonly object[], links: readonly string[] = []) {
   const linkDataArray = links.map((way) => {
     const [, from, to, text] = /^(\w+)>(\w+) ?(.*)$/.exec(way) ?? [];

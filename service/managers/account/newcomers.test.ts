@@ -16,7 +16,7 @@ const testForTeams = test.runIf(publicAddress);
 const { checkUserDesktop } = service.manager<QZ_Authentication>('QZ_Authentication');
 const password = 'correct horse';
 
-/** As what speaks TLS passes it on. */
+/** Posts fields as the proxy that speaks TLS passes them on. */
 function post(path: string, fields: Record<string, string>, address = '203.0.113.1'): Promise<string> {
   const headers = { 'X-Forwarded-For': `198.51.100.9, ${address}`, 'Content-Type': 'application/x-www-form-urlencoded' };
   return new Promise((resolve, reject) => {

@@ -48,7 +48,7 @@ const server = createServer(async (request, response) => {
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 afterAll(() => void server.close());
-/** More frames than other things get pictures. */
+/** Six frames, which is more than other things get pictures. */
 const between = (first: number, scene: string) =>
   Array.from({ length: 6 }, (_, index) => ({ title: 'Wind', shows: `Grass in wind of force ${first + index}.`, scene }));
 

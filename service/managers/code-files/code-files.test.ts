@@ -118,7 +118,7 @@ test('two who make, nest, move and delete files at random, with cuts, end with t
     return seed % below;
   };
   let hasCuts = true;
-  /** Before or after the service has done it. */
+  /** Cuts the connection at random, before or after the service has done what was asked. */
   const cutting = new Proxy(manager, {
     get:
       (calls, method: keyof typeof manager) =>

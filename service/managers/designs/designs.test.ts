@@ -108,7 +108,7 @@ test('comments belong to their authors, and visitors see the file without them',
   expect(service.inside.database.all('SELECT path FROM files WHERE instr(path, ?)', id)).toEqual([]);
 });
 
-/** As a browser asks, for which every name under "localhost" is this machine. */
+/** Asks as a browser does, for which every name under "localhost" is this machine. */
 const askAs = (host: string, path: string, headers = {}) =>
   new Promise<IncomingMessage>((resolve) => get(new URL(path, service.url), { headers: { host, ...headers } }, resolve));
 

@@ -32,7 +32,7 @@ const mine = await powerups(staff).savePowerup(staff, { ...fields, name: 'Mine',
 const [first, second] = [await powerups(ada).installPowerup(ada, mine.id, 'one'), await powerups(ada).installPowerup(ada, mine.id, 'two')];
 const other = await powerups(ada).installPowerup(ada, 'translations', 'one');
 
-/** As a browser asks, but without tidying the path. */
+/** Asks as a browser does, but without tidying the path. */
 async function get(host: string, path: string, more = {}): Promise<string> {
   const { port } = new URL(service.url);
   const answer = await new Promise((resolve) => request({ port, path, headers: { host: `${host}:${port}`, ...more } }, resolve).end());

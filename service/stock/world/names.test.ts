@@ -55,7 +55,7 @@ test('countries are known as tables of statistics write them', async () => {
   expect(found.map((area) => area?.i)).toEqual(['EG', 'KR', 'KP', 'CD', 'CG', 'GM', 'GB', 'BO', 'SK', 'YE']);
 });
 
-/** As people write them in lists. */
+/** Cities as people write them in lists. */
 const cities = {
   US: 'New York, NY; Los Angeles, CA; Chicago, IL; Houston, TX; Phoenix, AZ; Philadelphia, PA; San Antonio, TX; San Diego, CA; Dallas, TX; San Jose, CA; Austin, TX; Jacksonville, FL; Fort Worth, TX; Columbus, OH; Charlotte, NC; Indianapolis, IN; San Francisco, CA; Seattle, WA; Denver, CO; Washington, DC; Nashville, TN; Oklahoma City, OK; El Paso, TX; Boston, MA; Portland, OR; Las Vegas, NV; Detroit, MI; Memphis, TN; Louisville, KY; Baltimore, MD; Milwaukee, WI; Albuquerque, NM; Tucson, AZ; Fresno, CA; Sacramento, CA; Kansas City, MO; Mesa, AZ; Atlanta, GA; Omaha, NE; Miami, Florida; Boston MA; Salt Lake City UT; Honolulu, HI; St. Louis, MO; St. Paul, MN; New Orleans, Louisiana; Anchorage, Alaska; Portland, Maine',
   DE: 'Berlin; Hamburg; München, Bayern; Köln; Frankfurt am Main; Stuttgart; Düsseldorf; Leipzig, Sachsen; Dortmund; Essen; Bremen; Dresden, Germany; Hannover; Nürnberg; Rostock',

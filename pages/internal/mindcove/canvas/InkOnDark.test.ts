@@ -177,7 +177,7 @@ test('on a dark board an icon in one colour is as light as the words beside it',
   await expect.poll(() => colorOf(picture()), { timeout: 8000 }).toEqual([255, 255, 255]);
 });
 
-/** As the screen shows it in the middle. */
+/** The colour that the screen shows in the middle of an element. */
 async function colorOf(element: Element): Promise<number[]> {
   const base64 = await screen.screenshot({ element, save: false });
   const picture = Object.assign(new Image(), { src: `data:image/png;base64,${base64}` });

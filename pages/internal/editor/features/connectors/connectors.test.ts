@@ -30,7 +30,7 @@ const all = (page = canvas.page) => page.childComponents.data.filter(({ CONNECTO
 const course = ({ points }: { points: readonly Point[] }) => points.map(({ x, y }) => `${x} ${y}`).join(', ');
 const panel = screen.getByRole('complementary', { name: 'Properties' });
 
-/** From the dot at the right of the first shape. */
+/** Draws a connector from the dot at the right of the first shape. */
 async function connect(to = at(450, 350)): Promise<QZ_ConnectorPath> {
   canvas.editor.selectItems([first]);
   await canvas.drag(at(222, 150), at(260, 200), to);

@@ -24,7 +24,7 @@ async function open(table = sample(), role: 'Owner' | 'Reviewer' = 'Owner') {
   const { editor, powerUp, inside, all } = await openPowerUp<QZ_BoardTable_ID>(storedPowerUp('QZ_BoardTable_ID', 'tableData', data), role);
   const rows = () => gridOfTable(powerUp.document as BoardTable).map((row) => row.join('|'));
   const cell = (row: number, field: number) => all(`tbody > tr:nth-child(${row + 1}) > td`)[field] as HTMLElement;
-  /** As a double click on the table from outside. */
+  /** Enters a cell by a double click on the table from outside. */
   const enterAt = async (row: number, field: number) => {
     const [{ x, y }, own] = [powerUp.element.getBoundingClientRect(), cell(row, field).getBoundingClientRect()];
     await userEvent.dblClick(powerUp.element, { position: { x: own.x - x + 20, y: own.y - y + 12 } });

@@ -19,7 +19,7 @@ const thirty = Array.from({ length: 30 }, (_, index) =>
   }),
 );
 
-/** To a pixel: what was grabbed at its very edge may lie on either side of the pointer. */
+/** Whether the pointer is at the thing, to a pixel: what was grabbed at its very edge may lie on either side. */
 const isAt = (selector: string, place: WindowPlace) =>
   [-1, 0, 1].some((dx) =>
     [-1, 0, 1].some((dy) => document.elementsFromPoint(...plus(place, dx, dy)).some((element) => element.closest(selector))),

@@ -27,7 +27,7 @@ async function open(components = stored(encodeDocument(sample())), role: 'Owner'
   const shown = () =>
     all('.kanban-cards').map((list) => [...list.querySelectorAll('article:not([hidden]) h3')].map((each) => each.textContent));
   const titles = () => kanban.document?.columns.map(({ cards }) => cards.map(({ title }) => title));
-  /** As a co-editor's change arrives: without an undo step. */
+  /** Changes the board as a co-editor does: without an undo step. */
   const fromPeer = (change: (board: KanbanBoard) => unknown) => {
     const board = kanban.readText(kanban.kanbanData) as KanbanBoard;
     change(board);
@@ -258,7 +258,7 @@ test('the dialog writes only what was changed, shows what arrives, and steps to 
   expect(findCard(kanban.document as KanbanBoard, 'b')).toBeUndefined();
 });
 
-/** In the same moment, before anything is drawn. */
+/** Presses Enter in the same moment, before anything is drawn. */
 const pressEnter = () => focusedElement()?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
 
 test('two who write in one name, title or description keep the words of both', async () => {

@@ -51,7 +51,7 @@ class Bridge extends EventTarget {
     if (frame.t === 'proof') this.say(paired);
   }
 
-  /** As the program that this browser was paired with, or as one that only listens at its port. */
+  /** Greets as the program that this browser was paired with, or as one that only listens at its port. */
   private async greet(word = ''): Promise<void> {
     const secret = await secretOf(Bridge.token);
     this.say({ t: 'proof', proof: await prove(secret, 'program', shared.bridgePort, [word, 'b']), word: 'b' });

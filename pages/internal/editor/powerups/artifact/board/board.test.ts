@@ -30,7 +30,7 @@ const things = [
   item('QZ_ImageComp', 'photo', 260, { imageID: 'abc' }),
 ];
 
-/** There is no service that has the application. */
+/** No application opens, as there is no service that has it. */
 beforeEach(() => {
   vi.spyOn(ArtifactView.prototype, 'open').mockImplementation(() => {});
   vi.spyOn(ArtifactView.prototype, 'isOpen', 'get').mockReturnValue(true);

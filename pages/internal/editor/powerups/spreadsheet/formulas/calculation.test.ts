@@ -31,7 +31,7 @@ const data = {
   C4: '=C1',
 };
 
-/** In this cell the day comes first. */
+/** Cell F2 has a date in which the day comes first. */
 const formats = { cellFormats: { F2: 'date' }, cellFormatOptions: { F2: { format: 'DD/MM/YYYY' } } } as const;
 
 test.each([

@@ -93,7 +93,7 @@ test.each([
   expect(different).toEqual({});
 });
 
-/** On a busy machine the encoder takes less care of single pixels. */
+/** The picture at half its size: on a busy machine the encoder takes less care of single pixels. */
 function halfSize(pixels: Uint8Array | Uint8ClampedArray): Uint8ClampedArray {
   const half = new Uint8ClampedArray(pixels.length / 4);
   for (let at = 0; at < half.length; at++) {
