@@ -40,7 +40,7 @@ test('every file lies in a room of the architecture and imports only from where 
   expect([...rooms.keys()].filter((room) => !seen.has(room))).toEqual(['pages/styles', 'tests', 'bench', 'scripts']);
 });
 
-/** Where the paths in documents begin, besides in the folder of each. */
+/** The folders in which paths in documents begin, besides the folder of each. */
 const starts = ['', 'pages', 'pages/internal', 'pages/internal/editor', 'service'];
 
 test('each path in a README or the architecture is there, and can be found from that document', () => {
@@ -58,7 +58,7 @@ test('each path in a README or the architecture is there, and can be found from 
     const links = find(/\]\((?!https:)([^)#]+)/g).map((link) => join(dirname(document), link));
     const named = find(/`((?:\.\.\/)*[\w-][\w./-]*(?:\/|\/[\w-]+|\.(?:ts|mjs|css|html|md)))`/g);
     const placesOf = (path: string) => [dirname(document), ...starts].map((start) => join(start, path)).filter((place) => paths.has(place));
-    // It may lie deeper, where the document stands or in another folder that it names.
+    // The file may lie deeper, where the document stands or in another folder that it names.
     const folders = [dirname(document), ...links.map(dirname), ...named.flatMap(placesOf)];
     const isBelow = (path: string) =>
       inside.some((file) => file.endsWith(`/${path}`) && folders.some((folder) => file.startsWith(`${folder}/`)));

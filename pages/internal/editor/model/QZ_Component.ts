@@ -118,7 +118,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly kindIcon?: IconName;
   /** Properties for which the shared parts of panel and toolbar show no control. */
   declare hiddenControls?: readonly string[];
-  /** Those for which they show one only beside other kinds: the panel of this kind alone has its own. */
+  /** Properties for which they show a control only beside other kinds: the panel of this kind alone has its own. */
   declare readonly ownControls?: readonly string[];
   /** The name under which `text` is stored, if it has no markup. */
   declare readonly plainText?: string;

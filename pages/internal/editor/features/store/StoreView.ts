@@ -40,7 +40,7 @@ export class StoreView {
   private page: ItemPage | PowerupPage | undefined;
   private readonly shelf: PowerupShelf | undefined;
 
-  /** Without `powerups` the window offers none; a board has nothing else in this store. */
+  /** Without `powerups` the store offers no power-ups. A board has nothing else in this store. */
   constructor(
     public itemType: StoreKind,
     private readonly powerups?: PowerupStoreController,

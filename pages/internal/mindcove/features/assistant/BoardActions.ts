@@ -252,7 +252,7 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
 /** How long further questions may take, in milliseconds. */
 const questionTime = 60_000;
 
-/** Where each wish has become one thing, that is called so unless it has a title of its own. */
+/** The names of what was made, if each wish has become one thing: it is called so unless it has a title of its own. */
 const titlesOf = (made: readonly QZ_Component[], items: readonly Pick<WantedItem, 'title'>[]): readonly string[] =>
   made.length === items.length ? items.map(({ title }) => title) : [];
 

@@ -9,7 +9,7 @@ const rowHeight = 29;
 const headHeight = 30;
 /** How far around the view rows are drawn, in pixels. What stands between the groups has room in it, too. */
 const margin = 1200;
-/** That distance at first: the sidebar is there sooner. */
+/** How far around the view rows are drawn at first: the sidebar is there sooner. */
 const firstMargin = 300;
 /** A list that is no longer than this is drawn as a whole. */
 const fewRows = 200;
