@@ -1,4 +1,4 @@
-import type { Page } from 'playwright';
+import type { Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { closeWindow } from './harness/close-window.ts';
@@ -35,6 +35,25 @@ test('a window that loads anew right after an edit stays, with the edit', async 
   await write(editor, 'just now');
   await editor.reload();
   await expect.poll(() => texts(editor)).toEqual(['just now']);
+});
+
+test('a window that is loaded again before the service has answered opens its project, at whichever moment', async () => {
+  const app = await startApplication();
+  const { editor } = await openProject(app, rectangles(1));
+  for (const call of [/addSecureKeyHash/, /checkSecureKeyHash/, /getProjectInfoData/]) {
+    for (const isHeard of [false, true]) {
+      let isAsked = false;
+      const hold = async (route: Route) => {
+        if (isHeard) await route.fetch();
+        isAsked = true;
+      };
+      await editor.route(call, hold, { times: 1 });
+      await editor.reload({ waitUntil: 'commit' });
+      await expect.poll(() => isAsked).toBe(true);
+    }
+  }
+  await editor.reload();
+  await expect.poll(() => texts(editor)).toEqual(['0']);
 });
 
 test('a copy has what is only being typed, and a lock cuts nothing off', async () => {

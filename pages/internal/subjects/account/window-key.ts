@@ -15,13 +15,13 @@ export async function mintKey(start?: AIStart): Promise<string> {
 }
 
 /**
- * Spends the key in this window's address, and leaves a new one there so that it can be loaded again. Answers what the window begins with, and
- * rejects a key that does not hold.
+ * Spends the key in this window's address, which has a new one by then: the window can be loaded again at any moment. Answers what the window
+ * begins with, and rejects a key that does not hold.
  */
 export async function checkWindowKey(): Promise<string> {
   const given = new URLSearchParams(location.search).get('publicid') ?? '';
-  const [prompt] = await Promise.all([QZ_Authentication.checkSecureKeyHash(QZ_UserSession.getUser(), given), renewWindowKey()]);
-  return prompt;
+  await renewWindowKey();
+  return QZ_Authentication.checkSecureKeyHash(QZ_UserSession.getUser(), given);
 }
 
 /** Leaves a new key in this window's address: one holds only as long as the sign-in that it was made with. */
