@@ -246,7 +246,7 @@ export function showLoadedPages(editor: EditorController): void {
   for (const { element } of loadedPages) {
     // Moving a layer would load the frames in it anew.
     if (element.parentElement !== pages || element.nextElementSibling !== above) pages.insertBefore(element, above);
-    element.style.opacity = '';
+    element.style.contentVisibility = '';
     above = element;
   }
   pages.style.opacity = '';
@@ -276,7 +276,8 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
   const coming = pages.filter(({ layer }) => !layer);
   for (const page of coming) page.sight = editor.glimpse ? seen : (page.sight ?? { ...seen, x: 0, y: 0 });
   const layers = coming.map((page) => page.beginLayer());
-  if (!isFirst) for (const layer of layers) layer.style.opacity = '0';
+  // The browser would lay out and paint all that is there with each portion.
+  for (const layer of layers) layer.style.contentVisibility = 'hidden';
   canvas.pages.append(...layers.reverse());
   while (editor.loadedPages === pages && !coming.every((page) => page.drawFor(portion))) await giveWay();
 }
