@@ -204,6 +204,8 @@ export class Rooms {
   }
 
   private listen(socket: RoomSocket): void {
+    // Each request that waits hears of the end of the connection.
+    socket.setMaxListeners(0);
     socket.use((_event, next) => {
       if (socket.data.limit.allows()) next();
       else socket.disconnect(true);

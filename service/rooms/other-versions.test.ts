@@ -116,6 +116,8 @@ test.each([
   { cmd: 'aitool', ...ai, aitype: 'genbridgemedia', data: { reqid: 'bm_1_1', slots: [] } },
   { cmd: 'aitool', ...ai, aitype: 'genideaskill', data: { prompt: 'Notes', outputType: 'document' } },
   { cmd: 'gencompdata', ...ai, comptype: 'QZ_CheckList_ID', creator: ada.username, compid: 'c', data: { prompt: 'A trip' } },
+  { cmd: 'exportdocpdf', ...account, data: {} },
+  { cmd: 'exportmdpdf', ...account, data: {} },
   { cmd: 'gendoctext', ...ai, compid: 'c', data: { aitext: 'A brief' } },
   persona('chat', { question: 'Why?', memoryConfig: {}, recentPlacements: {} }),
   persona('cancelrequest', {}),

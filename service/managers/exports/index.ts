@@ -15,6 +15,8 @@ import { PublicLinks, type VisitedProject } from '../../store/PublicLinks.ts';
 import { collectProject, digestOf, writeArchive } from './project-file.ts';
 
 const keptFor = 24 * 3_600_000;
+const noDrawing = 'This service cannot draw pages.';
+const withoutPDF = command('Reviewer', z.object({}), (rooms, socket, { cmd }) => void rooms.answer(socket, { cmd, error: noDrawing }));
 
 /** What was exported lies here for a day, for the user who has asked for it and as long as the project is open to them. */
 export default {
@@ -50,8 +52,8 @@ export default {
 
   /** A window makes its own PDFs. One of another version hears why there is none. */
   commands: {
-    exportdocpdf: command('Reviewer', z.object({}), cannotDraw),
-    exportmdpdf: command('Reviewer', z.object({}), cannotDraw),
+    exportdocpdf: withoutPDF,
+    exportmdpdf: withoutPDF,
   },
 
   paths: {
@@ -83,7 +85,7 @@ export default {
 } satisfies Manager;
 
 function cannotDraw(): never {
-  throw new Refusal('This service cannot draw pages.');
+  throw new Refusal(noDrawing);
 }
 
 const find = ({ database }: Service, key: string) =>

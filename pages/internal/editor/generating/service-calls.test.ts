@@ -147,6 +147,7 @@ test.each(calls)(
     vi.runAllTimers();
     hear(event, { reqid: third.reqid, ok: true, ...reply });
     expect(await third.calling).toBe(late ?? '');
+    expect(sent).toMatchObject([{ cmd: 'cancelai', reqid: third.reqid }]);
   },
 );
 

@@ -95,7 +95,11 @@ export const serviceCallOperations = {
       const hear = (reply: ServiceReply<Event>) => {
         if (reply.reqid === reqid) reply.ok ? end(() => resolve(reply)) : fail(reply.error);
       };
-      const timer = setTimeout(fail, patience, late);
+      const timer = setTimeout(() => {
+        // Nobody waits for it any more, and a model would work on.
+        this.send('cancelai', { reqid });
+        fail(late);
+      }, patience);
       const lose = (reason: unknown) => {
         this.asked.delete(reqid);
         // Our service ends such work with the connection. Another may still answer, once the window is back.
