@@ -20,6 +20,34 @@ export const freePlace = (
     return !taken.some((other) => areOverlapping(other, clear));
   });
 
+/** A free place in line with the nearest edges that are no further than `reach`, as long as it stays free there. */
+export function inLine(place: Point, size: Pick<Box, 'width' | 'height'>, taken: readonly Readonly<Box>[], reach: number, air = 0): Point {
+  const nearest = (at: number, edges: readonly number[]) => {
+    const way = Math.min(...edges.map((edge) => Math.abs(edge - at)));
+    return way <= reach ? (edges.find((edge) => Math.abs(edge - at) === way) ?? at) : at;
+  };
+  const x = nearest(
+    place.x,
+    taken.map((box) => box.x),
+  );
+  const y = nearest(
+    place.y,
+    taken.map((box) => box.y),
+  );
+  return (
+    freePlace(
+      [
+        { x, y },
+        { ...place, y },
+        { ...place, x },
+      ],
+      size,
+      taken,
+      air,
+    ) ?? place
+  );
+}
+
 /** Places at equal distances from `start`, or from the allowed one that is nearest to it, from the first to the last one allowed. */
 function steps(start: number, first: number, last: number, gap: number): number[] {
   if (last < first) return [];

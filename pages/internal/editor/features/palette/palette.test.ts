@@ -105,6 +105,26 @@ test('what is added after something else was done touches nothing either', async
   expect([components().length, touching]).toEqual([3, []]);
 });
 
+test('what comes beside something stands in a row with it, and on a full page a little further', async () => {
+  Object.assign(editor.projectObj as object, { sizeType: 'phone', origWidth: 390, origHeight: 400 });
+  const size = { width: 171, height: 200 };
+  const add = async () => {
+    const component = (await editor.newComponent('QZ_Rectangle2')) as QZ_Component;
+    component.esize = size;
+    list.place({ components: [component], add: (x, y) => editor.placeComponent(component, { x, y }) });
+    editor.clearSelection();
+    return [component.x, component.y];
+  };
+  const [first] = [(await editor.newComponent('QZ_Rectangle2')) as QZ_Component];
+  first.esize = size;
+  editor.placeComponent(first, { x: 8, y: 97 });
+  editor.clearSelection();
+  const [x = 0, y] = await add();
+  expect([x > 8 + size.width, y]).toEqual([true, 97]);
+  const [full, next] = [await add(), await add()];
+  expect(next).toEqual(full.map((at) => at + 20));
+});
+
 test('what is too wide for the line of the one before lies in the middle beneath it', async () => {
   Object.assign(editor.projectObj as object, { sizeType: 'phone', origWidth: 390, origHeight: 844 });
   for (const n of ['QZ_Button2', 'QZ_MenuBar_html']) await list.addItem({ n, l: n });

@@ -1,6 +1,6 @@
 import { areOverlapping, type Box, holds, type Point } from '#common/utils/geometry.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
-import { freePlace, placesAround } from '#stage/free-place.ts';
+import { freePlace, inLine, placesAround } from '#stage/free-place.ts';
 import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -134,8 +134,12 @@ export const placementOperations = {
     const taken = [...present, ...this.covered].filter((each) => areOverlapping(each, seen));
     const box = { x: offsetXPos, y: offsetYPos, width, height };
     const places = placesAround(box, seen, step / this.editor.SCALE);
-    const free = freePlace(places, box, taken, qz_main.IDEAMODE ? 0 : leastAir) ?? freePlace(places, box, taken);
-    return free ? { offsetXPos: free.x, offsetYPos: free.y } : null;
+    const air = qz_main.IDEAMODE ? 0 : leastAir;
+    const free = freePlace(places, box, taken, air) ?? freePlace(places, box, taken);
+    if (!free) return null;
+    // What nearly stands in a row of a screen looks like a mistake.
+    const { x, y } = qz_main.IDEAMODE ? free : inLine(free, box, taken, step / this.editor.SCALE / 2, air);
+    return { offsetXPos: x, offsetYPos: y };
   },
 
   /** Finds a place in the row of a visible component, where the block covers nothing and is in the viewport too. */
