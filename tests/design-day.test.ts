@@ -88,4 +88,14 @@ test('a screen lies where it was after it has been played, and the sidebar that 
   await page.evaluate(() => qz_main.editorController?.whenSidesRest());
   expect(await page.evaluate(isAside)).toBe(true);
   await expect.poll(() => boxOf(screen)).toEqual(before);
+
+  // The sidebar takes the room that the elements leave.
+  await page.getByRole('button', { name: 'Elements', exact: true }).click();
+  await page.waitForFunction(() => document.body.matches('.qzWSOpen:not(.qzWSAnim)'));
+  const room = page.locator('.editor-holder');
+  const besideMiddle = async () => {
+    const [{ x, width }, around] = await Promise.all([boxOf(screen), boxOf(room)]);
+    return Math.abs(x + width / 2 - around.x - around.width / 2);
+  };
+  await expect.poll(besideMiddle).toBeLessThan(20);
 });

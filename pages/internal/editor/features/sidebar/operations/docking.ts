@@ -1,5 +1,6 @@
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
+import { clamp } from '#contract/clamp.ts';
 import { QZ_WorkspaceSidebar } from '#editor/window/QZ_WorkspaceSidebar.ts';
 import { storeHidden } from '../hidden.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
@@ -64,12 +65,23 @@ export const dockingOperations = {
     const moves = this.isOpen() ? isCramped && !this.keepOpen : this.autoHidden && !isCramped;
     if (!moves) return;
     this.autoHidden = isCramped;
-    const half = this.element.offsetWidth / 2;
+    const left = qz_main.IDEAMODE ? 0 : this.wayIntoRoom(isCramped);
     this.setOpen(!isCramped, true);
-    if (qz_main.IDEAMODE) return;
-    // A screen stays in the middle of its room; one that nobody has touched goes there by itself.
-    void this.editor.whenSidesRest().then(() => {
-      if (!this.editor.viewportStateController.untouched) canvas.holder.scrollBy({ left: isCramped ? half : -half });
-    });
+    if (left === 0) return;
+    // A screen that nobody has touched goes there by itself.
+    void this.editor.whenSidesRest().then(() => this.editor.viewportStateController.untouched || canvas.holder.scrollBy({ left }));
+  },
+
+  /**
+   * How far the canvas scrolls to keep a screen in the middle of its room, which is about to become wider or narrower on the left. One that
+   * has been left beside the middle, as by a panel that has closed, comes nearer to it and never further away.
+   */
+  wayIntoRoom(isWider: boolean): number {
+    const { holder, area } = this.editor.canvas;
+    const most = (this.element.offsetWidth / 2) * (isWider ? 1 : -1);
+    const [room, screen] = [holder.getBoundingClientRect(), area.getBoundingClientRect()];
+    if (screen.width > room.width) return most;
+    const beside = screen.left + screen.width / 2 - room.left - room.width / 2;
+    return clamp(beside + most, Math.min(0, most), Math.max(0, most));
   },
 } satisfies ThisType<QZ_WorkspaceSidebarController>;
