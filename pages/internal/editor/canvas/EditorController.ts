@@ -37,6 +37,7 @@ import { resizingOperations } from './selection/resizing.ts';
 import { selectionOperations } from './selection/selection.ts';
 import { textEditingOperations } from './text-editing/text-editing.ts';
 import { canvasOperations } from './view/canvas.ts';
+import { fittingOperations } from './view/fitting.ts';
 import { followFrames } from './view/frames.ts';
 import { glowOperations } from './view/glows.ts';
 import { propertiesPanelOperations } from './view/panels.ts';
@@ -78,6 +79,7 @@ export class EditorController extends withOperations(
   groupEditingOperations,
   textEditingOperations,
   zoomOperations,
+  fittingOperations,
   touchPinchOperations,
   glowOperations,
   scrollingOperations,

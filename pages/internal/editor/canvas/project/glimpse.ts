@@ -4,7 +4,7 @@ import { pageLookOf } from '../../model/saved/copy-page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import { type PageOutline, pageOutlineOf } from '../../model/saved/portions.ts';
 import type { EditorController } from '../EditorController.ts';
-import { placeView } from '../view/canvas.ts';
+import { placeView } from '../view/fitting.ts';
 import { lightenAllInk } from '../view/ink.ts';
 
 /** A page with fewer components is there before anybody would miss it. */

@@ -15,7 +15,7 @@ import type { EditorController } from '../EditorController.ts';
 import { keepsAside } from '../modes/suggesting.ts';
 import { goOnWriting, leaveDeleted } from '../text-editing/text-editing.ts';
 import { addressPart } from '../view/address.ts';
-import { placeView } from '../view/canvas.ts';
+import { placeView } from '../view/fitting.ts';
 import { preparePanel } from '../view/panels.ts';
 import { endGlimpse, showGlimpse } from './glimpse.ts';
 import { keepLastPage, lastPageOf } from './last-page.ts';

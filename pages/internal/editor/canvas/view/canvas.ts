@@ -87,17 +87,6 @@ export const canvasOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** Sets the view of a page that opens. A user who has already scrolled over its preview stays where they are. */
-export function placeView(editor: EditorController): void {
-  editor.changeBackgroundColor();
-  editor.resizeEditor();
-  if (!editor.glimpse) {
-    editor.showPageStart();
-    editor.fitForViewing();
-  }
-  editor.showNear();
-}
-
 const roomBeside = 100;
 
 /** The box around all components of a page; without any it has no size. */

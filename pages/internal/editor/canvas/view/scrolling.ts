@@ -4,7 +4,7 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { contentBox } from './canvas.ts';
-import { fitAnew } from './zoom.ts';
+import { fitAnew } from './fitting.ts';
 
 /** Room for the handles around what is brought into view, in screen pixels. */
 const margin = 40;
