@@ -5,12 +5,12 @@ import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { uprightBox } from './box-around.ts';
 import type { Handle } from './Handle.ts';
-import type { PropertyStore } from './PropertyStore.ts';
 import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { renderGuarded, renderSoon } from './render-queue.ts';
 import { services } from './services.ts';
 import { settleSoon } from './settling.ts';
+import { withProperties } from './with-properties.ts';
 
 type Box = { readonly x: number; readonly y: number };
 export type EndPoints = { readonly startX: number; readonly startY: number; readonly endX: number; readonly endY: number };
@@ -42,41 +42,10 @@ abstract class Stored {
   readonly e2xml = new QZ_ComponentXML(this as unknown as QZ_Component);
 }
 
-interface HasProperties {
-  readonly defaults: object;
-  readonly e2xml: PropertyStore;
-}
-
 let changes = 0;
 
 /** Another number than before once any component has another value than that of its place. */
 export const valuesAt = (): number => changes;
-
-/** A class like `Base` whose components also persist these properties, each readable and assignable as a field. */
-export function withProperties<Base extends abstract new () => HasProperties, Groups extends readonly object[]>(
-  Base: Base,
-  ...groups: Groups
-): abstract new () => InstanceType<Base> & Fields<AllOf<Groups[number]>> & { readonly defaults: AllOf<Groups[number]> } {
-  abstract class Kind extends (Base as abstract new () => HasProperties) {}
-  // Only a spread leaves an object that V8 copies fast; every new component is a copy.
-  const defaults: object = { ...Base.prototype.defaults, ...Object.assign({}, ...groups) };
-  Object.defineProperty(Kind.prototype, 'defaults', { value: defaults });
-  for (const name of Object.keys(defaults)) {
-    Object.defineProperty(Kind.prototype, name, {
-      get(this: HasProperties) {
-        return this.e2xml.settings.properties[name];
-      },
-      set(this: HasProperties, value: unknown) {
-        this.e2xml.write(name, value);
-      },
-    });
-  }
-  return Kind as never;
-}
-
-type AllOf<Union> = (Union extends unknown ? (each: Union) => void : never) extends (all: infer All) => void ? All : never;
-/** A list or object is replaced, never changed in place: only so can an edit see and undo it. */
-type Fields<Properties> = { [Name in keyof Properties]: Readonly<Properties[Name]> };
 
 const shared = {
   ANNOTATION: false,

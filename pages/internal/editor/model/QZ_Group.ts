@@ -3,9 +3,10 @@ import type { Change } from '#contract/rooms/changes.ts';
 import { boxAround } from './box-around.ts';
 import type { OrderedList } from './OrderedList.ts';
 import { isGroup, type Owner, PropertyStore } from './PropertyStore.ts';
-import { type QZ_Component, withProperties } from './QZ_Component.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_GroupManager } from './QZ_GroupManager.ts';
 import { openPage } from './services.ts';
+import { withProperties } from './with-properties.ts';
 
 abstract class StoredGroup {
   declare readonly defaults: object;

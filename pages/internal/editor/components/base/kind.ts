@@ -1,7 +1,8 @@
 // All that the file of a kind is written with.
 export { html } from 'lit';
 export * from '#common/widgets/controls.ts';
-export { QZ_Component, withProperties } from '../../model/QZ_Component.ts';
+export { QZ_Component } from '../../model/QZ_Component.ts';
+export { withProperties } from '../../model/with-properties.ts';
 export { iconBox } from '../settingparts/icon-box.ts';
 export { assignVisibly } from './assign-visibly.ts';
 export { box, circle, ellipse, ellipsePath, middle, words } from './box.ts';
