@@ -2,8 +2,6 @@ import { inNextFrame } from '#common/utils/next-frame.ts';
 import './automations.css';
 import './builder/builder.css';
 import { problemText } from '#common/problems.ts';
-import { QZ_Global } from '#common/QZ_Global.ts';
-import { isCopied } from '#common/utils/clipboard.ts';
 import { isTextField } from '#common/utils/focus.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
@@ -20,7 +18,7 @@ import { contentTypes } from '#contract/automations/types.ts';
 import { AutomationProblem, automationCall } from '#subjects/automations/call.ts';
 import { withItem } from '#subjects/workspaces/with-item.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { type AutomationLink, automationHash } from '../../window/automation-links.ts';
+import type { AutomationLink } from '../../window/automation-links.ts';
 import { Addresses } from './Addresses.ts';
 import { Building } from './builder/Building.ts';
 import { ConnectedApps } from './ConnectedApps.ts';
@@ -85,7 +83,7 @@ export class QZ_AutomationsController {
   } | null = null;
 
   /** Grows with each step of the user. What was asked for before it opens nothing any more. */
-  private moves = 0;
+  moves = 0;
 
   private readonly addresses: Addresses;
   /** The next view takes the place of an address that leads nowhere. */
@@ -323,7 +321,7 @@ export class QZ_AutomationsController {
   }
 
   /** The automation that has the view to itself. */
-  private get shownId(): string {
+  get shownId(): string {
     const { view, history, building } = this;
     return (view === 'history' ? history?.id : view === 'builder' ? building.builder?.copy.id : '') ?? '';
   }
@@ -393,67 +391,15 @@ export class QZ_AutomationsController {
     this.showList();
   }
 
-  // What can be done
+  // Templates
 
   useTemplate(template: Template): void {
     this.building.fromTemplate(template);
   }
 
-  /** The switch turns at once, and is set right by the answer. */
-  async toggleCard(id: string, active: boolean): Promise<void> {
-    const before = this.find(id);
-    if (!before) return;
-    this.notes.delete(id);
-    this.apply({ ...before, active });
-    try {
-      const { automation } = await automationCall('toggle', { id, active });
-      if (!this.apply(automation)) await this.reload();
-    } catch (error) {
-      this.apply(before);
-      const { moves } = this;
-      await this.reload(undefined, true);
-      const kept = this.find(id);
-      const needsApp = error instanceof AutomationProblem && error.refusal.needsConnect;
-      if (!needsApp || !kept || moves !== this.moves) return this.tellHere(id, error);
-      // The builder has the button that mends it.
-      this.building.edit(kept);
-      this.building.builder?.tell(this.building.builder.failureOf(problemText(error)));
-    }
-  }
-
-  async duplicate(id: string): Promise<void> {
-    let made = '';
-    await this.attempt(id, async () => {
-      made = (await automationCall('duplicate', { id })).automation.id;
-    });
-    const copy = this.find(made);
-    if (copy && this.shownId === id) this.building.edit(copy);
-    else if (copy) this.fresh = made;
-    this.redraw();
-  }
-
-  async delete({ id, name }: KeptAutomation): Promise<void> {
-    if (
-      !(await confirm('Delete it for good?', {
-        detail: `“${name}” and the list of its runs go. Boards that it has made stay.`,
-        action: 'Delete',
-        refusal: 'Keep',
-        danger: true,
-      }))
-    )
-      return;
-    await this.attempt(id, () => automationCall('delete', { id }));
-    if (!this.find(id) && this.shownId === id) this.showList();
-  }
-
   async deleteTemplate(id: string): Promise<void> {
     await automationCall('deletetemplate', { id }).catch((error) => notice(problemText(error), { time: 6000 }));
     await this.gallery.load();
-  }
-
-  async copyLink(id: string): Promise<void> {
-    const link = QZ_Global.websiteURL() + automationHash([id]);
-    notice((await isCopied(link)) ? 'Link copied' : 'Could not copy');
   }
 
   async saveTemplate(automation: KeptAutomation): Promise<void> {
@@ -468,38 +414,7 @@ export class QZ_AutomationsController {
     notice(saved === 'public' ? 'Published for everyone.' : 'Saved for your team, under Team.');
   }
 
-  private async attempt(id: string, work: () => Promise<unknown>): Promise<void> {
-    this.notes.delete(id);
-    try {
-      await work();
-      await this.reload();
-    } catch (error) {
-      this.tellHere(id, error);
-      await this.reload(undefined, true);
-    }
-  }
-
   // Runs
-
-  /** The card in the row counts steps and seconds until the run has ended. */
-  async run(automation: KeptAutomation): Promise<void> {
-    const { id } = automation;
-    this.notes.delete(id);
-    try {
-      const { run } = await automationCall('run', { id });
-      this.followed.follow(id, run);
-    } catch (error) {
-      this.notes.set(id, problemText(error));
-      this.redraw();
-    }
-  }
-
-  /** Runs an automation again; if it is open in the builder, what stands there now, saved first. */
-  async runAgain(automation: KeptAutomation): Promise<void> {
-    const { builder } = this.building;
-    if (this.view === 'builder' && builder?.copy.id === automation.id) await builder.run();
-    else await this.run(automation);
-  }
 
   /** What is known of a run stands alike in the list, the builder and the history. */
   private readonly keepRun = (automation: string, run: AutomationRun): void => {
@@ -513,18 +428,6 @@ export class QZ_AutomationsController {
   };
 
   stepsOf = (automation: KeptAutomation) => runSteps(automation, this.catalogue);
-
-  /** The last step that waits, or that failed. What may have arrived is only sent again when the user says so. */
-  async send(automation: KeptAutomation, run: AutomationRun): Promise<void> {
-    const { id } = automation;
-    const question = { detail: 'It was cut off on its way, so it may be there already. Look there first.', action: 'Send it again' };
-    if (run.mayHaveArrived && !(await confirm('Send it a second time?', question))) return;
-    await this.attempt(id, async () => {
-      const { run: sending } = await automationCall('send', { id, run: run.id, ...(run.mayHaveArrived && { again: true }) });
-      this.followed.follow(id, sending, this.view !== 'history');
-    });
-    if (this.view === 'history' && this.history?.id === id) await this.showHistory(id);
-  }
 
   /** Whether the user is to be told that a run has ended: not where it shows anyway, nor in another window than the one that has started it by hand. */
   hears(automation: string, { id, triggerKind }: AutomationRun): boolean {
@@ -549,7 +452,7 @@ export class QZ_AutomationsController {
   }
 
   /** Tells a problem in the view that is open. */
-  private tellHere(id: string, error: unknown): void {
+  tellHere(id: string, error: unknown): void {
     const problem = problemText(error);
     if (this.view === 'history' && this.history?.id === id) this.history = { ...this.history, problem };
     else if (this.isListShown) this.notes.set(id, problem);

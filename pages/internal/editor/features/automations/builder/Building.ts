@@ -14,6 +14,7 @@ import type { Template } from '#contract/automations/templates.ts';
 import { todosOf } from '#contract/automations/todo.ts';
 import { type AutomationLink, automationHash } from '#editor/window/automation-links.ts';
 import { automationCall } from '#subjects/automations/call.ts';
+import { runAutomation } from '../automation-actions.ts';
 import type { QZ_AutomationsController } from '../QZ_AutomationsController.ts';
 import { type Around, Lists } from './Around.ts';
 import { AutomationBuilder } from './AutomationBuilder.ts';
@@ -223,7 +224,7 @@ export class Building implements Around {
 
   async run(automation: KeptAutomation): Promise<void> {
     const { builder, page } = this;
-    await page.run(automation);
+    await runAutomation(page, automation);
     const problem = page.notes.get(automation.id);
     if (!problem || !builder) return;
     page.notes.delete(automation.id);

@@ -5,6 +5,7 @@ import { openMenu } from '#common/widgets/menu.ts';
 import type { KeptAutomation } from '#contract/automations/calls.ts';
 import { longest } from '#contract/automations/limits.ts';
 import { pillOf, type RecentRun, recentRuns, usualRun } from '#contract/automations/runs.ts';
+import { copyAutomationLink, deleteAutomation, duplicateAutomation } from '../automation-actions.ts';
 import type { AutomationBuilder } from '../builder/AutomationBuilder.ts';
 import { builderPage } from '../builder/view/builder-page.ts';
 import { proposedName } from '../builder/view/names.ts';
@@ -51,11 +52,11 @@ function head(controller: Controller, builder: AutomationBuilder, kept: KeptAuto
 
 function openMore(controller: Controller, kept: KeptAutomation, { currentTarget }: Event): void {
   openMenu(currentTarget as HTMLElement, [
-    { label: 'Copy link', icon: 'link', run: () => controller.copyLink(kept.id) },
+    { label: 'Copy link', icon: 'link', run: () => copyAutomationLink(kept.id) },
     { label: 'Save as template', icon: 'template', run: () => controller.saveTemplate(kept) },
-    { label: 'Duplicate', icon: 'copy', run: () => controller.leave(() => controller.duplicate(kept.id)) },
+    { label: 'Duplicate', icon: 'copy', run: () => controller.leave(() => duplicateAutomation(controller, kept.id)) },
     'line',
-    { label: 'Delete automation', icon: 'trash', danger: true, run: () => controller.delete(kept) },
+    { label: 'Delete automation', icon: 'trash', danger: true, run: () => deleteAutomation(controller, kept) },
   ]);
 }
 

@@ -6,6 +6,7 @@ import type { HistoryFilter, KeptAutomation } from '#contract/automations/calls.
 import { type AutomationRun, triggerKinds } from '#contract/automations/run.ts';
 import { thenPhrase } from '#contract/automations/wordings.ts';
 import { withCapitalFirst } from '#contract/automations/words.ts';
+import { sendRun } from '../automation-actions.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
 import { creditsText, duration, joined, moment } from './texts.ts';
 
@@ -56,7 +57,7 @@ function sent(controller: Controller, automation: KeptAutomation, run: Automatio
   const link = thenRef?.startsWith('https://')
     ? html` · <a class="qz-link" href=${thenRef} target="_blank" rel="noopener noreferrer">See it</a>`
     : nothing;
-  const button = html`<button class="qz-btn" @click=${() => controller.send(automation, run)}>${thenStatus === 'failed' ? 'Try again' : phrase}</button>`;
+  const button = html`<button class="qz-btn" @click=${() => sendRun(controller, automation, run)}>${thenStatus === 'failed' ? 'Try again' : phrase}</button>`;
   return html`<p class="qz-quiet">${phrase}: ${state}${thenStatus === 'failed' && thenReason ? `, ${thenReason}` : ''}${link}</p>
     ${thenStatus === 'waiting' || thenStatus === 'failed' ? button : nothing}`;
 }

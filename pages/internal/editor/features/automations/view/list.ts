@@ -11,6 +11,7 @@ import { sentenceText } from '#contract/automations/sentence.ts';
 import { thenPhrase } from '#contract/automations/wordings.ts';
 import { withCapitalFirst } from '#contract/automations/words.ts';
 import { appPicture } from '#subjects/connected-apps/app-picture.ts';
+import { deleteAutomation, duplicateAutomation, runAutomation, sendRun, toggleCard } from '../automation-actions.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
 import { galleryView } from './gallery.ts';
 import { runCard } from './run-card.ts';
@@ -103,8 +104,8 @@ function need(controller: Controller, automation: KeptAutomation): TemplateResul
         ? [what, fix.label, () => controller.apps.open(fix.app.id, true)]
         : [what, 'Open', () => controller.building.mend(automation)]
       : what.thenStatus === 'waiting'
-        ? [`${what.boardTitle ?? 'A board'} is made, and waits for your tap.`, phrase, () => controller.send(automation, what)]
-        : [`It was not sent: ${what.thenReason ?? ''}`, 'Try again', () => controller.send(automation, what)];
+        ? [`${what.boardTitle ?? 'A board'} is made, and waits for your tap.`, phrase, () => sendRun(controller, automation, what)]
+        : [`It was not sent: ${what.thenReason ?? ''}`, 'Try again', () => sendRun(controller, automation, what)];
   return html`<div class="qz-message is-warning automations-need">
     ${icon('alert-circle')}<span class="qz-grow"><b>${automation.name}</b><br />${text}</span><button class="qz-btn" @click=${press}>${label}</button>
   </div>`;
@@ -128,14 +129,14 @@ function row(controller: Controller, automation: KeptAutomation): TemplateResult
       ${notes.has(id) ? html`<p class="qz-error" role="alert">${notes.get(id)}</p>` : nothing}
       ${shown ? runCard(controller, automation, shown) : nothing}
     </div>
-    ${when?.kind === 'manual' ? html`<button class="qz-btn" ?disabled=${shown !== undefined && !shown.ended} @click=${() => controller.run(automation)}>${icon('player-play')}Run</button>` : nothing}
+    ${when?.kind === 'manual' ? html`<button class="qz-btn" ?disabled=${shown !== undefined && !shown.ended} @click=${() => runAutomation(controller, automation)}>${icon('player-play')}Run</button>` : nothing}
     ${onSwitch(controller, automation)}
     <button class="qz-tool" aria-label="More for ${name}" aria-haspopup="menu" @click=${(event: Event) => openMore(controller, automation, event)}>${icon('dots')}</button>
   </article>`;
 }
 
 function onSwitch(controller: Controller, { id, name, active }: KeptAutomation): TemplateResult {
-  const turn = ({ currentTarget }: Event) => controller.toggleCard(id, (currentTarget as HTMLInputElement).checked);
+  const turn = ({ currentTarget }: Event) => toggleCard(controller, id, (currentTarget as HTMLInputElement).checked);
   const label = `${active ? 'Turn off' : 'Turn on'} ${name}`;
   return html`<label class="qz-check" title=${label}><input type="checkbox" role="switch" aria-label=${label} .checked=${live(active)} @change=${turn} /></label>`;
 }
@@ -143,8 +144,8 @@ function onSwitch(controller: Controller, { id, name, active }: KeptAutomation):
 function openMore(controller: Controller, automation: KeptAutomation, { currentTarget }: Event): void {
   openMenu(currentTarget as HTMLElement, [
     { label: 'History', icon: 'history', run: () => controller.showHistory(automation.id) },
-    { label: 'Duplicate', icon: 'copy', run: () => controller.duplicate(automation.id) },
+    { label: 'Duplicate', icon: 'copy', run: () => duplicateAutomation(controller, automation.id) },
     'line',
-    { label: 'Delete automation', icon: 'trash', danger: true, run: () => controller.delete(automation) },
+    { label: 'Delete automation', icon: 'trash', danger: true, run: () => deleteAutomation(controller, automation) },
   ]);
 }

@@ -5,6 +5,7 @@ import type { KeptAutomation } from '#contract/automations/calls.ts';
 import { fixOf } from '#contract/automations/remarks.ts';
 import type { AutomationRun } from '#contract/automations/run.ts';
 import { durationOf, endedSteps, type RunView, runText, runView } from '#contract/automations/runs.ts';
+import { runAgain, sendRun } from '../automation-actions.ts';
 import type { ShownRun } from '../FollowedRuns.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
 import { creditsText, duration, joined } from './texts.ts';
@@ -44,8 +45,8 @@ function endCard(controller: Controller, automation: KeptAutomation, run: Automa
     ${status === 'done' ? stepList(endedSteps(controller.stepsOf(automation), watched, run)) : nothing}
     <p class="qz-line">
       ${fix ? html`<button class="qz-btn" @click=${() => controller.apps.open(fix.app.id, true)}>${fix.label}</button>` : nothing}
-      ${fix || status === 'done' ? nothing : html`<button class="qz-btn" @click=${() => controller.runAgain(automation)}>Run again</button>`}
-      ${isUnsent && !fix ? html`<button class="qz-btn" @click=${() => controller.send(automation, run)}>Try again</button>` : nothing}
+      ${fix || status === 'done' ? nothing : html`<button class="qz-btn" @click=${() => runAgain(controller, automation)}>Run again</button>`}
+      ${isUnsent && !fix ? html`<button class="qz-btn" @click=${() => sendRun(controller, automation, run)}>Try again</button>` : nothing}
       ${boardId && status !== 'skipped' ? html`<button class="qz-btn" @click=${() => controller.openBoard(run)}>${isBad ? 'Open the board' : `Open ${boardTitle}`}</button>` : nothing}
     </p>
   </div>`;
