@@ -94,6 +94,8 @@ test('a prompt gets what the app holds about its words, what it names, or the la
   found = { words: '', count: null, search: 'none' };
   expect(await read('What do I owe, by my Invoices?')).toMatch(/You owe us 12/);
   expect(await read('What was sent to me?')).toMatch(/At noon[\s\S]*new prices/);
+  // As windows of other versions ask.
+  expect((await room.ask('read', { appId: 'mail', words: 'What was sent to me?' })).content).toMatch(/At noon[\s\S]*new prices/);
 });
 
 test('where an app has to know which channel is meant, it is one that the prompt names, or the user is asked', async () => {
