@@ -39,6 +39,7 @@ import { removeBackground } from './asking.ts';
 import { DesignCanvas } from './DesignCanvas.ts';
 import { DesignPictures } from './DesignPictures.ts';
 import { fitTextHeights } from './drawing/text/layout.ts';
+import type { PageFormat } from './formats.ts';
 import type { LibraryPiece } from './library/builders.ts';
 import { picker } from './picker.ts';
 import { sizeOnBoard } from './size-on-board.ts';
@@ -328,8 +329,14 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   override beginAs(words: string): void {
     const size = sizeCalled(words, this.presets);
     if (!size || this.page) return;
-    this.change('resizePage', { w: size.w, h: size.h, preset: size.key });
+    this.beginWith({ w: size.w, h: size.h, preset: size.key });
     this.presence.enter();
+  }
+
+  /** The first page, which the user sees whole. */
+  beginWith(format: PageFormat): void {
+    this.change('resizePage', format);
+    if (!this.editor.focusMode) this.editor.showAll([this]);
   }
 
   /** What is added to a design without a page begins with the first size. */

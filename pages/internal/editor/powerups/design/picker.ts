@@ -8,7 +8,7 @@ import { formatGlyph, openSizeMenu, type PageFormat, pageSizeText } from './form
 /** What a design shows that has no page yet: the sizes that it may have. A viewer sees an empty one. */
 export function picker(design: Design): TemplateResult {
   if (design.isReadonly) return html`<div class="design-blank">${icon(design.kindIcon, 'large')}</div>`;
-  const start = (format: PageFormat) => design.change('resizePage', format);
+  const start = (format: PageFormat) => design.beginWith(format);
   const card = ({ key, label, short, w, h }: SizePreset) =>
     html`<button title=${label} @click=${() => start({ w, h, preset: key })}>
       ${formatGlyph({ w, h })}<b>${short}</b><span>${pageSizeText({ w, h })}</span>
