@@ -21,9 +21,9 @@ import {
   toneCount,
 } from './boardtable/document.ts';
 import { newField, type TextGrid } from './boardtable/grids.ts';
+import { keepVotesAndPeople, matchTable } from './boardtable/match-table.ts';
 import { applyOp } from './boardtable/operations.ts';
 import { type RevisedSpec, reviseTable } from './boardtable/revising.ts';
-import { keepVotesAndPeople, matchTable } from './boardtable/spec.ts';
 import { cellTextOf, optionId, type TablePerson, valueFrom } from './boardtable/values.ts';
 import type { DocumentChanges } from './document.ts';
 
