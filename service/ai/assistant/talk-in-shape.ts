@@ -63,16 +63,9 @@ export async function* talkInShape(model: Pick<Model, 'fill'>, request: TalkRequ
       role: 'assistant',
       content: [...said, ...calls.map(({ id, tool, input }) => ({ type: 'tool-call', toolCallId: id, toolName: tool, input }) as const)],
     });
-    if (calls.length > 0)
-      messages.push({
-        role: 'tool',
-        content: calls.map(({ id, tool }) => ({
-          type: 'tool-result',
-          toolCallId: id,
-          toolName: tool,
-          output: { type: 'text', value: told.get(id) ?? '' },
-        })),
-      });
+    const toldBy = (id: string) => ({ type: 'text', value: told.get(id) ?? '' }) as const;
+    const results = calls.map(({ id, tool }) => ({ type: 'tool-result', toolCallId: id, toolName: tool, output: toldBy(id) }) as const);
+    if (calls.length > 0) messages.push({ role: 'tool', content: results });
     if (!goesOn) break;
     examples.push({ words, answer });
     const answered = calls.map(({ id, tool }) => `${tool}: ${told.get(id)}`);
