@@ -81,7 +81,7 @@ export function readPageToOpen(
   if (revision === undefined) return null;
   // Somebody may vote on it soon, and that is checked at once. A text that cannot be read is refused then.
   const votes = service.use(VoteGuard);
-  if (page) votes.readAhead(page.data).catch(() => {});
+  if (page && !revision) votes.readAhead(page.data).catch(() => {});
   const unsaved = service.edits.unsaved(project.id, eid);
   if (!page && !revision && unsaved.edits.length === 0) return null;
   const [writer] = unsaved.edits.at(-1)?.writer.split(/\/(?=[^/]*$)/) ?? [pages.writerOf(project, eid)];

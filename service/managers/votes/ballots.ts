@@ -31,7 +31,10 @@ export function readBallots(xml: string): Ballot[] {
   return ballots;
 }
 
-export const mayHoldBallots = (xml: string): boolean => Object.keys(tallyRules).some((kind) => xml.includes(kind));
+/** Looks for all of them at once: a page may have hundreds of megabytes. */
+const anyBallot = new RegExp(Object.keys(tallyRules).join('|'));
+
+export const mayHoldBallots = (xml: string): boolean => anyBallot.test(xml);
 
 /** How many characters of a page are read at a time. */
 const piece = 2 ** 16;
