@@ -1,3 +1,4 @@
+import type { Route } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { openProject, rectangles } from './harness/open-project.ts';
@@ -20,4 +21,20 @@ test('a page of tens of thousands of shapes is saved and kept in a revision, who
     const page = await projects.getPageData(user, project.id, project.company, 'first', false, id);
     expect(page?.data.split('type="QZ_Rectangle2"')).toHaveLength(count + 2);
   }
+});
+
+test('what lies in view of a large page shows while the page itself is on its way', async () => {
+  const app = await startApplication();
+  const { editor } = await openProject(app, rectangles(count), 'mindcove');
+  const shown = editor.locator('.qzWFCompCls', { hasText: /^1$/ });
+  const held: Route[] = [];
+  await editor.route(/getPageData/, (route) => void held.push(route), { times: 1 });
+  await editor.reload({ waitUntil: 'commit' });
+  await shown.waitFor();
+  await expect.poll(() => held.length).toBe(1);
+  expect(await editor.evaluate(() => qz_main.editorController?.pageloaded)).toBe(false);
+  await held[0]?.fallback();
+  await editor.waitForFunction((count) => qz_main.editorController?.page?.childComponents.size() === count, count);
+  await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await shown.waitFor();
 });

@@ -59,12 +59,16 @@ export const QZ_ProjectManager = {
   listDefaultProjects: call({ user }, { start: count }, { length: count }, { search: text }, { label: text.optional() }).answers<
     ProjectRecord[]
   >(),
-  /** The project with its XML. Given a `pageId`, that page comes along, and with an empty one the first. */
+  /**
+   * The project with its XML. Given a `pageId`, that page comes along, and with an empty one the first. Of a large page only what lies in the
+   * `view` does, where that is given.
+   */
   getProjectInfoData: call(
     { company },
     { projectId },
     { pageId: text.optional() },
     { takesCompressed: flag.optional() },
+    { view: z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() }).optional() },
   ).answers<OpenProjectRecord>(),
   rename: call({ user }, { company }, { project: z.object({ id: projectId, title: text }) }).answers<'updated'>(),
   /** `packOrder` lists the palettes in their order: "featured--||--1". */

@@ -24,6 +24,8 @@ export interface PageRecord {
 export interface OpenPageRecord extends PageRecord {
   /** Holds a long text in place of `data`, for a window that `takesCompressed`: UTF-8, compressed by gzip, in Base64. */
   compressedData?: string;
+  /** The text has only what lies in the `view` that was asked for: the whole would take seconds. */
+  isPart?: boolean;
   unsaved?: Unsaved;
 }
 

@@ -1,5 +1,7 @@
 import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { type PageOutline, pageOutlineOf } from '#contract/page-outline.ts';
 import { isBuiltInLabel } from '#contract/records/LabelRecord.ts';
+import type { OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import type { Service } from '../../Service.ts';
@@ -20,7 +22,7 @@ export default {
         service.projects.listDefault(user, start, length, search, label && isBuiltInLabel(label) ? label : 'all'),
       ),
       getProjectInfoData: inProjectOrPublic(
-        async (caller, project, { pageId, takesCompressed }) => {
+        async (caller, project, { pageId, takesCompressed, view }) => {
           const { service, user } = caller;
           const opened = service.projects.open(project);
           const eid = pageId || (pageId === '' && readStoredSiteMap(opened.data).keys().next().value);
@@ -31,7 +33,7 @@ export default {
             unsaved: service.edits.unsaved(project.id, ''),
             takesPictures: true,
             takesCompressed: true,
-            ...(eid && { page: await toSend(caller, readPageToOpen(caller, project, eid), takesCompressed) }),
+            ...(eid && { page: await toSend(caller, partOf(readPageToOpen(caller, project, eid), view), takesCompressed) }),
           };
         },
         (service, project, _given, cookies) => ({
@@ -60,6 +62,11 @@ export default {
     }),
   },
 } satisfies Manager;
+
+function partOf(page: OpenPageRecord | null, view?: Parameters<PageOutline['textWithin']>[0]): OpenPageRecord | null {
+  const outline = page && view && pageOutlineOf(page.data);
+  return outline ? { ...page, data: outline.textWithin(view), isPart: true } : page;
+}
 
 /** A locked project takes no more. */
 async function setLocked({ projects, rooms }: Service, project: ProjectRecord, isLocked: boolean): Promise<true> {

@@ -39,6 +39,22 @@ test.each([
   expect(page ?? null).toEqual(await projects.getPageData(ada, id, '', pageId || 'a', false, null));
 });
 
+test('of a large page only what lies in view comes along, and what lies furthest out; a smaller one is whole', async () => {
+  const id = await newProject();
+  const component = (_: unknown, index: number) =>
+    `<component type="QZ_Note2" eid="${index}" x="${index}" y="0" w="5" h="5"><settings></settings></component>`;
+  const view = { x: 100, y: 0, width: 10, height: 10 };
+  const idsFor = async (count: number) => {
+    const data = `<component type="Page"><children>${Array.from({ length: count }, component).join('')}</children></component>`;
+    await projects.savePage(ada, { eid: 'a', name: 'A', projectid: id, data });
+    const { page } = await projects.getProjectInfoData('', id, 'a', false, view);
+    expect(page?.data).toMatch(/^<component type="Page"><children>.*<\/children><\/component>$/);
+    return { isPart: page?.isPart, ids: Array.from(page?.data.matchAll(/eid="(\d+)"/g) ?? [], ([, eid]) => Number(eid)) };
+  };
+  expect(await idsFor(15_000)).toEqual({ isPart: true, ids: [0, ...Array.from({ length: 14 }, (_, index) => 96 + index), 14_999] });
+  expect((await idsFor(100)).ids).toHaveLength(100);
+});
+
 test('a revision has its own text, and automatic ones give way to newer ones unless they have a note', async () => {
   const id = await newProject();
   await projects.savePage(ada, { eid: 'a', name: 'A', projectid: id, data: 'now' });

@@ -21,6 +21,8 @@ export interface ProjectStore {
   saveProject(project: { readonly id: string; readonly data: string }): Promise<void>;
   /** Null for a page that was never saved. */
   loadPage(eid: string): Promise<StoredPage | null>;
+  /** The text of a large page with only what lies in view, which is there sooner than the page. Nothing the second time. */
+  takePart?(eid: string): Promise<string | undefined>;
   /** Answers when the page was stored. A text that lacks what co-editors have done is refused, and has to be taken anew. */
   savePage(page: QZ_Page, text: string): Promise<Date>;
   /** Puts a page into the trash. */

@@ -85,8 +85,16 @@ export class ServiceStore implements ProjectStore {
   async loadPage(eid: string): Promise<StoredPage | null> {
     qz_main.rtc?.expectPage(eid);
     const { ahead } = this;
+    if (ahead?.eid !== eid || ahead.isPart) return this.askForPage(eid, null);
     this.ahead = undefined;
-    return ahead?.eid === eid ? unpacked(ahead) : this.askForPage(eid, null);
+    return unpacked(ahead);
+  }
+
+  async takePart(eid: string): Promise<string | undefined> {
+    const { ahead } = this;
+    if (ahead?.eid !== eid || !ahead.isPart) return undefined;
+    this.ahead = undefined;
+    return (await unpacked(ahead)).data;
   }
 
   private async askForPage(eid: string, revision: string | null): Promise<StoredPage | null> {

@@ -129,7 +129,10 @@ export const loadingOperations = {
       if (page.childComponents.size() > many && !this.RENDER) await drawAhead(this, pages, isFirst && !this.glimpse);
       if (this.loadedPages === pages) showLoadedPages(this);
     } catch (error) {
-      if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
+      if (this.loadedPages === pages) {
+        endGlimpse(this);
+        this.loadingProblem = (error as Error).message;
+      }
     }
     this.redraw();
     if (!this.hasShownPage) void afterPaint().then(() => openPanels(this));
@@ -157,6 +160,8 @@ export const loadingOperations = {
   async fetchPage(page: QZ_Page): Promise<void> {
     const asked = answers.get(page) ?? { answer: this.store?.loadPage(page.eid) };
     answers.delete(page);
+    const part = await this.store?.takePart?.(page.eid);
+    if (part) await showGlimpse(this, page, part, false, 1);
     const answer = await asked.answer;
     if (answer && answer.eid !== page.eid) throw new Error(`Page ${answer.eid} came instead of ${page.eid}`);
     if (answer) page.pagedata = Object.assign(new QZ_PageData(), answer);

@@ -2,10 +2,8 @@ import { clamp } from '#contract/clamp.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { inRows } from '../../model/in-rows.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { lastViewKey, lastViewOf, type ViewportPlace } from '../../store/last-view.ts';
 import type { EditorController } from '../EditorController.ts';
-
-/** The zoom, and the place in the top left corner of the canvas; of a page with a size that in its middle, whatever stands beside it next time. */
-export type ViewportPlace = [scale: number, x: number, y: number];
 
 const settleTime = 300;
 
@@ -41,7 +39,7 @@ export class ViewportState {
     const { page, editCompPage, canvas, keepsView } = this.editor;
     if (!page || !keepsView || page === this.untouched || this.editor.focusMode) return;
     if (page !== this.shown || page === editCompPage || !canvas.holder.isConnected) return;
-    localStorage.setItem(this.key, JSON.stringify(this.view));
+    localStorage.setItem(lastViewKey(this.editor.projectObj?.id, page.eid), JSON.stringify(this.view));
   }
 
   get view(): ViewportPlace {
@@ -77,7 +75,7 @@ export class ViewportState {
 
   private showKept(): boolean {
     const { editor } = this;
-    const view = readView(localStorage.getItem(this.key));
+    const view = lastViewOf(editor.projectObj?.id, this.shown?.eid);
     if (view) this.show(view);
     else editor.zoomFit();
     this.untouched = qz_main.IDEAMODE ? null : editor.page;
@@ -97,15 +95,6 @@ export class ViewportState {
     const room = edge / editor.SCALE;
     this.show([editor.SCALE, first.x - room, first.y - room]);
   }
-
-  private get key(): string {
-    return `qzBoardView ${this.editor.projectObj?.id} ${this.shown?.eid}`;
-  }
 }
 
 const heldPart = () => (qz_main.IDEAMODE ? 0 : 0.5);
-
-function readView(text: string | null): ViewportPlace | undefined {
-  const numbers = text?.slice(1, -1).split(',').map(Number);
-  return numbers?.length === 3 && numbers.every(Number.isFinite) ? (numbers as ViewportPlace) : undefined;
-}
