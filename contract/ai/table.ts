@@ -16,7 +16,9 @@ const column = z
     type: z.enum(tableFieldTypes as [TableFieldType, ...TableFieldType[]]),
     /** The choices of a select or multi field. */
     options: z.array(name),
-    summary: z.enum(['sum', 'average', 'min', 'max', 'none']).describe('of numbers "sum" where it is left out'),
+    summary: z
+      .enum(['sum', 'average', 'min', 'max', 'none'])
+      .describe('of numbers "sum" where it is left out; "none" for those that nobody adds up, as years'),
     currency: z
       .string()
       .regex(/^[A-Z]{3}$/)

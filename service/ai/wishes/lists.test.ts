@@ -300,10 +300,10 @@ await testWishes([
   },
   {
     in: 'QZ_BoardTable_ID',
-    wish: 'what the parties of each year have cost',
-    first: [{ columns: ['Year', { name: 'Costs', type: 'number' }], rows: [['2024', 'about 90']] }, '“about 90” cannot stand in “Costs”'],
-    answer: { columns: ['Year', { name: 'Costs', type: 'number' }], rows: [['2024', '90']] },
-    becomes: { fields: [{ type: 'number', summary: 'none' }, { type: 'number' }], rows: [['2024', '90']] },
+    wish: 'what a party costs',
+    first: [{ columns: ['What', { name: 'Costs', type: 'number' }], rows: [['Tent', 'about 90']] }, '“about 90” cannot stand in “Costs”'],
+    answer: { columns: ['What', { name: 'Costs', type: 'number' }], rows: [['Tent', '90']] },
+    becomes: { rows: [['Tent', '90']] },
   },
   {
     in: 'QZ_BoardTable_ID',

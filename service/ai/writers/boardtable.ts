@@ -31,14 +31,14 @@ const parts: readonly FieldPart[] = [
 ];
 
 function fieldsOf({ columns, rows }: z.output<typeof boardTable>): FieldSpec[] {
-  return columns.map((column, index) => {
-    const texts = rows.map((row) => row[index] ?? '');
-    const known = inferType(texts);
-    // Numbers that nobody calls so may be years or houses, whose sum says nothing.
-    if (typeof column === 'string') return { name: column, type: known, ...(known === 'number' && { summary: 'none' as const }) };
-    const { name, type = known, currency, ...more } = column;
-    return { name, type, ...(more as Partial<FieldSpec>), ...(currency && { format: { style: 'currency', currency } }) };
-  });
+  return columns
+    .map((column) => (typeof column === 'string' ? { name: column } : column))
+    .map(({ name, type, currency, ...more }, index) => ({
+      name,
+      type: type ?? inferType(rows.map((row) => row[index] ?? '')),
+      ...(more as Partial<FieldSpec>),
+      ...(currency && { format: { style: 'currency', currency } }),
+    }));
 }
 
 /** Why a text cannot stand where it is: it would be lost. */
