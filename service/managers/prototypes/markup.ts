@@ -43,8 +43,6 @@ export function withNumbers(page: string): string {
 export const withoutAttribute = (html: string, name: string): string =>
   html.replaceAll(new RegExp(`(<\\w[^<>]*?)\\s${name}=(?:"[^"]*"|'[^']*'|[^\\s>]+)`, 'g'), '$1');
 
-export const withoutNumbers = (html: string): string => withoutAttribute(html, number);
-
 /** One screen of a page. */
 export interface PrototypeScreen {
   readonly id: string;

@@ -25,16 +25,10 @@ export function writtenFieldOf(event: Event): HTMLElement | undefined {
 export const mayKeep = (field: HTMLElement): boolean =>
   !field.matches(passing) && !field.closest('[data-private]') && !field.closest('form, dialog, [popover]')?.querySelector(secret);
 
-const readers = new WeakMap<Element, () => string>();
-
-/** Sets how the text of a field is read that shows only a part of it, such as a long source. */
-export const readsBy = (field: Element, read: () => string): unknown => readers.set(field, read);
-
 export function fieldWords(field: HTMLElement): string {
   if (isInput(field)) return field.value;
-  const read = readers.get(field);
   // The text as it shows would have the page laid out.
-  return read ? read() : [...field.childNodes].map(({ textContent }) => textContent).join('\n');
+  return [...field.childNodes].map(({ textContent }) => textContent).join('\n');
 }
 
 /** Types words into a field in the place of what it holds, as its user would, who can undo it. The field has the focus. */

@@ -9,6 +9,3 @@ export function cellAt(element: EventTarget | null): OfCell | undefined {
 
 export const isSameCell = (one: OfCell | undefined, other: OfCell | undefined): boolean =>
   one?.rowId === other?.rowId && one?.fieldId === other?.fieldId;
-
-/** How a cell is known while the AI works on it. */
-export const cellKey = ({ rowId, fieldId }: OfCell): string => `${rowId} ${fieldId}`;
