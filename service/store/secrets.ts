@@ -7,16 +7,16 @@ import { inTurns } from '../base/one-at-a-time.ts';
 const derive = promisify<string, Buffer, number, { N: number; r: number; p: number }, Buffer>(scrypt);
 // Four hashes at once would take every thread that reads files.
 const hashing = inTurns(2, 1000);
-const cost = { N: 2 ** 14, r: 8, p: 5 };
+const cost = () => (process.env.QZ_QUICK_PASSWORDS ? 'scrypt$2$8$1' : 'scrypt$16384$8$5');
 
 /**
  * Holds the cost and the salt too, so that the cost can grow while old hashes stay valid. Guests take turns, or networks; one without a
  * name counts as new.
  */
 export async function hashPassword(password: string, guest: unknown = Symbol()): Promise<string> {
-  const salt = randomBytes(16);
-  const hash = await hashing(() => derive(password.normalize(), salt, 32, cost), askerNetwork() || guest);
-  return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), hash.toString('base64url')].join('$');
+  const start = `${cost()}$${randomBytes(16).toString('base64url')}`;
+  const hash = await hashing(() => hashLike(start, password), askerNetwork() || guest);
+  return `${start}$${hash.toString('base64url')}`;
 }
 
 /**
@@ -29,13 +29,16 @@ export async function isPassword(
   guest: unknown = Symbol(),
   isKnown = false,
 ): Promise<boolean> {
-  const [, N, r, p, salt = '', hash = ''] = (stored || noPassword).split('$');
-  const costs = { N: Number(N), r: Number(r), p: Number(p) };
-  const work = () => derive(password.normalize(), Buffer.from(salt, 'base64url'), 32, costs);
-  return timingSafeEqual(await hashing(work, askerNetwork() || guest, isKnown), Buffer.from(hash, 'base64url')) && Boolean(stored);
+  const like = stored || `${cost()}$AAAA$${Buffer.alloc(32).toString('base64url')}`;
+  const hash = await hashing(() => hashLike(like, password), askerNetwork() || guest, isKnown);
+  return timingSafeEqual(hash, Buffer.from(like.split('$')[5] ?? '', 'base64url')) && Boolean(stored);
 }
 
-const noPassword = ['scrypt', cost.N, cost.r, cost.p, 'AAAA', Buffer.alloc(32).toString('base64url')].join('$');
+/** `stored` begins with the cost and the salt. */
+function hashLike(stored: string, password: string): Promise<Buffer> {
+  const [, N, r, p, salt = ''] = stored.split('$');
+  return derive(password.normalize(), Buffer.from(salt, 'base64url'), 32, { N: Number(N), r: Number(r), p: Number(p) });
+}
 
 export const createSecret = (): string => randomBytes(32).toString('base64url');
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
@@ -166,6 +166,8 @@ test('guessing a password is stopped for who guesses, and for nobody else', asyn
 });
 
 testOnOneMachine('whoever signs up again and again, each time as somebody new, keeps no newcomer waiting', async () => {
+  vi.stubEnv('QZ_QUICK_PASSWORDS', undefined);
+  onTestFinished(() => void vi.unstubAllEnvs());
   let others = 0;
   const signUp = (username: string) => post('signup', { username, firstName: 'A', password: 'correct horse' });
   const many = Array.from({ length: 16 }, (_, number) => signUp(`eve${number}@example.com`).then(() => others++));
