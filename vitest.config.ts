@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { playwright } from '@vitest/browser-playwright';
-import { defineConfig } from 'vitest/config';
+import { defineConfig, type Plugin } from 'vitest/config';
 import { findBrowser } from './scripts/browser.mjs';
 import { drawingData } from './scripts/drawing-data.mjs';
 
@@ -11,31 +11,40 @@ function filter(_context: unknown, program: string, options: string[], file: str
   return stdout.toString('base64');
 }
 
-/** Addresses of these domains count as confirmed, and numbers read as in English wherever the tests run. */
-const env = { QZ_TRUSTED_MAIL_DOMAINS: 'example.com x.org', LC_ALL: 'C.UTF-8' };
+/** Has the browser keep the modules, which each test file loads anew. By itself it asks for every one whether that has changed. */
+const keepModules = (): Plugin => ({
+  name: 'keep-modules',
+  configureServer({ middlewares }) {
+    middlewares.use((_request, response, next) => {
+      const { setHeader } = response;
+      response.setHeader = (name, value) => setHeader.call(response, name, value === 'no-cache' ? 'max-age=86400' : value);
+      next();
+    });
+  },
+});
+
+/** Addresses of these domains count as confirmed, accounts are made at once, and numbers read as in English wherever the tests run. */
+const env = { QZ_TRUSTED_MAIL_DOMAINS: 'example.com x.org', QZ_QUICK_PASSWORDS: '1', LC_ALL: 'C.UTF-8' };
+
+const inNode = { env, testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
+
+/** Has one process run many files, which then load the service only once. */
+const together = { isolate: false, setupFiles: 'scripts/put-back.ts' };
 
 /** Logic runs in Node, page classes in Chromium, and `tests/` drives the whole application. */
 export default defineConfig({
   test: {
     projects: [
-      {
-        test: {
-          name: 'node',
-          env,
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
-          expect: { poll: { timeout: 30_000 } },
-          include: ['{contract,app,bridge,service,scripts}/**/*.test.ts'],
-        },
-      },
+      { test: { ...inNode, ...together, name: 'node', include: ['{contract,bridge,service,scripts}/**/*.test.ts'] } },
+      // The main process reads its settings once, when it loads: each file has a process of its own.
+      { test: { ...inNode, name: 'main process', include: ['app/**/*.test.ts'] } },
       {
         // What answers differently to other computers than to its own.
         test: {
+          ...inNode,
+          ...together,
           name: 'team',
           env: { ...env, QZ_ADDRESS: 'https://boards.example' },
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
-          expect: { poll: { timeout: 30_000 } },
           include: [
             'service/server.test.ts',
             'service/base/*.test.ts',
@@ -45,7 +54,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [drawingData()],
+        plugins: [drawingData(), keepModules()],
         // Found only while the tests run, it would reload those under way.
         optimizeDeps: {
           include: [

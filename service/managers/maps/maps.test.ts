@@ -41,27 +41,6 @@ test('regions come under the names that were asked for, also from another level'
   expect(unmatched).toEqual(['Atlantis']);
 });
 
-test('towns lie in the countries that they are said to lie in', async () => {
-  const [places, regions] = [await openPlaces(''), await openRegions('')];
-  const lines = String(await readPlaces()).split('\n');
-  let seed = 7;
-  const next = () => {
-    seed = (seed * 48271) % 2147483647;
-    return lines[seed % lines.length]?.split('\t')[1] ?? '';
-  };
-  const towns = Array.from({ length: 1000 }, () => places.search(next())[0]).filter((place) => place?.type === 'city') as FoundPlace[];
-  const outlines = new Map<string, FoundRegions['features'][number] | undefined>();
-  const strays = towns.filter(({ coordinates, countrycode }) => {
-    if (!outlines.has(countrycode)) outlines.set(countrycode, regions.lookUp('country', [{ iso: countrycode }]).features[0]);
-    const country = outlines.get(countrycode) as never;
-    if (!country) return true;
-    return !booleanPointInPolygon([...coordinates], country) && pointToPolygonDistance([...coordinates], country) > 20;
-  });
-  expect(towns.length).toBeGreaterThan(900);
-  // Some atolls are too small for our outlines.
-  expect(strays.map(({ name }) => name).slice(2)).toEqual([]);
-}, 240_000);
-
 test('a token holds for an hour, and nobody can write one', () => {
   const tokens = new MapTokens();
   const token = tokens.issue('board', 0);
@@ -115,3 +94,25 @@ test('outside servers are asked for the holders of a token only', async () => {
   expect(found).toMatchObject({ name: 'Long Lane 4', type: 'house', around: 'Berlin, Germany', coordinates: [13.4, 52.5] });
   expect(asked).toEqual(['/12/2200/1343.mvt', '/api?q=Long+Lane&limit=6']);
 });
+
+// The last test, as it holds this process up for so long that the service may close its connections.
+test('towns lie in the countries that they are said to lie in', async () => {
+  const [places, regions] = [await openPlaces(''), await openRegions('')];
+  const lines = String(await readPlaces()).split('\n');
+  let seed = 7;
+  const next = () => {
+    seed = (seed * 48271) % 2147483647;
+    return lines[seed % lines.length]?.split('\t')[1] ?? '';
+  };
+  const towns = Array.from({ length: 1000 }, () => places.search(next())[0]).filter((place) => place?.type === 'city') as FoundPlace[];
+  const outlines = new Map<string, FoundRegions['features'][number] | undefined>();
+  const strays = towns.filter(({ coordinates, countrycode }) => {
+    if (!outlines.has(countrycode)) outlines.set(countrycode, regions.lookUp('country', [{ iso: countrycode }]).features[0]);
+    const country = outlines.get(countrycode) as never;
+    if (!country) return true;
+    return !booleanPointInPolygon([...coordinates], country) && pointToPolygonDistance([...coordinates], country) > 20;
+  });
+  expect(towns.length).toBeGreaterThan(900);
+  // Some atolls are too small for our outlines.
+  expect(strays.map(({ name }) => name).slice(2)).toEqual([]);
+}, 240_000);

@@ -69,6 +69,7 @@ export class Personas {
     this.running.set(key, reqid);
     const requests = this.service.use(Requests);
     const came = await requests.run(socket, { ...turn, prompt: question }, (asking) => this.reply(asking, socket, turn, memory));
+    if (this.service.lifetime.aborted) return;
     if (this.running.get(key) === reqid) this.running.delete(key);
     const outcome = this.keepOutcome(memory, ids, came);
     const error = 'error' in outcome ? outcome.error : undefined;
