@@ -34,7 +34,9 @@ export async function startTeam<Name extends string>(names: readonly Name[], set
     for (const output of [child.stdout, child.stderr]) output?.on('data', (text) => (log.text += text));
     return child;
   };
-  const env = { QZ_ADDRESS: `https://${host}`, QZ_DATA: data, QZ_AI: 'off', QZ_TRUSTED_MAIL_DOMAINS: '', ...settings };
+  // People sign up there as they do in use, and guesses cost it as much.
+  const usual = { QZ_TRUSTED_MAIL_DOMAINS: '', QZ_QUICK_PASSWORDS: '' };
+  const env = { QZ_ADDRESS: `https://${host}`, QZ_DATA: data, QZ_AI: 'off', ...usual, ...settings };
   let service: ChildProcess;
   const program = join(inject('build'), 'node', 'service.js');
   const start = () => {
