@@ -44,7 +44,7 @@ export { beforeFirst, copyPage, fromTemplate, pageRoom } from './design/pages.ts
 export type { Crop, DesignPicture } from './design/pictures.ts';
 export {
   FORMAT_GROUPS,
-  inPixels,
+  joinSizes,
   type PaperSize,
   PRESETS,
   paperOf,

@@ -114,7 +114,7 @@ const lookUpPublic: LookupFunction = (host, options, answer) =>
   });
 
 /** An address of a host that a user names, to connect to under the same rule. */
-export async function addressOf(host: string): Promise<string> {
+export async function publicAddressOf(host: string): Promise<string> {
   return new Promise((resolve, reject) =>
     lookUpPublic(host, {}, (error, address) => {
       if (!error) resolve(String(address));

@@ -88,13 +88,13 @@ export const wordsOfSize = ({ label, short, words, w, h }: SizePreset): string =
 export function sizeCalled(text: string, presets: readonly SizePreset[]): SizePreset | undefined {
   const wanted = text.trim().toLowerCase().replace(/s$/, '');
   const named = presets.find(({ key, short, label }) => [key, short, label].some((name) => name.toLowerCase() === wanted));
-  const parts = inPixels(wanted).split(/[\s,]+/);
+  const parts = joinSizes(wanted).split(/[\s,]+/);
   const [first, ...others] = presets.filter((each) => parts.every((part) => wordsOfSize(each).split(' ').includes(part)));
   return named ?? (others.length === 0 ? first : undefined);
 }
 
-/** "1080 × 1920" is written as one word. */
-export const inPixels = (text: string): string => text.replace(/(\d) ?[x×*] ?(?=\d)/gi, '$1x');
+/** Writes each size in a text as one word: "1080x1920" for "1080 × 1920". */
+export const joinSizes = (text: string): string => text.replace(/(\d) ?[x×*] ?(?=\d)/gi, '$1x');
 
 export const preset = (key: unknown): SizePreset | undefined => known.get(key as string);
 

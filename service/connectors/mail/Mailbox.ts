@@ -1,7 +1,7 @@
 import { isIP } from 'node:net';
 import type { FetchMessageObject, ImapFlow, SearchObject } from 'imapflow';
 import type { Transporter } from 'nodemailer';
-import { addressOf } from '../../base/fetch-outside.ts';
+import { publicAddressOf } from '../../base/fetch-outside.ts';
 import { TokenRefused } from '../../managers/outside-tools/OutsideToolAdapter.ts';
 import { Refusal } from '../../Refusal.ts';
 
@@ -33,7 +33,7 @@ const [mostReceived, pause] = [64_000_000, 50];
 async function serverOf(place: string) {
   const [, host = '', port = ''] = /^([a-z\d.-]+):(\d{1,5})$/i.exec(place) ?? [];
   if (!host) throw new Refusal(`“${place}” is no mail server. Write it as mail.example.com.`);
-  const address = await addressOf(host);
+  const address = await publicAddressOf(host);
   const isLocal = address === '::1' || address.startsWith('127.');
   return { address, port: Number(port), isLocal, servername: isIP(host) ? undefined : host };
 }

@@ -36,11 +36,11 @@ export async function drawPicture(asking: AnyAsking, drawings: readonly string[]
 export async function drawAddress(asking: AnyAsking): Promise<{ readonly address: string; readonly imageID: unknown }> {
   if (asking.desk) throw new Refusal(needsProject);
   const { imageID } = await drawPicture(asking);
-  return { address: addressOf(asking, imageID), imageID };
+  return { address: libraryAddressOf(asking, imageID), imageID };
 }
 
 /** The address of a picture in the library of the project. */
-export const addressOf = ({ caller, projectId }: WindowAsking, imageID: unknown): string =>
+export const libraryAddressOf = ({ caller, projectId }: WindowAsking, imageID: unknown): string =>
   `${caller.service.url}files/${projectFolder(caller.project(projectId))}/images/${imageID}`;
 
 /** A picture that comes with the answer: whoever asked takes it into the library, or does not. */

@@ -17,7 +17,7 @@ import { answerArtifact } from '../artifacts/answer-artifact.ts';
 import { colorsIn, fontsIn } from '../brand-kits/site-colors.ts';
 import { tellAnswer } from './answer-window.ts';
 import { drawEach } from './illustrating.ts';
-import { addressOf, drawPicture } from './pictures.ts';
+import { drawPicture, libraryAddressOf } from './pictures.ts';
 import { takePictureApart } from './splitting.ts';
 import { readWebPage } from './web-page.ts';
 
@@ -55,7 +55,7 @@ const tools = {
 };
 
 const inLibrary = (asking: WindowAsking, picture: Readonly<Record<string, unknown>>, prompt: string) =>
-  ({ ...picture, url: addressOf(asking, picture.imageID), name: prompt.slice(0, 60) }) as DrawnPicture;
+  ({ ...picture, url: libraryAddressOf(asking, picture.imageID), name: prompt.slice(0, 60) }) as DrawnPicture;
 
 /** False for an `aitype` that is answered otherwise. */
 export function answerTool(socket: RoomSocket, aitype: string, data: RequestData): boolean {

@@ -1,5 +1,5 @@
 import fuzzysort from 'fuzzysort';
-import { inPixels } from '#contract/powerups/design/presets.ts';
+import { joinSizes } from '#contract/powerups/design/presets.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 
 /**
@@ -7,7 +7,7 @@ import type { QZ_ComponentItem } from '../../components/base/family.ts';
  * it is most of all, and what only holds something else stands back.
  */
 export function searchItems(text: string, items: readonly QZ_ComponentItem[]): QZ_ComponentItem[] {
-  const wanted = inPixels(text.trim().toLowerCase());
+  const wanted = joinSizes(text.trim().toLowerCase());
   // A search for "slides" also finds "slide".
   const forms = [wanted, ...(/[^s]s$/.test(wanted) ? [wanted.slice(0, -1)] : [])];
   const placeOf = ({ l, words = '', isHolder }: QZ_ComponentItem) => {

@@ -4,7 +4,7 @@ import { closePopover, openPopover, popoverElement } from '#common/widgets/popov
 import {
   type DesignPage,
   FORMAT_GROUPS,
-  inPixels,
+  joinSizes,
   MAX_SIDE,
   MIN_SIDE,
   type PaperSize,
@@ -40,8 +40,8 @@ export function openSizeMenu(
     pick(format);
   };
   const isFound = (size: SizePreset) => {
-    const words = inPixels(search.toLowerCase()).split(/[\s,]+/);
-    const key = `${wordsOfSize(size)} ${size.group.toLowerCase()} ${size.paper ? inPixels(paperText(size.paper)) : ''}`;
+    const words = joinSizes(search.toLowerCase()).split(/[\s,]+/);
+    const key = `${wordsOfSize(size)} ${size.group.toLowerCase()} ${size.paper ? joinSizes(paperText(size.paper)) : ''}`;
     return words.every((word) => key.includes(word));
   };
   const found = () => presets.filter(isFound);

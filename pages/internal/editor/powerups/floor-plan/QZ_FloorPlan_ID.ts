@@ -50,7 +50,7 @@ import { type FloorPlanLook, themeOf } from './drawing/look.ts';
 import { type Extent, planExtent } from './extent.ts';
 import { PlanCanvas } from './PlanCanvas.ts';
 import { RoomChip } from './RoomChip.ts';
-import { isRefused, tellRefusal } from './refusals.ts';
+import { isRefused, tellPlanRefusal } from './refusals.ts';
 import { renderCopyOf, viewsOf } from './render-copy.ts';
 import { putImport, putTemplate } from './replacing.ts';
 import { artworkOf, loadLibrary, touchRecent } from './stamp-library.ts';
@@ -276,7 +276,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof fl
 
   /** What the user asked for in vain is told, whichever way it was asked. */
   protected override hearAnswer(name: keyof typeof floorPlanChanges, answer: unknown, fields: readonly unknown[], before: FloorPlan): void {
-    if (isRefused(answer)) tellRefusal(before, name, fields);
+    if (isRefused(answer)) tellPlanRefusal(before, name, fields);
     else if (name === 'additem') touchRecent((fields[0] as { stamp: Stamp }).stamp.key);
   }
 

@@ -8,7 +8,7 @@ const full = { rooms: `Room limit reached (${MAX_ROOMS})`, items: `Item limit re
 const added = { addroom: { rooms: 1 }, additem: { items: 1 }, addlabel: { labels: 1 } } as const;
 
 /** Says why nothing was added to a plan. */
-export function tellRefusal(plan: FloorPlan, name: keyof typeof floorPlanChanges, fields: readonly unknown[]): void {
+export function tellPlanRefusal(plan: FloorPlan, name: keyof typeof floorPlanChanges, fields: readonly unknown[]): void {
   const isPaste = name === 'paste';
   const limit = isPaste
     ? fullWith(plan, Object(fields[0]).copies)
