@@ -25,14 +25,30 @@ export function writtenFieldOf(event: Event): HTMLElement | undefined {
 export const mayKeep = (field: HTMLElement): boolean =>
   !field.matches(passing) && !field.closest('[data-private]') && !field.closest('form, dialog, [popover]')?.querySelector(secret);
 
+/** The editor of a text of which the field holds only the lines in view. */
+interface LongText {
+  read(): string;
+  /** As a step that the user can take back. */
+  replace(text: string): void;
+}
+
+const longTexts = new WeakMap<Element, LongText>();
+
+/** Has the whole of a text kept of which `field` shows only a part. */
+export const keepWhole = (field: Element, text: LongText): unknown => longTexts.set(field, text);
+
 export function fieldWords(field: HTMLElement): string {
   if (isInput(field)) return field.value;
+  const whole = longTexts.get(field);
+  if (whole) return whole.read();
   // The text as it shows would have the page laid out.
   return [...field.childNodes].map(({ textContent }) => textContent).join('\n');
 }
 
 /** Types words into a field in the place of what it holds, as its user would, who can undo it. The field has the focus. */
 export function fillField(field: HTMLElement, words: string): void {
+  const whole = longTexts.get(field);
+  if (whole) return void whole.replace(words);
   if (isInput(field)) field.select();
   else getSelection()?.selectAllChildren(field);
   // The browser refuses at times, as while it is still carrying out another command.

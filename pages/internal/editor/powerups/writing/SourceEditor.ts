@@ -10,6 +10,7 @@ import { bracketMatching, indentOnInput, type LanguageSupport, syntaxHighlightin
 import { Annotation, Compartment, EditorState, type Extension, StateEffect, StateField, Transaction } from '@codemirror/state';
 import { Decoration, drawSelection, EditorView, keymap, lineNumbers, WidgetType } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
+import { keepWhole } from '#common/kept/fields.ts';
 import { caretSigns } from '#common/utils/merge-words.ts';
 import { changesBetween } from './changes-between.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
@@ -86,6 +87,7 @@ export class SourceEditor implements OpenSurface {
       ],
     });
     this.view = new EditorView({ state });
+    keepWhole(this.view.contentDOM, this);
   }
 
   get isComposing(): boolean {
