@@ -23,7 +23,8 @@ export function searchItems(text: string, items: readonly QZ_ComponentItem[]): Q
     return isHolder ? rank + 2 : rank;
   };
   const found = forms.flatMap((form) => {
-    const like = fuzzysort.go(form, items, { keys: ['l', 'words'], threshold: 0.2 }).map(({ obj }) => obj);
+    // A kind with many words has a low score for each of them.
+    const like = fuzzysort.go(form, items, { keys: ['l', 'words'], threshold: 0.1 }).map(({ obj }) => obj);
     return like.filter(isLike(form));
   });
   return [...new Set(found)].sort((one, other) => placeOf(one) - placeOf(other));
