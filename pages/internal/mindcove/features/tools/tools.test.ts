@@ -122,6 +122,8 @@ test.each([
   ['flyer', 'QZ_Design_ID'],
   ['square post', 'QZ_Design_ID'],
   ['A4 landscape', 'QZ_Design_ID'],
+  ['instagram story', 'QZ_Design_ID'],
+  ['1240 × 1754', 'QZ_Design_ID'],
   ['upright video', 'QZ_VideoMaker_ID'],
   ['word', 'QZ_Document_ID'],
   ['calendar', 'QZ_Calendar_ID'],
