@@ -262,7 +262,7 @@ test('who opens a note that has words goes on with them, at its end or where the
   await userEvent.keyboard('{Enter}s{Escape}');
   expect(shown()).toEqual(['Note2 Carts']);
   const { holder } = editor.canvas;
-  const [word, corner] = [screen.getByText('Carts').element(), holder].map((element) => element.getBoundingClientRect());
+  const [word, corner] = [await screen.getByText('Carts').findElement(), holder].map((element) => element.getBoundingClientRect());
   await userEvent.dblClick(holder, at((word?.x ?? 0) - (corner?.x ?? 0) + 1, (word?.y ?? 0) - (corner?.y ?? 0) + 8));
   await userEvent.keyboard('3{Escape}');
   expect(shown()).toEqual(['Note2 3Carts']);
