@@ -1,6 +1,6 @@
 import '#styles/canvas.css';
 import '../../window/editor.css';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { attachTo } from '../../components/paths/attachment.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -66,6 +66,19 @@ test('zooming in again leaves out what zooming out has drawn', async () => {
   await expect.poll(() => drawn().length).toBeGreaterThan(3 * few);
   editor.zoomTo(1);
   await expect.poll(() => drawn().length).toBeLessThan(few);
+});
+
+test('where each frame takes long, what lies around the view comes with a few of them', async () => {
+  const { editor, page } = await openColumn();
+  let now = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => {
+    now += 100;
+    return now;
+  });
+  onTestFinished(() => clock.mockRestore());
+  editor.zoomTo(0.2);
+  for (let frame = 0; frame < 20; frame++) await nextFrame();
+  expect(page.sight).toEqual(editor.areaAround(500));
 });
 
 test('a fast pan right after a zoom soon has several frames of its way drawn ahead', async () => {

@@ -1,4 +1,5 @@
 import { areOverlapping, type Box, holds } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -8,7 +9,13 @@ const atATime = 24;
 const margin = 500;
 /** How many screen pixels of that margin are filled with each frame, so that no frame of a zoom has to draw it all. */
 const stride = 8;
+/** The duration of a frame in which the browser has little to do, in milliseconds. */
+const frameTime = 16;
+/** The most frames' worth of work that is done in one. */
+const fastest = 20;
 let widening = 0;
+/** When the last step was done that another one follows. */
+let stepped = Number.POSITIVE_INFINITY;
 /** The viewport when the drawn area last followed it. */
 let before: Box | undefined;
 /** How many milliseconds after its last step a zoom is at its end. */
@@ -56,15 +63,22 @@ export const sightOperations = {
     const [shown, least, most] = [this.areaAround(0), this.areaAround(stride), this.areaAround(margin)];
     const [right, down] = before?.width === shown.width ? [shown.x - before.x, shown.y - before.y] : [0, 0];
     before = shown;
+    // Where tens of thousands of components show, the browser takes its time for each frame, however little comes with it.
+    const pace = clamp((performance.now() - stepped) / frameTime - 1, 1, fastest);
+    stepped = Number.POSITIVE_INFINITY;
     let isBehind = false;
     const sights = this.loadedPages.map((page) => {
       const sight = page.sight && leading(page.sight, right, down);
       const isComing = !sight && page.childComponents.size() > atATime;
-      const next = sight && areOverlapping(sight, least) ? widened(sight, stride / this.SCALE, least, most) : isComing ? least : most;
-      isBehind = !page.setSight(next, shown, atATime) || isBehind;
+      const next =
+        sight && areOverlapping(sight, least) ? widened(sight, (pace * stride) / this.SCALE, least, most) : isComing ? least : most;
+      isBehind = !page.setSight(next, shown, pace * atATime) || isBehind;
       return next;
     });
-    if (isBehind || sights.some((sight) => sight !== most)) widening = requestAnimationFrame(() => this.widenSight());
+    if (isBehind || sights.some((sight) => sight !== most)) {
+      widening = requestAnimationFrame(() => this.widenSight());
+      stepped = performance.now();
+    }
     renderSoon(this.selectorResize);
   },
 
