@@ -113,9 +113,11 @@ export const movingOperations = {
  * it back.
  */
 function liftDragged(editor: EditorController): () => void {
-  const { page, draggedComponents } = editor;
-  const lifted = qz_main.IDEAMODE ? draggedComponents.filter(({ SECTION }) => !SECTION) : [];
-  for (const component of lifted) component.liftOver(page?.childComponents.size() ?? 0);
+  const all = editor.page?.childComponents.data ?? [];
+  const dragged = new Set(qz_main.IDEAMODE ? editor.draggedComponents.filter(({ SECTION }) => !SECTION) : []);
+  const isOnTop = all.slice(all.findIndex((component) => dragged.has(component))).every((component) => dragged.has(component));
+  const lifted = isOnTop ? [] : dragged;
+  for (const component of lifted) component.liftOver(all.length);
   return () => {
     for (const component of lifted) component.liftOver(0);
   };
