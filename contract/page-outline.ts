@@ -21,7 +21,7 @@ export interface PageOutline {
   /** The text of the same page without its components. */
   readonly empty: string;
   /** The text with only what can be seen in this part of the page, and what lies furthest out: so the page has its whole extent. */
-  textWithin(sight: Box): string;
+  textWithin(view: Box): string;
 }
 
 /** Missing for a page with fewer components than `least`, and for one that is not as the editor writes it. */
@@ -38,7 +38,7 @@ export function pageOutlineOf(text: string, least = many): PageOutline | undefin
   return {
     boxes,
     empty: textWith(new Set()),
-    textWithin: (sight) => textWith(new Set([...thinned(boxes.filter((box) => areOverlapping(box, sight))), ...outermost(boxes)])),
+    textWithin: (view) => textWith(new Set([...thinned(boxes.filter((box) => areOverlapping(box, view))), ...outermost(boxes)])),
   };
 }
 

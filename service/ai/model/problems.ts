@@ -4,7 +4,7 @@ export const tooLong = 'This is too long for the model. Its server can be given 
 export const unusable = "The model's answer could not be used. Try again, or take a larger model.";
 /** A model that writes something else than was asked for says why, and the user reads that. */
 export const inPlaceOf = (said: string): string => said.trim().slice(0, 600) || unusable;
-export const noSight = 'This model cannot see pictures.';
+export const seesNoPictures = 'This model cannot see pictures.';
 export const noTools = 'This model cannot use tools.';
 const onlyDraws = 'The model for pictures only draws new ones. It cannot change one.';
 const refused = 'The server of the AI model refuses this request. Are its model and its key right?';
@@ -17,7 +17,7 @@ export function sentenceFor(error: unknown, hasPictures: boolean): string {
   const { status, said } = answerOf(error);
   if (isTooLong(error)) return tooLong;
   if (!status) return noModelAnswer;
-  if (hasPictures && /image|vision|multi-?modal|mmproj/i.test(said)) return noSight;
+  if (hasPictures && /image|vision|multi-?modal|mmproj/i.test(said)) return seesNoPictures;
   if (/not support (?:tools|function)|tools param requires/i.test(said)) return noTools;
   return status === 429 || status >= 500 ? noModelAnswer : refused;
 }

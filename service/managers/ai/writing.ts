@@ -7,7 +7,7 @@ import { cleanPage } from '#contract/powerups/design.ts';
 import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
 import { longText } from '#contract/shapes.ts';
 import { layOutAnew } from '../../ai/layouts/lay-out-anew.ts';
-import { noSight } from '../../ai/model/problems.ts';
+import { seesNoPictures } from '../../ai/model/problems.ts';
 import type { AnyAsking } from '../../ai/Requests.ts';
 import { contentForModel, findWriter, modelInstructions, writeContent, writers } from '../../ai/writers.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -222,7 +222,7 @@ const byType: Record<string, Tool> = {
       return await drawScreen(about(asking, 'The screen in this picture, with all that stands on it.'));
     } catch (error) {
       // What was drawn of components can also be told.
-      if (!(error instanceof Refusal) || error.message !== noSight || !content) throw error;
+      if (!(error instanceof Refusal) || error.message !== seesNoPictures || !content) throw error;
       const { imageurl: _, ...data } = asking.data;
       return drawScreen(about({ ...asking, data }, 'A finished screen with all of this.'));
     }

@@ -37,13 +37,13 @@ import { resizingOperations } from './selection/resizing.ts';
 import { selectionOperations } from './selection/selection.ts';
 import { textEditingOperations } from './text-editing/text-editing.ts';
 import { canvasOperations } from './view/canvas.ts';
+import { viewportOperations } from './view/drawn-area.ts';
 import { fittingOperations } from './view/fitting.ts';
 import { followFrames } from './view/frames.ts';
 import { glowOperations } from './view/glows.ts';
 import { propertiesPanelOperations } from './view/panels.ts';
 import { followSides, scrollingOperations } from './view/scrolling.ts';
 import { sidePanelOperations } from './view/side-panels.ts';
-import { sightOperations } from './view/sight.ts';
 import { touchPinchOperations } from './view/touch-pinch.ts';
 import { ViewportState } from './view/ViewportState.ts';
 import { followWheel, zoomOperations } from './view/zoom.ts';
@@ -83,7 +83,7 @@ export class EditorController extends withOperations(
   touchPinchOperations,
   glowOperations,
   scrollingOperations,
-  sightOperations,
+  viewportOperations,
   keyboardOperations,
   contextMenuOperations,
   shortcutOperations,
@@ -111,7 +111,7 @@ export class EditorController extends withOperations(
     this.showFirstPage();
     this.viewportStateController.follow();
     followSides(this);
-    this.followSight();
+    this.followViewport();
     this.followKeys();
     startFeatures(this);
   }

@@ -6,7 +6,7 @@ import { checkWindowKey } from '#subjects/account/window-key.ts';
 import { lastPageOf } from '../canvas/project/last-page.ts';
 import { addressPart } from '../canvas/view/address.ts';
 import { type Drafts, openDrafts } from '../store/Drafts.ts';
-import { firstSight } from '../store/last-view.ts';
+import { firstViewport } from '../store/last-view.ts';
 import { type NextProject, takeNext } from '../store/next-project.ts';
 
 interface Asked {
@@ -38,7 +38,7 @@ async function ask(): Promise<Asked | undefined> {
   if (next && !addressPart('page')) return takeOver(next);
   const start = checkWindowKey();
   const page = addressPart('page') ?? lastPageOf(id);
-  const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, page, true, firstSight(id, page));
+  const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, page, true, firstViewport(id, page));
   const project = start.then(() => answer);
   const drafts = openDrafts(QZ_UserSession.getUser().username, id);
   for (const asked of [answer, project, drafts]) asked.catch(() => {});

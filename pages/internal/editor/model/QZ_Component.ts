@@ -397,8 +397,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Whether it is to be drawn: it lies near the view, or something else needs its element. */
   get isNear(): boolean {
-    const sight = this.onPage?.sight;
-    if (!sight || this.isAlwaysDrawn || this.viewed?.offset || areOverlapping(this.outerBox, sight)) return true;
+    const drawnArea = this.onPage?.drawnArea;
+    if (!drawnArea || this.isAlwaysDrawn || this.viewed?.offset || areOverlapping(this.outerBox, drawnArea)) return true;
     // A field in which the user writes would lose the focus.
     return this.isDrawn && this.canvasElement?.contains(document.activeElement) === true;
   }

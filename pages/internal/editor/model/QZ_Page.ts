@@ -22,7 +22,7 @@ export interface ArrivingComponent {
 /** A component whose content depends on the view of its page. */
 export interface ViewDependent {
   /** Another part of the page is in sight: for one that is so large that it draws only what lies there. */
-  followSight(): void;
+  followViewport(): void;
   /** The page shows at another scale: for one that looks otherwise from afar. */
   followScale(): void;
 }
@@ -94,7 +94,7 @@ export class QZ_Page {
   /** What has no place in the layer yet. */
   private undrawn: QZ_Component[] = [];
   /** Only components that reach into it are drawn; without it, as in a picture, all are. */
-  sight: Readonly<Box> | null = null;
+  drawnArea: Readonly<Box> | null = null;
 
   /** Whether something is to be saved. */
   get changed(): boolean {
@@ -204,14 +204,14 @@ export class QZ_Page {
    * Draws what reaches into this part of the page, and leaves out the rest. What is `shown` is drawn first, and no more than so many others;
    * false while some are left.
    */
-  setSight(sight: Readonly<Box>, shown = sight, others = Number.POSITIVE_INFINITY): boolean {
-    this.sight = sight;
+  setDrawnArea(drawnArea: Readonly<Box>, shown = drawnArea, others = Number.POSITIVE_INFINITY): boolean {
+    this.drawnArea = drawnArea;
     if (!this.layer) return true;
     let room = others;
     const components: Iterable<QZ_Component & Partial<ViewDependent>> = this.childComponents;
     for (const component of components) {
       if (component.isNear === component.isDrawn) {
-        if (component.isDrawn) component.followSight?.();
+        if (component.isDrawn) component.followViewport?.();
       } else if (component.isDrawn || areOverlapping(component.outerBox, shown) || room-- > 0) component.renderIfNear();
     }
     return room >= 0;
@@ -255,7 +255,7 @@ export class QZ_Page {
     this.layer?.remove();
     this.layer = null;
     this.undrawn = [];
-    this.sight = null;
+    this.drawnArea = null;
   }
 
   /** The page's saved form. */

@@ -22,9 +22,9 @@ const everywhere = { x: -1e7, y: -1e7, width: 2e7, height: 2e7 };
 /** All of a page is in sight at the scale of its picture from the beginning, so that photos show by their smaller sizes. */
 class PictureController extends EditorController {
   override showNear(): void {
-    if (!this.page || this.page.sight) return;
+    if (!this.page || this.page.drawnArea) return;
     this.SCALE = Math.min(1, pictureSize.width / contentBox(this.page).width);
-    for (const page of this.loadedPages) page.setSight(everywhere);
+    for (const page of this.loadedPages) page.setDrawnArea(everywhere);
   }
 }
 

@@ -13,7 +13,7 @@ export function lastViewOf(project?: string, page?: string): ViewportPlace | und
 }
 
 /** All that the window could show of a page when it opens, before anything is laid out. One that was never seen here shows as a whole. */
-export function firstSight(project: string, page: string): Box {
+export function firstViewport(project: string, page: string): Box {
   const [scale, x, y] = lastViewOf(project, page) ?? [Number.EPSILON, 0, 0];
   const [width, height] = [innerWidth / scale, innerHeight / scale];
   // The place may be that of the corner, or of the middle.

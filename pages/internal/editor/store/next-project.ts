@@ -5,7 +5,7 @@ import { takeStoredText, writeStoredText } from '#common/utils/storage.ts';
 import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { decodeValue, encodeValue } from '#contract/remote-call.ts';
 import { hasProjectDrafts } from './Drafts.ts';
-import { firstSight } from './last-view.ts';
+import { firstViewport } from './last-view.ts';
 
 /** The answers about a project that a page gives the next one of its window, which then need not ask for them. */
 export interface NextProject {
@@ -98,7 +98,7 @@ const isFresh = ({ asked }: Pick<NextProject, 'asked'>) => Date.now() - asked < 
 async function ask(company: string, id: string, pageId: string, asked: number): Promise<string> {
   const { username } = QZ_UserSession.getUser();
   const [project, isLeft] = await Promise.all([
-    QZ_ProjectManager.getProjectInfoData(company, id, pageId, true, firstSight(id, pageId)),
+    QZ_ProjectManager.getProjectInfoData(company, id, pageId, true, firstViewport(id, pageId)),
     hasProjectDrafts(username, id).catch(() => true),
   ]);
   // `unsaved` comes with numbered edits. Without these nobody could tell the next page what it has missed.

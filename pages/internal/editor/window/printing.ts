@@ -12,12 +12,12 @@ export function followPrinting(editor: EditorController): void {
     document.adoptedStyleSheets.push(sheet);
     // Also what lies far from the view, and right after a zoom.
     editor.paintAll();
-    for (const page of editor.loadedPages) page.setSight({ x: 0, y: 0, width, height });
+    for (const page of editor.loadedPages) page.setDrawnArea({ x: 0, y: 0, width, height });
     doAllThatIsDue();
   };
   const finish = () => {
     document.adoptedStyleSheets = document.adoptedStyleSheets.filter((each) => each !== sheet);
-    editor.widenSight();
+    editor.widenDrawnArea();
   };
   addEventListener('beforeprint', prepare, options);
   addEventListener('afterprint', finish, options);

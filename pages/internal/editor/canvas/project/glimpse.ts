@@ -39,9 +39,9 @@ export function endGlimpse(editor: EditorController): void {
 }
 
 async function drawGlimpse(editor: EditorController, page: QZ_Page, { boxes, textWithin }: PageOutline): Promise<void> {
-  const sight = editor.areaAround(0);
-  const glimpse = Object.assign(new QZ_Page(), { eid: page.eid, sight });
-  await loadPage(glimpse, textWithin(sight));
+  const drawnArea = editor.areaAround(0);
+  const glimpse = Object.assign(new QZ_Page(), { eid: page.eid, drawnArea });
+  await loadPage(glimpse, textWithin(drawnArea));
   // The page itself may have come, or another.
   if (editor.page !== page || page.outline !== boxes) return;
   // What has a frame would begin twice.

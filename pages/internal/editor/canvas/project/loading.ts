@@ -279,7 +279,7 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
     if (editor.loadedPages !== pages) return;
   }
   const coming = pages.filter(({ layer }) => !layer);
-  for (const page of coming) page.sight = editor.glimpse ? seen : (page.sight ?? { ...seen, x: 0, y: 0 });
+  for (const page of coming) page.drawnArea = editor.glimpse ? seen : (page.drawnArea ?? { ...seen, x: 0, y: 0 });
   const layers = coming.map((page) => page.beginLayer());
   // The browser would lay out and paint all that is there with each portion.
   for (const layer of layers) layer.style.contentVisibility = 'hidden';

@@ -111,7 +111,7 @@ export class QZ_SelectorResize implements Follower {
 
   private drawMembers(around: QZ_Selector): void {
     const { page, SCALE } = this.editor;
-    const near = new Set(this.outlines.filter(({ item }) => !page?.sight || areOverlapping(outerBox(item), page.sight)));
+    const near = new Set(this.outlines.filter(({ item }) => !page?.drawnArea || areOverlapping(outerBox(item), page.drawnArea)));
     for (const outline of this.members) if (!near.has(outline)) outline.element.remove();
     for (const outline of near) {
       outline.draw(SCALE);

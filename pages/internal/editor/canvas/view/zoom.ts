@@ -5,7 +5,7 @@ import { boxAround, outerBox } from '../../model/box-around.ts';
 import { followers, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { still } from '../modes/focusing.ts';
-import { paintShown } from './sight.ts';
+import { paintShown } from './drawn-area.ts';
 
 export const smallestScale = 0.1;
 export const largestScale = 3;

@@ -52,7 +52,7 @@ export class Preview {
   private get wanted(): string {
     const { pixels, image } = this;
     if (image.isWorkedOn) return '';
-    if (!image.onPage?.sight) {
+    if (!image.onPage?.drawnArea) {
       const isCrowded = (image.onPage?.childComponents.size() ?? 0) > crowd;
       return isCrowded && Math.max(image.shown.width, image.shown.height) * printed <= middleSide ? this.middle : '';
     }
@@ -116,7 +116,7 @@ export class Preview {
   /** What tells where the picture is empty, as soon as that is there. Reading a whole photo would hold up the pointer. */
   get readable(): HTMLImageElement | null {
     const { thumbnail, image } = this;
-    if (!thumbnail || this.address === thumbnail || !image.onPage?.sight) return image.img;
+    if (!thumbnail || this.address === thumbnail || !image.onPage?.drawnArea) return image.img;
     if (this.sample?.getAttribute('src') !== thumbnail) {
       this.sample = Object.assign(new Image(), { crossOrigin: crossOriginOf(thumbnail), src: thumbnail });
       this.sample.onload = () => image.onPage?.connections.updateConnection(image);

@@ -400,7 +400,7 @@ export class QZ_ImageComp
     const { eid, shownAddress: address } = this;
     const isShown = address !== '' && this.missingID !== this.imageID;
     // A page that is drawn for a file, on paper or for the AI is waited for as a whole.
-    this.hasBegun ||= !isShown || qz_main.RENDER === true || !this.onPage?.sight || mayBegin(this);
+    this.hasBegun ||= !isShown || qz_main.RENDER === true || !this.onPage?.drawnArea || mayBegin(this);
     if (!this.hasBegun) return nothing;
     const isFilled = isShown && this.colorEnabled;
     const fx = (isShown && !this.isSVG && !isFilled && parseFx(this.fx)) || {};

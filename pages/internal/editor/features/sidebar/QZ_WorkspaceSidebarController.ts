@@ -23,8 +23,8 @@ import { projectOpeningOperations } from './operations/opening.ts';
 import { spaceOperations } from './operations/spaces.ts';
 import { SidebarAlerts } from './SidebarAlerts.ts';
 import { SidebarState } from './SidebarState.ts';
-import { RowSight } from './view/RowSight.ts';
 import { sidebarView } from './view/sidebar-view.ts';
+import { VisibleRows } from './view/VisibleRows.ts';
 
 declare global {
   interface QZ_Main {
@@ -51,7 +51,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   readonly live: LiveMeetings = new LiveMeetings(this);
   readonly whatsNew: WhatsNew = new WhatsNew(this.editor);
 
-  readonly sight: RowSight = new RowSight(this.element);
+  readonly visibleRows: VisibleRows = new VisibleRows(this.element);
 
   /** Resolves when the sidebar has its first lists, on a computer that has none yet. */
   readonly filled: Promise<unknown>;
@@ -87,9 +87,13 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     this.activeRevealed = false;
     this.revealRows();
     this.fillRows();
-    this.sight.widen();
+    this.visibleRows.widen();
     this.redraw();
-    this.element.addEventListener('scroll', () => this.sight.isFilled || this.redraw(), { capture: true, passive: true, signal: lifetime });
+    this.element.addEventListener('scroll', () => this.visibleRows.isFilled || this.redraw(), {
+      capture: true,
+      passive: true,
+      signal: lifetime,
+    });
     this.followCanvas();
     this.takeHand();
     addEventListener('storage', () => this.redraw(), { signal: lifetime });
@@ -149,7 +153,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
 
   /** The row that has come into sight may lie far from those that were near it. */
   private fillRows(): void {
-    if (!this.sight.isFilled) render(sidebarView(this), this.element);
+    if (!this.visibleRows.isFilled) render(sidebarView(this), this.element);
   }
 
   /** The part that scrolls. */

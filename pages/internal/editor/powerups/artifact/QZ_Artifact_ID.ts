@@ -77,7 +77,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   protected override readonly form = plainTextForm;
   readonly view = new ArtifactView(this);
   readonly board = new QZ_ArtifactBoard(this);
-  private sight: IntersectionObserver | undefined;
+  private visibility: IntersectionObserver | undefined;
   /** Ends with the frame. */
   private watching = new AbortController();
 
@@ -152,7 +152,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   }
 
   override closeFrame(): void {
-    this.sight?.disconnect();
+    this.visibility?.disconnect();
     this.watching.abort();
     super.closeFrame();
   }
@@ -175,13 +175,13 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
 
   /** One that draws in space rests while nobody sees it. */
   setupViewportObserver(): void {
-    this.sight?.disconnect();
-    this.sight = undefined;
+    this.visibility?.disconnect();
+    this.visibility = undefined;
     if (this.getDataObj().settings.uses3d !== true || this.isPicture || !('IntersectionObserver' in globalThis)) return;
     const tell = (entries: readonly IntersectionObserverEntry[]) =>
       this.view.say('visible', { visible: entries.at(-1)?.isIntersecting === true });
-    this.sight = new IntersectionObserver(tell, { threshold: 0.05 });
-    this.sight.observe(this.element);
+    this.visibility = new IntersectionObserver(tell, { threshold: 0.05 });
+    this.visibility.observe(this.element);
   }
 
   // What the application needs of the window

@@ -13,11 +13,11 @@ const sandbox = 'allow-scripts allow-same-origin allow-popups allow-presentation
 
 /** What opens in each holder, once it is near the view. */
 const waiting = new WeakMap<Element, () => Promise<string>>();
-const sight = new IntersectionObserver(
+const visibility = new IntersectionObserver(
   (entries) => {
     for (const { isIntersecting, target } of entries) {
       if (!isIntersecting) continue;
-      sight.unobserve(target);
+      visibility.unobserve(target);
       void open(target as HTMLElement);
     }
   },
@@ -44,7 +44,7 @@ function holder(name: string, { width, height }: Formats, address: () => Promise
   const [, wide, unit] = /^(\d+)(%|px)?$/.exec(String(width)) ?? [];
   if (Number(wide) > 0) element.style.width = `min(100%, ${wide}${unit ?? 'px'})`;
   waiting.set(element, address);
-  sight.observe(element);
+  visibility.observe(element);
   return element;
 }
 

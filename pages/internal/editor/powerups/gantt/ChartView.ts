@@ -163,8 +163,8 @@ export class ChartView {
   private get inSight() {
     const { gantt, left, top } = this;
     const { height } = this.room;
-    const sight = gantt.angle || gantt.presence.isFocused ? null : gantt.onPage?.sight;
-    const first = sight ? Math.max(0, sight.y - gantt.y) : 0;
-    return { left, top: top + first, bottom: top + (sight ? Math.min(height, sight.y + sight.height - gantt.y) : height) };
+    const drawnArea = gantt.angle || gantt.presence.isFocused ? null : gantt.onPage?.drawnArea;
+    const first = drawnArea ? Math.max(0, drawnArea.y - gantt.y) : 0;
+    return { left, top: top + first, bottom: top + (drawnArea ? Math.min(height, drawnArea.y + drawnArea.height - gantt.y) : height) };
   }
 }

@@ -42,7 +42,7 @@ const gantt = { ganttData: encodeDocument(firstChart), autoSize: false, esize: {
 /** Groups of tasks, each task a bar on a scale of days. */
 export class QZ_GanttChart_ID
   extends withProperties(Planning<GanttChart, typeof ganttChanges, Task>, gantt, powerUpFont())
-  implements Pick<ViewDependent, 'followSight'>
+  implements Pick<ViewDependent, 'followViewport'>
 {
   override readonly kindTitle = 'Gantt chart';
   override readonly kindIcon = 'list-details';
@@ -88,7 +88,7 @@ export class QZ_GanttChart_ID
     this.redrawPicker();
   }
 
-  followSight(): void {
+  followViewport(): void {
     this.view.drawNear();
   }
 

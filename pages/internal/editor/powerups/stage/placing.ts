@@ -79,7 +79,7 @@ export function pointIn(drawing: SVGSVGElement, { clientX, clientY }: ScreenPoin
 }
 
 /** In pixels: what shows less of a drawing shows no place to put something. */
-const leastSight = 24;
+const leastVisible = 24;
 
 /** What the window shows of a drawing. Nothing when that is all of it, or next to nothing. */
 export function visiblePart(drawing: Readonly<DOMRect>, canvas: Readonly<Box>): Box | undefined {
@@ -87,7 +87,7 @@ export function visiblePart(drawing: Readonly<DOMRect>, canvas: Readonly<Box>): 
   const [left, top] = [Math.max(drawing.left, band.x), Math.max(drawing.top, band.y)];
   const [right, bottom] = [Math.min(drawing.right, band.x + band.width), Math.min(drawing.bottom, band.y + band.height)];
   const isWhole = left === drawing.left && top === drawing.top && right === drawing.right && bottom === drawing.bottom;
-  if (isWhole || right - left < leastSight || bottom - top < leastSight) return undefined;
+  if (isWhole || right - left < leastVisible || bottom - top < leastVisible) return undefined;
   return { x: left, y: top, width: right - left, height: bottom - top };
 }
 

@@ -1,6 +1,6 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
-import { clipAround } from '#editor/canvas/view/sight.ts';
+import { clipAround } from '#editor/canvas/view/drawn-area.ts';
 import { GridController } from '#editor/features/grid/GridController.ts';
 import { QZ_MeshGrid, readPageGrid } from '#editor/features/grid/grids.ts';
 import { renderSoon } from '#editor/model/render-queue.ts';

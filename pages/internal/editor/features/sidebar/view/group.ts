@@ -13,7 +13,7 @@ import type { SlimProject } from '../records.ts';
 import { ALWAYS_LOADED, type GroupView } from '../SidebarListing.ts';
 import { openIconPicker, openItemMenu, openSpaceMenu } from './menus.ts';
 import { rowIcon } from './project-icons.ts';
-import type { RowEntry } from './RowSight.ts';
+import type { RowEntry } from './VisibleRows.ts';
 
 /** The entries are its rows, of which a long list leaves some out. */
 export function group(sidebar: Sidebar, view: GroupView, entries: readonly RowEntry<SlimProject>[]): TemplateResult {

@@ -17,7 +17,7 @@ export function sidebarView(sidebar: Sidebar): TemplateResult {
   const { listing, query } = sidebar;
   const views = (gids: string[]) => gids.flatMap((gid) => listing.groupContext(gid, query) ?? []);
   const draw = (groups: GroupView[]) => {
-    const drawn = groups.map((view) => ({ view, entries: sidebar.sight.entriesOf(view) }));
+    const drawn = groups.map((view) => ({ view, entries: sidebar.visibleRows.entriesOf(view) }));
     return repeat(
       drawn,
       ({ view }) => view.gid,
@@ -30,7 +30,7 @@ export function sidebarView(sidebar: Sidebar): TemplateResult {
   const { automations, expanded } = listing.state;
   const listsAutomations = !query && expanded.automations && sidebar.editor.hasFeature('qz_automationsHost');
   const rowsAbove = listsAutomations ? (automations?.length ?? 0) : 0;
-  sidebar.sight.begin([...own, ...spaces], [sidebar.openId, sidebar.opening, sidebar.revealTarget?.id], rowsAbove);
+  sidebar.visibleRows.begin([...own, ...spaces], [sidebar.openId, sidebar.opening, sidebar.revealTarget?.id], rowsAbove);
   const isUnmatched = own.length + spaces.length === 0 && trash === nothing;
   return html`<div class="qzWSInner" @keydown=${(event: KeyboardEvent) => useKey(sidebar, event)}>
     <div class="qz-side-tools qz-line">

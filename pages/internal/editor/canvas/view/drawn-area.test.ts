@@ -78,7 +78,7 @@ test('where each frame takes long, what lies around the view comes with a few of
   onTestFinished(() => clock.mockRestore());
   editor.zoomTo(0.2);
   for (let frame = 0; frame < 20; frame++) await nextFrame();
-  expect(page.sight).toEqual(editor.areaAround(500));
+  expect(page.drawnArea).toEqual(editor.areaAround(500));
 });
 
 test('a fast pan right after a zoom soon has several frames of its way drawn ahead', async () => {
@@ -90,7 +90,7 @@ test('a fast pan right after a zoom soon has several frames of its way drawn ahe
     await nextFrame();
   }
   const { y, height } = editor.areaAround(300);
-  expect((page.sight?.y ?? 0) + (page.sight?.height ?? 0)).toBeGreaterThan(y + height);
+  expect((page.drawnArea?.y ?? 0) + (page.drawnArea?.height ?? 0)).toBeGreaterThan(y + height);
 });
 
 test('a pan does not ask what is far away where it lies: it would wait for each of 100,000', async () => {

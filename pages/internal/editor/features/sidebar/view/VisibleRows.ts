@@ -18,7 +18,7 @@ const fewRows = 200;
 export type RowEntry<Row> = { readonly index: number } & ({ readonly row: Row } | { readonly height: number });
 
 /** Draws only the rows of the sidebar that lie near the visible ones, of thousands; a gap keeps the place of the others. */
-export class RowSight {
+export class VisibleRows {
   private margin = firstMargin;
   private from = 0;
   private to = Number.POSITIVE_INFINITY;

@@ -25,8 +25,8 @@ let resting = 0;
 let painted: Box | undefined;
 
 /** Components far from the view take no part in layout and painting: moving something costs the same on a page of any size. */
-export const sightOperations = {
-  followSight(): void {
+export const viewportOperations = {
+  followViewport(): void {
     const { holder } = this.canvas;
     const follow = () => this.showNear();
     holder.addEventListener('scroll', follow, { signal: this.lifetime });
@@ -35,7 +35,7 @@ export const sightOperations = {
       if (painted) this.paintAll();
       follow();
       // What a larger canvas shows comes in the same frame, whose callbacks have been.
-      if (widening) this.widenSight();
+      if (widening) this.widenDrawnArea();
     });
     size.observe(holder);
     this.lifetime.addEventListener('abort', () => size.disconnect());
@@ -46,17 +46,17 @@ export const sightOperations = {
     // A picture shows the whole page.
     if (this.RENDER) return;
     const [least, most] = [this.areaAround(margin / 2), this.areaAround(margin * 2)];
-    const isFitting = this.loadedPages.every(({ sight }) => sight && holds(sight, least) && holds(most, sight));
+    const isFitting = this.loadedPages.every(({ drawnArea }) => drawnArea && holds(drawnArea, least) && holds(most, drawnArea));
     const shown = this.areaAround(0);
     if (painted) paintShown(this, holds(painted, shown) ? painted : this.areaAround(margin));
     if (isFitting && !widening) before = shown;
-    else if (!this.loadedPages.every(({ sight }) => sight)) this.widenSight();
+    else if (!this.loadedPages.every(({ drawnArea }) => drawnArea)) this.widenDrawnArea();
     // Once for each frame, however often the view moves before that.
-    else widening ||= requestAnimationFrame(() => this.widenSight());
+    else widening ||= requestAnimationFrame(() => this.widenDrawnArea());
   },
 
   /** What shows is drawn at once, and what lies around it over the next frames; that moves along with the view. */
-  widenSight(): void {
+  widenDrawnArea(): void {
     cancelAnimationFrame(widening);
     widening = 0;
     if (this.lifetime.aborted) return;
@@ -67,16 +67,20 @@ export const sightOperations = {
     const pace = clamp((performance.now() - stepped) / frameTime - 1, 1, fastest);
     stepped = Number.POSITIVE_INFINITY;
     let isBehind = false;
-    const sights = this.loadedPages.map((page) => {
-      const sight = page.sight && leading(page.sight, right, down);
-      const isComing = !sight && page.childComponents.size() > atATime;
+    const areas = this.loadedPages.map((page) => {
+      const drawnArea = page.drawnArea && leading(page.drawnArea, right, down);
+      const isComing = !drawnArea && page.childComponents.size() > atATime;
       const next =
-        sight && areOverlapping(sight, least) ? widened(sight, (pace * stride) / this.SCALE, least, most) : isComing ? least : most;
-      isBehind = !page.setSight(next, shown, pace * atATime) || isBehind;
+        drawnArea && areOverlapping(drawnArea, least)
+          ? widened(drawnArea, (pace * stride) / this.SCALE, least, most)
+          : isComing
+            ? least
+            : most;
+      isBehind = !page.setDrawnArea(next, shown, pace * atATime) || isBehind;
       return next;
     });
-    if (isBehind || sights.some((sight) => sight !== most)) {
-      widening = requestAnimationFrame(() => this.widenSight());
+    if (isBehind || areas.some((drawnArea) => drawnArea !== most)) {
+      widening = requestAnimationFrame(() => this.widenDrawnArea());
       stepped = performance.now();
     }
     renderSoon(this.selectorResize);
