@@ -26,10 +26,12 @@ const keepModules = (): Plugin => ({
 /** Addresses of these domains count as confirmed, accounts are made at once, and numbers read as in English wherever the tests run. */
 const env = { QZ_TRUSTED_MAIL_DOMAINS: 'example.com x.org', QZ_QUICK_PASSWORDS: '1', LC_ALL: 'C.UTF-8' };
 
-const inNode = { env, testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
+const sameExamples = 'scripts/same-examples.ts';
+
+const inNode = { env, setupFiles: sameExamples, testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
 
 /** Has one process run many files, which then load the service only once. */
-const together = { isolate: false, setupFiles: 'scripts/put-back.ts' };
+const together = { isolate: false, setupFiles: [sameExamples, 'scripts/put-back.ts'] };
 
 /** Logic runs in Node, page classes in Chromium, and `tests/` drives the whole application. */
 export default defineConfig({
@@ -98,6 +100,7 @@ export default defineConfig({
             '@codemirror/language',
             '@codemirror/state',
             '@codemirror/view',
+            'fast-check',
           ],
         },
         test: {
@@ -107,7 +110,7 @@ export default defineConfig({
           maxWorkers: 4,
           testTimeout: 240_000,
           hookTimeout: 120_000,
-          setupFiles: 'pages/internal/editor/testing/empty-storage.ts',
+          setupFiles: [sameExamples, 'pages/internal/editor/testing/empty-storage.ts'],
           // What is first used is translated and fetched file by file, which on a busy machine takes seconds.
           expect: { poll: { timeout: 60_000 } },
           include: ['pages/**/*.test.ts'],
@@ -128,6 +131,7 @@ export default defineConfig({
         test: {
           name: 'application',
           env,
+          setupFiles: sameExamples,
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/harness/build.ts',
           // Only what never comes is waited for so long: a busy machine takes its time for every step.

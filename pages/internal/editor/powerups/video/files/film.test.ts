@@ -54,7 +54,7 @@ test('what is painted for a film is what the preview shows', async () => {
   const canvas = new OffscreenCanvas(w, h);
   const different: Record<string, number> = {};
   for (let index = 0; index < 60; index++) {
-    const time = ((index + Math.random()) * total(everyMotionVideo)) / 60;
+    const time = ((index + 0.5) * total(everyMotionVideo)) / 60;
     await raster.frame(canvas, time);
     const { data } = (canvas.getContext('2d') as OffscreenCanvasRenderingContext2D).getImageData(0, 0, w, h);
     const share = pixelmatch(data, await previewAt(time), undefined, w, h, { threshold: 0.15 }) / (w * h);
@@ -78,7 +78,7 @@ test.each([
   expect(times).toHaveLength(Math.round(total(everyMotionVideo) * fps));
   expect(times.every((time, index) => Math.abs(time - index / fps) < 0.002)).toBe(true);
 
-  const picked = [...new Set(Array.from({ length: 20 }, () => Math.floor(Math.random() * times.length)))].sort((one, other) => one - other);
+  const picked = Array.from({ length: 20 }, (_, index) => Math.floor(((index + 0.5) * times.length) / 20));
   const select = picked.map((index) => `eq(n,${index})`).join('+');
   const raw = ['-fps_mode', 'passthrough', '-pix_fmt', 'rgba', '-f', 'rawvideo', '-'];
   const frames = await ask('ffmpeg', ['-v', 'error', '-i', '-', '-vf', `select='${select}'`, ...raw], file);

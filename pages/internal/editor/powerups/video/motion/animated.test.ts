@@ -32,7 +32,7 @@ test('an SVG that plays by itself looks as the preview does at any time', async 
 
   const different: Record<string, number> = {};
   const length = total(everyMotionVideo);
-  const anyTimes = Array.from({ length: 57 }, (_, index) => ((index + Math.random()) * length) / 57);
+  const anyTimes = Array.from({ length: 57 }, (_, index) => ((index + 0.5) * length) / 57);
   const afterTransitions = scenes(everyMotionVideo).flatMap(({ t0, trans }) => (trans ? t0 + trans.dur + 0.005 : []));
   const differenceAt = async (time: number): Promise<number> => {
     for (const animation of animations) animation.currentTime = time * 1000;
