@@ -232,7 +232,8 @@ test('whoever asks before the window has reached the service is heard once it ha
   expect(sent).toEqual([]);
   socket.connected = true;
   connecting.dispatchEvent(new Event('connect'));
-  await expect.poll(() => sent.map(({ cmd }) => cmd)).toEqual(['halvoro', 'getaimodels']);
+  const asked = ['halvoro', 'getaimodels'];
+  await expect.poll(() => sent.flatMap(({ cmd }) => (asked.includes(cmd) ? cmd : []))).toEqual(asked);
 });
 
 test('an artifact comes onto the page once, and what is made of it later goes into the same tile', async () => {

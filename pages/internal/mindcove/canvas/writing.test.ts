@@ -15,6 +15,14 @@ const shown = () =>
   );
 const at = (x: number, y: number) => ({ position: { x, y } });
 
+/** Writes a long text in what is selected: the first letter begins it, and the others come at once. */
+async function write(text: string): Promise<void> {
+  await userEvent.keyboard(text.slice(0, 1));
+  await expect.poll(() => qz_main.editorController?.textEditor).toBeTruthy();
+  document.execCommand('insertText', false, text.slice(1));
+  await userEvent.keyboard('{Escape}');
+}
+
 beforeEach(async () => {
   await screen.viewport(1200, 800);
 });
@@ -66,7 +74,7 @@ test('letters name the lanes of a swimlane one after the other, and are tools on
 test('a word that is longer than a shape may be wide is broken', async () => {
   const { editor } = await openTestBoard();
   await editor.invokeComponent('QZ_Rhombus', 'new', 5000, 5000);
-  await userEvent.keyboard(`${'Donaudampfschifffahrt'.repeat(4)}{Escape}`);
+  await write('Donaudampfschifffahrt'.repeat(4));
   const words = editor.getSelectedComponents()[0]?.element.querySelector('[data-words]') as HTMLElement;
   expect(words.scrollWidth).toBe(words.clientWidth);
 });
@@ -92,7 +100,7 @@ test.each([
   const [before, at] = [boxOf(), middle()];
   await userEvent.keyboard(`Paid?{Escape}`);
   expect(boxOf()).toEqual(before);
-  await userEvent.keyboard(' Did the bank accept it, and has anybody told the customer that it did, and when?{Escape}');
+  await write('Did the bank accept it, and has anybody told the customer that it did, and when?');
   expect(middle()).toEqual(at);
   expect([(shape?.height ?? 0) > (before.height ?? 0) + 20, (shape?.width ?? 0) > (before.width ?? 0)]).toEqual([true, isWider]);
   QZ_ChangeManager.execUndo();
@@ -115,7 +123,7 @@ test('a note that grows makes room, and one undo takes back both', async () => {
   const { editor, page } = await openTestBoard(storedNote('a', 5000, 5000) + storedNote('b', 5000, 5196));
   const [first, second] = page.childComponents.data as [QZ_Component, QZ_Component];
   editor.selectItems([first]);
-  await userEvent.keyboard(`${'words '.repeat(60)}{Escape}`);
+  await write('words '.repeat(60));
   expect(first.height).toBeGreaterThan(200);
   expect(second.y).toBeGreaterThanOrEqual(5000 + first.height);
   QZ_ChangeManager.execUndo();
@@ -130,7 +138,7 @@ test('a wide title that makes room for a note moves the section beneath it too, 
   const section = (await add('QZ_Section', 5000, 5240, 300, 300)) as QZ_Component;
   const gap = section.y - title.y;
   editor.selectItems([editor.getComponentById('a') as QZ_Component]);
-  await userEvent.keyboard(`${'words '.repeat(60)}{Escape}`);
+  await write('words '.repeat(60));
   expect(title.y).toBeGreaterThan(5200);
   expect(section.y - title.y).toBe(gap);
 });

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { holds } from '#common/utils/geometry.ts';
 import '#styles/index.css';
@@ -40,12 +40,22 @@ test('colour and pattern are saved as they are picked, and the pattern is wherev
   await expect.poll(covers).toBe(true);
 });
 
+/** A zoom that is read at leisure: on a busy machine it would be at its end before. */
+function holdZoom(): void {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => {
+    vi.runOnlyPendingTimers();
+    vi.useRealTimers();
+  });
+}
+const twoFrames = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+
 test('the pattern fills the view at each step of a zoom, and as one pans right after it', async () => {
   const { editor } = await openTestBoard('', '<grid type="mesh" meshType="dotted" size="50" lineColor="#cccccc"></grid>');
   await editor.use('gridController');
+  holdZoom();
   const painted = async () => {
-    await new Promise(requestAnimationFrame);
-    await new Promise((resolve) => setTimeout(resolve));
+    await twoFrames();
     const mesh = document.querySelector('.board-pattern') as HTMLElement;
     const { left, top } = mesh.getBoundingClientRect();
     const [x = 0, y = 0, width = 0, height = 0] =
@@ -90,10 +100,10 @@ test('dots fade as one zooms out, and none is added or left out on the way', asy
 test('a window that grows right after a zoom shows the pattern also in its new part', async () => {
   const { editor } = await openTestBoard('', '<grid type="mesh" meshType="line" size="100" lineColor="#cccccc"></grid>');
   await editor.use('gridController');
+  holdZoom();
   const root = document.body.firstElementChild as HTMLElement;
   const clip = async () => {
-    await new Promise(requestAnimationFrame);
-    await new Promise((resolve) => setTimeout(resolve));
+    await twoFrames();
     return getComputedStyle(document.querySelector('.board-pattern') as Element).clipPath;
   };
   root.style.height = '50vh';
