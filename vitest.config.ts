@@ -1,13 +1,18 @@
-import { spawnSync } from 'node:child_process';
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type Plugin } from 'vitest/config';
 import { findBrowser } from './scripts/browser.mjs';
 import { drawingData } from './scripts/drawing-data.mjs';
 
 /** Gives a file to a program of this machine, for tests in pages, and answers what that makes of it. Both are in base64. */
-function filter(_context: unknown, program: string, options: string[], file: string): string {
-  const { stdout, stderr, error } = spawnSync(program, options, { input: Buffer.from(file, 'base64'), maxBuffer: 2 ** 28 });
-  if (error || !stdout.length) throw error ?? new Error(`${program}: ${stderr}`);
+async function filter(_context: unknown, program: string, options: string[], file: string): Promise<string> {
+  // All pages talk to this process, and would wait if it did.
+  const running = promisify(execFile)(program, options, { encoding: 'buffer', maxBuffer: 2 ** 28 });
+  // Some programs end before they have read all.
+  running.child.stdin?.on('error', () => {}).end(Buffer.from(file, 'base64'));
+  const { stdout, stderr } = await running;
+  if (!stdout.length) throw new Error(`${program}: ${stderr}`);
   return stdout.toString('base64');
 }
 

@@ -145,7 +145,8 @@ test.each(['as it looks', 'as its source'])('written %s, all words stay while ot
   let base = markdown.markdowntext;
   let theirs = base;
   for (let round = 0; round < 40; round++) {
-    const word = `mine${round}`;
+    // One letter for each: every key takes its time.
+    const word = String.fromCharCode(0x410 + round);
     typed.push(word);
     await userEvent.keyboard(` ${word}${pick(['', '', '', '{Enter}'])}${pick(['', '{ArrowUp}{End}', '{ArrowDown}{End}', '{Home}'])}`);
     const words = theirs.split(' ');

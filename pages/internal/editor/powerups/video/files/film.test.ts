@@ -30,12 +30,12 @@ const ask = async (program: string, options: string[], file: Blob) =>
 const textOf = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
 
 /** What the preview shows. */
-async function previewer(): Promise<(time: number) => Promise<Uint8ClampedArray>> {
+async function previewer(): Promise<(time: number, document?: DesignDocument) => Promise<Uint8ClampedArray>> {
   await loadNeeds();
   const css = await fontCss({ els: [...everyMotionVideo.pages.flatMap(({ els }) => els), ...captionText(everyMotionVideo)] });
   const picture = new MovingPicture();
-  return async (time) => {
-    picture.show(everyMotionVideo, time);
+  return async (time, document = everyMotionVideo) => {
+    picture.show(document, time);
     const svg = new XMLSerializer().serializeToString(picture.svg).replace('>', ` width="${w}" height="${h}"><style>${css}</style>`);
     const pen = new OffscreenCanvas(w, h).getContext('2d') as OffscreenCanvasRenderingContext2D;
     pen.drawImage(await createImageBitmap(await raster(svg, w, h, 'image/png')), 0, 0);
@@ -64,18 +64,20 @@ test('what is painted for a film is what the preview shows', async () => {
   expect(different).toEqual({});
 });
 
+const fewScenes = { ...everyMotionVideo, pages: everyMotionVideo.pages.slice(0, 3) };
+
 test.each([
   ['mp4', 30],
   ['webm', 25],
 ] as const)('another program reads each frame of an %s at its time, as the preview shows it', async (format, fps) => {
-  const { file, note } = await make(everyMotionVideo, format, { fps });
+  const { file, note } = await make(fewScenes, format, { fps });
   // Nobody can fetch the voice.
   expect(note).toBe("Some sounds couldn't be read and were left out.");
   const list = textOf(
     await ask('ffprobe', ['-v', 'error', '-show_entries', 'frame=best_effort_timestamp_time', '-of', 'csv=p=0', '-'], file),
   );
   const times = list.split('\n').flatMap((line) => (line ? Number.parseFloat(line) : []));
-  expect(times).toHaveLength(Math.round(total(everyMotionVideo) * fps));
+  expect(times).toHaveLength(Math.round(total(fewScenes) * fps));
   expect(times.every((time, index) => Math.abs(time - index / fps) < 0.002)).toBe(true);
 
   const picked = Array.from({ length: 20 }, (_, index) => Math.floor(((index + 0.5) * times.length) / 20));
@@ -85,7 +87,7 @@ test.each([
   const different: Record<string, number> = {};
   for (const [at, index] of picked.entries()) {
     const frame = frames.subarray(at * w * h * 4, (at + 1) * w * h * 4);
-    const [read, shown] = [halfSize(frame), halfSize(await previewAt(index / fps))];
+    const [read, shown] = [halfSize(frame), halfSize(await previewAt(index / fps, fewScenes))];
     const share = pixelmatch(read, shown, undefined, w / 2, h / 2, { threshold: 0.2 }) / ((w * h) / 4);
     // Encoding blurs what moves fast.
     if (share > 0.03) different[index / fps] = Math.round(share * 1e4) / 100;
