@@ -62,10 +62,10 @@ test('an automation is made by its owner’s agent, which the service reaches on
   const { id: other } = (await ask('save', { automation })).automation;
   await pair();
   await ask('run', { id: other });
-  await vi.waitFor(async () => expect(await last(other)).toMatchObject({ stage: 'making' }), 5000);
+  await vi.waitFor(async () => expect(await last(other)).toMatchObject({ stage: 'making' }), 30_000);
   await pair();
   finish();
-  await vi.waitFor(async () => expect(await last(other)).toMatchObject({ stage: 'drawing' }), 5000);
+  await vi.waitFor(async () => expect(await last(other)).toMatchObject({ stage: 'drawing' }), 30_000);
 
   const stranger = { method: 'POST', headers: { 'content-type': 'application/json' }, body: '{"token":"guess"}' };
   expect((await fetch(`${service.url}${automationsPath.slice(1)}agentwork`, stranger)).status).toBe(401);

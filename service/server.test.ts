@@ -99,7 +99,7 @@ test('a socket that sends much before it is admitted is cut off', async () => {
   expect(heard).toEqual([]);
 });
 
-test('the service ends at once, though a window no longer answers', { timeout: 60_000 }, async () => {
+test('the service ends at once, though a window no longer answers', async () => {
   const ending = await startTestService();
   const socket = new WebSocket(`${ending.url.replace('http', 'ws')}socket.io/?EIO=4&transport=websocket`).on('error', () => {});
   await once(socket, 'message');

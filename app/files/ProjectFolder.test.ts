@@ -48,23 +48,19 @@ test.each([
   expect(files['images/logo.png']).toHaveLength(70);
 });
 
-test.each([undefined, password])(
-  'what was saved opens again, with the password %s',
-  async (key) => {
-    await folder.create('round', '<project></project>');
-    await folder.write('images/photo', randomBytes(300_000));
-    await folder.write('images/film', randomBytes(5_000_000));
-    await folder.write('pages/long.xml', '<page></page>'.repeat(500_000));
-    await folder.write('pages/ümlaut 字.xml', '');
-    const before = await readAll();
-    const file = join(place, 'round.wire');
-    await folder.save(file, key);
-    await folder.create('other', '');
-    expect(await folder.open(file, key)).toBe(true);
-    expect(await readAll()).toEqual(before);
-  },
-  20_000,
-);
+test.each([undefined, password])('what was saved opens again, with the password %s', async (key) => {
+  await folder.create('round', '<project></project>');
+  await folder.write('images/photo', randomBytes(300_000));
+  await folder.write('images/film', randomBytes(5_000_000));
+  await folder.write('pages/long.xml', '<page></page>'.repeat(500_000));
+  await folder.write('pages/ümlaut 字.xml', '');
+  const before = await readAll();
+  const file = join(place, 'round.wire');
+  await folder.save(file, key);
+  await folder.create('other', '');
+  expect(await folder.open(file, key)).toBe(true);
+  expect(await readAll()).toEqual(before);
+});
 
 test('without its password a file stays closed, and so the open project stays open', async () => {
   await folder.open(join(samples, 'plain.flow'));

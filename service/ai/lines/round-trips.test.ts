@@ -8,7 +8,6 @@ import {
   constantFrom,
   integer,
   oneof,
-  pre,
   record,
   stringMatching,
 } from 'fast-check';
@@ -90,6 +89,37 @@ function answersOf(schema: Schema, most: number, shapes = Object(schema.$defs), 
   const fitting = formed.filter((text) => new RegExp(pattern).test(text));
   return fitting.length > 0 ? constantFrom(...fitting) : stringMatching(new RegExp(pattern));
 }
+
+/** What an answer has to keep to besides its shape: a model is told of it, and what does not is refused. */
+const fittings: Readonly<Record<string, (answer: never) => unknown>> = {
+  floorplan: (plan: { readonly rooms: readonly { readonly area: number; readonly furniture?: readonly string[] }[] }) => ({
+    ...plan,
+    rooms: plan.rooms.map(({ area, furniture = [], ...room }) => ({
+      ...room,
+      area: area + 8,
+      furniture: furniture.map((text) => oneOf(['Armchair', 'Pouf', 'Floor lamp'], text)),
+    })),
+  }),
+  journey: (map: { readonly rows: readonly { readonly kind: string; readonly cells: readonly (readonly string[])[] }[] }) => ({
+    ...map,
+    rows: map.rows.map(({ kind, cells, ...row }) => ({
+      ...row,
+      kind,
+      cells:
+        kind === 'feelings'
+          ? cells.map((cell) => cell.map((text) => oneOf(['delighted', 'content', 'unsure', 'frustrated'], text)))
+          : cells,
+    })),
+  }),
+  // Formulas go by the names of quantities.
+  simulation: (model: { readonly quantities: readonly { readonly id: string }[] }) => ({
+    ...model,
+    quantities: [...new Map(model.quantities.map((quantity) => [quantity.id, quantity])).values()],
+  }),
+};
+
+/** The same one for the same text. */
+const oneOf = (choices: readonly string[], { length }: string) => choices[length % choices.length];
 
 const written = /^(?:title|name|label|topic|text|description|note|role|department|owner|item|stage)$/;
 
@@ -205,10 +235,7 @@ const made = async (
   answer: unknown,
   picks: readonly number[],
 ) => {
-  const { quantities = [] } = Object(answer);
-  // A quantity has a name of its own: formulas go by it.
-  if (new Set(quantities.map(({ id }: { id: string }) => id)).size < quantities.length) return pre(false);
-  const written = reply(referring(answer), { asked, data: {} });
+  const written = reply(referring(fittings[name]?.(answer as never) ?? answer), { asked, data: {} });
   const content = contentOf((await finish?.(written)) ?? written);
   let at = 0;
   const document = peopled(content, () => picks[at++ % picks.length] ?? 0);
@@ -239,7 +266,7 @@ test.each(cases)('$name, lists of up to $most: what comes back unchanged leaves 
   const answers = answersOf(z.toJSONSchema(writer.answers) as Schema, most);
   await assert(
     asyncProperty(answers, picked, async (answer, picks) => {
-      const present = await made(name, writer, answer, picks).catch(() => pre(false));
+      const present = await made(name, writer, answer, picks);
       const [told, given] = [structuredClone(present), structuredClone(present)];
       const wanted = { asked: asked[0] ?? '', present: given, data: {} };
       const written =
@@ -257,19 +284,20 @@ test.each(cases)('$name, lists of up to $most: one changed line changes that alo
   const answers = answersOf(z.toJSONSchema(writer.answers) as Schema, most);
   await assert(
     asyncProperty(answers, picked, async (answer, picks) => {
-      const present = await made(name, writer, answer, picks).catch(() => pre(false));
+      const present = await made(name, writer, answer, picks);
       const { title, lines } = changes.read(structuredClone(present));
-      const at = (picks[0] ?? 0) % lines.length;
       // The look of some cells has no name.
-      if (lines[at]?.text.startsWith('Look of ')) return pre(false);
+      const named = lines.filter(({ text }) => !text.startsWith('Look of '));
+      const line = named[(picks[0] ?? 0) % named.length];
+      if (!line) return;
       const write = async (text: string) => {
         const reply = changes.write(
-          { title, lines: lines.map((line, index) => (index === at ? { ...line, text } : line)) },
+          { title, lines: lines.map((each) => (each === line ? { ...line, text } : each)) },
           structuredClone(present),
         );
         return contentOf((await writer.finish?.(reply)) ?? reply);
       };
-      const text = lines[at]?.text ?? '';
+      const { text } = line;
       const marks = name === 'wireframe' ? /^(\w+: )/ : /^((?:[>#\s]|Character: |Scene: |Row: |\[.\] |(?:answer )?from \d+ to \d+: )*)/;
       const changed = await write(text.replace(marks, '$1New ')).catch((error) => {
         // The model would hear of it.

@@ -94,9 +94,10 @@ test('a password is tried at both servers, and neither may be a private address'
 test('a letter that is made to be slow to read holds up nobody', async () => {
   const letter = `From: Eve <eve@acme.example>\r\nSubject: Slow\r\nContent-Type: text/html\r\n\r\n${`${'<'.repeat(70)}\r\n`.repeat(4000)}`;
   await server.open((client) => client.append('INBOX', letter));
-  const start = performance.now();
+  // Not by the clock: other programs may be at work.
+  const start = process.cpuUsage();
   expect(await read({ query: 'latest', count: 1 })).toEqual(['Slow']);
-  expect(performance.now() - start).toBeLessThan(20_000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(20_000);
 });
 
 test('a server that sends without end is left soon, however fast it is', async () => {
@@ -124,4 +125,4 @@ test('a server that sends without end is left soon, however fast it is', async (
   await expect(inMailbox({ ...signIn, imap }, (client) => client.list())).rejects.toThrow('cannot be reached');
   expect(sent).toBeGreaterThan(50_000_000);
   expect(sent).toBeLessThan(400_000_000);
-}, 60_000);
+});

@@ -58,18 +58,15 @@ test.each([
   ['imports without an address', `<script type="module">${'import a\n'.repeat(200_000)}</script>`],
   ['blanks', `<p>${' '.repeat(1_900_000)}</p>`],
   ['elements in elements', '<i>'.repeat(600_000)],
-])(
-  'nobody waits for a page that is made of %s, as an application or as a prototype',
-  async (_name, tangled) => {
-    const start = performance.now();
-    const { status, answer } = await store({ files: { 'index.html': tangled } });
-    if (status === 200)
-      await fetch(`${service.url}prototype/${answer.cid}/1/code.zip?t=${answer.artifactToken}`).then((reply) => reply.text());
-    // On a quiet machine less than a second; each of them took minutes.
-    expect(performance.now() - start).toBeLessThan(20_000);
-  },
-  60_000,
-);
+])('nobody waits for a page that is made of %s, as an application or as a prototype', async (_name, tangled) => {
+  // Not by the clock: other programs may be at work.
+  const start = process.cpuUsage();
+  const { status, answer } = await store({ files: { 'index.html': tangled } });
+  if (status === 200)
+    await fetch(`${service.url}prototype/${answer.cid}/1/code.zip?t=${answer.artifactToken}`).then((reply) => reply.text());
+  // It is less than a second; each of them took minutes.
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(20_000);
+});
 
 test.each([
   "<script type=module>\nimport * as THREE from 'three';\nimport { a,\n b } from './three.module.min.js'\nawait 1; import.meta.url;</script>",
