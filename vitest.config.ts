@@ -41,6 +41,8 @@ const together = { isolate: false, setupFiles: [sameExamples, 'scripts/put-back.
 /** Logic runs in Node, page classes in Chromium, and `tests/` drives the whole application. */
 export default defineConfig({
   test: {
+    // Translating the first modules takes minutes where many programs share the processor. That of a project is not looked at.
+    browser: { connectTimeout: 600_000 },
     projects: [
       { test: { ...inNode, ...together, name: 'node', include: ['{contract,bridge,service,scripts}/**/*.test.ts'] } },
       // The main process reads its settings once, when it loads: each file has a process of its own.
@@ -123,8 +125,6 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            // Translating the first modules takes minutes where many programs share the processor.
-            connectTimeout: 600_000,
             commands: { filter },
             // A click and `expect.element` would else wait as long as the whole test may take.
             provider: playwright({ launchOptions: { executablePath: findBrowser() }, actionTimeout: 60_000 }),

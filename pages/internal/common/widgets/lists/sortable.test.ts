@@ -18,10 +18,12 @@ function draw(): void {
 const buttons = () => [...document.querySelectorAll('button')];
 const shown = () => buttons().map((button) => button.textContent);
 
-beforeEach(() => {
+function begin(): void {
   names = ['a', 'b', 'c', 'd'];
   draw();
-});
+}
+
+beforeEach(begin);
 
 test('a dragged item takes its new place in records and page', async () => {
   const [first, , third] = buttons();
@@ -33,8 +35,9 @@ test('a click during which the hand slips by a few pixels is a click, also acros
   const pressed: (string | null)[] = [];
   const [first] = buttons();
   first?.addEventListener('click', ({ detail, offsetY }) => pressed.push(`${first.textContent} ${detail} ${offsetY}`));
-  // On a busy machine it could last too long for one.
+  // On a busy machine it could last too long for one, and be a drag.
   const slip = async () => {
+    begin();
     await userEvent.dragAndDrop(first as Element, first as Element, { sourcePosition: { x: 5, y: 26 }, targetPosition: { x: 5, y: 33 } });
     return pressed[0];
   };
