@@ -1,5 +1,6 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
+import { middleOf } from '#stage/boxes.ts';
 import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -9,6 +10,7 @@ import type { Frame } from './Frame.ts';
 import { FrameClip } from './FrameClip.ts';
 import { areaOf, isFrame, liesMostlyIn, ownerFinder, rootGroupOf, StackingOrder } from './holding.ts';
 import { growAround } from './make-room.ts';
+import { PlaceIndex } from './PlaceIndex.ts';
 
 type Size = Readonly<Pick<Box, 'width' | 'height'>>;
 type Children = Map<QZ_Component, QZ_Component[]>;
@@ -117,8 +119,11 @@ export class PageFrames {
   takeIn(ways: ReadonlyMap<QZ_Component, Readonly<Point>>, growths: ReadonlyMap<QZ_Component, Readonly<Size>>): void {
     const { page } = this;
     const { data: all } = page.childComponents;
-    for (const frame of all.filter(isFrame).filter(({ isShown }) => isShown)) {
-      const beneath = all.slice(0, all.indexOf(frame));
+    const hasChanged = (frame: Frame) => ways.has(frame) || growths.has(frame);
+    const frames = all.filter(isFrame).filter(({ isShown }) => isShown);
+    // Only what has moved comes into frames that stay.
+    const coming = this.reaching(frames, frames.some(hasChanged) ? all : [...ways.keys()]);
+    for (const [frame, near] of coming) {
       const [way, growth] = [ways.get(frame) ?? { x: 0, y: 0 }, growths.get(frame) ?? { width: 0, height: 0 }];
       const frameBefore = {
         x: frame.x - way.x,
@@ -126,19 +131,35 @@ export class PageFrames {
         width: frame.width - growth.width,
         height: frame.height - growth.height,
       };
-      const isFree = ways.has(frame) || growths.has(frame) ? this.freeFor(frame) : () => false;
+      let isFree: ((component: QZ_Component) => boolean) | undefined;
       const hasEntered = (component: QZ_Component) => {
         const { x, y } = ways.get(component) ?? { x: 0, y: 0 };
         const movesAlong = x === way.x && y === way.y && !growth.width && !growth.height;
         if (movesAlong || component.CONNECTOR || !areOverlapping(uprightBox(component), frame)) return false;
         const box = outerBox(itemIn(frame, component));
         const before = { ...box, x: box.x - x, y: box.y - y };
-        const isNew = areaOf(box) < areaOf(frame) && liesMostlyIn(box, frame) && !liesMostlyIn(before, frameBefore);
-        return isNew && (ways.has(component) || isFree(component));
+        if (areaOf(box) >= areaOf(frame) || !liesMostlyIn(box, frame) || liesMostlyIn(before, frameBefore)) return false;
+        if (ways.has(component) || !hasChanged(frame)) return ways.has(component);
+        isFree ??= this.freeFor(frame);
+        return isFree(component);
       };
-      const entered = new Set(page.groupManager.componentsOf(this.withContents(beneath.filter(hasEntered))));
+      const inside = new Set([...near].filter(hasEntered));
+      if (inside.size === 0) continue;
+      const beneath = all.slice(0, all.indexOf(frame));
+      const entered = new Set(page.groupManager.componentsOf(this.withContents(beneath.filter((each) => inside.has(each)))));
       for (const component of beneath.filter((each) => entered.has(each)).reverse()) page.place(component, all.indexOf(frame));
     }
+  }
+
+  /** Those of the components that may lie in each frame, by themselves or with their group. */
+  private reaching(frames: readonly Frame[], components: readonly QZ_Component[]): Map<Frame, Set<QZ_Component>> {
+    const places = new PlaceIndex(frames, (frame) => frame);
+    const found = new Map(frames.map((frame) => [frame, new Set<QZ_Component>()]));
+    for (const item of new Set(components.flatMap((each) => [each, rootGroupOf(each) ?? each]))) {
+      const members = isGroup(item) ? item.components : [item];
+      for (const frame of places.near(middleOf(outerBox(item)))) for (const member of members) found.get(frame)?.add(member);
+    }
+    return found;
   }
 
   /** Whether a component lies in no frame, or in one that holds this frame too. */

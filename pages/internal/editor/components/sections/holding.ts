@@ -1,8 +1,10 @@
 import { areOverlapping, type Box, overlapOf } from '#common/utils/geometry.ts';
+import { middleOf } from '#stage/boxes.ts';
 import { boxAround, uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import type { Frame } from './Frame.ts';
+import { PlaceIndex } from './PlaceIndex.ts';
 
 export const isFrame = (component: QZ_Component): component is Frame => component.SECTION === true;
 
@@ -32,6 +34,7 @@ interface Piece {
 /** Answers which frame holds a component, as long as nothing moves: of those beneath it, the one that shows the most of it. */
 export function ownerFinder({ levels, frames }: StackingOrder): (component: QZ_Component) => Frame | undefined {
   const shown = frames.filter(({ isShown }) => isShown).map((frame) => ({ frame, clip: frame.getClipRect(), group: rootGroupOf(frame) }));
+  const places = new PlaceIndex(shown, ({ frame }) => frame);
   const pieces = new Map<QZ_Group, Piece>();
   const pieceOf = (members: readonly QZ_Component[]): Piece => ({
     box: boxAround(members.map(uprightBox)),
@@ -44,13 +47,15 @@ export function ownerFinder({ levels, frames }: StackingOrder): (component: QZ_C
     const group = rootGroupOf(component);
     if (group && !pieces.has(group)) pieces.set(group, pieceOf(group.components));
     const alone = pieceOf([component]);
-    let owner: Frame | undefined;
-    let most = -1;
-    for (const { frame, clip, group: ofFrame } of shown) {
-      const piece = (group && group !== ofFrame && pieces.get(group)) || alone;
-      if (piece.level <= (levels.get(frame) ?? 0) || !liesIn(piece, frame, clip)) continue;
+    const whole = (group && pieces.get(group)) ?? alone;
+    let [owner, most, highest]: [Frame | undefined, number, number] = [undefined, -1, -1];
+    // What lies in a frame for the most part has its middle there.
+    for (const { frame, clip, group: ofFrame } of [...new Set([alone, whole])].flatMap(({ box }) => places.near(middleOf(box)))) {
+      const piece = group === ofFrame ? alone : whole;
+      const level = levels.get(frame) ?? 0;
+      if (piece.level <= level || !liesIn(piece, frame, clip)) continue;
       const share = overlapOf(piece.box, clip);
-      if (share >= most) [owner, most] = [frame, share];
+      if (share > most || (share === most && level > highest)) [owner, most, highest] = [frame, share, level];
     }
     return owner;
   };
