@@ -1,10 +1,13 @@
 import { takeTurns } from '#common/utils/next-frame.ts';
+import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { isPreviewing, withoutPreview } from '../undo/step.ts';
 import { writePage } from './page-element.ts';
 
 /** How many components are written at once: that takes less than a frame. */
 const atOnce = 500;
+/** How often a drag under way is asked whether it has ended, in milliseconds. */
+const pause = 100;
 /** How often writing in portions begins again because the page has changed. After that the page is written in one go. */
 const mostAttempts = 3;
 
@@ -21,8 +24,8 @@ export function formOf(page: QZ_Page): string {
 }
 
 /**
- * Writes a large page in portions, between which the user is answered: `formOf` has it then. Not while a preview shows, which would have to
- * go and come back for each portion.
+ * Writes a large page in portions, between which the user is answered: `formOf` has it then. It waits for the end of a drag, which would
+ * halt. Not while another preview shows, which would have to go and come back for each portion.
  */
 export function writeAhead(page: QZ_Page): Promise<void> {
   const writing = underWay.get(page) ?? writeInPortions(page).finally(() => underWay.delete(page));
@@ -33,6 +36,7 @@ export function writeAhead(page: QZ_Page): Promise<void> {
 async function writeInPortions(page: QZ_Page): Promise<void> {
   const { data } = page.childComponents;
   for (let attempt = 0; attempt < mostAttempts; attempt++) {
+    if (data.length > atOnce) await released();
     const { changes } = page;
     if (data.length <= atOnce || written.get(page)?.changes === changes) return;
     const texts: string[] = [];
@@ -41,9 +45,14 @@ async function writeInPortions(page: QZ_Page): Promise<void> {
       const portion = data.slice(at, at + atOnce);
       texts.push(portion.map(({ e2xml }) => e2xml.formXML()).join(''));
       await takeTurns();
+      await released();
     }
     if (page.changes === changes && !isPreviewing()) written.set(page, { changes, text: writePage(page, texts) });
   }
+}
+
+async function released(): Promise<void> {
+  while (isGestureUnderWay()) await new Promise((resolve) => setTimeout(resolve, pause));
 }
 
 /** Does what marks pages as changed though nobody has changed them, such as a save that has failed. */
