@@ -20,8 +20,11 @@ export const QZ_Authentication = {
   ).answers<UserRecord | null>(),
   /** Mails the one-time code of a sign-in that waits for it. */
   send2faOTP: call({ user: signingIn }).answers(),
-  /** Registers the two ids by which another window or the code check proves that it belongs to this sign-in. */
-  addSecureKeyHash: call({ user: signingIn }, { publicId: text }, { privateId: text }).answers(),
+  /**
+   * Registers the two ids by which another window or the code check proves that it belongs to this sign-in. What the window of the key
+   * `before` begins with, that of this one does too.
+   */
+  addSecureKeyHash: call({ user: signingIn }, { publicId: text }, { privateId: text }, { before: text.optional() }).answers(),
   /** Registers the ids of one of the older web applications, which the local service does not have. */
   addSecureKeyHashSwitchApp: call({ user }, { publicId: text }, { privateId: text }).answers(),
   /** Registers the ids of the window of a new project, with what its assistant is asked first. Refuses where no model could answer. */

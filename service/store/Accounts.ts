@@ -186,6 +186,12 @@ export class Accounts {
     this.database.run(sql, publicId, hashSecret(password), start, Date.now());
   }
 
+  /** What the window of a key of this sign-in begins with. */
+  startOfWindow({ password }: Credentials, publicId: string): string | undefined {
+    const sql = 'SELECT start FROM windowKeys WHERE publicId = ? AND credential = ?';
+    return this.database.get<{ start: string }>(sql, publicId, hashSecret(password))?.start;
+  }
+
   /** What the window begins with. Nothing for a key that is spent, or that none of the user's sign-ins has registered. */
   spendWindowKey({ username }: UserRow, publicId: string): string | undefined {
     const signIns = 'SELECT hash FROM credentials WHERE username = ? AND needsCode = 0';

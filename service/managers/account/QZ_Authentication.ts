@@ -17,9 +17,9 @@ export default {
         decrypt ? signIn(service, username, secret, cookies) : service.accounts.resume({ username, password: secret }),
       ),
       send2faOTP: anybody((service, { user }) => service.accounts.sendCode(checkSignIn(service, user), user)),
-      addSecureKeyHash: anybody((service, { user, publicId }) => {
+      addSecureKeyHash: anybody((service, { user, publicId, before }) => {
         checkSignIn(service, user);
-        service.accounts.addWindowKey(user, publicId);
+        service.accounts.addWindowKey(user, publicId, before && service.accounts.startOfWindow(user, before));
       }),
       checkSecureKeyHash: signedIn(({ service, user }, { publicId }) => {
         const start = service.accounts.spendWindowKey(user, publicId);

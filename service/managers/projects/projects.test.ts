@@ -181,6 +181,22 @@ test('the key of a window opens once, and only for the user who has registered i
   await expect(authentication.checkSecureKeyHash(ada, 'key')).rejects.toThrow('open the project again');
 });
 
+test('a key that takes the place of another begins its window with the same, also once that is spent', async () => {
+  const authentication = service.manager<QZ_Authentication>('QZ_Authentication');
+  await authentication.addSecureKeyHashAIStart(ada, 'first', 'private', { words: 'Apps', dialog: 'connectors' });
+  await authentication.addSecureKeyHash(ada, 'second', 'private', 'first');
+  await authentication.addSecureKeyHash(bert, 'stolen', 'private', 'first');
+  const starts = [];
+  for (const [user, key] of [
+    [ada, 'first'],
+    [ada, 'second'],
+    [bert, 'stolen'],
+  ] as const) {
+    starts.push(await authentication.checkSecureKeyHash(user, key));
+  }
+  expect(starts).toEqual(['opendialog::connectors\nApps', 'opendialog::connectors\nApps', '']);
+});
+
 test('the keys of windows that were never used are gone after a while', async () => {
   const authentication = service.manager<QZ_Authentication>('QZ_Authentication');
   const add = (key: string) => authentication.addSecureKeyHash(ada, key, 'private');

@@ -33,6 +33,8 @@ export class MainState {
   AIMODESHOT: ProjectStart | undefined;
   /** The service has a template ready for that. */
   IMPORTTEMPLATE = '';
+  /** Loaded again, the window would still begin so. */
+  isBeginning = false;
 
   /** Missing in a file of this machine. */
   rtc?: RoomController;

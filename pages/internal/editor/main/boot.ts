@@ -35,6 +35,7 @@ export async function boot(main: EditorMain): Promise<void> {
   if (!asked) return openFile(main, given);
   const project = asked.start.then((answer) => {
     const start = readStart(answer);
+    main.isBeginning = start !== undefined;
     if (start?.template === undefined) main.AIMODESHOT = start;
     else main.IMPORTTEMPLATE = start.template;
     return asked.project;

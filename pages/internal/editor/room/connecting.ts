@@ -9,6 +9,7 @@ import { afterPaint } from '#common/utils/next-frame.ts';
 import { ownTimeZone } from '#common/utils/time-zone.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { handshakeRefusals, type JoinedRight, type JoinReply, joinString, type RoomMessage } from '#contract/rooms/room.ts';
+import { renewWindowKey } from '#subjects/account/window-key.ts';
 import { answerQueries } from '../generating/answering.ts';
 import { answerReceivers } from '../generating/asking.ts';
 import { hearPersonas } from '../generating/personas.ts';
@@ -87,6 +88,8 @@ export const connectingOperations = {
   tellJoined(): void {
     if (!qz_main.PUBLIC) this.aiGetCredits();
     for (const { joined } of this.editor.features) joined?.(this.editor);
+    if (qz_main.isBeginning) void renewWindowKey().catch(reportError);
+    qz_main.isBeginning = false;
   },
 
   /** The project is open: from now on the window follows its room. */

@@ -16,17 +16,18 @@ export async function mintKey(start?: AIStart): Promise<string> {
 
 /**
  * Spends the key in this window's address, which has a new one by then: the window can be loaded again at any moment. Answers what the window
- * begins with, and rejects a key that does not hold.
+ * begins with, and rejects a key that does not hold. Call `renewWindowKey` once that has begun: until then, the new key leads to it too.
  */
 export async function checkWindowKey(): Promise<string> {
   const given = new URLSearchParams(location.search).get('publicid') ?? '';
-  await renewWindowKey();
+  await renewWindowKey(given);
   return QZ_Authentication.checkSecureKeyHash(QZ_UserSession.getUser(), given);
 }
 
 /** Leaves a new key in this window's address: one holds only as long as the sign-in that it was made with. */
-export async function renewWindowKey(): Promise<void> {
-  const next = await mintKey();
+export async function renewWindowKey(before?: string): Promise<void> {
+  const next = guidGenerator();
+  await QZ_Authentication.addSecureKeyHash(QZ_UserSession.getUser(), next, guidGenerator(), before);
   const address = new URL(location.href);
   address.searchParams.set('publicid', next);
   history.replaceState(history.state, '', address);
