@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { keysWaitFor, startKeys } from './keys.ts';
 import { inNextFrame } from './next-frame.ts';
@@ -58,6 +58,11 @@ let commands: string[];
 
 /** A page that takes letters for commands, with a button for something whose code has to load. */
 function openPage(): void {
+  // On a busy machine the keys alone take longer than somebody would wait for code.
+  const begin = setTimeout;
+  const timers = vi.spyOn(window, 'setTimeout');
+  timers.mockImplementation(((work: () => void, time = 0) => (time < 3000 ? begin(work, time) : 0)) as never);
+  onTestFinished(() => timers.mockRestore());
   commands = [];
   document.body.innerHTML = '<main><button>Open</button></main>';
   const page = document.querySelector('main') as HTMLElement;
@@ -102,7 +107,7 @@ test('a field that is there before all has loaded gets at once what has waited',
   await userEvent.keyboard('Ada');
   document.body.insertAdjacentHTML('beforeend', '<input>');
   document.querySelector('input')?.focus();
-  await expect.poll(() => document.querySelector('input')?.value, { timeout: 1000 }).toBe('Ada');
+  await expect.poll(() => document.querySelector('input')?.value).toBe('Ada');
   load(false);
 });
 

@@ -122,7 +122,7 @@ test.each(calls)(
     const ended = async (calling: Promise<unknown>) => calling.catch((error: Error) => error.message);
     const ask = async () => {
       const calling = ended(call(room));
-      await vi.waitFor(() => expect(sent).toHaveLength(1));
+      await expect.poll(() => sent).toHaveLength(1);
       const [asked] = sent.splice(0);
       return { calling, asked, reqid: asked?.data.reqid ?? '' };
     };
@@ -156,7 +156,7 @@ test('what a picture has cost is taken from the balance, which never falls below
   room.aiCredits = { totalCredits: 10, availableCredits: 5 };
   for (const left of [2, 0]) {
     const drawing = room.artifactImageCall({ prompt: 'a kite' });
-    await vi.waitFor(() => expect(sent).toHaveLength(1));
+    await expect.poll(() => sent).toHaveLength(1);
     expect([...room.genPending.keys()]).toEqual(['aitool:genartifactimage']);
     hear('qz-artifactimage-reply', { reqid: sent.pop()?.data.reqid ?? '', ok: true, item, usedCredits: 3 });
     await drawing;

@@ -71,7 +71,7 @@ test.each([
   const { editor } = await openTestBoard();
   const ground = await editor.invokeComponent(type, 'new', 5000, 5000, { values: { ...values, esize: { width: 200, height: 100 } } });
   const text = await editor.invokeComponent('QZ_Text', 'new', 5020, 5040, { values: { esize: { width: 40, height: 20 } } });
-  await expect.poll(() => [ground, text].map(isLightened), { timeout: 8000 }).toEqual([follows, follows]);
+  await expect.poll(() => [ground, text].map(isLightened)).toEqual([follows, follows]);
 });
 
 test('the sections of a template are dark with the board from the first moment, as white ones are', async () => {
@@ -162,7 +162,7 @@ test.each([
   const picture = () => (component?.element.querySelector('img') ?? face()?.appendChild(new Image()) ?? null) as HTMLImageElement;
   await expect.poll(picture).not.toBeNull();
   Object.assign(picture(), { src: blue, hidden: false });
-  await expect.poll(() => colorOf(picture()), { timeout: 8000 }).toEqual([0, 0, 255]);
+  await expect.poll(() => colorOf(picture())).toEqual([0, 0, 255]);
 });
 
 test('on a dark board an icon in one colour is as light as the words beside it', async () => {
@@ -174,7 +174,7 @@ test('on a dark board an icon in one colour is as light as the words beside it',
   const picture = () => component?.element.querySelector('img') as HTMLImageElement;
   await expect.poll(picture).not.toBeNull();
   picture().src = icon;
-  await expect.poll(() => colorOf(picture()), { timeout: 8000 }).toEqual([255, 255, 255]);
+  await expect.poll(() => colorOf(picture())).toEqual([255, 255, 255]);
 });
 
 /** The colour that the screen shows in the middle of an element. */

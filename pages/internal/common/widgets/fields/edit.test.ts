@@ -132,7 +132,7 @@ test('a held spin button writes once, and the keys belong to the canvas again', 
   const field = page.elementLocator(box.element().parentElement as Element);
   // The buttons appear under the pointer.
   await field.hover({ position: { x: 225, y: 8 } });
-  await field.click({ position: { x: 230, y: 8 }, delay: 600 });
+  await field.click({ position: { x: 230, y: 8 }, delay: 1500 });
   const writes = log.filter((entry) => entry.startsWith('write'));
   expect(log.length).toBeGreaterThan(2);
   expect(writes).toEqual([log.at(-1)]);

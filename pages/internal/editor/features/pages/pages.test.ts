@@ -146,10 +146,10 @@ test('a page that was found by a search stays in sight when that ends', async ()
   pages.treeview.rowHeight = 300;
   const field = page.getByLabelText('Search pages');
   await field.fill('c');
-  await vi.waitFor(() => expect(row('a')).toBe(null));
+  await expect.poll(() => row('a')).toBe(null);
   row('c').click();
   await field.clear();
-  await vi.waitFor(() => expect(row('a')).not.toBe(null));
+  await expect.poll(() => row('a')).not.toBe(null);
   expect(pages.treeview.element.scrollTop).toBeGreaterThan(300);
 });
 

@@ -15,15 +15,15 @@ test('Ctrl+F finds words on the board, and Enter goes from one place to the next
   const selected = () => editor.getSelectedComponents().map((component) => Reflect.get(component, 'text'));
   await userEvent.keyboard('{Control>}f{/Control}');
   await expect
-    .poll(() => document.activeElement?.ariaLabel ?? document.activeElement?.getAttribute('aria-label'), { timeout: 6000 })
+    .poll(() => document.activeElement?.ariaLabel ?? document.activeElement?.getAttribute('aria-label'))
     .toBe('Search this board');
   await userEvent.keyboard('beta');
-  await expect.poll(() => document.querySelector('.board-find')?.textContent, { timeout: 5000 }).toContain('3 found');
+  await expect.poll(() => document.querySelector('.board-find')?.textContent).toContain('3 found');
   expect(document.querySelector('.board-find')?.textContent).toContain('Whether this is a beta?');
   await userEvent.keyboard('{Enter}{Enter}');
   expect(selected()).toEqual(['The beta two']);
   const found = editor.getComponentByCId('The beta two');
-  await expect.poll(() => found && areOverlapping(found, editor.areaAround(0)), { timeout: 8000 }).toBe(true);
+  await expect.poll(() => found && areOverlapping(found, editor.areaAround(0))).toBe(true);
   await userEvent.keyboard('{Enter}{Enter}');
   expect(selected()).toEqual(['Beta one']);
 });
