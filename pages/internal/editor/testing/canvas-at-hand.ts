@@ -1,6 +1,5 @@
 import type { Point } from '#common/utils/geometry.ts';
 import type { Change } from '#contract/rooms/changes.ts';
-import { EditorController } from '../canvas/EditorController.ts';
 import type { Feature } from '../features/Feature.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import '../window/editor.css';
@@ -8,16 +7,11 @@ import { EditorWindow } from '../window/EditorWindow.ts';
 import { nextFrame } from './next-frame.ts';
 import { openTestEditor } from './openTestEditor.ts';
 
-let lastWindow = new AbortController();
-
 export { nextFrame };
 
 /** Opens a whole editor window for tests, with an empty page and a pointer that goes by page units. `sent` has the changes that co-editors get, `told` what the room hears besides. */
 export async function canvasAtHand(...features: Feature[]) {
-  lastWindow.abort();
-  lastWindow = new AbortController();
-  const Controller = EditorController.bind(null, lastWindow.signal);
-  const { editor, pageOf } = await openTestEditor({ page: '' }, undefined, undefined, undefined, { Controller, features });
+  const { editor, pageOf } = await openTestEditor({ page: '' }, undefined, undefined, undefined, { features });
   const sent: Change[] = [];
   const told: object[] = [];
   const root = Object.assign(document.createElement('div'), { style: 'height: 100vh' });

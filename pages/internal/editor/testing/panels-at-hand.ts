@@ -11,14 +11,17 @@ import { nextFrame } from './next-frame.ts';
 export let editor: EditorController;
 export let shown: QZ_Page;
 export const changeSync = vi.fn();
+let lifetime = new AbortController();
 
 /** Opens an editor window with an empty page, for tests of kinds. `changeSync` gets what co-editors would. */
 export async function openPanels(): Promise<void> {
+  lifetime.abort();
+  lifetime = new AbortController();
   changeSync.mockClear();
   await page.viewport(1200, 800);
   const root = Object.assign(document.createElement('div'), { style: 'height: 100vh' });
   document.body.replaceChildren(root);
-  editor = Object.assign(new EditorController(), { EDITOR: true });
+  editor = Object.assign(new EditorController(lifetime.signal), { EDITOR: true });
   Object.assign(globalThis, { qz_main: { editorController: editor, rtc: { changeSync } } });
   shown = Object.assign(new QZ_Page(), { eid: 'page', width: 600, height: 500 });
   Object.assign(editor, { page: shown, loadedPages: [shown] });
