@@ -1,6 +1,6 @@
 import { html, render } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { sortable } from './sortable.ts';
 
@@ -18,12 +18,10 @@ function draw(): void {
 const buttons = () => [...document.querySelectorAll('button')];
 const shown = () => buttons().map((button) => button.textContent);
 
-function begin(): void {
+beforeEach(() => {
   names = ['a', 'b', 'c', 'd'];
   draw();
-}
-
-beforeEach(begin);
+});
 
 test('a dragged item takes its new place in records and page', async () => {
   const [first, , third] = buttons();
@@ -32,24 +30,26 @@ test('a dragged item takes its new place in records and page', async () => {
 });
 
 test('a click during which the hand slips by a few pixels is a click, also across the edge of the item', async () => {
-  const pressed: (string | null)[] = [];
+  // On a busy machine it would last too long for one.
+  const pressing = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);
+  onTestFinished(() => pressing.mockRestore());
+  const pressed: string[] = [];
   const [first] = buttons();
-  first?.addEventListener('click', ({ detail, offsetY }) => pressed.push(`${first.textContent} ${detail} ${offsetY}`));
-  // On a busy machine it could last too long for one, and be a drag.
+  first?.addEventListener('click', ({ detail, offsetY, shiftKey }) =>
+    pressed.push(`${first.textContent} ${detail} ${offsetY} ${shiftKey}`),
+  );
   const slip = async () => {
-    begin();
+    // What still glides to its place cannot be grabbed.
+    await expect.poll(() => buttons().some((button) => Reflect.get(button, 'animated'))).toBe(false);
     await userEvent.dragAndDrop(first as Element, first as Element, { sourcePosition: { x: 5, y: 26 }, targetPosition: { x: 5, y: 33 } });
-    return pressed[0];
   };
-  // The click counts at the pointer's last place: there it presses again for a double click.
-  await expect.poll(slip).toBe('a 1 33');
-  expect(shown()).toEqual(['a', 'b', 'c', 'd']);
-
-  const keys: boolean[] = [];
-  first?.addEventListener('click', ({ shiftKey }) => keys.push(shiftKey));
+  await slip();
   await userEvent.keyboard('{Shift>}');
-  await expect.poll(async () => (await slip()) && keys[0]).toBe(true);
+  await slip();
   await userEvent.keyboard('{/Shift}');
+  // The click counts at the pointer's last place: there it presses again for a double click.
+  await expect.poll(() => pressed).toEqual(['a 1 33 false', 'a 1 33 true']);
+  expect(shown()).toEqual(['a', 'b', 'c', 'd']);
 });
 
 test('Alt and an arrow move the item with the focus, as far as the ends', async () => {
