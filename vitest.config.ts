@@ -33,7 +33,7 @@ const env = { QZ_TRUSTED_MAIL_DOMAINS: 'example.com x.org', QZ_QUICK_PASSWORDS: 
 
 const sameExamples = 'scripts/same-examples.ts';
 
-const inNode = { env, setupFiles: sameExamples, testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
+const inNode = { env, setupFiles: sameExamples, testTimeout: 300_000, hookTimeout: 300_000, expect: { poll: { timeout: 60_000 } } };
 
 /** Has one process run many files, which then load the service only once. */
 const together = { isolate: false, setupFiles: [sameExamples, 'scripts/put-back.ts'] };

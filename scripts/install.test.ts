@@ -9,12 +9,25 @@ import { expect, onTestFinished, test } from 'vitest';
 
 const root = join(import.meta.dirname, '..');
 
-/** A fresh clone, whose packages are to come from this address. */
+const read = (name: string) => JSON.parse(readFileSync(join(root, name), 'utf8'));
+const { version, bin } = read('package-lock.json').packages['node_modules/vite'];
+
+/** A fresh clone, whose packages are to come from this address. It needs a single one: npm reads a thousand for a minute on a busy machine. */
 function clone(registry: string) {
   const folder = mkdtempSync(join(tmpdir(), 'quazel-clone-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
-  for (const name of ['scripts', 'package.json', 'package-lock.json']) cpSync(join(root, name), join(folder, name), { recursive: true });
-  const env = { ...process.env, QZ_BROWSER: process.execPath, npm_config_registry: registry, npm_config_cache: join(folder, 'cache') };
+  cpSync(join(root, 'scripts'), join(folder, 'scripts'), { recursive: true });
+  const write = (name: string, content: object) => writeFileSync(join(folder, name), JSON.stringify(content));
+  const own = { ...read('package.json'), dependencies: { vite: version }, devDependencies: {}, overrides: {} };
+  write('package.json', own);
+  write('package-lock.json', { ...read('package-lock.json'), packages: { '': own, 'node_modules/vite': { version, bin } } });
+  const env = {
+    ...process.env,
+    QZ_BROWSER: process.execPath,
+    npm_config_registry: registry,
+    npm_config_cache: join(folder, 'cache'),
+    npm_config_fetch_retries: '0',
+  };
   const start = () => {
     const process = spawn('node', ['scripts/start.mjs'], { cwd: folder, env, stdio: ['ignore', 'pipe', 'pipe'] });
     const ended = once(process, 'close').then(([code]) => code);
@@ -22,7 +35,7 @@ function clone(registry: string) {
     for (const stream of [process.stdout, process.stderr]) stream.on('data', (text) => (output += text));
     return { process, ended, output: () => output };
   };
-  return { folder, packages: join(folder, 'node_modules'), start };
+  return { packages: join(folder, 'node_modules'), start };
 }
 
 test('where no packages can be had, one sentence says what helps', async () => {
@@ -59,10 +72,9 @@ test('an interrupted installation takes npm along, and the next start begins ane
 });
 
 test('packages that npm lists, and that lack files all the same, are installed anew', async () => {
-  const { folder, packages, start } = clone('http://127.0.0.1:9/');
+  const { packages, start } = clone('http://127.0.0.1:9/');
   const half = join(packages, 'vite');
   mkdirSync(half, { recursive: true });
-  const { version } = JSON.parse(readFileSync(join(folder, 'package-lock.json'), 'utf8')).packages['node_modules/vite'];
   writeFileSync(join(half, 'package.json'), JSON.stringify({ name: 'vite', version }));
   writeFileSync(join(packages, '.package-lock.json'), JSON.stringify({ packages: { 'node_modules/vite': { version } } }));
   const { process, ended } = start();

@@ -1,15 +1,14 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { mkdtemp, open, rm } from 'node:fs/promises';
+import { cp, mkdtemp, open, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { connectTestClient } from './connectTestClient.ts';
 import { startService } from './server.ts';
 import { startTestService } from './startTestService.ts';
-
-vi.setConfig({ testTimeout: 120_000 });
 
 const pageSize = 4096;
 const work = Array.from({ length: 400 }, (_, index) => ({
@@ -33,23 +32,36 @@ async function start(data: string) {
   return { ...connectTestClient(url), database: service.database, close, reports, isDamaged: () => isDamaged };
 }
 
-/** A folder with four hundred pages, of which the copy has half. */
-async function makeWork() {
-  const data = await mkdtemp(join(tmpdir(), 'quazel-damage-'));
-  onTestFinished(() => rm(data, { recursive: true }));
-  let service = await start(data);
-  const ada = await service.signUp('ada@example.com');
+type Running = Awaited<ReturnType<typeof start>>;
+
+const newFolder = () => mkdtemp(join(tmpdir(), 'quazel-damage-'));
+let whole: string;
+let ada: UserRecord;
+
+// Four hundred pages, of which the copy has half.
+beforeAll(async () => {
+  whole = await newFolder();
+  let service = await start(whole);
+  ada = await service.signUp('ada@example.com');
   const projects = () => service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
   const project = { title: 'Plan', projectType: 'uidrawing', drawingType: 'wireframe' } as const;
   for (let index = 0; index < 20; index++) await projects().create(ada, { ...project, id: `p${index}` });
   await Promise.all(work.slice(0, 200).map((page) => projects().savePage(ada, page)));
   await service.close();
-  await rm(join(data, 'copies'), { recursive: true });
-  service = await start(data);
+  await rm(join(whole, 'copies'), { recursive: true });
+  service = await start(whole);
   await service.database.keepCopy();
   await Promise.all(work.slice(200).map((page) => projects().savePage(ada, page)));
   await service.close();
-  const found = async (running: typeof service) => {
+});
+afterAll(() => rm(whole, { recursive: true }));
+
+/** A folder with all pages, which a test may damage. */
+async function copyWork() {
+  const data = await newFolder();
+  onTestFinished(() => rm(data, { recursive: true }));
+  await cp(whole, data, { recursive: true });
+  const found = async (running: Running) => {
     const { getPageData } = running.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
     const texts = await Promise.all(work.map(({ projectid, eid }) => getPageData(ada, projectid, ada.company, eid, false, null)));
     return work.filter(({ data }, index) => texts[index]?.data === data);
@@ -58,7 +70,7 @@ async function makeWork() {
 }
 
 test.each([1, 6, 40])('after damage to %i pages of the database all is there that they did not hold', async (count) => {
-  const { data, path, found } = await makeWork();
+  const { data, path, found } = await copyWork();
   const bytes = readFileSync(path);
   let lost = '';
   // Accounts and the list of tables stand at its beginning.
@@ -79,7 +91,7 @@ test.each([1, 6, 40])('after damage to %i pages of the database all is there tha
 });
 
 test('if its first page is hit, at least all of the last copy is there', async () => {
-  const { data, path, found } = await makeWork();
+  const { data, path, found } = await copyWork();
   writeFileSync(path, readFileSync(path).fill(0, 0, pageSize));
   const service = await start(data);
   expect(await found(service)).toEqual(expect.arrayContaining(work.slice(0, 200)));
@@ -87,7 +99,7 @@ test('if its first page is hit, at least all of the last copy is there', async (
 });
 
 test('a call that meets damage says so, and the next start mends it', async () => {
-  const { data, path, found } = await makeWork();
+  const { data, path, found } = await copyWork();
   const service = await start(data);
   // Nothing stays in memory.
   service.database.run('PRAGMA cache_size = 1');

@@ -179,6 +179,8 @@ test('each run counts, and asks again whether its owner may change the board', a
   const { id } = await save({ in: onBoard, monthlyCap: 1 }, grace);
   await ask('run', { id }, grace);
   await lastRun(id, ({ stage }) => stage === 'drawing', grace);
+  // The month may end while this runs.
+  database.run('UPDATE automationRuns SET startedAt = startedAt + 60000 WHERE automation = ?', id);
   await service.changeRights("DELETE FROM projectMembers WHERE userid = 'grace@example.com'");
   await expect(draw(grace)).resolves.toBeNull();
   expect(await lastRun(id, ({ status }) => status === 'failed', grace)).toMatchObject({ reason: 'You have no access to this project.' });
@@ -191,7 +193,8 @@ test('each run counts, and asks again whether its owner may change the board', a
 test('runs of this month count towards the cap, however many were skipped since', async () => {
   const { id } = await save({ monthlyCap: 1 });
   const runs = service.inside.use(Runs);
-  runs.change(runs.add(id, 'schedule'), { status: 'done', startedAt: Date.now() });
+  // The month may end while this runs.
+  runs.change(runs.add(id, 'schedule'), { status: 'done', startedAt: Date.now() + 60_000 });
   for (let count = 0; count < 250; count++) runs.change(runs.add(id, 'schedule'), { status: 'skipped', finishedAt: Date.now() });
   await ask('run', { id });
   expect(await lastRun(id, ({ status }) => status !== 'queued')).toMatchObject({

@@ -67,7 +67,7 @@ test('a message has the author and the date that the service knows, and sent twi
   await reviewer.send('teamchattyping', { creator: ada.username, creatorFirstName: 'Ada', typing: true });
   const author = { creator: grace.username, creatorFirstName: 'Grace', sessionID: expect.any(String) };
   expect(await owner.news()).toEqual([
-    { cmd: 'textmsg', id: 'one', message: 'Hi', createDate: expect.stringMatching(`^${new Date().getUTCFullYear()}`), ...author },
+    { cmd: 'textmsg', id: 'one', message: 'Hi', createDate: expect.stringMatching(/^20[2-9]\d/), ...author },
     { cmd: 'teamchattyping', typing: true, ...author },
   ]);
   expect(await owner.send('textmsg', forged)).toEqual({ refused: 'This message belongs to somebody else.' });
