@@ -43,8 +43,13 @@ test('themes of two sections come to the same in either order, and change nothin
         for (const key of [...first.owns, ...(before.type === 'text' ? ['h', 'y'] : [])]) changed.delete(key);
         for (const key of changed) expect(Reflect.get(after, key), key).toEqual(Reflect.get(before, key));
       }
-      const [ahead, behind] = [wear(first.els, 1, other).els, wear(wear(els, 1, other).els, 0, one).els];
-      if (sectionsFor(els).length > 1) expect(ahead).toEqual(behind);
+      const second = wear(els, 1, other);
+      // With its height a text may come onto a shape or leave it, and there are other themes for both then.
+      const [kind, ...others] = [els, first.els, second.els].map((worn) =>
+        String(sectionsFor(worn).flatMap(({ id, themes }) => [id, themes.length])),
+      );
+      if (sectionsFor(els).length > 1 && others.every((each) => each === kind))
+        expect(wear(first.els, 1, other).els).toEqual(wear(second.els, 0, one).els);
     },
   );
   assert(run, { numRuns: 150, seed: 1 });

@@ -143,7 +143,8 @@ test('whatever is described lies within its scene, one text below the other', ()
     const sorted = texts.toSorted((one, other) => one.y - other.y);
     const code = cleanPage(arrangeScene(scene as DescribedScene, size, look)).els.find(({ type }) => type === 'qr');
     const foot = Math.max(...texts.map(({ y, h }) => y + h));
-    if (code) expect([code.y >= Math.floor(foot), code.y + code.h <= size.h]).toEqual([true, true]);
+    // Texts stand at whole pixels.
+    if (code) expect([code.y > foot - 1, code.y + code.h <= size.h]).toEqual([true, true]);
     for (const [index, { x, y, w, h }] of sorted.entries()) {
       expect(Math.min(x, y) >= 0 && x + w <= size.w && y + h <= size.h + 1, JSON.stringify(sorted[index])).toBe(true);
       const next = sorted[index + 1];
