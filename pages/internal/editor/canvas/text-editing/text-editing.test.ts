@@ -264,6 +264,9 @@ test('whoever leaves a text without another letter leaves what a co-editor has w
 
 test('whoever types on in a text that a co-editor deletes chooses no tool by that', async () => {
   const draw = vi.spyOn(editor, 'drawThisComp');
+  // On a busy machine the next letter would come after a pause, and be a tool.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   await press('One');
   editor.page?.removeComponent(text.eid);
   editor.followWriting();

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { areKeysAwaited } from '#common/utils/keys.ts';
 import { followPresses, paintHandoff, rowBeneath, writeHandoff } from './handoff.ts';
 
@@ -12,8 +12,11 @@ test('a press on the copy of the list is for the row that one sees there, and th
   const look = 'position: fixed; top: 0; left: 0; width: 100px; height: 100px; overflow: auto';
   document.body.innerHTML = `<aside id="qzWSSidebar"><nav class="qzWSBody" style="${look}">${rows.join('')}</nav></aside>`;
   document.querySelector('.qzWSBody')?.scrollTo(0, 100);
+  // On a busy machine the second press would come too late for a double click.
+  const pressing = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);
+  onTestFinished(() => pressing.mockRestore());
   // The pressed row was found by a search, which the next page no longer has.
-  const pressed = { gid: 'space:plans', id: 'found', isByKey: false, canRename: true, at: Date.now(), x: 12, y: 20 };
+  const pressed = { gid: 'space:plans', id: 'found', isByKey: false, canRename: true, at: performance.timeOrigin, x: 12, y: 20 };
   // The row of the opened project comes first there, and moves the others.
   document.querySelector('.qzWSBody')?.insertAdjacentHTML('afterbegin', '<div style="height: 50px"></div>');
   writeHandoff('found', null, { pressed });
