@@ -35,6 +35,8 @@ beforeEach(async () => {
 });
 
 const press = (keys: string) => userEvent.keyboard(keys);
+/** Writes a long text at once: each key takes its time. */
+const insert = (words: string) => document.execCommand('insertText', false, words);
 const tool = (name: string) => page.getByRole('toolbar').getByRole('button', { name }).click();
 const styled = (css: string, letters = 'Hello world') => `<span style="${css}">${letters}</span>`;
 
@@ -188,7 +190,8 @@ test.each([
   text.hugWords();
   const [place, { width }] = [fixed(), text];
   editor.editText();
-  await press('A heading that is much longer than the box was{Escape}');
+  insert('A heading that is much longer than the box was');
+  await press('{Escape}');
   text.renderNow();
   const lines = () => {
     const range = document.createRange();
@@ -226,7 +229,8 @@ test('a double click on the empty page begins a text, as wide as its words; besi
   const count = () => editor.page?.childComponents.size();
   await page.elementLocator(editor.canvas.area).dblClick({ position: { x: 300, y: 300 } });
   await expect.poll(() => editor.editingComponent).toBe(true);
-  await press('A heading that is longer than a box would be{Escape}');
+  insert('A heading that is longer than a box would be');
+  await press('{Escape}');
   const begun = editor.page?.childComponents.data.at(-1);
   const x = Math.round(Number(begun?.x) * editor.SCALE);
   expect([count(), x, Number(begun?.width) > 200, begun?.height]).toEqual([2, 300, true, 24]);
@@ -242,7 +246,8 @@ test('a text that is as wide as its words wraps at the edge of its page, and one
   text.hugWords();
   const before = [text.text, text.x, text.width, text.height];
   editor.editText();
-  await press('What is longer than a page is wide goes on in the next line, where all of it can still be read by everybody.{Escape}');
+  insert('What is longer than a page is wide goes on in the next line, where all of it can still be read by everybody.');
+  await press('{Escape}');
   expect([text.x, text.x + text.width, text.height > 30]).toEqual([100, 584, true]);
   const { scrollWidth, clientWidth, scrollHeight } = text.element.querySelector('[data-words]') as HTMLElement;
   expect([scrollWidth, scrollHeight]).toEqual([clientWidth, text.height]);
