@@ -18,7 +18,8 @@ export async function openPanels(): Promise<void> {
   lifetime.abort();
   lifetime = new AbortController();
   changeSync.mockClear();
-  await page.viewport(1200, 800);
+  // Also the same size again would take longer than the window.
+  if (innerWidth !== 1200 || innerHeight !== 800) await page.viewport(1200, 800);
   const root = Object.assign(document.createElement('div'), { style: 'height: 100vh' });
   document.body.replaceChildren(root);
   editor = Object.assign(new EditorController(lifetime.signal), { EDITOR: true });
