@@ -9,8 +9,13 @@ import { keepEarlyPresses } from '../input/early-presses.ts';
 const component = (index: number, more = '') =>
   `<component type="QZ_Rectangle2" eid="r${index}" cid="r${index}" x="${(index % 20) * 60}" y="${Math.floor(index / 20) * 60}" w="24" h="20"${more}></component>`;
 const components = Array.from({ length: 16_000 }, (_, index) => component(index, index === 1 ? ' groupid="hidden"' : ''));
+/** From the first one in view to the last one, with the way that it had when it was stored. */
+const way = [24, 40, 40].map((x, index) => ({ x, y: [10, 10, 47_950][index] }));
+const joined = (name: string, cid: string, side: string) =>
+  `<property name="${name}" type="Object"><obj><prop name="compid" type="String">${cid}</prop><prop name="side" type="String">${side}</prop></obj></property>`;
+const line = `<component type="QZ_ConnectorPath" eid="line" cid="line" x="24" y="10" w="16" h="47940"><settings>${joined('startComp', 'r0', 'right')}${joined('endComp', 'r15999', 'left')}<property name="wayPoints" type="String">${JSON.stringify(way).replaceAll('"', '&quot;')}</property></settings></component>`;
 const group = '<qzgroup id="hidden" hide="true" parent=""></qzgroup>';
-const large = `<component type="Page"><settings></settings><children>${components.join('')}</children>${group}</component>`;
+const large = `<component type="Page"><settings></settings><children>${components.join('')}${line}</children>${group}</component>`;
 const small = `<component type="Page"><settings></settings><children>${component(0)}</children></component>`;
 
 test('what lies in view of a large page shows before the page is read, and what is pressed and scrolled meanwhile is for the page', async () => {
@@ -35,6 +40,7 @@ test('what lies in view of a large page shows before the page is read, and what 
   expect(seen()).toEqual(expect.arrayContaining(['r0', 'r2', 'r20']));
   expect(seen()).not.toContain('r1');
   expect(seen().length).toBeLessThan(500);
+  expect(editor.glimpse?.getComponentByID('line')).toMatchObject({ points: way });
 
   const { holder } = editor.canvas;
   holder.scrollBy({ top: 3000, behavior: 'instant' });
@@ -47,7 +53,7 @@ test('what lies in view of a large page shows before the page is read, and what 
   for (let frame = 0; frame < 2; frame++) await new Promise((resolve) => requestAnimationFrame(resolve));
   readOn();
   await coming;
-  expect([page.childComponents.size(), holder.scrollTop]).toEqual([components.length, scrollTop]);
+  expect([page.childComponents.size(), holder.scrollTop]).toEqual([components.length + 1, scrollTop]);
   expect(new Set(seen()).size).toBe(seen().length);
   await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
 });

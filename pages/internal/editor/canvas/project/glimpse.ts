@@ -1,4 +1,5 @@
 import { type PageOutline, pageOutlineOf } from '#contract/page-outline.ts';
+import { unattached } from '../../components/paths/attachment.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { pageLookOf } from '../../model/saved/copy-page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
@@ -44,8 +45,12 @@ async function drawGlimpse(editor: EditorController, page: QZ_Page, { boxes, tex
   await loadPage(glimpse, textWithin(drawnArea));
   // The page itself may have come, or another.
   if (editor.page !== page || page.outline !== boxes) return;
-  // What has a frame would begin twice.
-  for (const component of [...glimpse.childComponents]) if ('embedLoaded' in component) glimpse.removeComponent(component.eid);
+  for (const component of [...glimpse.childComponents]) {
+    // What has a frame would begin twice.
+    if ('embedLoaded' in component) glimpse.removeComponent(component.eid);
+    // What a connector joins may lie out of view: it shows as it was stored.
+    if (component.CONNECTOR) Object.assign(component, { startComp: unattached, endComp: unattached });
+  }
   editor.addFonts(glimpse);
   editor.glimpse?.remove();
   editor.canvas.pages.replaceChildren(glimpse.beginLayer());
