@@ -38,3 +38,13 @@ test('a page and a revision that come compressed are read as any other', async (
   ];
   expect(texts.map((text) => text === long)).toEqual([true, true, true]);
 });
+
+test('a page that came with the project is asked for again when another one was opened first', async () => {
+  Object.assign(globalThis, { qz_main: {} });
+  const getPageData = (_user: never, _project: never, _company: never, eid: string) => ({ eid, name: '', data: `${eid} now` });
+  fakeService({ getProjectInfoData: () => ({ id: 'p', page: { eid: 'a', name: '', data: 'a before' } }), getPageData });
+  const store = new ServiceStore('p', 'company');
+  await store.open();
+  const texts = [await store.loadPage('b'), await store.loadPage('a')].map((page) => page?.data);
+  expect(texts).toEqual(['b now', 'a now']);
+});

@@ -85,9 +85,10 @@ export class ServiceStore implements ProjectStore {
   async loadPage(eid: string): Promise<StoredPage | null> {
     qz_main.rtc?.expectPage(eid);
     const { ahead } = this;
-    if (ahead?.eid !== eid || ahead.isPart) return this.askForPage(eid, null);
+    if (ahead?.eid === eid && ahead.isPart) return this.askForPage(eid, null);
+    // By the time that another page is opened, what came of it would be outdated.
     this.ahead = undefined;
-    return unpacked(ahead);
+    return ahead?.eid === eid ? unpacked(ahead) : this.askForPage(eid, null);
   }
 
   async takePart(eid: string): Promise<string | undefined> {
