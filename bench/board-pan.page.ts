@@ -1,6 +1,6 @@
 import { openTestBoard, storedNote } from '#mindcove/testing/openTestBoard.ts';
 import type { Benchmark } from './benchmark.ts';
-import { slowFrame } from './support/dragging.ts';
+import { slowFrames } from './support/dragging.ts';
 
 const places = Array.from({ length: 2000 }, (_, index) => ({ x: (index % 50) * 200, y: Math.floor(index / 50) * 200 }));
 const notes = places.map(({ x, y }, index) => storedNote(`Idea-${index}`, x, y));
@@ -12,17 +12,18 @@ const [start, startScale] = [{ x: 4000, y: 3000 }, 0.6];
 const wheelAt = (step: number) => (Math.floor(step / 10) % 2 === 0 ? 0 : step < 40 ? 2 : -2);
 
 /**
- * The 95th percentile of the frame time while panning and zooming over 2,000 sticky notes, against as many bare elements. These look
- * like notes on a board: rounded, their text cut off at the edge, on dots. To paint that takes as long as all else, at each step of a zoom.
+ * The slowest frames while panning and zooming over 2,000 sticky notes, against as many bare elements. These look like notes on a board:
+ * rounded, their text cut off at the edge, on dots. To paint that takes as long as all else, at each step of a zoom. The slowest are the last
+ * steps of the way out, which bring the most notes.
  */
-export default { limit: 1.3, ours, bare, pairs: 11 } satisfies Benchmark;
+export default { limit: 1.6, ours, bare, pairs: 11 } satisfies Benchmark;
 
 function ours(): Promise<number> {
   const { holder } = editor.canvas;
   editor.zoomTo(startScale);
   editor.centerOn(start);
   const middle = { clientX: innerWidth / 2, clientY: innerHeight / 2, bubbles: true, cancelable: true };
-  return slowFrame((step) => {
+  return slowFrames((step) => {
     if (wheelAt(step)) holder.dispatchEvent(new WheelEvent('wheel', { ...middle, ctrlKey: true, deltaY: wheelAt(step) }));
     else holder.scrollBy({ left: 40, top: 20, behavior: 'instant' });
   });
@@ -47,7 +48,7 @@ async function bare(): Promise<number> {
   };
   show();
   document.body.append(holder);
-  const time = await slowFrame((step) => {
+  const time = await slowFrames((step) => {
     if (wheelAt(step)) scale -= wheelAt(step) / 100;
     else [x, y] = [x + 40 / scale, y + 20 / scale];
     show();

@@ -83,6 +83,17 @@ export async function dragOnStage(elements: readonly SVGElement[], inset = { x: 
  * together: much work after little ends late, but no picture is missed for it.
  */
 export async function slowFrame(move: (step: number) => void): Promise<number> {
+  return (await frameTimes(move))[Math.floor(steps * 0.95)] as number;
+}
+
+/** The mean of the slowest tenth of such times, for a way on which few steps take much longer than the others: one of them would stand for all. */
+export async function slowFrames(move: (step: number) => void): Promise<number> {
+  const slowest = (await frameTimes(move)).slice(-steps / 10);
+  return slowest.reduce((sum, time) => sum + time) / slowest.length;
+}
+
+/** The shortest first. */
+async function frameTimes(move: (step: number) => void): Promise<number[]> {
   const times: number[] = [];
   await settled();
   let [former, last] = [await nextFrame(), await nextFrame()];
@@ -92,7 +103,7 @@ export async function slowFrame(move: (step: number) => void): Promise<number> {
     times.push((now - former) / 2);
     [former, last] = [last, now];
   }
-  return times.sort((one, other) => one - other)[Math.floor(steps * 0.95)] as number;
+  return times.sort((one, other) => one - other);
 }
 
 /** Answers the time at which the browser has finished the picture. */
