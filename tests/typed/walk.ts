@@ -30,6 +30,8 @@ export class Walk {
   private readonly fetches = new WeakMap<Page, Fetches>();
   private readonly known = { buttons: new Set<string>(), fields: new Set<string>() };
   private isFresh = false;
+  /** The place where it stands, until it leaves. */
+  private place: readonly Step[] | undefined;
   /** How many words it has written and looked for. */
   count = 0;
   readonly lost: string[] = [];
@@ -88,13 +90,15 @@ export class Walk {
   private async write(path: readonly Step[], fields: readonly string[]): Promise<void> {
     for (const way of ways) {
       const lost = await this.writeAndLeave(path, fields, way);
-      if (lost.length > 0) this.lost.push(...(await this.writeAndLeave(path, fields, way)));
+      if (lost.length === 0) continue;
+      this.place = undefined;
+      this.lost.push(...(await this.writeAndLeave(path, fields, way)));
     }
   }
 
   /** Answers what was lost. */
   private async writeAndLeave(path: readonly Step[], fields: readonly string[], way: Way): Promise<string[]> {
-    const page = await this.go(path, true, fields);
+    const page = await this.stay(path, fields, true);
     if (!page) return [];
     const typed: { word: string; field: string }[] = [];
     for (const field of fields) {
@@ -132,18 +136,22 @@ export class Walk {
 
   /** What only this machine has is in its field again, wherever that shows: its place may have gone with what was done there. */
   private async missing(path: readonly Step[], field: string, word: string): Promise<string> {
-    const page = await this.go(path, false, [field]);
+    const page = await this.stay(path, [field], false);
     if (!page) return '';
     let shown: string | undefined;
     const isBack = async () => {
       shown = await page.evaluate((field) => finder.enter(field), field);
       return shown === undefined || shown.includes(word);
     };
-    return (await soonTrue(isBack)) ? '' : `it lies in the drawer, but the field has "${shown}"`;
+    const isKept = await soonTrue(isBack);
+    // A component may be left by that.
+    if (typeof path[0] !== 'string') this.place = undefined;
+    return isKept ? '' : `it lies in the drawer, but the field has "${shown}"`;
   }
 
   /** Answers whether its user was asked about it, and has let it go. */
   private async leave(page: Page, way: Way): Promise<boolean> {
+    this.place = undefined;
     const question = page.getByRole('alertdialog');
     if (way === 'Escape') await page.keyboard.press('Escape');
     else if (way === 'a click beside it') {
@@ -164,6 +172,17 @@ export class Walk {
     return isAsked;
   }
 
+  /** Comes to a place that shows one of these fields, unless it stands there already. */
+  private async stay(path: readonly Step[], fields: readonly string[], mayBeginAnew: boolean): Promise<Page | undefined> {
+    const { page } = this;
+    const isThere = page && this.place === path && (await this.shows(page, fields).catch(() => false));
+    return isThere ? page : this.go(path, mayBeginAnew, fields);
+  }
+
+  private async shows(page: Page, fields: readonly string[]): Promise<boolean> {
+    return (await this.look(page)).fields.some((field) => fields.includes(field));
+  }
+
   private async components(): Promise<number> {
     const count = () => ('qz_main' in globalThis && qz_main.editorController?.page?.childComponents.size()) || 0;
     return (await this.page?.evaluate(count).catch(() => 0)) ?? 0;
@@ -181,7 +200,9 @@ export class Walk {
       try {
         let isThere = true;
         let before: Step | undefined;
-        for (const step of path) {
+        // In a panel that stays open the last button is in reach.
+        const isNear = path.length > 1 && path.every((step) => typeof step === 'string') && (await this.isInReach(page, path));
+        for (const step of isNear ? path.slice(-1) : path) {
           this.isFresh = false;
           if (typeof step === 'string') isThere = (await this.press(page, step)) || (await this.pressAfter(page, before, step));
           else await step.go(page, isAnew);
@@ -191,9 +212,10 @@ export class Walk {
         }
         if (!isThere) continue;
         const last = path.at(-1);
-        const isShown = async () => (await this.look(page)).fields.some((field) => fields.includes(field));
         // The last press may have closed what was open already.
-        if (fields.length > 0 && typeof last === 'string' && !(await isShown()) && (await this.press(page, last))) await this.rest(page);
+        if (fields.length > 0 && typeof last === 'string' && !(await this.shows(page, fields)) && (await this.press(page, last)))
+          await this.rest(page);
+        this.place = path;
         return page;
       } catch (error) {
         // A button that leads out of the window has nothing to write in here.
@@ -203,6 +225,10 @@ export class Walk {
       }
     }
     return undefined;
+  }
+
+  private async isInReach(page: Page, path: readonly Step[]): Promise<boolean> {
+    return (await this.look(page)).buttons.includes(nameOf(path.at(-1) as Step));
   }
 
   private press(page: Page, name: string): Promise<boolean> {
@@ -217,6 +243,7 @@ export class Walk {
   }
 
   private async fresh(isNew = false): Promise<Page> {
+    this.place = undefined;
     const { page } = this;
     if (page && !page.isClosed() && !isNew) {
       for (let i = 0; i < 5 && !this.isFresh; i++) await page.keyboard.press('Escape');
@@ -227,6 +254,7 @@ export class Walk {
     const lasting = pages.find((each) => /signin|dashboard/.test(each.url())) ?? pages[0];
     if (page) for (const other of pages) if (other !== lasting) await other.close();
     this.page = await this.open();
+    await this.page.emulateMedia({ reducedMotion: 'reduce' });
     await this.ready(this.page);
     return this.page;
   }
