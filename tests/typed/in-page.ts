@@ -85,21 +85,20 @@ export function find(): void {
     field.matches(exempt) || field.closest('form, dialog, [popover]')?.querySelector('[type=password], [autocomplete=one-time-code]');
   const fields = () => named(all(written).filter((each) => !isExempt(each) && !each.parentElement?.closest('[contenteditable=true]')));
   const words = (field: HTMLElement) => ('value' in field ? String(field.value) : field.textContent);
-  /** Waits for a while without a change. It goes in steps, which take longer on a busy machine, as all else does. */
   const rest = () =>
     new Promise<void>((resolve) => {
-      let quiet = 0;
+      const end = () => {
+        changes.disconnect();
+        clearTimeout(latest);
+        resolve();
+      };
+      let timer = setTimeout(end, 70);
+      const latest = setTimeout(end, 1500);
       const changes = new MutationObserver(() => {
-        quiet = 0;
+        clearTimeout(timer);
+        timer = setTimeout(end, 70);
       });
       changes.observe(document.body, { childList: true, subtree: true });
-      const latest = performance.now() + 1500;
-      const timer = setInterval(() => {
-        if (++quiet < 7 && performance.now() < latest) return;
-        clearInterval(timer);
-        changes.disconnect();
-        resolve();
-      }, 10);
     });
 
   globalThis.finder = {
