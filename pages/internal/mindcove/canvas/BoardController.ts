@@ -83,6 +83,8 @@ export class BoardController extends withOperations(
     page?.frames?.followBackground(color);
     canvas.holder.classList.toggle('is-transparent', color === 'transparent');
     document.documentElement.style.setProperty('--qz-board-canvas-bg', isPaper ? 'var(--qz-board)' : color);
+    // What shows of a large page while that is read follows the board too.
+    this.inkOnDark.readBoard();
   }
 
   /** The tools stand at the foot of the board. */

@@ -74,6 +74,13 @@ test.each([
   await expect.poll(() => [ground, text].map(isLightened)).toEqual([follows, follows]);
 });
 
+test('a board is known to be dark before its page shows, for what is drawn of that ahead', async () => {
+  const { editor } = await openTestBoard();
+  showTheme('dark');
+  editor.changeBackgroundColor();
+  expect(document.body.classList.contains('has-dark-board')).toBe(true);
+});
+
 test('the sections of a template are dark with the board from the first moment, as white ones are', async () => {
   showTheme('dark');
   const section = (theme: string) =>

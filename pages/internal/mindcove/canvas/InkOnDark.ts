@@ -33,14 +33,7 @@ export class InkOnDark {
     lightenInk(component, this.isOn);
   }
 
-  /** Lightens the strokes that are being drawn, those of co-editors too. */
-  private markStrokes(): void {
-    for (const stroke of this.editor.canvas.pages.querySelectorAll('.editor-stroke')) {
-      stroke.classList.toggle('is-lightened', isDark(stroke.firstElementChild?.getAttribute('stroke') ?? ''));
-    }
-  }
-
-  private readBoard(): void {
+  readBoard(): void {
     const { holder, pages } = this.editor.canvas;
     const isOn = isDark(getComputedStyle(holder).backgroundColor);
     if (isOn === this.isOn) return;
@@ -49,6 +42,13 @@ export class InkOnDark {
     if (isOn) this.changes.observe(pages, { subtree: true, childList: true, attributeFilter: ['style'] });
     else this.changes.disconnect();
     this.markSoon();
+  }
+
+  /** Lightens the strokes that are being drawn, those of co-editors too. */
+  private markStrokes(): void {
+    for (const stroke of this.editor.canvas.pages.querySelectorAll('.editor-stroke')) {
+      stroke.classList.toggle('is-lightened', isDark(stroke.firstElementChild?.getAttribute('stroke') ?? ''));
+    }
   }
 
   /** The first change is followed before it is painted. */
