@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import sharp, { type Sharp } from 'sharp';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import type { QZ_Design_ID } from '#editor/powerups/design/QZ_Design_ID.ts';
@@ -56,8 +56,7 @@ test('an artifact is published, found and put into another tile, and one undo br
   const say = (next: string) => {
     written = next;
   };
-  const model = { ...server, say, close: () => server.close() };
-  onTestFinished(() => model.close());
+  const model = { ...server, say };
   const boards = await openBoards([tile('a', 40), tile('b', 500), photo.replace('y="120"', 'y="400"')], { QZ_AI: model.url });
   const { ada, grace } = boards;
   await addPhoto(boards);
