@@ -61,25 +61,47 @@ async function runHere(file, measure) {
 async function openPages() {
   const { browser, close } = await openBuilt('bench/page.html');
   const service = await startService();
-  return {
-    async run(file, measure) {
-      const context = await browser.newContext();
-      try {
-        const page = await context.newPage();
-        if ('isTrial' in globalThis) await page.addInitScript(() => Object.assign(globalThis, { isTrial: true }));
-        await page.goto(`http://app.localhost/bench/page.html?service=${service.url}`);
-        const benchmark = await page.evaluateHandle((file) => globalThis.openBenchmark(file), basename(file));
-        return await benchmark.evaluate(measure);
-      } finally {
-        await context.close();
+  const open = async () => {
+    const page = await (await browser.newContext()).newPage();
+    if (isTrial()) await page.addInitScript(() => Object.assign(globalThis, { isTrial: true }));
+    await page.goto(`http://app.localhost/bench/page.html?service=${service.url}`);
+    return page;
+  };
+  /** @type {import('playwright').Page | undefined} */
+  let used;
+  /** @type {Stage['run']} */
+  const run = async (file, measure) => {
+    const page = used ?? (await open());
+    const isFresh = page !== used;
+    used = undefined;
+    try {
+      const benchmark = await page.evaluateHandle((file) => globalThis.openBenchmark(file), basename(file));
+      const result = await benchmark.evaluate(measure);
+      if (isTrial()) {
+        await benchmark.evaluate((benchmark) => benchmark.tearDown?.());
+        await page.evaluate(() => document.body.replaceChildren());
+        // The next is only seen to run, too. To load our modules anew takes longer than most of them.
+        used = page;
       }
-    },
+      return result;
+    } catch (error) {
+      // What others have left there may be in its way.
+      if (isFresh) throw error;
+      return run(file, measure);
+    } finally {
+      if (page !== used) await page.context().close();
+    }
+  };
+  return {
+    run,
     async close() {
       await service.end();
       await close();
     },
   };
 }
+
+const isTrial = () => 'isTrial' in globalThis;
 
 async function startService() {
   const data = await mkdtemp(join(tmpdir(), 'quazel-bench-'));

@@ -18,10 +18,14 @@ beforeAll(async () => {
 });
 afterAll(() => stage?.close());
 
-test.concurrent.for(files)('%s runs', { timeout: 600_000 }, async (file) => {
+// Those of pages share one, in which they take turns.
+test.concurrent.for(files.filter((file) => !file.endsWith('.page.ts')))('%s runs', { timeout: 600_000 }, runs);
+test.for(files.filter((file) => file.endsWith('.page.ts')))('%s runs', { timeout: 600_000 }, runs);
+
+async function runs(file: string): Promise<void> {
   const times = await stage.run(join(folder, file), runOnce);
   expect(times.every(Number.isFinite), `Its sides answer ${times.join(' and ')}`).toBe(true);
-});
+}
 
 /** Pages are given this function as it stands. */
 async function runOnce(benchmark: Benchmark): Promise<number[]> {
