@@ -134,11 +134,9 @@ export default defineConfig({
       },
       {
         test: {
-          // One process runs many files: the packages that they need, as the program that drives browsers, take long to load.
-          isolate: false,
           name: 'application',
           env,
-          setupFiles: [...together.setupFiles, 'tests/harness/load-anew.ts'],
+          setupFiles: sameExamples,
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/harness/build.ts',
           // Only what never comes is waited for so long: a busy machine takes its time for every step.

@@ -35,18 +35,14 @@ export interface ApplicationOptions {
 
 /** The real application with a fresh profile and a service of its own, without visible windows. It ends with the test. */
 export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
-  const application = await launchApplication(options);
-  TestRunner.getCurrentTest()?.context.onTestFinished(() => application.end());
-  await application.connect();
-  if (options.signedIn) await application.signInNewUser();
-  return application;
-}
-
-/** Who calls this connects to it, and ends it. */
-export async function launchApplication(options: ApplicationOptions): Promise<Application> {
   const profileFolder = await mkdtemp(join(tmpdir(), 'quazel-test-'));
   if (!options.isFirstStart) await writeFile(join(profileFolder, 'login.json'), '{}');
-  return new Application(launch(profileFolder, options), profileFolder, options.computer);
+  const process = launch(profileFolder, options);
+  const application = new Application(process, profileFolder, options.computer);
+  TestRunner.getCurrentTest()?.context.onTestFinished(() => application.end());
+  await application.connect();
+  if (options.signedIn) await application.signIn(await (await application.service()).signUp(`ada.${randomUUID()}@example.com`));
+  return application;
 }
 
 function launch(
@@ -78,8 +74,6 @@ export class Application {
   output = '';
   /** The user who was signed in with `signIn()`. */
   user: UserRecord | undefined;
-  /** All whom the test has signed up. */
-  readonly newUsers: UserRecord[] = [];
   private browser: Browser | undefined;
 
   constructor(
@@ -97,10 +91,6 @@ export class Application {
     await first.evaluate(() => location.replace('dashboard.html'));
     this.user = user;
     return this.page(landing);
-  }
-
-  async signInNewUser(): Promise<void> {
-    await this.signIn(await (await this.service()).signUp(`ada.${randomUUID()}@example.com`));
   }
 
   /** The window that shows this page, as `launch`, once it has loaded. */
@@ -121,7 +111,6 @@ export class Application {
     const client = connectTestClient(await this.serviceUrl());
     const signUp: typeof client.signUp = async (...given) => {
       const user = await client.signUp(...given);
-      this.newUsers.push(user);
       await client.manager<QZ_DerezManager>('QZ_DerezManager').setWorkspaceLayout(user, 'old');
       return user;
     };
