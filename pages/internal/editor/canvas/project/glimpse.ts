@@ -1,5 +1,4 @@
 import { type PageOutline, pageOutlineOf } from '#contract/page-outline.ts';
-import { unattached } from '../../components/paths/attachment.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { pageLookOf } from '../../model/saved/copy-page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
@@ -48,8 +47,8 @@ async function drawGlimpse(editor: EditorController, page: QZ_Page, { boxes, tex
   for (const component of [...glimpse.childComponents]) {
     // What has a frame would begin twice.
     if ('embedLoaded' in component) glimpse.removeComponent(component.eid);
-    // What a connector joins may lie out of view: it shows as it was stored.
-    if (component.CONNECTOR) Object.assign(component, { startComp: unattached, endComp: unattached });
+    // What a connector joins may lie out of view: it shows as it was stored, like one that joins nothing.
+    if (component.CONNECTOR) for (const end of ['startComp', 'endComp']) Reflect.set(component, end, Reflect.get(component.defaults, end));
   }
   editor.addFonts(glimpse);
   editor.glimpse?.remove();
