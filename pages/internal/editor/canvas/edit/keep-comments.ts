@@ -13,16 +13,18 @@ const isPin = ({ e2xml }: QZ_Component) => Object.values(pinProperties).some((na
  * What people have said on a page is no part of its content: `source` is about to take the place of that, and gets the comments that the
  * cards and frames of both have now. Answers the pins that stay, and how many comments have lost what they stood on.
  */
-export function keepComments({ childComponents: present }: QZ_Page, { childComponents }: QZ_Page): { pins: QZ_Component[]; lost: number } {
+export function keepComments(page: QZ_Page, { childComponents }: QZ_Page): { pins: QZ_Component[]; lost: number } {
+  const { childComponents: present } = page;
   const pins = present.data.filter(isPin);
   const stays = new Set(pins.map(({ cid }) => cid));
   for (const pin of childComponents.toArray()) if (stays.has(pin.cid)) childComponents.removeItem(pin);
-  const talks = new Map(present.data.map((component) => [component, talksIn(component)]));
+  // Few have any, and each of the earlier ones looks through them.
+  const talks = new Map(present.data.map((component) => [component, talksIn(component)] as const).filter(([, { size }]) => size > 0));
   const placed = new Set<readonly unknown[]>();
   for (const earlier of childComponents) {
     // A page that was restored before has its components under new ids.
-    const same = present.data.find(({ cid }) => cid === earlier.cid);
-    const others = same ? [same] : present.data.filter(({ NAME }) => NAME === earlier.NAME);
+    const same = page.getComponentByCID(earlier.cid);
+    const others = same ? [same] : [...talks.keys()].filter(({ NAME }) => NAME === earlier.NAME);
     const found: Talks = new Map(others.flatMap((other) => [...(talks.get(other) ?? [])]));
     for (const name of found.size > 0 ? textsOf(earlier) : []) {
       const document = documentIn(earlier, name);
