@@ -29,6 +29,8 @@ export class BoardSearch {
   private found: readonly Found[] = [];
   /** Which of them the view has gone to. */
   private at = -1;
+  /** A large page shows before all of it can be searched. */
+  private isComing = false;
 
   constructor(readonly editor: BoardController) {}
 
@@ -46,8 +48,20 @@ export class BoardSearch {
     this.at = -1;
     const sought = words.trim().toLowerCase();
     const shown = this.editor.page?.childComponents.data.filter(({ isShown }) => isShown) ?? [];
-    this.found = sought ? inReadingOrder(shown).flatMap((component) => findIn(component, sought)) : [];
+    this.found = sought ? inReadingOrder(shown.flatMap((component) => findIn(component, sought))) : [];
+    if (!this.isComing) void this.awaitPage();
     this.draw();
+  }
+
+  private async awaitPage(): Promise<void> {
+    const { page } = this.editor;
+    if (!page || page.loaded) return;
+    this.isComing = true;
+    // The canvas says why a page cannot come.
+    await this.editor.loadPage(page).catch(() => {});
+    this.isComing = false;
+    if (page.loaded) this.seek(this.words);
+    else this.draw();
   }
 
   private draw(): void {
@@ -56,7 +70,8 @@ export class BoardSearch {
       html`<button class="qz-row" aria-current=${index === this.at} title=${kindTitleOf(component)} @click=${() => this.goTo(index)}>
         ${icon(layerIcon(component))}<span class="qz-clip">${words}</span>
       </button>`;
-    const count = found.length === 0 ? 'Nothing on this board says that.' : `${found.length} found. Enter goes to the next.`;
+    const none = this.isComing ? 'The board is still loading.' : 'Nothing on this board says that.';
+    const count = found.length === 0 ? none : `${found.length} found. Enter goes to the next.`;
     const ask = html`<button class="qz-row" @click=${() => this.ask()}>${icon('sparkles')}<span class="qz-clip">Ask Veka about “${words.trim()}”</span></button>`;
     const canAsk = words.trim() && offersAI() && this.editor.hasFeature('hvoController') && this.editor.EDITOR;
     render(
@@ -110,8 +125,8 @@ export class BoardSearch {
   }
 }
 
-const inReadingOrder = (components: readonly QZ_Component[]) =>
-  components.toSorted((one, other) => Math.round((one.y - other.y) / 50) || one.x - other.x);
+const inReadingOrder = (found: readonly Found[]) =>
+  found.toSorted(({ component: one }, { component: other }) => Math.round((one.y - other.y) / 50) || one.x - other.x);
 
 function findIn(component: QZ_Component, sought: string): Found[] {
   const phrases = component instanceof ThreadPin ? component.entries.map(({ message }) => message ?? '') : phrasesOf(component);

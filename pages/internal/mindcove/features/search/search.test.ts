@@ -3,6 +3,7 @@ import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
+import { holdPages } from '#editor/testing/openTestEditor.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 
 const comment = `<component type="QZ_CommentComp" eid="c" cid="c" x="12000" y="0"><settings><property name="commentJson" type="String">${htmlEncode(JSON.stringify({ cid: 'c', comments: [{ id: '1', message: 'Whether this is a beta?' }] }))}</property></settings></component>`;
@@ -27,3 +28,27 @@ test('Ctrl+F finds words on the board, and Enter goes from one place to the next
   await userEvent.keyboard('{Enter}{Enter}');
   expect(selected()).toEqual(['Beta one']);
 });
+
+test('while the board still comes, nobody is told that it lacks the words', async () => {
+  const { come } = await openComing();
+  await userEvent.click(document.getElementById('qzSearchBtn') as HTMLElement);
+  await userEvent.keyboard('road');
+  await expect.poll(searched).toContain('The board is still loading.');
+  await come();
+  await expect.poll(searched).toContain('1 found');
+});
+
+const searched = () => document.querySelector('.board-find')?.textContent;
+
+/** A board with the words "Road map", which come only with `come`. */
+async function openComing() {
+  await screen.viewport(1200, 800);
+  const { editor, store, page } = await openTestBoard(storedNote('Road map', 0, 0));
+  const answer = holdPages(store);
+  const coming = editor.viewPage(page, true, true);
+  const come = () => {
+    answer();
+    return coming;
+  };
+  return { editor, come };
+}
