@@ -6,6 +6,7 @@ import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { isReadable, loadPage } from '../../model/saved/load-page.ts';
+import { writeAhead } from '../../model/saved/written-page.ts';
 import type { RevisionController } from './RevisionController.ts';
 import { RevisionPreview } from './RevisionPreview.ts';
 
@@ -35,6 +36,7 @@ export const usingOperations = {
     const { page } = editor;
     if (!earlier || page?.eid !== revision.pageid) return;
     editor.putToolsDown();
+    await writeAhead(page);
     try {
       // As if made by hand: automatic ones give way to newer ones.
       await this.keep(page, noteBefore, false);
