@@ -1,3 +1,4 @@
+import { takeTurns } from '#common/utils/next-frame.ts';
 import type { Edit } from '#contract/rooms/edits.ts';
 import { draftFolders } from '#subjects/account/draft-folders.ts';
 
@@ -14,6 +15,11 @@ export interface PageDraft {
 
 /** A draft, with the saved form that it started from. */
 export type SetAsidePage = Pick<PageDraft, 'eid' | 'name' | 'data' | 'edits'> & { readonly saved: string };
+
+/** How much is written at once, in characters: that takes less than a frame. */
+const portion = 2 ** 20;
+/** The longest text that the browser reads, in characters. */
+const mostText = 2 ** 29 - 24;
 
 /** Keeps unsaved pages on this machine, so that neither an outage nor the sudden end of the window loses them. */
 export class Drafts {
@@ -55,7 +61,16 @@ export class Drafts {
     return this.#afterOthers(async () => {
       const draft: PageDraft = { eid, name, data, base: await digest(saved), edits };
       const file = await (await this.folder.getFileHandle(fileName(eid), { create: true })).createWritable();
-      await file.write(JSON.stringify(draft));
+      let length = 0;
+      for (const piece of piecesOf(draft)) {
+        if (length > 0) await takeTurns();
+        length += piece.length;
+        if (length > mostText) {
+          await file.abort();
+          throw new RangeError('It is too long to be read again');
+        }
+        await file.write(piece);
+      }
       // Only now does the new text take the place of the old.
       await file.close();
     });
@@ -99,6 +114,23 @@ export async function hasProjectDrafts(username: string, projectId: string): Pro
 
 export async function digest(text: string): Promise<string> {
   return new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))).toHex();
+}
+
+/** The JSON text of a draft. What is long in it are its page, and components that an edit has brought back: these come in portions. */
+function* piecesOf(draft: PageDraft): Generator<string> {
+  const texts: string[] = [];
+  const mark = crypto.randomUUID();
+  const take = (_name: string, value: unknown) => {
+    if (typeof value !== 'string' || value.length <= portion) return value;
+    texts.push(value);
+    return mark;
+  };
+  for (const [index, between] of JSON.stringify(draft, take).split(mark).entries()) {
+    yield between;
+    const text = texts[index] ?? '';
+    // Half a sign at an end is written as its number, and joins the other half when it is read.
+    for (let at = 0; at < text.length; at += portion) yield JSON.stringify(text.slice(at, at + portion)).slice(1, -1);
+  }
 }
 
 async function readAll(folder: FileSystemDirectoryHandle): Promise<PageDraft[]> {
