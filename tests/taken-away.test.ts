@@ -111,17 +111,17 @@ test('the words on a page that a co-editor deletes are offered to the writer, an
   const hand = new Hand(grace);
   await hand.draw('r', [100, 100], [400, 300]);
   await hand.press('Enter');
-  await typeInField(grace, 'Kept: ');
+  // A word or two would not be offered.
+  await typeInField(grace, 'Kept with all letters: ');
   await newPage(ada).click({ button: 'right' });
   await ada.getByRole('menuitem', { name: 'Delete' }).click();
   const typing = grace.keyboard.type(letters, { delay: 40 });
   await ada.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await typing;
   await grace.getByRole('button', { name: 'Show', exact: true }).click();
-  const offered = await grace
-    .getByRole('textbox', { name: 'Words' })
-    .evaluateAll((all: HTMLTextAreaElement[]) => all.map(({ value }) => value));
-  expect(offered.join('')).toBe(`Kept: ${letters}`);
+  const offered = () =>
+    grace.getByRole('textbox', { name: 'Words' }).evaluateAll((all: HTMLTextAreaElement[]) => all.map(({ value }) => value).join(''));
+  await expect.poll(offered).toBe(`Kept with all letters: ${letters}`);
 });
 
 test('who may only look from the middle of a comment on has it when they come back', async () => {
