@@ -1,5 +1,6 @@
 import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
 import { areKeysKept } from '#common/utils/keep-typed-keys.ts';
+import { keyName } from '#common/utils/key-name.ts';
 import { allOpened, areKeysAwaited, pressAsUser, pressKey } from '#common/utils/keys.ts';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
 import { takeTyped } from '#common/utils/typed-ahead.ts';
@@ -94,11 +95,14 @@ function isOnCanvas({ canvas }: EditorController, event: Event): boolean {
 }
 
 /** Whether a key is meant for the canvas. With `isFollowing` it comes after others, so a field that has opened meanwhile does not count. */
-function isForCanvas({ key, isComposing, ctrlKey, metaKey, altKey }: KeyboardEvent, isFollowing: boolean): boolean {
+function isForCanvas(event: KeyboardEvent, isFollowing: boolean): boolean {
+  const { key, isComposing, ctrlKey, metaKey, altKey } = event;
   const focused = focusedElement();
   const isFree = !focused || focused.matches('body, #qzclipboard') || (isFollowing && isTextField(focused));
   const isPlain = !(isComposing || ctrlKey || metaKey || altKey) && /^(.|Enter|Backspace|Delete|Arrow\w+)$/u.test(key);
-  return isFree && isPlain && !document.querySelector(':modal');
+  // Opens the field that the letters after it are for.
+  const isSearch = !isFollowing && keyName(event) === 'Ctrl+f';
+  return isFree && (isPlain || isSearch) && !document.querySelector(':modal');
 }
 
 function pointAgain(event: PointerEvent | MouseEvent): void {

@@ -3,6 +3,7 @@ import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
+import { keepEarlyPresses } from '#editor/canvas/input/early-presses.ts';
 import { holdPages } from '#editor/testing/openTestEditor.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 
@@ -36,6 +37,15 @@ test('while the board still comes, nobody is told that it lacks the words', asyn
   await expect.poll(searched).toContain('The board is still loading.');
   await come();
   await expect.poll(searched).toContain('1 found');
+});
+
+test('what is typed after Ctrl+F while the board still comes is sought, and takes up no tool', async () => {
+  const { editor, come } = await openComing();
+  keepEarlyPresses(editor);
+  await userEvent.keyboard('{Control>}f{/Control}road');
+  await come();
+  await expect.poll(searched).toContain('1 found');
+  expect(editor.compMode).toBeNull();
 });
 
 const searched = () => document.querySelector('.board-find')?.textContent;
