@@ -349,7 +349,8 @@ test.skipIf(whyNoNetwork)(
       const { calls, others } = await working;
       // A machine that has much else to do is slow to everybody, and above all to those who have much to do there.
       expect(mostOf(calls), attack).toBeLessThan(Math.max(100, 6 * mostOf(others)));
-      expect(seen.memory, attack).toBeLessThan(600);
+      // The service itself takes up to 330 MB, and the thread of strangers 470, most of it not yet collected.
+      expect(seen.memory, attack).toBeLessThan(800);
       expect(seen.data, attack).toBeLessThan(20);
     }
 

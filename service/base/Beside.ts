@@ -34,7 +34,9 @@ export class Beside {
 
   async #start(filename: string): Promise<Piscina> {
     const { Piscina } = await import('piscina');
-    const threads = new Piscina({ filename, minThreads: 0, maxThreads: 2, idleTimeout: 600_000 });
+    // They need half of it at most. Without a limit, each lets twice as much garbage lie.
+    const resourceLimits = { maxOldGenerationSizeMb: 512 };
+    const threads = new Piscina({ filename, minThreads: 0, maxThreads: 2, idleTimeout: 600_000, resourceLimits });
     // Another thread takes its place; the work that this one had fails.
     threads.on('error', (error) => this.service.report(`A thread has ended: ${error.stack}`));
     this.service.lifetime.addEventListener('abort', () => void threads.destroy());
