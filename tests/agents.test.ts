@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Client, StreamableHTTPClientTransport } from '@modelcontextprotocol/client';
@@ -199,7 +200,9 @@ test('an agent hears why it cannot draw, and after thirty calls when to come aga
   expect((await post(message('ping'), { origin: 'https://example.com' })).status).toBe(403);
   expect((await post({ jsonrpc: '2.0', method: 'notifications/initialized' })).status).toBe(202);
   for (const each of calls) expect((await post(each)).status).toBe(200);
-  const refused = await post(calls[0]);
+  let refused = await post(calls[0]);
+  // Where a minute of the count has ended among them, the calls before that count less and less.
+  for (let made = 31; refused.ok && made < 60; made++) refused = await post(calls[0]);
   expect([refused.status, Number(refused.headers.get('retry-after'))]).toEqual([429, expect.any(Number)]);
   expect(await (await post(message('ping'))).json()).toEqual({ jsonrpc: '2.0', id: 1, result: {} });
 });
@@ -238,8 +241,10 @@ test('in a file of this machine a screen is drawn without a service, and one wit
   await app.ask(first, 'openWindow', 'editor.html?new=wire');
   const unnamed = await app.page('editor');
   await unnamed.waitForFunction(() => qz_main.editorController?.pageloaded);
+  // A window that asked would get this name.
+  const asked = join(app.profileFolder, 'asked.wire');
+  await app.answer('showSaveDialog', asked);
   await draw();
-  // Saving would go on until the user has answered.
-  const saved = () => Promise.race([qz_main.editorController?.saving, new Promise((resolve) => setTimeout(resolve, 3000, 'asks'))]);
-  expect(await unnamed.evaluate(saved)).not.toBe('asks');
+  await unnamed.evaluate(() => qz_main.editorController?.saving);
+  expect(existsSync(asked)).toBe(false);
 });

@@ -113,11 +113,11 @@ test('an outage is shown, and what was drawn meanwhile is saved when the service
 test('a window of 1280 pixels says that the disk is full, in its bar and in the notice', async () => {
   const { editor } = await openProject(await startApplication(), rectangles(1));
   await editor.setViewportSize({ width: 1280, height: 760 });
-  await write(editor, 'unsaved');
   await editor.evaluate(() => {
     const refuse = () => Promise.reject(new Error('The disk is full, so nothing was saved. Make room on it, and try again.'));
     Object.assign(qz_main.editorController?.store ?? {}, { savePage: refuse });
   });
+  await write(editor, 'unsaved');
   await editor.locator('.qz-notice').getByText('The disk is full').waitFor();
   const reason = editor.locator('.editor-bar').getByText('The disk is full', { exact: true });
   await expect
