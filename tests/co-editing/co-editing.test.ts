@@ -75,6 +75,29 @@ test('of two who change a section of the project at once the later one holds, al
   expect(new Set(projects).size).toBe(1);
 });
 
+test('what is taken back in the list of pages or a section is so in the saved project too, which then lacks no edit', async () => {
+  const windows = await startWindows();
+  const [one, two] = [await windows.open(1), await windows.open(2)];
+  const saveWith = async (page: Page, ...sizes: number[]) => {
+    await page.evaluate(async (sizes) => {
+      const { editorController: editor } = hands.main;
+      for (const size of sizes) editor.changeSection('grid', `<grid size="${size}"></grid>`);
+      await editor.saveProject();
+    }, sizes);
+    await windows.quiet();
+  };
+  const saved = async () => {
+    const [, { data, unsaved }] = await windows.saved('first');
+    return [/<grid size="(\d+)"/.exec(data)?.[1], unsaved?.edits];
+  };
+  await saveWith(one, 7);
+  await saveWith(one, 8, 7);
+  expect(await saved()).toEqual(['7', []]);
+  await saveWith(two, 8);
+  await saveWith(one, 7);
+  expect(await saved()).toEqual(['7', []]);
+});
+
 test('a page that could not be fetched during an outage comes with the connection', async () => {
   const windows = await startWindows();
   const one = await windows.open(1);

@@ -14,12 +14,19 @@ import { treeFields } from './writes.ts';
 export class SharedTree {
   /** The order as of the last numbered edit. */
   private order: string[] = idsOfAll();
+  /** The last numbered edit that the saved text holds, as far as this window knows. */
+  savedAt = 0;
 
   constructor(
     private readonly editor: EditorController,
     private readonly own: OwnEdits,
     public seq: number,
   ) {}
+
+  /** Whether the saved text holds every edit. The text alone does not tell: two that undo each other leave it as this window had saved it. */
+  get isSaved(): boolean {
+    return this.seq <= this.savedAt && this.own.of('').length === 0;
+  }
 
   confirm(seq: number, edits: readonly Edit[]): void {
     this.seq = seq;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
 import { RoomController } from './RoomController.ts';
 
@@ -31,4 +32,26 @@ test('what takes the place of the list of pages is not said to be in a save unti
   room.receive({ cmd: 'projectSection', section: 'grid', xml: '', document: '', writer: 'grace', number: 2, seq: 2 });
   await room.showing;
   expect(room.positionOf('').seq).toBe(0);
+});
+
+test('a page that a co-editor has saved leaves the rest to be saved here: what this window has done to the project itself', async () => {
+  const { editor, page } = await canvasAtHand();
+  const room = new RoomController(editor);
+  qz_main.rtc = room;
+  room.followTree({ seq: 0, edits: [] });
+  await room.followPage(page, { seq: 0, edits: [] });
+  editor.failedSaves = 1;
+  const hearSaved = async () => {
+    room.handleMessage('grace', { cmd: 'savePage', sessionID: 'theirs', eid: page.eid, seq: 1 } as never);
+    await room.showing;
+    return [page.changed, QZ_ChangeManager.getCHANGED(), editor.failedSaves];
+  };
+  const xml = '<grid size="7"></grid>';
+  editor.changeSection('grid', xml);
+  expect(await hearSaved()).toEqual([false, true, 1]);
+  room.receive({ cmd: 'projectSection', section: 'grid', xml, document: '', writer: room.own.writer, number: 1, seq: 1 });
+  await room.showing;
+  expect(await hearSaved()).toEqual([false, true, 1]);
+  room.noteSaved('', room.positionOf(''));
+  expect(await hearSaved()).toEqual([false, false, 0]);
 });

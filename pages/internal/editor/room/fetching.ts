@@ -31,6 +31,7 @@ export const roomFetchingOperations = {
       if (edit.cmd !== 'changesync') this.tree.take(edit);
     }
     this.tree.seq = unsaved.seq;
+    if (unsaved.edits.length === 0) this.tree.savedAt = unsaved.seq;
     this.tree.repeat(this.own.of(''));
     if (unsaved.edits.length > 0) QZ_ChangeManager.CHANGED(true);
   },

@@ -63,7 +63,10 @@ export const lockReceivers = {
       const shared = page && room.pages.get(page);
       if (!page || !shared || !seq || shared.changedAt > seq || room.own.of(eid).length > 0) return;
       page.changed = false;
-      if (room.editor.changedPages.length === 0) QZ_ChangeManager.CHANGED(false);
+      if (room.editor.changedPages.length > 0 || !room.tree?.isSaved) return;
+      // What this window could not save, others have saved.
+      room.editor.failedSaves = 0;
+      QZ_ChangeManager.CHANGED(false);
     });
   },
 } satisfies Record<string, Receiver>;

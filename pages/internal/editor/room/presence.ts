@@ -37,7 +37,7 @@ export const presenceOperations = {
   /** The others have gone: what they have not saved is now this window's to save. */
   takeOver(): void {
     const { editor } = this;
-    if (editor.EDITOR && (editor.changedPages.length > 0 || editor.getProjectXML() !== editor.projectObj?.data))
-      QZ_ChangeManager.CHANGED(true);
+    const isTreeSaved = this.tree?.isSaved && editor.getProjectXML() === editor.projectObj?.data;
+    if (editor.EDITOR && (editor.changedPages.length > 0 || !isTreeSaved)) QZ_ChangeManager.CHANGED(true);
   },
 } satisfies ThisType<RoomController>;

@@ -51,6 +51,7 @@ export const relayingOperations = {
   /** The service has stored a text of this window. */
   noteSaved(document: string, position: SavedPosition): void {
     this.saved.set(document, position);
+    if (this.tree && document === '') this.tree.savedAt = position.seq;
     if (this.isNumbered) return;
     this.replacing.delete(document);
     if (!this.isInStep) return;

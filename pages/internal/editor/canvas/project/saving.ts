@@ -94,9 +94,9 @@ export const pageSavingOperations = {
   async saveTree(): Promise<boolean> {
     const { projectObj, store } = this;
     if (qz_main.SUGGESTMODE || this.EDITCOMPMODE || !this.EDITOR || !projectObj || !store) return true;
-    if (!(await isSettled(this, ''))) return this.getProjectXML() === projectObj.data;
+    if (!(await isSettled(this, ''))) return false;
     const data = this.getProjectXML();
-    if (data === projectObj.data) return true;
+    if (data === projectObj.data && qz_main.rtc?.tree?.isSaved !== false) return true;
     try {
       await store.saveProject({ ...projectObj, data });
       projectObj.data = data;
