@@ -85,6 +85,7 @@ test('what another program has written into the file is replaced only by the use
   await editor.keyboard.press('Control+s');
   await editor.getByRole('button', { name: 'Save a copy…' }).click();
   await expect.poll(async () => (await readFile(copy)).length).toBeGreaterThan(empty.length);
+  await expect.poll(() => drafts(app)).toEqual([]);
   expect((await readFile(path)).equals(empty)).toBe(true);
 
   await draw(editor);
