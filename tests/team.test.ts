@@ -349,8 +349,9 @@ test.skipIf(whyNoNetwork)(
       const { calls, others } = await working;
       // A machine that has much else to do is slow to everybody, and above all to those who have much to do there.
       expect(mostOf(calls), attack).toBeLessThan(Math.max(100, 6 * mostOf(others)));
-      // The service itself takes up to 330 MB, and the thread of strangers 470, most of it not yet collected.
-      expect(seen.memory, attack).toBeLessThan(800);
+      // The service itself takes up to 330 MB, and the thread of strangers may take 512 besides what it has only just made: the faster
+      // the machine, the more of that. What is received or not yet sent would take more than a gigabyte.
+      expect(seen.memory, attack).toBeLessThan(950);
       expect(seen.data, attack).toBeLessThan(20);
     }
 
