@@ -13,18 +13,17 @@ import { typeInField } from './harness/type-in-field.ts';
 test('a page whose changes cannot be saved closes only when the user agrees', async () => {
   const app = await startApplication();
   const { editor } = await openProject(app);
-  const browser = await editor.context().newCDPSession(editor);
   const draw = () => editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
   await cutOff(editor);
   await draw();
   const question = editor.getByText('Project is not saved.');
 
-  void browser.send('Page.close');
+  await closeWindow(editor);
   await question.waitFor();
   await editor.getByRole('button', { name: 'Cancel' }).click();
   await question.waitFor({ state: 'detached' });
 
-  void browser.send('Page.close');
+  await closeWindow(editor);
   await question.waitFor();
   await editor.getByRole('button', { name: 'Close', exact: true }).click();
   await expect.poll(() => editor.isClosed()).toBe(true);

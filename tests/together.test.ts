@@ -35,7 +35,7 @@ test('what one writes shows at the other, and what both write while the service 
     editor?.editText();
   });
   await one.keyboard.type('in the middle of a wo', { delay: 20 });
-  void browser.send('Page.close');
+  void browser.send('Page.close').catch(() => {});
   await expect.poll(() => one.isClosed()).toBe(true);
   await two.getByText('in the middle of a wo').waitFor();
 });
