@@ -9,11 +9,6 @@ const count = 5000;
 /** The places of all components in one text: those that were moved by hand besides stand out. */
 const places = (page: Page) =>
   page.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ x, y }) => `${x} ${y}`).join());
-const placeOf = (page: Page, index: number) =>
-  page.evaluate((index) => {
-    const { x, y } = qz_main.editorController?.page?.childComponents.data[index] ?? {};
-    return [x, y];
-  }, index);
 
 test('thousands that are moved at once, and moved back or by others before the service has them all, lie the same for everybody', async () => {
   const { ada, grace } = await openTogether('Editor', rectangles(count));
@@ -43,14 +38,13 @@ test('thousands that are moved at once, and moved back or by others before the s
   await expectSame(ada, grace, places);
   expect(await places(ada)).not.toBe(before);
 
-  const [x = 0] = await placeOf(ada, count - 1);
+  const shared = await places(ada);
   await ada.keyboard.press('Control+a');
   await ada.keyboard.press('ArrowRight');
-  const [moved] = await placeOf(ada, count - 1);
-  expect(moved).toBeGreaterThan(x);
+  const moved = await places(ada);
+  expect(moved).not.toBe(shared);
   await closeWindow(ada);
-  await expect.poll(async () => (await placeOf(grace, count - 1))[0]).toBe(moved);
-  const left = await places(grace);
+  await expect.poll(() => places(grace)).toBe(moved);
   await grace.reload();
-  await expect.poll(() => places(grace)).toBe(left);
+  await expect.poll(() => places(grace)).toBe(moved);
 });
