@@ -43,8 +43,12 @@ test('whatever three people do to power-ups at once, through outages, all window
   await owner.evaluate(async () => {
     const editor = hands.main.editorController;
     const spreadsheet = editor.getComponentByCId('QZ_Spreadsheet_ID') as QZ_Spreadsheet_ID;
-    const rows = Array.from({ length: spreadsheet.document?.rows ?? 0 }, (_, row) => [`A${row + 1}`, `Row ${row}`]);
-    spreadsheet.change('setcells', { values: Object.fromEntries(rows) });
+    // Each row has words from the start: what three people write here in a few rounds may all have been deleted again.
+    const rows = Array.from({ length: spreadsheet.document?.rows ?? 0 }, (_, row) => [
+      [`A${row + 1}`, `Row ${row}`],
+      [`${'BCDEFG'[row % 6]}${row + 1}`, `Row ${row}: first`],
+    ]);
+    spreadsheet.change('setcells', { values: Object.fromEntries(rows.flat()) });
     await editor.saveProject();
   });
   await windows.openForEditors(['grace', 'lin'], firstSeed);
@@ -59,7 +63,6 @@ test('whatever three people do to power-ups at once, through outages, all window
     expect(strays).toEqual([]);
     words += count;
   }
-  // In a single round all may have been deleted.
   expect(words).toBeGreaterThan(0);
   await owner.evaluate(() => hands.main.editorController.saveProject());
   await expect.poll(() => windows.unsaved()).toEqual([]);
