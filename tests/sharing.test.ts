@@ -132,7 +132,10 @@ test('a stranger opens a link with its key and plays the prototype, also after a
   await ada.getByRole('main').getByRole('button', { name: 'Options' }).first().click();
   await ada.getByRole('menuitem', { name: 'Settings' }).click();
   await ada.getByRole('tab', { name: 'Activity' }).click();
-  await ada.getByRole('heading', { name: 'Today' }).waitFor();
+  await ada
+    .getByRole('heading', { name: /Today|Yesterday/ })
+    .first()
+    .waitFor();
   await photograph(ada, 'settings');
 
   await ada.getByRole('tab', { name: 'Ownership' }).click();
