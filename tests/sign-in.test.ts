@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { createServer as createWebServer } from 'node:http';
@@ -5,7 +6,8 @@ import { type AddressInfo, connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream';
 import type { Page } from 'playwright';
-import { describe, expect, onTestFinished, test } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { readCredential, storeCredential } from '#app/login/keyring.ts';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import { startTestProvider } from '#service/startTestProvider.ts';
@@ -272,6 +274,18 @@ describe.skipIf(!canHaveKeyring)('with a keyring', () => {
     expect(await authentication.checkUser(app.user?.username ?? '', app.user?.password ?? '', false, false)).toBeNull();
     await app.restart({ settings, serviceUrl });
     await expect.poll(async () => (await app.page('signin')).getByLabel('Email').inputValue()).toBe('');
+  });
+
+  test('a keyring that is busy for a while, as when the computer has just started, still gives the credential', async () => {
+    const { DBUS_SESSION_BUS_ADDRESS: bus } = await startKeyring();
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', bus);
+    expect(await storeCredential('ada@example.com', 'secret')).toBe(true);
+    const owner = ['--dest=org.freedesktop.DBus', '/', 'org.freedesktop.DBus.GetConnectionUnixProcessID', 'string:org.freedesktop.secrets'];
+    const keyring = Number(/uint32 (\d+)/.exec(String(execFileSync('dbus-send', [`--bus=${bus}`, '--print-reply', ...owner])))?.[1]);
+    process.kill(keyring, 'SIGSTOP');
+    // The first question holds this process up until it is given up.
+    setTimeout(() => process.kill(keyring, 'SIGCONT'), 100);
+    expect(await readCredential('ada@example.com')).toBe('secret');
   });
 
   test('a stored login that needs a code asks for the code', async () => {

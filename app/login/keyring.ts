@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { AsyncEntry } from '@napi-rs/keyring';
 import { settings } from '../settings.ts';
 
@@ -19,13 +20,20 @@ export async function removeCredential(username: string): Promise<void> {
   await use(username, (entry) => entry.deletePassword());
 }
 
+/** The library waits two seconds for an answer. While a computer starts, a keyring may take longer. */
+const mostTries = 5;
+
 /** A keyring that fails is no keyring: the user signs in again. */
 async function use<Result>(username: string, work: (entry: AsyncEntry) => Promise<Result>): Promise<Result | undefined> {
-  try {
-    const { AsyncEntry } = await import('@napi-rs/keyring');
-    // The kernel's keyring would forget the credential when the machine restarts.
-    return await work(new AsyncEntry(`Quazel ${settings.profileFolder}`, username, { linux: { store: 'secret-service' } }));
-  } catch {
-    return undefined;
+  for (let tries = 1; ; tries++) {
+    try {
+      const { AsyncEntry } = await import('@napi-rs/keyring');
+      // The kernel's keyring would forget the credential when the machine restarts.
+      return await work(new AsyncEntry(`Quazel ${settings.profileFolder}`, username, { linux: { store: 'secret-service' } }));
+    } catch (error) {
+      if (tries === mostTries || !String(error).includes('Did not receive a reply')) return undefined;
+      // Nothing else has run while the library waited.
+      await wait(100);
+    }
   }
 }
