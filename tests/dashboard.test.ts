@@ -120,8 +120,11 @@ test('the pin of a page goes from the dashboard with the page, and comes back wi
   await editor.getByRole('treeitem', { name: 'Menu' }).click({ button: 'right' });
   await editor.getByRole('menuitem', { name: 'Delete' }).click();
   await editor.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  // The pointer holds the notice, which is short.
+  const restore = editor.getByRole('button', { name: 'Restore' });
+  await restore.hover();
   await expectPins().toBe(0);
-  await editor.getByRole('button', { name: 'Restore' }).click();
+  await restore.click();
   await expectPins().toBe(1);
 });
 
@@ -179,8 +182,10 @@ test('projects and workspaces are dragged into another order, and projects into 
   await expectCards(page).toEqual(['Three', 'Two', 'One']);
 
   await card('Two').dragTo(space(page, 'Archive'));
+  const undo = page.getByRole('button', { name: 'Undo' });
+  await undo.hover();
   await expectCards(page).toEqual(['Three', 'One']);
-  await page.getByRole('button', { name: 'Undo' }).click();
+  await undo.click();
   await expectCards(page).toEqual(['Two', 'Three', 'One']);
   await Promise.all([glimpse(page, 'Moved to Archive'), card('One').dragTo(space(page, 'Archive'))]);
 
