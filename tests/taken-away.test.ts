@@ -68,6 +68,7 @@ const cases: { what: string; begin(grace: Page): Promise<unknown>; take: Step; g
 ];
 
 const letters = 'abcdefghijklmnopqrstuvwxyz abcdefghijklmnopqrstuvwxyz';
+const further = ' and on without a look at the screen';
 
 test.each(cases)('who writes in $what loses no letter', async ({ begin, take, give, read }) => {
   const pair = await openTogether('Editor', components);
@@ -77,12 +78,14 @@ test.each(cases)('who writes in $what loses no letter', async ({ begin, take, gi
   const typing = grace.keyboard.type(letters, { delay: 40 });
   await take(pair);
   await typing;
+  // On a slow machine all of them came before.
+  await grace.keyboard.type(further, { delay: 40 });
   // What came after the field had closed can be had again.
   await grace.getByRole('button', { name: 'Show', exact: true }).click();
   const end = await grace.getByRole('textbox', { name: 'Words' }).inputValue();
   await give(pair);
   const stored = read ?? ((page: Page) => page.evaluate(() => qz_main.editorController?.page?.formXML()));
-  const words = `Kept: ${letters.slice(0, -end.length)}`;
+  const words = `Kept: ${(letters + further).slice(0, -end.length)}`;
   await expect.poll(async () => decodeURIComponent(String(await stored(ada)))).toContain(words.trim());
 });
 
