@@ -94,7 +94,6 @@ test('a start while the application ends waits for that, and runs itself', async
   ending.kill('SIGTERM');
   app.process = app.startAgain();
   await once(ending, 'exit');
-  await rm(join(app.profileFolder, 'browser', 'DevToolsActivePort'), { force: true });
   await app.connect();
   await app.page('signin');
 });

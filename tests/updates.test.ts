@@ -44,7 +44,6 @@ async function shownPage(app: Application): Promise<Page> {
 /** A start that the application has made itself is no child of the test. */
 async function followRelaunch(app: Application): Promise<void> {
   await once(app.process, 'exit');
-  rmSync(join(app.profileFolder, 'browser', 'DevToolsActivePort'), { force: true });
   onTestFinished(async () => {
     for (const page of app.pages) await page.close();
     await expect.poll(() => processesOf(app.profileFolder)).toEqual({});

@@ -75,6 +75,8 @@ export class Application {
   /** The user who was signed in with `signIn()`. */
   user: UserRecord | undefined;
   private browser: Browser | undefined;
+  /** What the browser has written of where it is reached: each writes another. */
+  private reached = '';
 
   constructor(
     public process: ChildProcess,
@@ -176,7 +178,6 @@ export class Application {
   }
 
   private async startAnew(options: ApplicationOptions): Promise<void> {
-    await rm(join(this.profileFolder, 'browser', 'DevToolsActivePort'), { force: true });
     this.process = launch(this.profileFolder, { ...(this.computer && { computer: this.computer }), ...options });
     this.record();
     await this.connect();
@@ -208,8 +209,12 @@ export class Application {
     const file = join(this.profileFolder, 'browser', 'DevToolsActivePort');
     const port = await soon(async () => {
       if (this.process.exitCode !== null && !isOwnStart) return undefined;
-      // The browser makes the file before it writes the port into it.
-      return /^\d+(?=\n)/.exec(await readFile(file, 'utf8'))?.[0] ?? Promise.reject(new Error('The browser has not started'));
+      const written = await readFile(file, 'utf8');
+      // The browser makes the file before it writes the port into it. That of the one before is still there.
+      const [port] = /^\d+(?=\n\S)/.exec(written) ?? [];
+      if (!port || written === this.reached) throw new Error('The browser has not started');
+      this.reached = written;
+      return port;
     });
     // The last output may still be on its way.
     if (!port) await wait(100);
