@@ -126,9 +126,18 @@ test('where no other window is open, the dashboard takes the place of a board, w
   await (await app.page('signin')).close();
   await inside(editor, await place(editor, 'QZ_Note2'));
   await typeInField(editor, 'Last words');
+  // As early as the dashboard can ask.
+  await editor.addInitScript(() => {
+    const ask = () => {
+      const shell = Reflect.get(globalThis, 'shell');
+      if (shell) Object.assign(globalThis, { asked: shell.showMainWindow() });
+      else setTimeout(ask);
+    };
+    if (location.pathname === '/dashboard.html') ask();
+  });
   await button(editor, 'Back to the dashboard').click();
   await editor.getByRole('heading', { name: 'Recent projects' }).waitFor();
-  await app.ask(editor, 'showMainWindow');
+  await editor.evaluate('asked');
   expect(app.pages).toEqual([editor]);
   const next = await openEditor(app, user, project, 'mindcove-editorview');
   await expect.poll(() => next.evaluate(() => qz_main.editorController?.page?.formXML())).toContain('Last words');

@@ -86,6 +86,8 @@ export class Shell extends EventEmitter {
 
   /** Brings the main window to the front. Where it has closed, a dashboard takes its place. */
   async showMainWindow(): Promise<void> {
+    // A project's window that goes to the dashboard may be asked before that has loaded.
+    this.mainWindow ??= this.windows.find(({ page, isHidden }) => !isHidden && page.startsWith('dashboard.html'));
     if (this.mainWindow) await this.mainWindow.focus();
     else if (this.bridge.values.appopen.prop) await this.openWindow('dashboard.html');
   }
