@@ -143,6 +143,10 @@ export class EditorState {
   pictureTimer = 0;
   draftTimer = 0;
   draftPause = 0;
+  /** When the next draft begins, in `performance.now()`; 0 while one is written. */
+  draftDue = 0;
+  /** Something has changed since the last draft was begun. */
+  isDraftOutdated = false;
 
   // The role of the window
   EDITOR = false;

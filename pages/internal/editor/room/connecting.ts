@@ -149,6 +149,7 @@ export const connectingOperations = {
   handleOutage(): void {
     if (!this.newRealtime || !this.projectloaded || this.socketDisconnected) return;
     this.socketDisconnected = true;
+    if (this.own.size > 0) this.editor.keepDraftsSoon();
     // Over a short break one works on.
     clearTimeout(this.breakTimer);
     this.breakTimer = window.setTimeout(() => {

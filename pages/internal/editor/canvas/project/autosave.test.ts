@@ -37,3 +37,29 @@ test('a large page that is being written when a drag begins is written on when t
   await writing;
   expect([first, last].map((spy) => spy?.mock.calls.length)).toEqual([1, 1]);
 });
+
+test('what is changed while a draft is written comes into the next one, and an outage waits for none that was to come late', async () => {
+  const { editor } = await openTestEditor({ first: '<component type="Page"><settings></settings><children></children></component>' });
+  let finish = () => {};
+  const writing = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  const keep = vi.spyOn(editor, 'keepDrafts').mockReturnValue(writing);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const countAfter = async (time: number) => {
+    await vi.advanceTimersByTimeAsync(time);
+    return keep.mock.calls.length;
+  };
+
+  editor.keepDraftsSoon();
+  expect(await countAfter(5000)).toBe(1);
+  editor.keepDraftsSoon();
+  expect(await countAfter(20_000)).toBe(1);
+  finish();
+  expect(await countAfter(5000)).toBe(1);
+  Object.assign(qz_main, { rtc: { socketDisconnected: true } });
+  editor.keepDraftsSoon();
+  expect(await countAfter(2000)).toBe(2);
+  expect(await countAfter(20_000)).toBe(2);
+});

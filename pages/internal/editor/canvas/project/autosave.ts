@@ -11,6 +11,7 @@ const draftTime = 1000;
 /** The pause before a draft during an outage, when nobody else has what is written. */
 const draftTimeAlone = 100;
 const longestPause = 15_000;
+const longestPauseAlone = 2000;
 /** What has changed is saved when the user pauses so long, and no later than this while they go on. */
 const quietTime = 1000;
 /** Co-editors have each edit anyway, and hear of each save. */
@@ -86,18 +87,30 @@ export const autoSaveOperations = {
     const keep = async () => {
       const start = performance.now();
       const isBusy = isGestureUnderWay();
+      this.draftDue = 0;
+      this.isDraftOutdated = isBusy;
       if (!isBusy) await (qz_main.FILEMODE ? this.keepFileDraft() : this.keepDrafts());
       this.draftTimer = 0;
       this.draftPause = Math.min(10 * (performance.now() - start), longestPause);
-      if (isBusy) this.keepDraftsSoon();
+      // The user may have gone on while the draft was written: no later edit need come that would ask for the next one.
+      if (this.isDraftOutdated) this.keepDraftsSoon();
     };
-    this.draftTimer ||= window.setTimeout(keep, Math.max(qz_main.rtc?.socketDisconnected ? draftTimeAlone : draftTime, this.draftPause));
+    this.isDraftOutdated = true;
+    const isAlone = qz_main.rtc?.socketDisconnected;
+    const wait = isAlone ? Math.max(draftTimeAlone, Math.min(this.draftPause, longestPauseAlone)) : Math.max(draftTime, this.draftPause);
+    const due = performance.now() + wait;
+    // One that was to come late, before the connection was lost, comes sooner.
+    if (this.draftTimer && this.draftDue <= due) return;
+    clearTimeout(this.draftTimer);
+    this.draftDue = due;
+    this.draftTimer = window.setTimeout(keep, wait);
   },
 
   /** Deletes the drafts of work that is not to come back. */
   async dropDrafts(): Promise<void> {
     clearTimeout(this.draftTimer);
     this.draftTimer = 0;
+    this.isDraftOutdated = false;
     if (qz_main.FILEMODE) return dropFileDraft(this);
     await Promise.all(this.drafts?.kept.map((eid) => this.drafts?.forget(eid)) ?? []);
   },
