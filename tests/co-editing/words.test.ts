@@ -97,6 +97,12 @@ class Writer {
     await this.begin(cid);
   }
 
+  /** Whether the last word lies on this machine. */
+  isPutAside(): Promise<boolean> {
+    const look = async (word: string) => JSON.stringify(await hands.main.editorController.drafts?.list())?.includes(word) ?? false;
+    return this.page.evaluate(look, this.typed.at(-1) ?? '');
+  }
+
   /**
    * The words that a text lacks. Another writer may begin between the blank and the word that follows it: then the words of both stand side
    * by side.
@@ -226,7 +232,7 @@ test.for(['wireframe', 'mindcove'])(
     // What was written in the dark lies on this machine.
     grace.wire.cut();
     await grace.write(8);
-    await rest(3000);
+    await expect.poll(() => grace.isPutAside()).toBe(true);
     grace.wire.mend();
     await Promise.all([grace.reopen('a', true), ada.write(10)]);
     await grace.write(3);
