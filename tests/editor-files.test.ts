@@ -103,7 +103,7 @@ test('revisions and the trash of a file are there when it opens again; what is d
   await again.getByRole('button', { name: 'Empty' }).waitFor();
   await expect.poll(revisionText).toContain('QZ_Rectangle2');
   await again.getByRole('button', { name: 'Pages', exact: true }).click();
-  for (const name of ['Trash', 'Cart Just now', 'Delete for good']) await again.getByRole('button', { name }).click();
+  for (const name of ['Trash', 'Cart', 'Delete for good']) await again.getByRole('button', { name }).click();
   await again.getByRole('button', { name: 'Delete', exact: true }).click();
   await again.getByText('The trash is empty').waitFor();
   await expect.poll(revisionText).toBeFalsy();

@@ -43,8 +43,8 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   const price = (window: Page) => inside(window).getByRole('slider', { name: 'Sales to each customer' });
   await price(grace).waitFor();
   await Promise.all([ada, grace].map(loaded));
+  await expectSame(ada, grace, cardsOf);
   const before = await cardsOf(ada);
-  await expect.poll(() => cardsOf(grace)).toEqual(before);
 
   // Ada holds one knob while Grace turns another.
   const box = await boxOf(price(ada));
@@ -56,7 +56,7 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   await inside(grace).getByRole('button', { name: 'More: Quarters between openings' }).click();
   await inside(ada).locator('.sim-stepper', { hasText: '3' }).waitFor();
   await ada.mouse.up();
-  await expect.poll(async () => (await cardsOf(grace)).join()).toBe((await cardsOf(ada)).join());
+  await expectSame(ada, grace, cardsOf);
   await expectSame(ada, grace, (window) => price(window).inputValue());
 
   await inside(ada).getByRole('button', { name: 'Pin this scenario' }).click();

@@ -70,6 +70,7 @@ test('a message box answers with the pressed button, the Escape key, or in advan
   // The box closes before the key is up again.
   await (await app.page('message-box')).keyboard.press('Escape').catch(() => {});
   expect(await escaped).toBe(0);
+  await expect.poll(() => app.pages).toEqual([first]);
 
   await app.answer('showMessageBox', 2);
   expect(await ask()).toBe(2);
