@@ -46,9 +46,15 @@ export class Projects {
     return this.list(user, ids, { start, length, search });
   }
 
+  /** The pin of a page counts as deleted while the page is in the trash of its project. */
   listOfSpace(user: UserRow, spaceId: string): ProjectRecord[] {
     const ids = 'SELECT id FROM projects WHERE spaceId = $spaceId AND deletedon IS NULL';
-    return this.list(user, ids, { spaceId }, 'projects.sort, createDate DESC');
+    const pinsOfDeleted = `
+      SELECT projects.id FROM projects JOIN pages ON projectid = category AND eid = substr(projects.id, 1, instr(projects.id, '_') - 1)
+      WHERE spaceId = ? AND projectType = 'pinpage' AND deleteDate IS NOT NULL`;
+    const gone = new Set(this.database.all<{ id: string }>(pinsOfDeleted, spaceId).map(({ id }) => id));
+    const items = this.list(user, ids, { spaceId }, 'projects.sort, createDate DESC');
+    return gone.size === 0 ? items : items.map((item) => (gone.has(item.id) ? { ...item, isdeleted: true } : item));
   }
 
   /** Lists projects from all places; the last changed first. */

@@ -109,6 +109,30 @@ test('a workspace holds its projects in the order given', async () => {
   await expect(projects.create(bert, { ...drawing, id: 'd', title: 'd', spaceId: 's1' })).rejects.toThrow('no access to this workspace');
 });
 
+test('the pin of a page counts as deleted while the page is in the trash', async () => {
+  await projects.create(ada, { ...drawing, id: 'shop', title: 'Shop', spaceId: 's1', data: '<tree/>' });
+  for (const eid of ['home', 'menu']) {
+    await projects.savePage(ada, { projectid: 'shop', eid, name: eid, data: '<page/>' });
+    await projects.create(ada, {
+      projectType: 'pinpage',
+      drawingType: 'wireframe',
+      category: 'shop',
+      id: `${eid}_1`,
+      title: eid,
+      spaceId: 's1',
+    });
+  }
+  const gone = async () => {
+    const opened = await spaces.getAtelionData(ada, 's1', ada.company, ada.username, false, false);
+    return opened?.projects.flatMap(({ id, isdeleted }) => (isdeleted ? id : []));
+  };
+  const page = { eid: 'menu', name: 'menu', projectid: 'shop' };
+  await projects.deletePage(ada, page);
+  expect(await gone()).toEqual(['menu_1']);
+  await projects.restorePage(ada, page);
+  expect(await gone()).toEqual([]);
+});
+
 test('a page is found by its present name, hidden ones not by Reviewers', async () => {
   const page = (eid: string, name: string, more = '') => `<page eid="${eid}" pageName="${name}" ${more}></page>`;
   await projects.create(ada, { ...drawing, id: 'paged', title: 'Shop', data: '<tree/>' });
