@@ -142,6 +142,16 @@ test('two windows that take the same clips at once share them, and the extension
   const other = await openEditor(app, user, { ...project, id });
   const windows = [editor, other];
   for (const window of windows) await window.getByRole('button', { name: '3 clips' }).click();
+  // Each gets its answer when both have pressed. A fast one would empty the box before the other's press.
+  let [pressed, open] = [0, () => {}];
+  const bothPressed = new Promise<void>((resolve) => (open = resolve));
+  await editor.context().route('**/remote/**', async (route) => {
+    if (route.request().postData()?.includes('holdClips')) {
+      if (++pressed === windows.length) open();
+      await bothPressed;
+    }
+    await route.continue();
+  });
   const told = Promise.any(windows.map((window) => glimpse(window, 'Already taken in another window: 3 clips')));
   await Promise.all([told, ...windows.map((window) => window.getByRole('button', { name: 'Import 3 clips' }).click())]);
   await expect.poll(() => clips.listClips(user)).toEqual([]);
