@@ -195,6 +195,10 @@ test('a voice and a camera note are taken, posted, played and sought by another,
     await press(ada, 'Record');
     const taken = ada.getByText(/^00:\d\d \/ 02:00$/);
     await expect.poll(async () => Number((await taken.textContent())?.slice(3, 5))).toBeGreaterThanOrEqual(seconds);
+    // A busy machine takes fewer pictures in that time.
+    const pictures = () =>
+      ada.locator('.pin-stage').evaluate((stage) => stage.querySelector('video')?.getVideoPlaybackQuality().totalVideoFrames);
+    if (picture.startsWith('video')) await expect.poll(pictures).toBeGreaterThan(20);
     await photograph(ada, picture);
     await press(ada, 'Stop');
     await ada.getByRole('button', { name: 'Record again' }).waitFor();

@@ -103,12 +103,17 @@ export class Recorder {
       void this.showTake(this.file);
     };
     recorder.addEventListener('stop', end, { signal });
+    // What is stopped before then has nothing in it. On a busy machine that takes seconds.
+    const begin = () => {
+      this.step = 'recording';
+      this.startTime = Date.now();
+      const timer = setInterval(() => (Date.now() - this.startTime >= maxRecordingTime ? this.stop() : this.draw()), 200);
+      signal.addEventListener('abort', () => clearInterval(timer));
+      this.draw();
+    };
+    recorder.addEventListener('start', begin, { signal });
     recorder.start();
     this.recorder = recorder;
-    this.step = 'recording';
-    this.startTime = Date.now();
-    const timer = setInterval(() => (Date.now() - this.startTime >= maxRecordingTime ? this.stop() : this.draw()), 200);
-    signal.addEventListener('abort', () => clearInterval(timer));
     this.showLive(stream);
     if (this.medium === 'video') return;
     try {

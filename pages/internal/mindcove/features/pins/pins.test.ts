@@ -199,10 +199,37 @@ test('a microphone that is granted after the closing is released, and a refusal 
   await expect.element(browser.getByRole('alert')).toHaveTextContent('Quazel may not use the microphone.');
 });
 
-test('what somebody has recorded goes only when they say so', async () => {
+function giveMicrophone(): void {
   const ask = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
-  ask.mockImplementation(async () => new AudioContext().createMediaStreamDestination().stream);
+  ask.mockImplementation(async () => {
+    const sound = new AudioContext();
+    const microphone = sound.createMediaStreamDestination();
+    // It has nothing to record while nobody plays into it.
+    const tone = new OscillatorNode(sound);
+    tone.connect(microphone);
+    tone.start();
+    return microphone.stream;
+  });
   onTestFinished(() => ask.mockRestore());
+}
+
+test('a recording that is stopped before it has begun is none', async () => {
+  giveMicrophone();
+  const { pins } = await drop('QZ_AudioCommentComp');
+  const { start } = MediaRecorder.prototype;
+  const started = vi.spyOn(MediaRecorder.prototype, 'start').mockImplementation(function (this: MediaRecorder) {
+    start.call(this);
+    queueMicrotask(() => pins.dialog?.recorder?.stop());
+  });
+  onTestFinished(() => started.mockRestore());
+  await browser.getByRole('button', { name: 'Record' }).click();
+  await expect.poll(() => started.mock.calls.length).toBe(1);
+  await expect.element(browser.getByRole('button', { name: 'Record', exact: true })).toBeVisible();
+  expect(lossesNow()).toEqual([]);
+});
+
+test('what somebody has recorded goes only when they say so', async () => {
+  giveMicrophone();
   const { pins } = await drop('QZ_AudioCommentComp');
   await browser.getByRole('button', { name: 'Record' }).click();
   await expect.element(browser.getByRole('button', { name: 'Stop' })).toBeVisible();
