@@ -124,6 +124,9 @@ test('the pin of a page goes from the dashboard with the page, and comes back wi
   const restore = editor.getByRole('button', { name: 'Restore' });
   await restore.hover();
   await expectPins().toBe(0);
+  await page.reload();
+  await page.getByRole('main').getByRole('button', { name: 'Shop', exact: true }).waitFor();
+  await expectPins().toBe(0);
   await restore.click();
   await expectPins().toBe(1);
 });
