@@ -20,6 +20,8 @@ const take = test.runIf(process.env.QZ_GUIDE);
 const folder = join(import.meta.dirname, '..', 'guide', 'pictures');
 
 async function keep(page: Page, name: string, last = async () => {}): Promise<void> {
+  // Nothing lights up, or says what it is, beneath a resting pointer.
+  await page.mouse.move(-1, -1);
   // Notices have gone, and what moves has arrived.
   await page.waitForTimeout(4500);
   await last();
