@@ -123,6 +123,23 @@ test('where pages are locked, one edits and the other sees it when it is saved',
   await expect.poll(async () => (await windows.states())[1]?.[0]).toContain('x="123"');
 });
 
+test('where pages are locked, whoever changes the project meanwhile saves nothing over what another draws', async () => {
+  const windows = await startWindows({ options: '{"newRealtime":false}' });
+  const grace = await windows.addMember('grace@example.com', 'Editor');
+  const [one, two] = [await windows.open(1), await windows.open(2, grace)];
+  for (const page of [one, two]) await page.waitForFunction(() => hands.main.rtc?.isShared);
+  await two.evaluate(() => hands.moveTo(123));
+  await one.getByText('is now editing this page').waitFor();
+  const change = (size: number) => hands.main.editorController.changeSection('grid', `<grid size="${size}"></grid>`);
+  await one.evaluate(change, 7);
+  await one.evaluate(() => hands.main.editorController.saveProject());
+  // Arrives after all that this save has told the others.
+  await one.evaluate(change, 8);
+  await two.waitForFunction(() => hands.main.editorController.getProjectXML().includes('<grid size="8">'));
+  await two.evaluate(() => hands.main.editorController.saveProject());
+  await expect.poll(async () => (await windows.saved('first'))[0]?.data).toContain('x="123"');
+});
+
 test('a window follows what its user may do: edit, then only look, then nothing, then edit again', async () => {
   const windows = await startWindows();
   const grace = await windows.addMember('grace@example.com', 'Editor');

@@ -93,7 +93,8 @@ export const QZ_ChangeManager = {
     isChanged = flag;
     const { editorController: editor, rtc } = services();
     const page = openPage();
-    if (flag && page) {
+    // What changes beside a page that somebody else has locked is no change of that page: saved from here, it would lose theirs.
+    if (flag && page && !page.rtcEditor) {
       page.changed = true;
       page.revisionChanged = true;
       rtc?.editorSync?.('lockEditing', page);
