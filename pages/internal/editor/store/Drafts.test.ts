@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { openDrafts } from './Drafts.ts';
+import { draftFolders } from '#subjects/account/draft-folders.ts';
+import { hasProjectDrafts, openDrafts } from './Drafts.ts';
 
 test('the draft of a very large page is written in portions, and read as it was', async () => {
   const drafts = await openDrafts('ada@example.com', crypto.randomUUID());
@@ -17,5 +18,20 @@ test('the draft of a very large page is written in portions, and read as it was'
   expect(await drafts?.list()).toEqual([{ ...draft, base: expect.any(String) }]);
   expect(Math.max(...write.mock.calls.map(([piece]) => String(piece).length))).toBeLessThan(2 ** 21);
   await drafts?.forget('a');
+  drafts?.release();
+});
+
+test('a window that ended while it wrote a draft leaves the one from before, and nothing that keeps the project from opening', async () => {
+  const [username, project] = ['ada@example.com', crypto.randomUUID()];
+  const drafts = await openDrafts(username, project);
+  const draft = { eid: 'a', name: 'Home', data: '<a/>', edits: [] };
+  await drafts?.keep({ ...draft, saved: '' } as never);
+  const folder = await (await draftFolders()).getDirectoryHandle(encodeURIComponent(`${username} ${project}`));
+  const rest = await (await folder.getFileHandle('a.crswap', { create: true })).createWritable();
+  await rest.write('{"eid":"a","data":"<a');
+  await rest.close();
+  expect(await drafts?.list()).toEqual([{ ...draft, base: expect.any(String) }]);
+  await drafts?.forget('a');
+  expect(await hasProjectDrafts(username, project)).toBe(false);
   drafts?.release();
 });

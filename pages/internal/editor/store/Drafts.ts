@@ -136,6 +136,11 @@ function* piecesOf(draft: PageDraft): Generator<string> {
 async function readAll(folder: FileSystemDirectoryHandle): Promise<PageDraft[]> {
   const drafts: PageDraft[] = [];
   for await (const file of folder.values()) {
+    // Where a window ended in the middle of writing, the browser leaves what it had beside the draft from before.
+    if (file.name.endsWith('.crswap')) {
+      await folder.removeEntry(file.name).catch(() => {});
+      continue;
+    }
     const text = file instanceof FileSystemFileHandle ? await (await file.getFile()).text() : '';
     // A file whose first writing never ended is empty.
     if (text) drafts.push(JSON.parse(text));

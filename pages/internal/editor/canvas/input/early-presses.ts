@@ -47,7 +47,9 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
     const [first, last] = [kept[0], kept.at(-1)];
     // A user who sees the page waits for it, so nothing is over.
     if (editor.glimpse?.layer) return false;
-    if (!first || !last || (asksForWords && !editor.hasShownPage && first instanceof KeyboardEvent)) return false;
+    if (!first || !last) return false;
+    // A field waits for these words, however long they take.
+    if (first instanceof KeyboardEvent && (isSearch(first) || (asksForWords && !editor.hasShownPage))) return false;
     return now - last.timeStamp > pause || now - first.timeStamp > longest;
   };
   const wait = async () => {
@@ -100,10 +102,11 @@ function isForCanvas(event: KeyboardEvent, isFollowing: boolean): boolean {
   const focused = focusedElement();
   const isFree = !focused || focused.matches('body, #qzclipboard') || (isFollowing && isTextField(focused));
   const isPlain = !(isComposing || ctrlKey || metaKey || altKey) && /^(.|Enter|Backspace|Delete|Arrow\w+)$/u.test(key);
-  // Opens the field that the letters after it are for.
-  const isSearch = !isFollowing && keyName(event) === 'Ctrl+f';
-  return isFree && (isPlain || isSearch) && !document.querySelector(':modal');
+  return isFree && (isPlain || (!isFollowing && isSearch(event))) && !document.querySelector(':modal');
 }
+
+/** Whether a key opens the field that the letters after it are for. */
+const isSearch = (event: KeyboardEvent): boolean => keyName(event) === 'Ctrl+f';
 
 function pointAgain(event: PointerEvent | MouseEvent): void {
   const target = document.elementFromPoint(event.clientX, event.clientY) ?? document.body;

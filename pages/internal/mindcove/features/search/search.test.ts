@@ -39,10 +39,12 @@ test('while the board still comes, nobody is told that it lacks the words', asyn
   await expect.poll(searched).toContain('1 found');
 });
 
-test('what is typed after Ctrl+F while the board still comes is sought, and takes up no tool', async () => {
+test.each([0, 1200])('what is typed %i ms after Ctrl+F while the board still comes is sought, and takes up no tool', async (pause) => {
   const { editor, come } = await openComing();
   keepEarlyPresses(editor);
-  await userEvent.keyboard('{Control>}f{/Control}road');
+  await userEvent.keyboard('{Control>}f{/Control}');
+  await new Promise((resolve) => setTimeout(resolve, pause));
+  await userEvent.keyboard('road');
   await come();
   await expect.poll(searched).toContain('1 found');
   expect(editor.compMode).toBeNull();
