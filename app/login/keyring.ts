@@ -20,8 +20,8 @@ export async function removeCredential(username: string): Promise<void> {
   await use(username, (entry) => entry.deletePassword());
 }
 
-/** The library waits two seconds for an answer. While a computer starts, a keyring may take longer. */
-const mostTries = 5;
+/** The library waits two seconds for an answer. While a computer starts, a keyring may take longer; one that hangs is not waited for again. */
+let mostTries = 5;
 
 /** A keyring that fails is no keyring: the user signs in again. */
 async function use<Result>(username: string, work: (entry: AsyncEntry) => Promise<Result>): Promise<Result | undefined> {
@@ -31,7 +31,11 @@ async function use<Result>(username: string, work: (entry: AsyncEntry) => Promis
       // The kernel's keyring would forget the credential when the machine restarts.
       return await work(new AsyncEntry(`Quazel ${settings.profileFolder}`, username, { linux: { store: 'secret-service' } }));
     } catch (error) {
-      if (tries === mostTries || !String(error).includes('Did not receive a reply')) return undefined;
+      if (!String(error).includes('Did not receive a reply')) return undefined;
+      if (tries >= mostTries) {
+        mostTries = 1;
+        return undefined;
+      }
       // Nothing else has run while the library waited.
       await wait(100);
     }
