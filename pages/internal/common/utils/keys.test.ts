@@ -1,9 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { keysWaitFor, startKeys } from './keys.ts';
+import { keysWaitFor } from './keys.ts';
 import { inNextFrame } from './next-frame.ts';
-
-startKeys(new AbortController().signal);
 
 const heard: string[] = [];
 

@@ -2,11 +2,8 @@ import '#styles/index.css';
 import '../../window/editor.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { startKeys } from '#common/utils/keys.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { holdPages, openTestEditor } from '../../testing/openTestEditor.ts';
-import { EditorController } from '../EditorController.ts';
-import { keepEarlyPresses } from './early-presses.ts';
 
 const empty = '<component type="Page" w="0" h="0"><settings></settings><children></children></component>';
 
@@ -14,14 +11,7 @@ test.each([
   { _: 'soon has what was pressed before, in this order', later: 500, components: ['QZ_Text Plan', 'QZ_Rectangle2 '] },
   { _: 'late has nothing of that', later: 1500, components: ['QZ_Rectangle2 '] },
 ])('a page that comes $_', async ({ later, components }) => {
-  const end = new AbortController();
-  onTestFinished(() => end.abort());
-  class Controller extends EditorController {
-    override readonly lifetime = end.signal;
-  }
-  const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty }, undefined, 'Owner', {}, { Controller });
-  keepEarlyPresses(editor);
-  startKeys(end.signal);
+  const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty });
   editor.start();
   // On a busy machine the presses themselves take longer than somebody would wait.
   vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);
@@ -48,7 +38,6 @@ test.each([
 
 test('what was pressed before a question came does not answer it', async () => {
   const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty });
-  keepEarlyPresses(editor);
   editor.start();
   const answer = holdPages(store);
   const coming = editor.viewPage(pageOf('b'));

@@ -2,9 +2,7 @@ import '#styles/index.css';
 import '../../window/editor.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { startKeys } from '#common/utils/keys.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
-import { keepEarlyPresses } from '../input/early-presses.ts';
 
 const component = (index: number, more = '') =>
   `<component type="QZ_Rectangle2" eid="r${index}" cid="r${index}" x="${(index % 20) * 60}" y="${Math.floor(index / 20) * 60}" w="24" h="20"${more}></component>`;
@@ -20,11 +18,7 @@ const small = `<component type="Page"><settings></settings><children>${component
 
 test('what lies in view of a large page shows before the page is read, and what is pressed and scrolled meanwhile is for the page', async () => {
   const { editor, pageOf } = await openTestEditor({ small, large });
-  keepEarlyPresses(editor);
   editor.start();
-  const lifetime = new AbortController();
-  onTestFinished(() => lifetime.abort());
-  startKeys(lifetime.signal);
   let readOn = () => {};
   const reading = new Promise<void>((resolve) => {
     readOn = resolve;

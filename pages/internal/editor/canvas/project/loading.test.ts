@@ -1,9 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { startKeys } from '#common/utils/keys.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { holdPages, openTestEditor } from '../../testing/openTestEditor.ts';
-import { keepEarlyPresses } from '../input/early-presses.ts';
 import { writeAddress } from '../view/address.ts';
 import { recoverPages } from './recovering.ts';
 
@@ -61,11 +59,7 @@ test('a large page takes the place of the one before as a whole, also when the u
 
 test('a key that is pressed while a large page is drawn is for that page', async () => {
   const { editor, pageOf } = await openTestEditor({ ...stored(), large });
-  keepEarlyPresses(editor);
   editor.start();
-  const lifetime = new AbortController();
-  onTestFinished(() => lifetime.abort());
-  startKeys(lifetime.signal);
   let draw = () => {};
   const drawing = new Promise<void>((resolve) => {
     draw = resolve;

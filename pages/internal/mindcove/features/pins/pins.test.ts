@@ -4,7 +4,6 @@ import { page as browser, userEvent } from 'vitest/browser';
 import { openDevices } from '#common/media/devices.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { lossesNow } from '#common/unfinished.ts';
-import { startKeys } from '#common/utils/keys.ts';
 import { shownNotice } from '#common/widgets/notice.ts';
 import type { PinEntry } from '#contract/records/PinEntry.ts';
 import { QZ_CommentComp } from '#editor/components/pins/QZ_CommentComp.ts';
@@ -126,7 +125,6 @@ test('a comment that was begun stays with its pin, also when another one is plac
 test('a Reviewer pins a comment with a click that comes before the code, and writes on while the page is fetched anew', async () => {
   await browser.viewport(1200, 800);
   const { editor, page } = await openTestBoard('', '', 'Reviewer');
-  startKeys(editor.lifetime);
   qz_main.rtc = Object.assign(new RoomController(editor), { isNumbered: true });
   Object.assign(editor.projectObj ?? {}, { readonly: false });
   editor.redraw();

@@ -3,7 +3,6 @@ import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
-import { keepEarlyPresses } from '#editor/canvas/input/early-presses.ts';
 import { holdPages } from '#editor/testing/openTestEditor.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 
@@ -41,7 +40,6 @@ test('while the board still comes, nobody is told that it lacks the words', asyn
 
 test.each([0, 1200])('what is typed %i ms after Ctrl+F while the board still comes is sought, and takes up no tool', async (pause) => {
   const { editor, come } = await openComing();
-  keepEarlyPresses(editor);
   await userEvent.keyboard('{Control>}f{/Control}');
   await new Promise((resolve) => setTimeout(resolve, pause));
   await userEvent.keyboard('road');
