@@ -218,6 +218,12 @@ async function loadFamily(family: string): Promise<unknown> {
   });
 }
 
+/** Whether texts in a font are drawn in its own letters. The browser says so of every family that no style sheet has named yet. */
+export function isFontThere(family: string, weight = 400): boolean {
+  const name = quotedFamily(family);
+  return [...document.fonts].some((face) => quotedFamily(face.family) === name) && document.fonts.check(`${weight} 1em ${name}`);
+}
+
 /** Resolves when the regular and bold faces of these families are loaded, or cannot be had in time. */
 export async function whenFontsUsable(names: readonly string[]): Promise<void> {
   if (names.length === 0) return;

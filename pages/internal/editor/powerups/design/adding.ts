@@ -1,3 +1,4 @@
+import { isFontThere } from '#common/fonts/local-fonts.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
 import { parseNumber } from '#contract/numbers.ts';
 import {
@@ -10,7 +11,7 @@ import {
   usedFont,
 } from '#contract/powerups/design.ts';
 import { cellLines, cellPadding } from './drawing/tables.ts';
-import { faceOf } from './drawing/text/fonts.ts';
+import { faceNames } from './drawing/text/fonts.ts';
 import { textHeight } from './drawing/text/layout.ts';
 import { measure } from './drawing/text/measure.ts';
 import { grownWidth } from './growing.ts';
@@ -76,8 +77,9 @@ export function pastedTable(page: DesignPage, rows: readonly (readonly string[])
   const header = !rows[0]?.some((cell) => parseNumber(cell) !== undefined);
   const font = usedFont(page, 'body');
   const faceOfRow = (index: number) => ({ font, size: 100, weight: header && index === 0 ? 700 : 400 });
+  const isThere = [0, 1].every((row) => faceNames(font).some((name) => isFontThere(name, faceOfRow(row).weight)));
   // Letters that have not come yet may be wider than those that stand in for them.
-  const slack = document.fonts.check(faceOf(faceOfRow(0))) ? 1.02 : 1.2;
+  const slack = isThere ? 1.02 : 1.2;
   // Both in the size of its letters.
   const widths = Array.from({ length: count }, (_, column) => {
     const lengths = rows.map((row, index) => measure(row[column] ?? '', faceOfRow(index)) / 100);

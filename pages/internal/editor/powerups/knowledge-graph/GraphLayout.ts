@@ -1,4 +1,4 @@
-import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
+import { fontFamilyOf, isFontThere } from '#common/fonts/local-fonts.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import type { KnowledgeGraph, KnowledgeTopic } from '#contract/powerups/knowledge-graph.ts';
 import { middleOf } from '#stage/boxes.ts';
@@ -34,7 +34,7 @@ export class GraphLayout {
     const { nodes, edges } = document;
     const { fontSize } = this.graph;
     // Before the font has arrived, all is measured in another one.
-    const isLoaded = globalThis.document.fonts.check(`600 14px ${quotedFamily(family)}`);
+    const isLoaded = isFontThere(family, 600);
     const key = JSON.stringify([nodes, edges, family, fontSize, isLoaded]);
     if (this.placed && key === this.key) return this.placed;
     this.key = key;

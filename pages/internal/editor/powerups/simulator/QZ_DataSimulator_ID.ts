@@ -1,7 +1,7 @@
 import type { Answered } from '#contract/ai/answers.ts';
 import './simulator.css';
 import { html } from 'lit';
-import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
+import { fontFamilyOf, isFontThere } from '#common/fonts/local-fonts.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { decoded } from '#contract/decoded.ts';
@@ -81,7 +81,7 @@ export class QZ_DataSimulator_ID
       this.cards.clear();
     }
     // A font that has only just come wants other charts.
-    const hasFont = globalThis.document.fonts.check(`10px ${quotedFamily(this.look.family)}`);
+    const hasFont = isFontThere(this.look.family);
     this.cards.dress(JSON.stringify([this.look, hasFont]));
     return html`${this.titleBar.draw(viewerTools(this, !document.spec, ({ currentTarget }) => this.showExports(currentTarget as HTMLElement)))}<div class="powerup-drawing">${drawSimulator(this, document)}</div>`;
   }
