@@ -117,6 +117,22 @@ test('where nothing opens, the keys come to the page, in their order', async () 
   await expect.poll(() => commands).toEqual(['r', 'c']);
 });
 
+test('where a key that has waited opens something itself, the rest waits for that', async () => {
+  openPage();
+  const button = document.querySelector('main > button') as HTMLButtonElement;
+  await userEvent.click(button);
+  const loadFirst = load;
+  const openSecond = ({ key }: KeyboardEvent) => key === 'n' && button.click();
+  addEventListener('keydown', openSecond);
+  onTestFinished(() => removeEventListener('keydown', openSecond));
+  await userEvent.keyboard('nAda');
+  loadFirst(false);
+  await expect.poll(() => load).not.toBe(loadFirst);
+  load(true);
+  await expect.poll(() => document.querySelector('input')?.value).toBe('Ada');
+  expect(commands).toEqual(['n']);
+});
+
 test('code that nobody has asked for holds no keys back', async () => {
   openPage();
   const loading = new Promise<void>(() => {});

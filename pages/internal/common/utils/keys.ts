@@ -55,7 +55,7 @@ function freeKeysOfRemoved(options: AddEventListenerOptions): void {
 
 const kept: KeyboardEvent[] = [];
 let openings = 0;
-let isUsers = false;
+let [isUsers, isGiving] = [false, false];
 /** Go on once nothing is being opened. */
 const waiting: (() => void)[] = [];
 
@@ -94,6 +94,9 @@ export function holdKeysFor<Code>(loading: Promise<Code>, always = false): Promi
 /** Whether typed keys are held back for something that is being opened. */
 export const areKeysAwaited = (): boolean => openings > 0;
 
+/** Whether keys wait that were pressed already. */
+export const areKeysHeld = (): boolean => kept.length > 0;
+
 /** Resolves when everything that presses have opened is there. */
 export const allOpened = (): Promise<void> => (openings > 0 ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve());
 
@@ -125,18 +128,27 @@ function keep(event: KeyboardEvent): boolean {
   return true;
 }
 
-const giveKeys = () => pressAnew(kept.splice(0));
+/** Presses keys again, after those that wait already. */
+export function pressAnew(keys: readonly KeyboardEvent[]): Promise<void> {
+  kept.push(...keys);
+  return giveKeys();
+}
 
 /**
- * Presses keys again, one after the other, as each may open what the next is for. No other key comes between, as nothing here waits for
- * long.
+ * Presses the keys that wait, one after the other, as each may open what the next is for. Where code has to load for that, the rest waits
+ * on. No other key comes between, as nothing here waits for long.
  */
-export async function pressAnew(keys: readonly KeyboardEvent[]): Promise<void> {
-  for (const key of keys) {
+async function giveKeys(): Promise<void> {
+  if (isGiving) return;
+  isGiving = true;
+  const before = openings;
+  while (kept.length > 0 && (openings <= before || isTextField(focusedElement()))) {
     doAllThatIsDue();
     await Promise.resolve();
-    pressKey(key);
+    const next = kept.shift();
+    if (next) pressAsUser(() => pressKey(next));
   }
+  isGiving = false;
 }
 
 /** Presses a key as the browser would: what nobody takes for a command is typed. */

@@ -1,5 +1,5 @@
 import { cdp } from 'vitest/browser';
-import { startKeys } from '#common/utils/keys.ts';
+import { followKeys } from './follow-keys.ts';
 
 // Test files follow each other in one browser profile: none may find what the last has kept, such as its recent colours, its theme or drafts.
 localStorage.clear();
@@ -14,5 +14,4 @@ await new Promise((resolve) =>
 // The pointer still lies where the last file has pressed. Over what comes there it would show a hint, or send its place.
 await cdp().send('Input.dispatchMouseEvent', { type: 'mouseMoved', x: -1, y: -1 });
 
-// As in each window, a key waits for what the press before it opens.
-startKeys(new AbortController().signal);
+followKeys();

@@ -2,6 +2,7 @@ import '#styles/index.css';
 import '../../window/editor.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { holdKeysFor } from '#common/utils/keys.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { holdPages, openTestEditor } from '../../testing/openTestEditor.ts';
 
@@ -34,6 +35,27 @@ test.each([
   await userEvent.keyboard('r');
   await press(600);
   await expect.poll(() => pageOf('b').childComponents.data.map((each) => `${each.NAME} ${Reflect.get(each, 'text')}`)).toEqual(components);
+});
+
+test('a press on the canvas comes after the keys before it, which wait for something that is being opened', async () => {
+  const { editor, pageOf } = await openTestEditor({ a: empty });
+  editor.start();
+  let open = () => {};
+  void holdKeysFor(
+    new Promise<void>((resolve) => {
+      open = resolve;
+    }),
+    true,
+  );
+  await userEvent.keyboard('r');
+  await userEvent.click(editor.canvas.holder, { position: { x: 200, y: 150 } });
+  await userEvent.keyboard('t');
+  await userEvent.click(editor.canvas.holder, { position: { x: 600, y: 150 } });
+  await userEvent.keyboard('Plan');
+  expect(pageOf('a').childComponents.data).toEqual([]);
+  open();
+  const placed = () => pageOf('a').childComponents.data.map((each) => `${each.NAME} ${Reflect.get(each, 'text')}`);
+  await expect.poll(placed).toEqual(['QZ_Rectangle2 ', 'QZ_Text Plan']);
 });
 
 test('what was pressed before a question came does not answer it', async () => {

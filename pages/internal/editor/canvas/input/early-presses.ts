@@ -1,7 +1,7 @@
 import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
 import { areKeysKept } from '#common/utils/keep-typed-keys.ts';
 import { keyName } from '#common/utils/key-name.ts';
-import { allOpened, areKeysAwaited, pressAsUser, pressKey } from '#common/utils/keys.ts';
+import { allOpened, areKeysAwaited, areKeysHeld, pressAsUser, pressKey } from '#common/utils/keys.ts';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
 import { takeTyped } from '#common/utils/typed-ahead.ts';
 import { restUntilPause } from '#common/widgets/lost-words.ts';
@@ -16,8 +16,8 @@ const types = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel', 'clic
 
 /**
  * What somebody presses on the canvas while the page is on its way, such as a tool's key and the place for it, takes effect as the page shows.
- * Call it before the window follows any other key. What was typed before comes first. With `asksForWords` the page begins with a field for
- * what is typed, which waits for it as long as it takes.
+ * So does a press there that follows a key which waits for something else. Call it before the window follows any other key. What was typed
+ * before comes first. With `asksForWords` the page begins with a field for what is typed, which waits for it as long as it takes.
  */
 export function keepEarlyPresses(editor: EditorController, asksForWords = false): void {
   const kept: (PointerEvent | MouseEvent | KeyboardEvent)[] = takeTyped();
@@ -25,14 +25,15 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
 
   const isMeant = (event: PointerEvent | MouseEvent | KeyboardEvent): boolean => {
     const isUnderWay = isGiving || kept.length > 0;
-    if (event instanceof KeyboardEvent) return isForCanvas(event, kept.length > 0) && (isUnderWay || !(areKeysAwaited() || areKeysKept()));
+    if (event instanceof KeyboardEvent)
+      return isForCanvas(editor, event, kept.length > 0) && (isUnderWay || !(areKeysAwaited() || areKeysKept()));
     if (event.type === 'pointerdown') isPressed = event.button === 0 && isOnCanvas(editor, event);
     const isPart = isPressed || (/click/.test(event.type) && /up|click/.test(kept.at(-1)?.type ?? ''));
     if (/up|cancel/.test(event.type)) isPressed = false;
     return isPart;
   };
   const follow = (event: PointerEvent | MouseEvent | KeyboardEvent) => {
-    if (!event.isTrusted || !(isGiving || kept.length > 0 || isPressed || isComing(editor))) return;
+    if (!event.isTrusted || !(isGiving || kept.length > 0 || isPressed || isComing(editor) || areKeysBefore(editor))) return;
     // A press elsewhere, or Escape, gives up what was pressed before.
     const isOther = event.type === 'pointerdown' || (event instanceof KeyboardEvent && event.key === 'Escape');
     if (!isMeant(event)) return void (isOther && kept.splice(0));
@@ -67,11 +68,15 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
   };
   const give = async () => {
     isGiving = true;
+    // One of those that wait may take up a tool, which the press is for.
+    const isAfterKeys = areKeysHeld();
     // The editor hears of what is pressed once its page has shown.
-    await nextFrame();
-    await allOpened();
+    do {
+      await nextFrame();
+      await allOpened();
+    } while (areKeysHeld() || areKeysAwaited());
     // What was pressed before a question came is no answer to it.
-    if (!editor.isHandlingPointer || document.querySelector(':modal')) kept.length = 0;
+    if (!(isAfterKeys || editor.isHandlingPointer) || document.querySelector(':modal')) kept.length = 0;
     while (kept.length > 0 || isPressed) {
       const next = kept.shift();
       doAllThatIsDue();
@@ -91,16 +96,20 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
 const isComing = ({ pageloaded, loadingProblem, projectObj, EDITOR, PLAYMODE, RENDER }: EditorController) =>
   !(pageloaded || loadingProblem || RENDER || (projectObj && (!EDITOR || PLAYMODE)));
 
+/** Whether keys wait for something that is being opened. A press on the canvas would overtake them. */
+const areKeysBefore = ({ isHandlingPointer }: EditorController) => areKeysHeld() && isHandlingPointer;
+
 function isOnCanvas({ canvas }: EditorController, event: Event): boolean {
   const target = targetOf(event);
   return target !== null && (canvas.holder.contains(target) || target.closest('.editor-message.is-late') !== null);
 }
 
 /** Whether a key is meant for the canvas. With `isFollowing` it comes after others, so a field that has opened meanwhile does not count. */
-function isForCanvas(event: KeyboardEvent, isFollowing: boolean): boolean {
+function isForCanvas({ canvas }: EditorController, event: KeyboardEvent, isFollowing: boolean): boolean {
   const { key, isComposing, ctrlKey, metaKey, altKey } = event;
   const focused = focusedElement();
-  const isFree = !focused || focused.matches('body, #qzclipboard') || (isFollowing && isTextField(focused));
+  const isFree =
+    !focused || focused.matches('body, #qzclipboard') || (isFollowing && (isTextField(focused) || canvas.holder.contains(focused)));
   const isPlain = !(isComposing || ctrlKey || metaKey || altKey) && /^(.|Enter|Backspace|Delete|Arrow\w+)$/u.test(key);
   return isFree && (isPlain || (!isFollowing && isSearch(event))) && !document.querySelector(':modal');
 }

@@ -10,10 +10,15 @@ import { boxOfElement } from './free-point.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 async function openDesign(...els: object[]) {
+  const opened = await showDesign(...els);
+  opened.powerUp.presence.enter();
+  await expect.poll(() => opened.powerUp.stage).toBeTruthy();
+  return opened;
+}
+
+async function showDesign(...els: object[]) {
   const data = designForm.write({ pages: [{ id: 'p', w: 800, h: 400, bg: '#ffffff', els }] } as never);
   const { powerUp, inside } = await openPowerUp<QZ_Design_ID>(storedPowerUp('QZ_Design_ID', 'designData', data, { w: 800, h: 428 }));
-  powerUp.presence.enter();
-  await expect.poll(() => powerUp.stage).toBeTruthy();
   return { powerUp, inside, elements: () => powerUp.page?.els as DesignElement[] };
 }
 
@@ -101,13 +106,16 @@ test.each([
 });
 
 test('a text that was just begun is written where one presses next; once it has words, a press leaves it there', async () => {
-  const { powerUp, inside, elements } = await openDesign();
-  powerUp.stage?.focus();
+  const { powerUp, inside, elements } = await showDesign();
+  // What is pressed waits for the stage.
+  powerUp.presence.enter();
   await userEvent.keyboard('t');
   await userEvent.click(inside, { position: { x: 100, y: 100 } });
   await userEvent.keyboard('Our year');
   await userEvent.click(inside, { position: { x: 600, y: 350 } });
-  const [title, other] = elements();
-  expect([title, other]).toMatchObject([{ text: 'Our year', x: 100 }, undefined]);
+  // The last press selects nothing.
+  await expect.poll(() => [elements().length, powerUp.stage?.selection.ids]).toEqual([1, []]);
+  const [title] = elements();
+  expect(title).toMatchObject({ text: 'Our year', x: 100 });
   expect(Math.abs((title?.y ?? 0) + (title?.h ?? 0) / 2 - 72)).toBeLessThan(3);
 });
