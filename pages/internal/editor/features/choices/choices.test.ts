@@ -101,5 +101,6 @@ test.each([
   await userEvent.click(placed.get(first)?.element as HTMLElement, { position: { x: 9, y: 12 } });
   expect(ticked()).toBe([...all].filter((name) => name === first || (name !== pressed && !givenUp.includes(name))).join(''));
   await userEvent.keyboard('{Escape}');
-  expect([ticked(), page.formXML()]).toEqual([all, stored]);
+  await expect.poll(ticked).toBe(all);
+  expect(page.formXML()).toBe(stored);
 });

@@ -274,6 +274,6 @@ test.each([
   list.addComponentHandler();
   await expect.poll(() => components().map((design) => Boolean(Reflect.get(design, 'stage')))).toEqual([true]);
   await userEvent.keyboard('tSummer fair{Escape}');
-  const { pages } = Reflect.get(components()[0] ?? {}, 'document');
-  expect(pages).toMatchObject([{ ...size, els: [{ type: 'text', text: 'Summer fair', weight: 700 }] }]);
+  const pages = () => Reflect.get(components()[0] ?? {}, 'document').pages;
+  await expect.poll(pages).toMatchObject([{ ...size, els: [{ type: 'text', text: 'Summer fair', weight: 700 }] }]);
 });

@@ -92,7 +92,8 @@ test('Space writes a space in a text, and presses a button that was reached by k
   expect(powerUp.page?.els).toMatchObject([{ text: 'a b' }]);
   (timeline().getByRole('button', { name: 'Add scene' }).element() as HTMLElement).focus();
   await userEvent.keyboard('{Tab}{Shift>}{Tab}{/Shift} ');
-  expect([powerUp.document?.pages.length, powerUp.player.playing]).toEqual([2, false]);
+  await expect.poll(() => powerUp.document?.pages.length).toBe(2);
+  expect(powerUp.player.playing).toBe(false);
 });
 
 test('the end of a scene is dragged in one step, and Escape gives it back', async () => {
