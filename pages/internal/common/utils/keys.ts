@@ -128,9 +128,9 @@ function keep(event: KeyboardEvent): boolean {
   return true;
 }
 
-/** Presses keys again, after those that wait already. */
+/** Presses keys again, before those that wait already: they were typed first. */
 export function pressAnew(keys: readonly KeyboardEvent[]): Promise<void> {
-  kept.push(...keys);
+  kept.unshift(...keys);
   return giveKeys();
 }
 
