@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PDFDocument, rgb } from '@cantoo/pdf-lib';
+import { nat, sample } from 'fast-check';
 import type { Locator, Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
@@ -63,8 +64,7 @@ test.each(Object.keys(places))('a dropped video from the %s plays, and shows the
   await expect.poll(() => video.evaluate((element: HTMLVideoElement) => element.currentTime)).toBeGreaterThan(0.2);
   await video.evaluate((element: HTMLVideoElement) => element.pause());
   await editor.addStyleTag({ content: 'media-control-bar { visibility: hidden }' });
-  for (let jump = 0; jump < 6; jump++) {
-    const frame = Math.floor(Math.random() * 20 * rate);
+  for (const frame of sample(nat(20 * rate - 1), 6)) {
     await video.evaluate(
       async (element: HTMLVideoElement, time) => {
         const seeked = new Promise((resolve) => element.addEventListener('seeked', resolve, { once: true }));

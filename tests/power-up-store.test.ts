@@ -106,7 +106,8 @@ const greedy = `<!doctype html><script src="quazel.js"></script><p></p><script>
 globalThis.answers = [];
 const tell = (value) => { answers.push(JSON.stringify(value) ?? ''); document.querySelector('p').textContent = answers.length; };
 globalThis.attack = (names, pool) => {
-  const pick = () => pool[Math.floor(Math.random() * pool.length)];
+  let drawn = 1;
+  const pick = () => pool[(drawn = (drawn * 48271) % 2147483647) % pool.length];
   for (let round = 0; round < 25; round++) for (const name of names) powerupInterface[name](pick(), pick(), pick(), pick()).then(tell);
   for (const name of ['constructor', '__proto__', 'installPowerup', 'toString', 'answer']) parent.postMessage({ powerupCall: { id: 1e6, name, values: pool } }, '*');
 };
@@ -167,9 +168,9 @@ test('staff add a power-up with its pictures; a page that asks for everything re
   await editor.getByRole('button', { name: 'Done' }).click();
   await editor.getByRole('button', { name: 'Install Greedy' }).last().click();
 
-  const before = await kept();
   const page = editor.frameLocator('.qzPowerupIframe').first();
   await page.locator('p', { hasText: '1' }).waitFor({ state: 'attached' });
+  const before = await kept();
   const folderOfOther = `app/lattico/company/${staff.company}/projects/other/powerup/translations`;
   const names = Object.entries(hostOperations).flatMap(([name, { isSilent }]: [string, HostOperation]) =>
     isSilent || /Email|Modal|pinPowerup/.test(name) ? [] : name,

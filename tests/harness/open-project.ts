@@ -18,7 +18,7 @@ export async function openProject(
   drawingType: 'wireframe' | 'mindcove' = 'wireframe',
 ): Promise<OpenedProject> {
   const service = await app.service();
-  const user = await service.signUp(`ada${Date.now()}@example.com`);
+  const user = await service.signUp(`ada.${crypto.randomUUID()}@example.com`);
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   const id = crypto.randomUUID();
   const page: NewPage = { eid: 'first', name: 'First', projectid: id, data: pageXML(components) };
