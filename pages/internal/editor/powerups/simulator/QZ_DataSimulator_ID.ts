@@ -143,6 +143,8 @@ export class QZ_DataSimulator_ID
     else {
       this.trial.forget(id);
       this.change('setvalue', { id, value });
+      // The next press may come before the next frame.
+      this.trial.follow(this.document?.spec);
     }
     this.redraw();
   }

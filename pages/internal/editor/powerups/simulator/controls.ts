@@ -183,9 +183,10 @@ function segmented({ parameter, label, value, set }: Drawn): TemplateResult {
   </div>`;
 }
 
-function stepper({ parameter, label, value, shown, set, turning }: Drawn): TemplateResult {
+function stepper({ parameter, label, shown, set, turning }: Drawn): TemplateResult {
+  const step = (by: -1 | 1) => set(steppedValue(turning.rangeOf(parameter), turning.valueFor(parameter.id), by));
   const button = (by: -1 | 1) =>
-    html`<button class="qz-tool" aria-label="${by < 0 ? 'Less' : 'More'}: ${label}" @click=${() => set(steppedValue(turning.rangeOf(parameter), value, by))}>${icon(by < 0 ? 'minus' : 'plus')}</button>`;
+    html`<button class="qz-tool" aria-label="${by < 0 ? 'Less' : 'More'}: ${label}" @click=${() => step(by)}>${icon(by < 0 ? 'minus' : 'plus')}</button>`;
   return html`<div class="sim-stepper">${button(-1)}<span>${shown}</span>${button(1)}</div>`;
 }
 

@@ -189,6 +189,14 @@ test.each<[object, object]>([
   expect(range({ id: 'x', ...parameter } as Parameter)).toMatchObject(expected);
 });
 
+test('two presses of a stepper within one frame are two steps', async () => {
+  const { powerUp, inside } = await open();
+  const more = inside.getByRole('button', { name: 'More: Guests' }).element() as HTMLElement;
+  more.click();
+  more.click();
+  expect(powerUp.valueFor('guests')).toBe(5.2);
+});
+
 test('a stepper stays on its grid', () => {
   const guests = range(shop.parameters[1] as Parameter);
   let value = 0;
