@@ -3,6 +3,7 @@ import { html, nothing } from 'lit';
 import { projectShareURL } from '#common/utils/addresses.ts';
 import { getDockedBar } from '#common/utils/canvas-layout.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
@@ -56,7 +57,9 @@ export class FocusController {
     this.layOut();
     component.renderNow();
     component.startFocusMode?.();
-    focusCanvas(editor.canvas.holder);
+    // This code may load only after the user has begun to write there.
+    const isWriting = isTextField(focusedElement()) && component.element.contains(document.activeElement);
+    if (!isWriting) focusCanvas(editor.canvas.holder);
   }
 
   /** What the component may take of the canvas, in pixels. */
