@@ -4,7 +4,7 @@ import type { Edit } from '#contract/rooms/edits.ts';
 import { joinString, type MessageReply } from '#contract/rooms/room.ts';
 import type { QZ_SpinningWheel_ID } from '../components/workshop/voting/QZ_SpinningWheel_ID.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
-import { canvasAtHand } from '../testing/canvas-at-hand.ts';
+import { canvasAtHand, nextFrame } from '../testing/canvas-at-hand.ts';
 import { RoomController } from './RoomController.ts';
 
 test('what is done after the connection has ended waits for the next one, also when the window had just learnt what it had missed', async () => {
@@ -34,6 +34,29 @@ test('what is done after the connection has ended waits for the next one, also w
   room.catchUp();
   await room.showing;
   expect(sent.map(({ document, number }) => [document, number])).toEqual([[page.eid, 1]]);
+});
+
+test('what waits for the service is not said to be saved, also when the connection is there again', async () => {
+  const { editor, page, add } = await canvasAtHand();
+  const shape = await add('QZ_Rectangle2', { cid: 'a', eid: 'a' });
+  let answer = (_missed: object) => {};
+  const emit = (event: string, ...given: unknown[]) => {
+    if (event === 'missededits') answer = given.at(-1) as typeof answer;
+  };
+  const room = Object.assign(new RoomController(editor), { socket: { id: 'first', connected: true, emit } as never, projectloaded: true });
+  qz_main.rtc = room;
+  room.followTree({ seq: 0, edits: [] });
+  await room.followPage(page, { seq: 0, edits: [] });
+  const isSaidToBeSaved = () =>
+    [...document.querySelectorAll('small')].find((text) => text.textContent === 'Saved')?.checkVisibility({ visibilityProperty: true });
+  room.handleDisconnect('transport close');
+  QZ_ChangeManager.edit([shape], () => shape.moveBy(10, 0));
+  room.handleConnect();
+  room.catchUp();
+  await nextFrame();
+  expect(isSaidToBeSaved()).toBe(false);
+  answer({ seq: 0, edits: [] });
+  await expect.poll(isSaidToBeSaved).toBe(true);
 });
 
 test('a window goes on as the address that its user has got meanwhile', async () => {

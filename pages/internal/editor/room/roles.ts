@@ -67,10 +67,11 @@ export const roleOperations = {
     const over = new AbortController();
     const goOn = async () => {
       over.abort();
+      // With the key of the former sign-in the window would not open when it is loaded anew.
+      await renewWindowKey().catch(reportError);
       this.isSignedOut = false;
       this.socket?.connect();
       this.editor.redraw();
-      await renewWindowKey();
       // A window that was loaded meanwhile has got no project.
       if (!this.projectloaded) location.reload();
     };

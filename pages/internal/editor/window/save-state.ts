@@ -16,8 +16,9 @@ export function saveState(editor: EditorController): unknown {
   const { EDITOR, failedSaves, savingProblem } = editor;
   if (!EDITOR || qz_main.SUGGESTMODE || !editor.projectObj) return nothing;
   const isChanged = QZ_ChangeManager.getCHANGED();
-  const { isMerging, socketDisconnected } = qz_main.rtc ?? {};
-  const isKept = isMerging ? !(socketDisconnected && isChanged) : !isChanged;
+  const { isMerging, isInStep } = qz_main.rtc ?? {};
+  // What is done until then goes out only afterwards.
+  const isKept = !isChanged || (isMerging && isInStep);
   if (!qz_main.FILEMODE && failedSaves === 0 && (isMerging || isKept))
     return html`<small class="qz-quiet" style=${isKept ? nothing : 'visibility: hidden'}>Saved</small>`;
   return html`${failedSaves > 0 && isChanged ? failure(savingProblem) : nothing}
