@@ -30,5 +30,6 @@ test('a feed that nests without end holds up nobody', async () => {
   const deep = '<a>'.repeat(300_000);
   await expect(read(`<rss><channel>${deep}`)).rejects.toThrow('nested too deeply');
   await read(`<rss><channel><item><description><![CDATA[${deep}]]></description></item></channel></rss>`);
-  expect(process.cpuUsage(start).user / 1000).toBeLessThan(500);
+  // It is a fifth of a second, or more where the process has much memory to clean; the square of the depth took most of a minute.
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(10_000);
 });
