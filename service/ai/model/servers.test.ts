@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startTestServer } from '../../startTestServer.ts';
-import { findContextLength } from './servers.ts';
+import { findContextLength, listModels } from './servers.ts';
 
 /** What each server answers to a path, as its makers describe it. */
 const servers: readonly (readonly [name: string, answers: Readonly<Record<string, unknown>>, context: number | undefined])[] = [
@@ -17,4 +17,15 @@ test.each(servers)('%s tells how much its model holds, if it does', async (_name
   });
   onTestFinished(server.close);
   expect(await findContextLength({ address: `${server.url}/v1`, models: ['m'] }, 'm', AbortSignal.timeout(60_000))).toBe(context);
+});
+
+test('a server that ends a connection just as it is asked there has not gone', async () => {
+  const known = new WeakSet();
+  const server = await startTestServer(({ socket }, response) => {
+    if (known.has(socket)) return void socket.destroy();
+    known.add(socket);
+    response.end('{"data":[{"id":"m"}]}');
+  });
+  onTestFinished(server.close);
+  for (let time = 0; time < 3; time++) expect(await listModels(server.url, AbortSignal.timeout(60_000))).toEqual(['m']);
 });

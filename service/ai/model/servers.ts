@@ -101,7 +101,12 @@ const fetchList = async (address: string, signal: AbortSignal, key?: string): Pr
 
 async function fetchJSON(address: string, request: RequestInit): Promise<{ readonly data?: ListedModel[] } | undefined> {
   try {
-    return (await (await fetch(address, request)).json()) as { data?: ListedModel[] };
+    const response = await fetch(address, request).catch((error) => {
+      // A server may end a connection that was kept just as it is asked there. Browsers ask again by themselves.
+      if (!['UND_ERR_SOCKET', 'ECONNRESET', 'EPIPE'].includes(error.cause?.code)) throw error;
+      return fetch(address, request);
+    });
+    return (await response.json()) as { data?: ListedModel[] };
   } catch {
     return undefined;
   }
