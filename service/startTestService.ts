@@ -1,8 +1,9 @@
+import { subscribe } from 'node:diagnostics_channel';
 import { readdirSync, readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
+import type { Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout } from 'node:timers/promises';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { publicAddress } from './base/origins.ts';
 import { connectTestClient } from './connectTestClient.ts';
@@ -10,6 +11,20 @@ import { findTestPort } from './findTestPort.ts';
 import { isOfDomain } from './managers/sharing/Members.ts';
 import { startService } from './server.ts';
 import type { NewAccount, UserRow } from './store/Accounts.ts';
+
+/** Those of `fetch`, which keeps them for its next requests. */
+const connections = new Set<Socket>();
+subscribe('undici:client:connected', (message) => {
+  const { socket } = message as { socket: Socket };
+  connections.add(socket);
+  socket.once('close', () => connections.delete(socket));
+});
+
+/** A request that is sent before `fetch` has noticed the end of its connection would fail. */
+async function endOfConnections(port: number): Promise<void> {
+  const open = [...connections].filter(({ remotePort }) => remotePort === port);
+  await Promise.all(open.map((socket) => new Promise((resolve) => socket.once('close', resolve))));
+}
 
 /** Starts a service for tests with an empty data folder, and answers the managers as a page sees them. */
 export async function startTestService() {
@@ -48,8 +63,7 @@ export async function startTestService() {
     /** Ends the service and starts it again, with the same data and address. */
     async restart() {
       await running.close();
-      // The connections that clients have kept notice their end.
-      await setTimeout(20);
+      await endOfConnections(port);
       running = await startService({ data, port, report });
     },
     /** The text of the newest mail in the outbox. */
