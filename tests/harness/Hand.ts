@@ -34,6 +34,8 @@ export class Hand {
 
   /** Draws a component from corner to corner with its key, as "r" for a rectangle; at one place, a click puts it there. */
   async draw(key: string, from: Place, to = from): Promise<void> {
+    // A key that is pressed long before the page has come counts for nothing.
+    await this.window.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
     await this.press(key);
     await this.window.locator('.is-drawing').waitFor();
     await this.drag(from, to, ...(to === from ? [] : ['Alt']));
