@@ -200,6 +200,9 @@ test('the list follows a growing answer every twentieth time, until one scrolls 
   words(1, 41);
   await frames();
   expect(list.scrollTop).toBeCloseTo(list.scrollHeight - list.clientHeight, -1);
+  // Lines whose height is still guessed would move the place.
+  view.following.measure();
+  await frames();
   list.scrollTop = 100;
   await frames();
   words(41, 81);
