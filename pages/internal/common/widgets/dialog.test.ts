@@ -94,6 +94,27 @@ test('who goes through a dialog by the keyboard gets from step to step', async (
   expect(await answer).toBe('done');
 });
 
+test('a field that is left for nothing gives its keys to no other one', async () => {
+  let isWriting = false;
+  const write = (dialog: Dialog<void>) => {
+    isWriting = true;
+    dialog.redraw();
+  };
+  let dialog: Dialog<void> | undefined;
+  const body = (drawn: Dialog<void>) => {
+    dialog = drawn;
+    return html`<input aria-label="Title" />${isWriting ? html`<textarea aria-label="Text"></textarea>` : html`<button @click=${() => write(drawn)}>Write</button>`}`;
+  };
+  void openDialog<void>({ title: 'Card', body });
+  await page.getByRole('button', { name: 'Write' }).click();
+  await page.getByLabelText('Text').click();
+  (document.activeElement as HTMLElement).blur();
+  dialog?.redraw();
+  await settle();
+  expect(document.activeElement).toBe(document.body);
+  closeDialogs();
+});
+
 test.each([
   { ask: () => confirm('Go on?'), keys: '{Enter}', answer: true },
   { ask: () => confirm('Go on?'), keys: '{Escape}', answer: false },

@@ -135,8 +135,9 @@ export class Dialog<Result> {
       this.#element,
     );
     // What takes the whole window is a place to work in and has no steps: a field there may begin something else.
-    this.#isFocusLost = !bar && (this.#isFocusLost || hadFocus) && document.activeElement === document.body;
-    if (this.#isFocusLost) this.#focusNextStep();
+    const isLost = () => !bar && (this.#isFocusLost || hadFocus) && document.activeElement === document.body;
+    if (isLost()) this.#focusNextStep();
+    this.#isFocusLost = isLost();
   }
 
   /** Moves the focus to the first field that shows now, or to the main button, or to what the dialog offers. */
