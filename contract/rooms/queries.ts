@@ -22,9 +22,9 @@ export interface QueryAnswer extends RoomQuery {
   readonly ok: boolean;
 }
 
-/** The events with which the service asks. */
+/** The events with which the service asks. A window says by `hear` at once that it is there; older ones do not. */
 export type QueryEvents = {
-  [Name in QueryName as (typeof queryEvents)[Name][0]]: (handshakeName: string, query: RoomQuery) => void;
+  [Name in QueryName as (typeof queryEvents)[Name][0]]: (handshakeName: string, query: RoomQuery, hear?: () => void) => void;
 };
 
 /** The events with which a window answers. */

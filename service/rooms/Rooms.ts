@@ -48,8 +48,8 @@ export type RoomSocket = Socket<ClientEvents, ServerEvents, object, RoomConnecti
 /** How many windows of one user can be connected at a time. */
 const mostConnections = 200;
 const checkTime = 10_000;
-/** Nobody waits longer for a window that hangs, or does not know the question. */
-const longestSave = 4000;
+/** Nobody waits longer for a window that hangs, or does not know the question. One that has heard it may be on a slow computer. */
+const longestSilence = 4000;
 
 /** The sockets of the windows that have a project open, a room for each project. */
 export class Rooms {
@@ -346,7 +346,13 @@ export class Rooms {
 
 /** Has windows store their work. With `goesOn` their users keep writing in the same field. */
 const finish = (windows: RoomSocket[], goesOn: boolean) =>
-  Promise.all(windows.map((socket) => askWindow(socket, 'savework', { goesOn }, AbortSignal.timeout(longestSave))));
+  Promise.all(
+    windows.map((socket) => {
+      const silence = new AbortController();
+      const timer = setTimeout(() => silence.abort(), longestSilence).unref();
+      return askWindow(socket, 'savework', { goesOn }, silence.signal, () => clearTimeout(timer));
+    }),
+  );
 
 function isLess(now: JoinedRight | undefined, before: JoinedRight): boolean {
   if (!now || !reachesRole(now.role, before.role)) return true;

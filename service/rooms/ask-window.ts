@@ -5,8 +5,17 @@ import type { RoomSocket } from './Rooms.ts';
 /** How long a window has for its answer, in milliseconds. */
 const patience = 20_000;
 
-/** Asks a window about the board that it shows. One that does not answer, or has gone, answers that it failed. */
-export function askWindow(socket: RoomSocket, name: QueryName, fields: object, signal?: AbortSignal): Promise<QueryAnswer> {
+/**
+ * Asks a window about the board that it shows. One that does not answer, or has gone, answers that it failed. `heard` is called as soon as it
+ * has the question.
+ */
+export function askWindow(
+  socket: RoomSocket,
+  name: QueryName,
+  fields: object,
+  signal?: AbortSignal,
+  heard: () => void = () => {},
+): Promise<QueryAnswer> {
   const [event, reply] = queryEvents[name];
   const requestId = randomUUID();
   return new Promise((resolve) => {
@@ -26,6 +35,6 @@ export function askWindow(socket: RoomSocket, name: QueryName, fields: object, s
     socket.on('disconnect', fail);
     signal?.addEventListener('abort', fail);
     // The name of the asking connection comes first, as in all that the room sends; ours has none.
-    socket.emit(event, '', { ...fields, requestId });
+    socket.emit(event, '', { ...fields, requestId }, heard);
   });
 }

@@ -100,6 +100,21 @@ test.each<[string, (id: string, spaceId: string) => Promise<unknown>]>([
   expect(told).toEqual([{ seq: 1 }]);
 });
 
+test('a window on a slow computer is waited for while it stores what is written there', async () => {
+  await projects.create(ada, { id: 'slow', ...options });
+  await projects.addCollaborator(ada, 'slow', grace.username, 'Editor');
+  const { socket, send } = await join(grace, 'slow');
+  const told: unknown[] = [];
+  socket.on('qz-save-work', async (_name, { requestId }, hear) => {
+    hear?.();
+    await new Promise((resolve) => setTimeout(resolve, 4500));
+    told.push(await send('last words'));
+    socket.emit('qz-save-work-reply', { ok: true, requestId });
+  });
+  await projects.updateReadonlyProject(ada, { id: 'slow' });
+  expect(told).toEqual([{ seq: 1 }]);
+});
+
 test('whoever takes a right away past the windows is refused, so that no call forgets them', () => {
   const { database } = service.inside;
   const ways = ['DELETE FROM projectMembers', "UPDATE spaceMembers SET type = 'Reviewer'", 'UPDATE projects SET readonly = 1'];

@@ -5,7 +5,8 @@ import type { RoomController } from '../room/RoomController.ts';
 export function answerQueries({ socket, editor }: RoomController): void {
   for (const name of Object.keys(queryEvents) as QueryName[]) {
     const [event, reply] = queryEvents[name];
-    socket?.on(event, async (_asking, query) => {
+    socket?.on(event, async (_asking, query, hear) => {
+      hear?.();
       const { requestId } = Object(query) as RoomQuery;
       let answer: QueryAnswer = { ok: false };
       try {
