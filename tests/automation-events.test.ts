@@ -58,6 +58,7 @@ test('each event starts its automation when people do what it is about, and the 
 
   await press(page, 'Start Meeting');
   await press(page, 'Start');
+  await page.getByRole('img', { name: /^Connection: / }).waitFor();
   await press(page, 'Leave meeting');
   await starts('meeting');
 

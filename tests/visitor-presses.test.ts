@@ -40,6 +40,10 @@ test.each(['wireframe', 'mindcove'] as const)('whatever the visitor of a %s can 
     await editor.locator('.doc-text [contenteditable]').first().click();
     await editor.keyboard.type('Read https://example.org/more now');
     await editor.evaluate(() => qz_main.editorController?.saveProject());
+    // Visitors see the picture of the page in its lists.
+    await editor.evaluate(() => qz_main.editorController?.renewPictures(['first'], true));
+    const hasPicture = () => fetch(qz_main.editorController?.page?.thumbnailURL ?? '', { credentials: 'include' }).then(({ ok }) => ok);
+    await expect.poll(() => editor.evaluate(hasPicture)).toBe(true);
   }
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   await projects.updateProjectPublic(user, { id: project.id, share: true }, null);

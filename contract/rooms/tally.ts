@@ -60,7 +60,8 @@ export const choiceOf = (tally: Tally, userId?: string): string | undefined =>
 export function tallyAfter(text: string, act: Act<'vote' | 'recount'>, rules: TallyRules): string {
   if (rules.isTable) return act.type === 'vote' ? tableAfterVote(text, act) : text;
   const tally = act.type === 'vote' ? afterVote(readTally(text, rules), act, rules) : recount(text, act, rules).tally;
-  return JSON.stringify(Object.fromEntries(tally));
+  // Votes and recounts meet in any order: whatever that was, nothing is left of who has gone.
+  return JSON.stringify(Object.fromEntries([...tally].filter(([key, voters]) => voters.length > 0 || rules.keys?.includes(key))));
 }
 
 function afterVote(tally: Map<string, Voter[]>, { by, key, isWithdrawn, spin }: Act<'vote'>, { keys, isMultiple }: TallyRules): Tally {

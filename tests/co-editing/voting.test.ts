@@ -59,7 +59,7 @@ test('ten votes of one instant are ten votes; a reviewer votes also alone, and o
   await hold(true);
   await windows.quiet();
   const [votes = '', ...others] = await Promise.all(windows.pages.map(votesIn));
-  expect(Object.values<string[]>(JSON.parse(votes)).map(({ length }) => length)).toEqual([5, 5, 0]);
+  expect(Object.values<string[]>(JSON.parse(votes)).map(({ length }) => length)).toEqual([5, 5]);
   expect(others).toEqual(Array(9).fill(votes));
 
   const own = { type: 'vote', by: 'a@example.com', key: '1' };

@@ -50,7 +50,7 @@ test('the owner writes a poll and starts it; a vote moves, and is no undo step',
   await said('100%');
   await button('Change vote').click();
   await button('Vote for Coffee').click();
-  expect([JSON.parse(poll.votesJson), shown.undo.length]).toEqual([{ 0: ['me'], 3: [] }, steps]);
+  expect([JSON.parse(poll.votesJson), shown.undo.length]).toEqual([{ 0: ['me'] }, steps]);
   expect(changeSync.mock.lastCall?.[0]).toMatchObject({ type: 'propSingle', propName: 'votesJson', propValue: poll.votesJson });
 });
 

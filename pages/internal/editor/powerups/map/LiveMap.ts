@@ -154,7 +154,10 @@ export class LiveMap implements Camera {
   }
 
   /** The press that has opened the map goes on in it. */
-  takeUp({ clientX, clientY }: PointerEvent, isReleased: boolean): void {
+  takeUp(event: PointerEvent, isReleased: boolean): void {
+    // What is not drawn yet cannot be hit.
+    if (isReleased && !this.map.loaded()) return void this.map.once('idle', () => this.takeUp(event, isReleased));
+    const { clientX, clientY } = event;
     const fire = (type: string, buttons: number) =>
       this.map.getCanvas().dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, clientX, clientY, buttons }));
     fire('mousedown', 1);
