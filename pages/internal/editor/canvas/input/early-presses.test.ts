@@ -58,6 +58,27 @@ test('a press on the canvas comes after the keys before it, which wait for somet
   await expect.poll(placed).toEqual(['QZ_Rectangle2 ', 'QZ_Text Plan']);
 });
 
+test('a press that comes after keys takes effect once, also where the browser answers it by itself', async () => {
+  const { editor } = await openTestEditor({ a: empty });
+  editor.start();
+  const box = Object.assign(document.createElement('input'), { type: 'checkbox' });
+  editor.canvas.holder.append(box);
+  const changes: boolean[] = [];
+  box.addEventListener('change', () => changes.push(box.checked));
+  let open = () => {};
+  void holdKeysFor(
+    new Promise<void>((resolve) => {
+      open = resolve;
+    }),
+    true,
+  );
+  await userEvent.keyboard('{Enter}');
+  await userEvent.click(box, { force: true });
+  expect(changes).toEqual([]);
+  open();
+  await expect.poll(() => changes).toEqual([true]);
+});
+
 test('what was pressed before a question came does not answer it', async () => {
   const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty });
   editor.start();

@@ -38,7 +38,8 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
     const isOther = event.type === 'pointerdown' || (event instanceof KeyboardEvent && event.key === 'Escape');
     if (!isMeant(event)) return void (isOther && kept.splice(0));
     event.stopImmediatePropagation();
-    if (event instanceof KeyboardEvent) event.preventDefault();
+    // The browser would tick a box or open a link now, and again when the press is repeated.
+    if (event instanceof KeyboardEvent || event.type === 'click') event.preventDefault();
     if (!isGiving && /down/.test(event.type) && isOver(event.timeStamp)) kept.length = 0;
     if (event.type === 'pointermove' && kept.at(-1)?.type === 'pointermove') kept.pop();
     kept.push(event);
