@@ -156,7 +156,7 @@ export class LiveMap implements Camera {
   /** The press that has opened the map goes on in it. */
   takeUp(event: PointerEvent, isReleased: boolean): void {
     // What is not drawn yet cannot be hit.
-    if (isReleased && !this.map.loaded()) return void this.map.once('idle', () => this.takeUp(event, isReleased));
+    if (isReleased && !this.map.loaded()) return void this.takeUpOnceDrawn(event);
     const { clientX, clientY } = event;
     const fire = (type: string, buttons: number) =>
       this.map.getCanvas().dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, clientX, clientY, buttons }));
@@ -164,6 +164,14 @@ export class LiveMap implements Camera {
     if (!isReleased) return;
     fire('mouseup', 0);
     fire('click', 0);
+  }
+
+  /** Whoever presses or moves anything before that has gone on, and the place may be another by then. */
+  private takeUpOnceDrawn(event: PointerEvent): void {
+    const take = () => this.takeUp(event, true);
+    this.map.once('idle', take);
+    const options = { capture: true, once: true, signal: this.end.signal };
+    for (const type of ['pointerdown', 'keydown', 'wheel']) addEventListener(type, () => this.map.off('idle', take), options);
   }
 
   /** The wheel over a marker is that of the map. */

@@ -1,6 +1,7 @@
 import '#styles/index.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { Point } from '#common/utils/geometry.ts';
 import type { LngLat } from '#contract/maps.ts';
 import type { MapShape } from '#contract/powerups/strategy-shapes.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -215,6 +216,28 @@ test('a reviewer reads what shapes measure, and changes nothing', async () => {
   drag([300, 200], [310, 200], [360, 200]);
   map.deleteShape('port');
   expect(map.document?.shapes).toHaveLength(2);
+});
+
+test.each([
+  { _: 'counts once it is', isAgain: false },
+  { _: 'does not close what the next one has opened', isAgain: true },
+])('a press on a map that is still being drawn $_', async ({ isAgain }) => {
+  standInForService();
+  const { map, inside, click } = await openMap('Reviewer');
+  const live = (await map.openLive()) as LiveMap;
+  const drawing = Reflect.get(live, 'map');
+  const isDrawn = vi.spyOn(drawing, 'loaded').mockReturnValue(false);
+  const port = live.placeOf([4.48, 51.92]) as Point;
+  const [{ x, y }, { x: left, y: top }] = [live.container, map.ground].map((each) => each.getBoundingClientRect()) as [DOMRect, DOMRect];
+  const [clientX, clientY] = [x + port.x, y + port.y];
+  live.takeUp(new PointerEvent('pointerdown', { clientX, clientY }), true);
+  const press = vi.spyOn(map, 'pressMap');
+  if (isAgain) await click(clientX - left, clientY - top);
+  expect(press).toHaveBeenCalledTimes(isAgain ? 1 : 0);
+  isDrawn.mockRestore();
+  drawing.fire('idle');
+  expect(press).toHaveBeenCalledTimes(1);
+  await expect.element(inside.getByRole('dialog', { name: 'Port' })).toBeVisible();
 });
 
 test('an answer of the AI names places, which are looked up; what was there keeps its own', async () => {
