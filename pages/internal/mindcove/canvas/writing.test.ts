@@ -112,7 +112,9 @@ test('what makes room for a document that is written comes back with the undo of
   const { editor, page } = await openTestBoard(storedNote('a', 5020, 5100));
   await editor.invokeComponent('QZ_Document_ID', 'new', 5000, 5000);
   const note = editor.getComponentById('a');
-  await userEvent.keyboard('One{Enter}Two{Enter}Three{Enter}Four{Enter}Five{Escape}');
+  await userEvent.keyboard('One{Enter}Two{Enter}Three{Enter}Four{Enter}Five');
+  await expect.element(screen.getByText('Five')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
   await expect.poll(() => note?.y).toBeGreaterThan(5150);
   await userEvent.keyboard('{Escape}');
   QZ_ChangeManager.execUndo();

@@ -143,7 +143,7 @@ test('a scene is carried to another place, and a click on it shows it', async ()
   expect([powerUp.page?.id, powerUp.player.t]).toEqual(['c', 2]);
   // Right after a click the keys belong to the stage.
   await userEvent.keyboard(' ');
-  expect([powerUp.player.playing, powerUp.player.t]).toEqual([true, expect.any(Number)]);
+  await expect.poll(() => powerUp.player.playing).toBe(true);
 });
 
 test('what lies beyond the longest length never plays, and the timeline says so', async () => {
