@@ -142,13 +142,17 @@ async function giveKeys(): Promise<void> {
   if (isGiving) return;
   isGiving = true;
   const before = openings;
-  while (kept.length > 0 && (openings <= before || isTextField(focusedElement()))) {
-    doAllThatIsDue();
-    await Promise.resolve();
-    const next = kept.shift();
-    if (next) pressAsUser(() => pressKey(next));
+  try {
+    while (kept.length > 0 && (openings <= before || isTextField(focusedElement()))) {
+      doAllThatIsDue();
+      await Promise.resolve();
+      const next = kept.shift();
+      if (next) pressAsUser(() => pressKey(next));
+    }
+  } finally {
+    // One key that fails holds up none of those to come.
+    isGiving = false;
   }
-  isGiving = false;
 }
 
 /** Presses a key as the browser would: what nobody takes for a command is typed. */

@@ -40,13 +40,7 @@ test.each([
 test('a press on the canvas comes after the keys before it, which wait for something that is being opened', async () => {
   const { editor, pageOf } = await openTestEditor({ a: empty });
   editor.start();
-  let open = () => {};
-  void holdKeysFor(
-    new Promise<void>((resolve) => {
-      open = resolve;
-    }),
-    true,
-  );
+  const open = holdKeys();
   await userEvent.keyboard('r');
   await userEvent.click(editor.canvas.holder, { position: { x: 200, y: 150 } });
   await userEvent.keyboard('t');
@@ -65,13 +59,7 @@ test('a press that comes after keys takes effect once, also where the browser an
   editor.canvas.holder.append(box);
   const changes: boolean[] = [];
   box.addEventListener('change', () => changes.push(box.checked));
-  let open = () => {};
-  void holdKeysFor(
-    new Promise<void>((resolve) => {
-      open = resolve;
-    }),
-    true,
-  );
+  const open = holdKeys();
   await userEvent.keyboard('{Enter}');
   await userEvent.click(box, { force: true });
   expect(changes).toEqual([]);
@@ -93,3 +81,13 @@ test('what was pressed before a question came does not answer it', async () => {
   await userEvent.keyboard('{Escape}');
   expect(await isAgreed).toBe(false);
 });
+
+/** Keys wait from now on, until the returned function is called. */
+function holdKeys(): () => void {
+  let open = () => {};
+  const opening = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  void holdKeysFor(opening, true);
+  return () => open();
+}
