@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Op } from '#contract/powerups/rich-text.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { unwrapCode, wrapCode } from './dialogs.ts';
 import { withNewWords } from './new-words.ts';
@@ -40,20 +41,27 @@ test('what is written is stored beside what else the document holds', async () =
   expect(powerUp.ground.querySelector('h1')?.textContent).toBe('Plan for spring');
 });
 
-test('what is typed while the editor still loads is a heading and a list all the same', async () => {
-  const { powerUp } = await open([{ insert: '\n' }]);
+const another = () => Object.assign(new QZ_Page(), { eid: 'two' });
+
+test.each<[string, (opened: Awaited<ReturnType<typeof open>>) => unknown]>([
+  ['stays until it has come', ({ powerUp }) => expect.poll(() => powerUp.surface?.element.textContent).toBe('PlanA')],
+  ['leaves at once', () => {}],
+  ['goes to another page at once', ({ editor }) => void editor.viewPage(another())],
+])('what is typed while the editor still loads is a heading and a list all the same; the user %s', async (_what, goOn) => {
+  const opened = await open([{ insert: '\n' }]);
+  const { powerUp } = opened;
   const keys = ['#', ' ', 'P', 'l', 'a', 'm', 'Backspace', 'n', 'Enter', '-', ' ', 'A'];
   const press = (key: string) => new KeyboardEvent('keydown', { key, cancelable: true });
   powerUp.beginWriting(press(keys[0] as string));
   for (const key of keys.slice(1)) powerUp.pressKey(press(key));
-  await expect.poll(() => powerUp.surface?.element.textContent).toBe('PlanA');
+  const waited = goOn(opened);
+  if (waited) await waited;
   powerUp.presence.leave();
-  expect(powerUp.ops).toEqual([
-    { insert: 'Plan' },
-    { insert: '\n', attributes: { header: expect.anything() } },
-    { insert: 'A' },
-    { insert: '\n', attributes: { list: 'bullet' } },
-  ]);
+  const list = { insert: '\n', attributes: { list: 'bullet' } };
+  await expect
+    .poll(() => powerUp.ops)
+    .toEqual([{ insert: 'Plan' }, { insert: '\n', attributes: { header: expect.anything() } }, { insert: 'A' }, list]);
+  expect([powerUp.surface, powerUp.ground.contains(document.activeElement)]).toEqual([undefined, false]);
 });
 
 test('a heading keeps its id, also when its copy is pasted above it', async () => {

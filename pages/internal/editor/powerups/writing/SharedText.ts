@@ -30,7 +30,8 @@ export interface WrittenState {
 /** A component that holds one text. */
 export interface WrittenComponent extends QZ_Component {
   readonly mergedTexts: readonly [string, ...string[]];
-  readonly isReadonly: boolean;
+  /** The user may write in it, also while another page is open. */
+  readonly isWritable: boolean;
   /** What one writes; the stored property may hold more. */
   source: string;
   /** Merges two versions of a source that is no plain text; `cleanSource` takes out the signs of the caret. */
@@ -117,7 +118,7 @@ export class SharedText {
   store(isLast = false): void {
     const { component, name, before } = this;
     const undo = component.onPage?.undo;
-    if (!undo || !this.hasWritten || !isPresent(component) || component.isReadonly) return;
+    if (!undo || !this.hasWritten || !isPresent(component) || !component.isWritable) return;
     // What came in the same moment is joined first, so that nothing of it is written over.
     if (this.property !== this.known) this.follow(isLast);
     // An input method is at work: what it writes is stored with the next letters.

@@ -17,6 +17,7 @@ test('of a long program that is cut off all is kept, and all comes back', async 
   followTyping(end.signal);
   const program = Array.from({ length: 2000 }, (_, line) => `line ${line}`).join('\n');
   const editor = openSource(program);
+  editor.placeCaret();
   editor.focus();
   await userEvent.keyboard(' and more');
   await keepTyped();

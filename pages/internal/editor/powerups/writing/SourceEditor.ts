@@ -118,14 +118,13 @@ export class SourceEditor implements OpenSurface {
     return this.view.dom;
   }
 
-  focus(at?: { readonly x: number; readonly y: number }): void {
+  placeCaret(at?: { readonly x: number; readonly y: number }): void {
     const { view } = this;
     const anchor = (at && view.posAtCoords(at)) ?? view.state.doc.length;
     view.dispatch({ selection: { anchor }, scrollIntoView: true });
-    view.focus();
   }
 
-  goOn(): void {
+  focus(): void {
     this.view.focus();
   }
 
@@ -142,15 +141,14 @@ export class SourceEditor implements OpenSurface {
     this.view.dispatch({ changes: changesBetween(this.read(), text) });
   }
 
+  /** Puts a text in the place of what is selected, with the caret behind it. */
   type(text: string): void {
-    this.insert(text);
+    this.view.dispatch(this.view.state.replaceSelection(text));
   }
 
-  /** Puts a text in the place of what is selected, with the caret behind it. */
   insert(text: string): void {
-    const { view } = this;
-    view.dispatch(view.state.replaceSelection(text));
-    view.focus();
+    this.type(text);
+    this.focus();
   }
 }
 

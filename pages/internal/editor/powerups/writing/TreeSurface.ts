@@ -46,9 +46,11 @@ export abstract class TreeSurface implements OpenSurface {
         // The canvas would put them over the text.
         handleDrop: (_view, event) => {
           const files = filesOnly(event.dataTransfer);
-          if (files) this.focus({ x: event.clientX, y: event.clientY });
-          if (files) takeFiles(files);
-          return files !== undefined;
+          if (!files) return false;
+          this.placeCaret({ x: event.clientX, y: event.clientY });
+          this.focus();
+          takeFiles(files);
+          return true;
         },
         ...props,
         handleDOMEvents: {
@@ -93,7 +95,6 @@ export abstract class TreeSurface implements OpenSurface {
           : view.someProp('handleTextInput', (handle) => handle(view, from, to, letter, insert));
       if (!isTaken) view.dispatch(insert());
     }
-    view.focus();
   }
 
   /** The position in the tree of a place in the source. */
@@ -124,15 +125,14 @@ export abstract class TreeSurface implements OpenSurface {
     };
   }
 
-  focus(at?: { readonly x: number; readonly y: number }): void {
+  placeCaret(at?: { readonly x: number; readonly y: number }): void {
     const { view, state } = this.editor;
     const place = at && view.posAtCoords({ left: at.x, top: at.y })?.pos;
     const selection = place === undefined ? Selection.atEnd(state.doc) : Selection.near(state.doc.resolve(place));
     view.dispatch(state.tr.setSelection(selection));
-    view.focus();
   }
 
-  goOn(): void {
+  focus(): void {
     this.editor.view.focus();
   }
 

@@ -17,10 +17,10 @@ import { SharedText, type WritingSurface, type WrittenComponent, type WrittenSta
 /** An editor that is open in the component. */
 export interface OpenSurface extends WritingSurface {
   readonly element: HTMLElement;
-  /** Takes the keys, with the caret at a point of the window or else at the end. */
-  focus(at?: { readonly x: number; readonly y: number }): void;
-  /** Takes the keys back, with the caret where it was. */
-  goOn(): void;
+  /** Puts the caret at a point of the window, or else at the end. */
+  placeCaret(at?: { readonly x: number; readonly y: number }): void;
+  /** Takes the keys, with the caret where it is. */
+  focus(): void;
   /** Inserts a text in the place of what is selected. */
   insert(text: string): void;
   /** Writes a text as if the user pressed these keys now. */
@@ -70,6 +70,8 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   private shared: SharedText | undefined;
   /** What is typed before the editor has loaded. */
   private typed = '';
+  /** The user has left before the editor has loaded, which then only writes what they had typed. */
+  private isLeft = false;
   /** What the user wrote in the component that this one has taken the place of. */
   private takenOver: WrittenState | undefined;
   private openings = 0;
@@ -124,6 +126,10 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     return { height: Math.max(this.lowest, (body?.offsetHeight ?? 0) + (sheet ? sheet.offsetHeight - sheet.clientHeight : 0)) };
   }
 
+  get isWritable(): boolean {
+    return this.editor.rights.mayWorkInside;
+  }
+
   override startInteract(): void {
     if (!this.isReadonly) void this.write(press && this.isAt(press) ? press : undefined);
   }
@@ -148,14 +154,14 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   }
 
   override stopInteract(): void {
+    this.isLeft = !this.surface && (this.typed !== '' || this.takenOver !== undefined);
+    if (this.isLeft) return;
     this.openings++;
-    this.takenOver = undefined;
-    this.typed = '';
     this.closeSurface();
   }
 
   override focusText(): boolean {
-    this.surface?.goOn();
+    this.surface?.focus();
     return this.surface !== undefined;
   }
 
@@ -177,31 +183,43 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   /** Opens the editor, or another one in its place. */
   async write(at?: { readonly x: number; readonly y: number }): Promise<void> {
     const opening = ++this.openings;
+    this.isLeft = false;
     this.closeSurface();
     const surface = await this.openSurface({
       noteWritten: () => this.noteWritten(),
       noteSelection: () => this.noteSelection(),
       takeFiles: (files) => void this.takeFiles(files),
     });
-    if (opening !== this.openings || this.isReadonly) {
+    if (opening !== this.openings || (this.isLeft ? !this.isWritable : this.isReadonly)) {
       surface.destroy();
       return;
     }
     this.surface = surface;
     surface.follow(this.source);
     this.shared = new SharedText(this, surface);
+    surface.placeCaret(at);
+    if (this.isLeft) {
+      this.writeTyped(surface, this.shared);
+      this.closeSurface();
+      return;
+    }
     this.redraw();
     this.redrawNow();
     this.placeTools();
     this.editor.canvas.holder.addEventListener('scroll', this.placeTools, { passive: true });
     // A user who has come in by a double click on the title writes that meanwhile.
-    if (!this.writings.some(({ name }) => name)) surface.focus(at);
-    if (this.takenOver) this.shared.take(this.takenOver);
+    if (!this.writings.some(({ name }) => name)) surface.focus();
+    this.writeTyped(surface, this.shared);
+    surface.showPeers(this.peers.all);
+    this.noteSelection();
+  }
+
+  /** Writes what the user has written before the editor was there. */
+  private writeTyped(surface: OpenSurface, shared: SharedText): void {
+    if (this.takenOver) shared.take(this.takenOver);
     this.takenOver = undefined;
     if (this.typed) surface.type(this.typed);
     this.typed = '';
-    surface.showPeers(this.peers.all);
-    this.noteSelection();
   }
 
   /** Only those write who may. */
