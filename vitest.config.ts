@@ -134,9 +134,10 @@ export default defineConfig({
       },
       {
         test: {
+          // The files of a process hand their applications on, and what they import takes long to load.
+          ...together,
           name: 'application',
           env,
-          setupFiles: sameExamples,
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/harness/build.ts',
           // Only what never comes is waited for so long: a busy machine takes its time for every step.

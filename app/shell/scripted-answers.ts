@@ -7,10 +7,11 @@ export type ScriptedAnswer = { [Kind in keyof Answers]: { dialog: Kind; answer: 
 
 const scripted: ScriptedAnswer[] = [];
 
-/** Takes answers to dialogs that the program which started the application gives in advance, and tells it when each lies ready. */
+/** Takes answers to dialogs that the program which started the application gives in advance, and tells it when each lies ready, or all are forgotten. */
 export function receiveScriptedAnswers(): void {
-  process.on('message', (answer: ScriptedAnswer) => {
-    scripted.push(answer);
+  process.on('message', (answer: ScriptedAnswer | 'forget') => {
+    if (answer === 'forget') scripted.length = 0;
+    else scripted.push(answer);
     process.send?.('ready');
   });
   // The channel alone does not keep the application running.

@@ -35,14 +35,18 @@ export interface ApplicationOptions {
 
 /** The real application with a fresh profile and a service of its own, without visible windows. It ends with the test. */
 export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
-  const profileFolder = await mkdtemp(join(tmpdir(), 'quazel-test-'));
-  if (!options.isFirstStart) await writeFile(join(profileFolder, 'login.json'), '{}');
-  const process = launch(profileFolder, options);
-  const application = new Application(process, profileFolder, options.computer);
+  const application = await launchApplication(options);
   TestRunner.getCurrentTest()?.context.onTestFinished(() => application.end());
   await application.connect();
-  if (options.signedIn) await application.signIn(await (await application.service()).signUp(`ada.${randomUUID()}@example.com`));
+  if (options.signedIn) await application.signInNewUser();
   return application;
+}
+
+/** Who calls this connects to it, and ends it. */
+export async function launchApplication(options: ApplicationOptions): Promise<Application> {
+  const profileFolder = await mkdtemp(join(tmpdir(), 'quazel-test-'));
+  if (!options.isFirstStart) await writeFile(join(profileFolder, 'login.json'), '{}');
+  return new Application(launch(profileFolder, options), profileFolder, options.computer);
 }
 
 function launch(
@@ -69,11 +73,16 @@ function launch(
   });
 }
 
+/** A browser without visible windows has the hidden ones among the others, also while they wait for their page. */
+const isHidden = (page: Page) => /[/=](automation|measure|render|sheet)\.html/.test(page.url());
+
 export class Application {
   /** All that the application has written to the console. */
   output = '';
   /** The user who was signed in with `signIn()`. */
   user: UserRecord | undefined;
+  /** All whom the test has signed up. */
+  readonly newUsers: UserRecord[] = [];
   private browser: Browser | undefined;
   /** What the browser has written of where it is reached: each writes another. */
   private reached = '';
@@ -95,6 +104,10 @@ export class Application {
     return this.page(landing);
   }
 
+  async signInNewUser(): Promise<void> {
+    await this.signIn(await (await this.service()).signUp(`ada.${randomUUID()}@example.com`));
+  }
+
   /** The window that shows this page, as `launch`, once it has loaded. */
   async page(name: string): Promise<Page> {
     const shows = (page: Page) => new URL(page.url()).pathname === `/${name}.html`;
@@ -113,6 +126,7 @@ export class Application {
     const client = connectTestClient(await this.serviceUrl());
     const signUp: typeof client.signUp = async (...given) => {
       const user = await client.signUp(...given);
+      this.newUsers.push(user);
       await client.manager<QZ_DerezManager>('QZ_DerezManager').setWorkspaceLayout(user, 'old');
       return user;
     };
@@ -132,8 +146,9 @@ export class Application {
     return mails.findLast((mail) => mail.includes(to)) ?? '';
   }
 
+  /** All windows that a user would see. */
   get pages(): Page[] {
-    return this.browser?.contexts().flatMap((context) => context.pages()) ?? [];
+    return this.browser?.contexts().flatMap((context) => context.pages().filter((page) => !isHidden(page))) ?? [];
   }
 
   /** Asks the main process as the page does by `shell`. */
@@ -202,6 +217,12 @@ export class Application {
         this.output += text;
       });
     }
+  }
+
+  /** Sizes, routes and listeners end with the connection. The application goes on, for another `connect()`. */
+  async disconnect(): Promise<void> {
+    await this.browser?.close();
+    this.reached = '';
   }
 
   /** `isOwnStart`: the application has started itself anew, so that the process that we know has ended. */

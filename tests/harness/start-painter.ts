@@ -1,10 +1,16 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import sharp from 'sharp';
-import { onTestFinished } from 'vitest';
 
-/** A server that draws green pictures; one that was changed has nothing around its middle. Answers its address. */
-export async function startPainter(): Promise<string> {
+let started: Promise<string> | undefined;
+
+/** A server that draws green pictures; one that was changed has nothing around its middle. Answers its address, the same for all tests. */
+export function startPainter(): Promise<string> {
+  started ??= start();
+  return started;
+}
+
+async function start(): Promise<string> {
   const green = sharp({ create: { width: 300, height: 200, channels: 3, background: '#2f6b4f' } });
   const [drawn, cut] = await Promise.all([
     green.png().toBuffer(),
@@ -17,6 +23,5 @@ export async function startPainter(): Promise<string> {
     response.setHeader('content-type', 'application/json').end(JSON.stringify(body));
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => void server.close());
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`;
 }

@@ -1,0 +1,90 @@
+import { once } from 'node:events';
+import { readdir, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright';
+import { inject, onTestFinished } from 'vitest';
+import { shellCookieName } from '#app/shell/guard.ts';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import { type Application, type ApplicationOptions, launchApplication } from './start-application.ts';
+
+/** The applications that wait for the next test, by the options that they were started with. */
+const waiting = new Map<string, Application>();
+
+/** How many wait at the most: those of two tests that two people take part in, with other settings each. All take memory. */
+const most = 4;
+
+/**
+ * `startApplication()` for tests to which the start does not matter: the next one goes on with the same application, also in another file.
+ * It finds another new user, and nothing that the last has opened or kept.
+ */
+export async function shareApplication({ signedIn, ...options }: ApplicationOptions = {}): Promise<Application> {
+  const key = JSON.stringify(options);
+  const app = take(key) ?? (await launch(options));
+  onTestFinished(async ({ task }) => {
+    const isLeft = task.result?.state !== 'fail' && (await Promise.race([leave(app), wait(30_000, false, { ref: false })]));
+    if (!isLeft || waiting.has(key)) return app.end();
+    waiting.set(key, app);
+    const [oldest = key] = waiting.keys();
+    if (waiting.size > most) await take(oldest)?.end();
+  });
+  await app.connect();
+  if (signedIn) await app.signInNewUser();
+  else await app.page('signin');
+  return app;
+}
+
+function take(key: string): Application | undefined {
+  const app = waiting.get(key);
+  waiting.delete(key);
+  return app;
+}
+
+async function launch(options: ApplicationOptions): Promise<Application> {
+  const app = await launchApplication(options);
+  // Whoever is still waiting after the last test ends with the run.
+  await writeFile(join(inject('applications'), String(app.process.pid)), app.profileFolder);
+  return app;
+}
+
+const password = 'correct horse';
+
+/** False when it does not answer. */
+async function leave(app: Application): Promise<boolean> {
+  try {
+    const [first, ...others] = app.pages as [Page, ...Page[]];
+    await Promise.all(others.map((page) => page.close()));
+    // No page may hold its window open.
+    await first.evaluate(() => Object.assign(BeforeUnloadEvent.prototype, { preventDefault() {} }));
+    await first.goto('http://app.localhost/signin.html');
+    await first.evaluate(() => sessionStorage.clear());
+    // With the accounts go their workspaces and projects, whose names the next test uses too.
+    const { manager } = await app.service();
+    for (const { username } of app.newUsers.splice(0)) {
+      const user = await manager<QZ_Authentication>('QZ_Authentication').checkUser(username, password);
+      if (user) await manager<QZ_AccountManager>('QZ_AccountManager').deleteAccount(user, password);
+    }
+    // What the pages have kept goes too.
+    await app.ask(first, 'forgetLogin');
+    const forgotten = once(app.process, 'message');
+    app.process.send('forget');
+    await forgotten;
+    await first.context().clearCookies({ name: new RegExp(`^(?!${shellCookieName}$)`) });
+    await app.disconnect();
+    for (const path of await filesOfTests(app.profileFolder)) await rm(path, { recursive: true, force: true });
+    app.output = '';
+    app.user = undefined;
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** What tests have put beside the application's own folders and texts, and the mails that their users got. */
+async function filesOfTests(profileFolder: string): Promise<string[]> {
+  const outbox = join(profileFolder, 'service', 'outbox');
+  const given = (await readdir(profileFolder)).filter((name) => name === 'downloads' || /\.(?!json$)\w+$/.test(name));
+  const mails = await readdir(outbox).catch(() => []);
+  return [...given.map((name) => join(profileFolder, name)), ...mails.map((name) => join(outbox, name))];
+}
