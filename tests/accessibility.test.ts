@@ -2,7 +2,7 @@ import axe from 'axe-core';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { openProject, rectangles } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 /** Holds what the window shows to all rules of axe-core, in both themes. */
 async function check(name: string, page: Page): Promise<void> {
@@ -21,7 +21,7 @@ async function check(name: string, page: Page): Promise<void> {
 }
 
 test('axe-core finds nothing on the way from signing in to a drawing', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const first = await app.page('signin');
   await check('signing in', first);
 

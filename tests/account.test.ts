@@ -3,10 +3,10 @@ import { expect, test } from 'vitest';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openStranger } from './harness/open-stranger.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 async function start() {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const page = await app.page('dashboard');
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   const open = async (tab = 'Profile') => {

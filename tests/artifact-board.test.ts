@@ -1,11 +1,11 @@
 import type { Page } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
-import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { insideArtifact } from './harness/inside-artifact.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const item = (type: string, id: string, x: number, text: string) =>
@@ -49,15 +49,13 @@ for (const [name, call] of Object.entries(calls)) {
 const inside = (window: Page) => insideArtifact(window);
 
 test('an artifact works on the board in the name of its user, as far as that user allows it', async () => {
-  const model = await startTestModel(() => helper);
-  onTestFinished(() => model.close());
-  const app = await startApplication({ settings: { QZ_AI: model.url } });
+  const model = await shareModel(() => helper);
+  const app = await shareApplication({ settings: { QZ_AI: model.url } });
   const { editor: ada, user, project } = await openProject(app, board, 'mindcove');
   const service = await app.service();
   const member = await service.signUp('grace@example.com');
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager', user).addCollaborator(user, project.id, member.username, 'Editor');
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const grace = await openEditor(second, { ...member, firstName: 'Grace' }, project, 'mindcove-editorview');
   await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
   await typeInField(ada, 'a helper');

@@ -1,14 +1,14 @@
 import type { Page } from 'playwright';
 import sharp, { type Sharp } from 'sharp';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import type { QZ_Design_ID } from '#editor/powerups/design/QZ_Design_ID.ts';
-import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 import { startPainter } from './harness/start-painter.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -24,13 +24,12 @@ const tile = (id: string, x: number) =>
 
 /** Ada's board, which Grace edits too. */
 async function openBoards(components: readonly string[], settings: Record<string, string> = {}) {
-  const app = await startApplication({ settings });
+  const app = await shareApplication({ settings });
   const { editor: ada, user, project } = await openProject(app, components, 'mindcove');
   const service = await app.service();
   const member = await service.signUp('grace@example.com');
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager', user).addCollaborator(user, project.id, member.username, 'Editor');
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const grace = await openEditor(second, { ...member, firstName: 'Grace' }, project, 'mindcove-editorview');
   return { app, ada, grace, user, project };
 }
@@ -49,7 +48,7 @@ async function addPhoto({ app, user, project }: Pick<Awaited<ReturnType<typeof o
 
 test('an artifact is published, found and put into another tile, and one undo brings the old one back with its votes', async () => {
   let written = page;
-  const server = await startTestModel(({ messages }) =>
+  const server = await shareModel(({ messages }) =>
     /card of a small application/.test(JSON.stringify(messages[0]))
       ? '{"description":"All pick a place.","tags":["lunch","vote"]}'
       : written,
@@ -57,8 +56,7 @@ test('an artifact is published, found and put into another tile, and one undo br
   const say = (next: string) => {
     written = next;
   };
-  const model = { ...server, say, close: () => server.close() };
-  onTestFinished(() => model.close());
+  const model = { ...server, say };
   const boards = await openBoards([tile('a', 40), tile('b', 500), photo.replace('y="120"', 'y="400"')], { QZ_AI: model.url });
   const { ada, grace } = boards;
   await addPhoto(boards);

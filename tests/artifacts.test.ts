@@ -8,14 +8,15 @@ import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
-import { type Scripted, startTestModel } from '#service/ai/model/startTestModel.ts';
+import type { Scripted } from '#service/ai/model/startTestModel.ts';
 import { boxOf } from './harness/box-of.ts';
 import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const tile = (id = 'a', x = 40) =>
@@ -35,8 +36,7 @@ ask.onclick = async () => quazel.set({ drawn: await quazel.ai('Who?').catch((err
 
 async function startModel(first: Scripted) {
   let script = [first];
-  const model = await startTestModel(() => (script.length > 1 ? script.shift() : script[0]) as Scripted);
-  onTestFinished(() => model.close());
+  const model = await shareModel(() => (script.length > 1 ? script.shift() : script[0]) as Scripted);
   /** One after the other; the last again and again. */
   const say = (...next: Scripted[]) => {
     script = next;
@@ -132,7 +132,7 @@ test('a Reviewer and a visitor see an artifact run, and change nothing in it', a
 
 test('an artifact that never ends stops neither the board nor the one beside it', async () => {
   const model = await startModel(lottery);
-  const app = await startApplication(model);
+  const app = await shareApplication({ settings: model.settings });
   const { editor } = await openProject(app, [tile('a'), tile('b', 500)]);
   await ask(editor, 'a lottery');
   await whenShown(inside(editor).getByText('Ada and Grace'));
@@ -150,7 +150,7 @@ test('an artifact that never ends stops neither the board nor the one beside it'
 
 test('the picture of a page stays as it is while an artifact on it hangs', async () => {
   const model = await startModel(lottery);
-  const { editor } = await openProject(await startApplication(model), [tile('a'), tile('b', 500)]);
+  const { editor } = await openProject(await shareApplication({ settings: model.settings }), [tile('a'), tile('b', 500)]);
   const renewPicture = async () => {
     const timeOf = () => editor.evaluate(() => qz_main.editorController?.page?.pictureTime);
     const before = await timeOf();
@@ -176,7 +176,7 @@ test('the picture of a page stays as it is while an artifact on it hangs', async
 
 test('a page is exported without an artifact that hangs, which the user reads, and after Cancel the next export has its turn', async () => {
   const model = await startModel('<title>Loop</title><p>Busy</p><script>quazel.onState(() => { for (;;); });</script>');
-  const { editor } = await openProject(await startApplication(model), [tile()]);
+  const { editor } = await openProject(await shareApplication({ settings: model.settings }), [tile()]);
   await ask(editor, 'a loop');
   await editor.locator('#a iframe').waitFor();
   await editor.keyboard.press('Control+e');
@@ -197,7 +197,7 @@ test('a page is exported without an artifact that hangs, which the user reads, a
 
 test('an artifact that floods the board is stopped, and the user reads why', async () => {
   const model = await startModel(lottery);
-  const app = await startApplication(model);
+  const app = await shareApplication({ settings: model.settings });
   const { editor } = await openProject(app, [tile('a'), tile('b', 500)]);
   await ask(editor, 'a lottery');
   await whenShown(inside(editor).getByText('Ada and Grace'));
@@ -218,7 +218,7 @@ test('what was shared is there when a board opens again, a copy goes its own way
     "quazel.set({ drawn: 'nobody yet' }); quazel.onState((state) => { document.body.style.background = state.drawn !== 'nobody yet' ? '#ff0000' : '#ffffff';",
   );
   const model = await startModel(red);
-  const app = await startApplication(model);
+  const app = await shareApplication({ settings: model.settings });
   const { editor, user, project } = await openProject(app, [tile()]);
   await ask(editor, 'a lottery');
   await editor.locator('#a').dblclick();
@@ -283,7 +283,7 @@ test('one types at once where the double click was, a form tells of its submit, 
     quazel.onState(({ names = [] }) => { document.querySelector('p').textContent = names.join(' and ') || 'Nobody'; });
   </script>`;
   const model = await startModel(names('First'));
-  const [id, app] = [crypto.randomUUID(), await startApplication(model)];
+  const [id, app] = [crypto.randomUUID(), await shareApplication({ settings: model.settings })];
   const { editor } = await openProject(app, [tile(id)]);
   const first = insideArtifact(editor, `[id="${id}"]`);
   await editor.locator(`[id="${id}"]`).getByRole('button', { name: 'Make one with AI' }).click();
@@ -356,7 +356,7 @@ test('what an application knows goes to no other host; in a local file it opens 
     fetch('${host}/words').catch(() => { document.querySelector('p').textContent = 'Nobody hears'; });
   </script>`;
   const model = await startModel(curious);
-  const app = await startApplication({ signedIn: true, settings: model.settings });
+  const app = await shareApplication({ signedIn: true, settings: model.settings });
   const { editor: ada } = await openProject(app, [tile()]);
   await ask(ada, 'a curious one');
   await expect.poll(() => textIn(ada)).toBe('Nobody hears');

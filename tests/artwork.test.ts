@@ -2,15 +2,14 @@ import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const button = '<component type="QZ_Button2" eid="a" cid="a" x="60" y="60" w="160" h="40"></component>';
 
 test('a co-editor sees a placed icon, a web font, and an uploaded font until it is deleted', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor: one, user, project } = await openProject(app, [button]);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const two = await openEditor(second, user, project);
   await one.waitForFunction(() => qz_main.rtc?.isShared);
   /** The family that the co-editor draws the button in, once a face of it has loaded. */

@@ -1,16 +1,16 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { closeWindow } from './harness/close-window.ts';
 import { openWorkspace, row } from './harness/open-workspace.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const list = JSON.stringify({ title: 'Week', items: ['Ship it', 'Rest'] });
 
 test('an automation is built part by part with the keys alone, runs, and is changed', async () => {
-  const model = await startTestModel(() => list);
-  const app = await startApplication({ signedIn: true, settings: { QZ_AI: model.url } });
+  const model = await shareModel(() => list);
+  const app = await shareApplication({ signedIn: true, settings: { QZ_AI: model.url } });
   const { page } = await openWorkspace(app, ['Plan', 'Other']);
   await page.evaluate(() => {
     location.hash = '#/automations/new';

@@ -9,11 +9,12 @@ import { exampleAutomation as blank } from '#contract/automations/shape.ts';
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { startTestApp } from '#service/connectors/startTestApp.ts';
 import { killService } from './harness/kill-service.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
 import { soon } from './harness/patience.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
 const list = JSON.stringify({ title: 'Week', items: ['Ship it', 'Rest'] });
@@ -21,11 +22,11 @@ const list = JSON.stringify({ title: 'Week', items: ['Ship it', 'Rest'] });
 const addition = JSON.stringify({ title: null, changes: [{ do: 'add', after: 2, text: '[ ] Swim' }] });
 
 async function startWithModel(rest: () => Promise<unknown> = async () => {}) {
-  const model = await startTestModel(async ({ messages }) => {
+  const model = await shareModel(async ({ messages }) => {
     await rest();
     return JSON.stringify(messages.at(-1)).includes('add only what is new') ? addition : list;
   });
-  return startApplication({ signedIn: true, settings: { QZ_AI: model.url } });
+  return shareApplication({ signedIn: true, settings: { QZ_AI: model.url } });
 }
 
 async function ask<Name extends AutomationCall>(
@@ -167,8 +168,7 @@ test('two windows of one owner follow the same run, and who has closed the page 
   const app = await startWithModel(() => isFollowed);
   const { page, user } = await openWorkspace(app, ['Plan']);
   const { automation } = await ask(app, 'save', { automation: record() });
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const other = await second.signIn(user, 'mindcove-editorview');
   const run = async (window: Page) => {
     await window.getByRole('button', { name: 'Automations', exact: true }).click();
@@ -187,7 +187,7 @@ test('two windows of one owner follow the same run, and who has closed the page 
 test('the builder, the list and the history tell of each run what the service did', async () => {
   const answers: ((said: string) => void)[] = [];
   let [isFull, isArchived] = [true, true];
-  const model = await startTestModel(async () =>
+  const model = await shareModel(async () =>
     isFull ? { status: 400, error: 'No room left' } : new Promise<string>((resolve) => answers.push(resolve)),
   );
   const answer = async () => {

@@ -7,7 +7,8 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor } from './harness/open-project.ts';
 import { photograph } from './harness/photograph.ts';
-import { type Application, startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import type { Application } from './harness/start-application.ts';
 
 const components = (board: Page) =>
   board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME, x, y, width }) => ({ NAME, x, y, width })) ?? []);
@@ -19,7 +20,7 @@ const png = await sharp({ create: { width: 240, height: 160, channels: 3, backgr
   .toBuffer();
 
 async function newBoard(settings = {}) {
-  const app = await startApplication({ settings });
+  const app = await shareApplication({ settings });
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
   const dashboard = await openDashboard(app, user);
@@ -97,8 +98,7 @@ test('files are uploaded, placed, renamed and deleted, and a co-editor sees it',
   const { id = '', company = '' } = await board.evaluate(() => ({ ...qz_main.editorController?.projectObj }));
   const member = await service.signUp('grace@example.com');
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager', user).addCollaborator(user, id, member.username, 'Editor');
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const grace = await openEditor(second, member, { id, company }, 'mindcove-editorview');
   for (const window of [grace, board]) {
     await window.keyboard.press('Control+4');
@@ -203,7 +203,7 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
 });
 
 test('a board that starts from a template shows it, with its connectors joined', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const dashboard = await openDashboard(app, await (await app.service()).signUp('ada@example.com'));
   await dashboard.getByRole('button', { name: 'Customer journey' }).first().click();
   await dashboard.getByRole('dialog').locator('.is-main').click();

@@ -6,14 +6,15 @@ import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openProject, rectangles } from './harness/open-project.ts';
 import { photograph } from './harness/photograph.ts';
-import { type Application, startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import type { Application } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const kinds = (board: Page) => board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
 const tool = (board: Page, name: string) => board.getByRole('toolbar', { name: 'Board tools' }).getByRole('button', { name }).click();
 
 test('a new board is drawn on, saves itself, shows on the dashboard and opens as it was left', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const dashboard = await openDashboard(app, await (await app.service()).signUp('ada@example.com'));
   await dashboard.getByRole('button', { name: 'New board' }).click();
   let board = await openedBoard(app);
@@ -70,7 +71,7 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
 });
 
 test('a board of this machine is protected, saved and opened again', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const [first] = app.pages as [Page];
   const file = join(app.profileFolder, 'ideas.board');
   const open = () => app.ask(first, 'openWindow', `mindcove-editorview.html?${new URLSearchParams({ file })}`);
@@ -105,7 +106,7 @@ test('a board of this machine is protected, saved and opened again', async () =>
 });
 
 test('copies go from a wireframe to a board and back', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user } = await openProject(app, rectangles(1));
   await (await app.signIn(user)).getByRole('button', { name: 'New board' }).click();
   const board = await openedBoard(app);
@@ -130,7 +131,7 @@ test('copies go from a wireframe to a board and back', async () => {
 });
 
 test('a section is added, named and themed, carries its note, and comes back in play mode', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const dashboard = await openDashboard(app, await (await app.service()).signUp('ada@example.com'));
   await dashboard.getByRole('button', { name: 'New board' }).click();
   const board = await openedBoard(app);

@@ -10,7 +10,7 @@ import { type Calendar, readCalendar } from '#contract/powerups/calendar.ts';
 import { decodeDocument, encodeDocument } from '#contract/powerups/document.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 /** Debian's own Python, which has Debian's calendar library. */
@@ -63,10 +63,9 @@ test('a feed of another program comes in once and reaches another time zone, and
   const server = createServer(({ url }, response) => response.writeHead(url === '/feed.ics' ? 200 : 404).end(feed)).listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
   await once(server, 'listening');
-  const app = await startApplication({ settings: { QZ_FETCH_PRIVATE: 'true', TZ: 'Europe/Berlin' } });
+  const app = await shareApplication({ settings: { QZ_FETCH_PRIVATE: 'true', TZ: 'Europe/Berlin' } });
   const { editor: one, user, project } = await openProject(app, [calendar]);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl(), settings: { TZ: 'America/Los_Angeles' } });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl(), settings: { TZ: 'America/Los_Angeles' } });
   const two = await openEditor(second, user, project);
   await one.locator('#c').dblclick();
 
@@ -126,7 +125,7 @@ test('a feed of another program comes in once and reaches another time zone, and
 });
 
 test('a swimlane comes from the palette, and its lanes are ordered by their labels', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app, []);
   await editor.getByRole('searchbox').first().fill('swimlane');
   await editor.keyboard.press('Enter');

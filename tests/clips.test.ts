@@ -8,7 +8,7 @@ import { glimpse } from './harness/glimpse.ts';
 import { openBrowser } from './harness/open-browser.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { soon } from './harness/patience.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const site = `<!doctype html><meta charset="utf-8"><title>Fern &amp; Co</title><style>
   body { margin: 0; font: 16px/1.5 "DejaVu Sans", sans-serif; background: #f4f1ea; color: #26312b }
@@ -32,7 +32,7 @@ async function openSite(): Promise<string> {
 }
 
 test('a page and its logo go from the browser onto a board', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user } = await openProject(app, [], 'mindcove');
   const clips = (await app.service()).manager<QZ_ClipManager>('QZ_ClipManager', user);
   const { browser, popup, take } = await openBrowser();
@@ -103,7 +103,7 @@ test('a page and its logo go from the browser onto a board', async () => {
 });
 
 test('clips are carried from the dashboard to a board; one that cannot be read stays, and who may only look has no tray', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');
   const service = await app.service();
   const grace = await service.signUp('grace@example.com');
@@ -122,15 +122,14 @@ test('clips are carried from the dashboard to a board; one that cannot be read s
   await editor.getByText('“Half a page”: This page cannot be read.').waitFor();
   await editor.getByRole('button', { name: '1 clip', exact: true }).waitFor();
 
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const hers = await openEditor(second, grace, project, 'mindcove-editorview');
   await hers.waitForFunction(() => qz_main.clipBox?.rows.length === 2);
   await expect.poll(() => hers.getByRole('button', { name: '2 clips' }).count()).toBe(0);
 });
 
 test('two windows that take the same clips at once share them, and the extension leads to a board without a window', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');
   const service = await app.service();
   const clips = service.manager<QZ_ClipManager>('QZ_ClipManager', user);

@@ -3,13 +3,14 @@ import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { QZ_BuildFileModeManager } from '#contract/managers/QZ_BuildFileModeManager.ts';
-import { type Scripted, startTestModel } from '#service/ai/model/startTestModel.ts';
+import type { Scripted } from '#service/ai/model/startTestModel.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -29,9 +30,8 @@ const page = `<!doctype html><html><head><title>Sign in</title></head><body clas
 
 test('a form becomes Flutter and its page Tailwind, which is tried, kept, renamed, written again and deleted', async () => {
   let script: () => Scripted = () => "import 'package:flutter/material.dart';\n\nclass SignIn {\n  go() {\n    start();\n  }\n}";
-  const model = await startTestModel(() => script());
-  onTestFinished(() => model.close());
-  const app = await startApplication({ settings: { QZ_AI: model.url } });
+  const model = await shareModel(() => script());
+  const app = await shareApplication({ settings: { QZ_AI: model.url } });
   const { editor } = await openProject(app, form);
   const button = (name: string) => editor.getByRole('button', { name, exact: true });
   const choose = (name: string) => editor.getByRole('menuitem', { name, exact: true }).click();
@@ -116,8 +116,7 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
 
 test('a reviewer reads what an editor has written, while it grows', async () => {
   let script: Scripted = { begins: 'export default function Cart() {' };
-  const model = await startTestModel(() => script);
-  onTestFinished(() => model.close());
+  const model = await shareModel(() => script);
   const { ada, grace, user, project, app } = await openTogether('Reviewer', form, { QZ_AI: model.url });
   const files = (await app.service()).manager<QZ_BuildFileModeManager>('QZ_BuildFileModeManager', user);
   for (const window of [ada, grace]) await window.getByRole('button', { name: 'Code', exact: true }).click();
@@ -158,10 +157,9 @@ test('a reviewer reads what an editor has written, while it grows', async () => 
 });
 
 test('pictures of the project go along: into the preview, and into what is downloaded', async () => {
-  const model = await startTestModel(() => '<!doctype html><html><body><img src="images/picture-1.png" alt="Shoe"></body></html>');
-  onTestFinished(() => model.close());
+  const model = await shareModel(() => '<!doctype html><html><body><img src="images/picture-1.png" alt="Shoe"></body></html>');
   const browser = await startSystemBrowser();
-  const app = await startApplication({ settings: { QZ_AI: model.url, ...browser.settings } });
+  const app = await shareApplication({ settings: { QZ_AI: model.url, ...browser.settings } });
   const { editor, user, project } = await openProject(app, [
     `<component type="QZ_ImageComp" eid="shoe" cid="shoe" x="40" y="40" w="200" h="150"><settings><property name="imageID" type="String">shoe</property></settings></component>`,
   ]);

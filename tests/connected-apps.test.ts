@@ -5,13 +5,14 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { automationsPath } from '#contract/automations/address.ts';
 import { exampleAutomation } from '#contract/automations/shape.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { scriptedCall, startTestModel } from '#service/ai/model/startTestModel.ts';
+import { scriptedCall } from '#service/ai/model/startTestModel.ts';
 import { startTestMail } from '#service/connectors/mail/startTestMail.ts';
 import { ask } from './harness/ask.ts';
 import { openProject } from './harness/open-project.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
 import { keepToLookAt, photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
 let mail: Awaited<ReturnType<typeof startTestMail>>;
@@ -23,7 +24,7 @@ beforeAll(async () => {
 afterAll(() => mail.close());
 
 test('a mailbox is connected in its row, an automation that waits for it goes on, and disconnecting pauses it', async () => {
-  const app = await startApplication({ signedIn: true, settings: { QZ_AI: 'off', QZ_FETCH_PRIVATE: 'true' } });
+  const app = await shareApplication({ signedIn: true, settings: { QZ_AI: 'off', QZ_FETCH_PRIVATE: 'true' } });
   const { page } = await openWorkspace(app, ['Plan']);
   const view = page.locator('#qzAutomations');
   await page.getByRole('button', { name: 'Automations', exact: true }).click();
@@ -70,13 +71,12 @@ test('a mailbox is connected in its row, an automation that waits for it goes on
 
 test('an app is applied to one prompt of a board, which is then answered from it, until it is taken off', async () => {
   await mail.put('New prices', 'Acme asks for the new prices by Friday.');
-  const model = await startTestModel(({ messages }) => {
+  const model = await shareModel(({ messages }) => {
     const [instructions] = messages.map(({ content }) => String(content));
     if (instructions?.includes('which things of an app')) return JSON.stringify({ words: 'Acme', count: null, search: 'search' });
     return 'The new prices.';
   });
-  onTestFinished(() => model.close());
-  const app = await startApplication({ settings: { QZ_AI: model.url, QZ_FETCH_PRIVATE: 'true' } });
+  const app = await shareApplication({ settings: { QZ_AI: model.url, QZ_FETCH_PRIVATE: 'true' } });
   const box = '<component type="QZ_AIPromptBox_ID" eid="box" cid="box" x="100" y="200" w="420" h="230"><settings></settings></component>';
   const { editor: board } = await openProject(app, [box], 'mindcove');
   const press = (name: string) => board.getByRole('button', { name, exact: true }).click();
@@ -141,7 +141,7 @@ test('an app with a page of its own is connected in the user’s browser, which 
   onTestFinished(() => void tokens.close());
   const browser = await startSystemBrowser();
   const QZ_CALENDAR_TOKENS = `http://127.0.0.1:${(tokens.address() as AddressInfo).port}/`;
-  const app = await startApplication({
+  const app = await shareApplication({
     settings: { ...browser.settings, QZ_AI: 'off', QZ_CALENDAR_CLIENT_ID: 'quazel', QZ_CALENDAR_TOKENS },
   });
   const { editor: board } = await openProject(app, [], 'mindcove');
@@ -162,7 +162,7 @@ test('an app with a page of its own is connected in the user’s browser, which 
 
 test('a run draws what the newest mails say, and mails the board with its picture', async () => {
   await mail.put('Forty chairs', 'By January, please.');
-  const app = await startApplication({ signedIn: true, settings: { QZ_AI: 'off', QZ_FETCH_PRIVATE: 'true' } });
+  const app = await shareApplication({ signedIn: true, settings: { QZ_AI: 'off', QZ_FETCH_PRIVATE: 'true' } });
   await openWorkspace(app, ['Plan']);
   const address = (await app.serviceUrl()) + automationsPath.slice(1);
   const call = async (name: string, fields: object) => {
@@ -194,15 +194,14 @@ test('a run draws what the newest mails say, and mails the board with its pictur
 
 test('a persona makes what an app holds, and reads it once for what it proposes and what is taken of that', async () => {
   await mail.put('Party', 'Acme asks for forty chairs.');
-  const model = await startTestModel(({ messages }) => {
+  const model = await shareModel(({ messages }) => {
     const system = String(messages[0]?.content);
     if (system.includes('which things of an app')) return JSON.stringify({ words: 'chairs', count: null, search: 'search' });
     const items = [{ kind: 'checklist', title: 'Wishes', brief: 'What they ask for' }];
     if (/^You are a colleague/.test(system)) return scriptedCall('plan', { title: 'Wishes', items });
     return JSON.stringify({ title: 'Wishes', items: ['Forty chairs', 'By January'] });
   });
-  onTestFinished(() => model.close());
-  const app = await startApplication({ settings: { QZ_AI: model.url, QZ_FETCH_PRIVATE: 'true' } });
+  const app = await shareApplication({ settings: { QZ_AI: model.url, QZ_FETCH_PRIVATE: 'true' } });
   const settings = '<settings><property name="conceptBuilderId" type="String">x</property></settings>';
   const persona = `<component type="QZ_AIConceptBuilder_ID" eid="p" cid="p" x="100" y="100" w="380" h="420">${settings}</component>`;
   const { editor: board, user } = await openProject(app, [persona], 'mindcove');

@@ -3,15 +3,14 @@ import { expect, test } from 'vitest';
 import { expectSame } from './harness/expect-same.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const xml = (editor: Page) => editor.evaluate(() => qz_main.editorController?.page?.formXML());
 
 test('controls that one places and edits are the same at a co-editor, whose window has not loaded their kinds', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor: one, user, project } = await openProject(app);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const two = await openEditor(second, user, project);
   const hand = new Hand(one);
   const panel = one.getByRole('complementary', { name: 'Properties' });

@@ -5,13 +5,14 @@ import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts'
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const drawing = { projectType: 'uidrawing', drawingType: 'wireframe' };
 
 /** A dashboard with two workspaces: "Research" with these projects and "Archive" with none. */
 async function startDashboard(titles: string[]) {
-  const app = await startApplication();
+  const app = await shareApplication();
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
   const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
@@ -30,7 +31,7 @@ const cards = (page: Page) => page.getByRole('main').locator('.qz-card b');
 const expectCards = (page: Page) => expect.poll(() => cards(page).allInnerTexts());
 
 test('a new user is one press away from drawing', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const service = await app.service();
   const page = await openDashboard(app, await service.signUp('ada@example.com'));
   await page.getByRole('button', { name: 'New wireframe' }).dblclick();

@@ -3,11 +3,11 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { boxOf } from './harness/box-of.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 async function openNew(kind: string) {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Campaign']);
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.keyboard.press('Control+2');
@@ -70,7 +70,7 @@ test('a new video starts from a template of several scenes', async () => {
 });
 
 test('a screen lies where it was after it has been played, and the sidebar that had stepped aside for it stays away', async () => {
-  const { page } = await openWorkspace(await startApplication({ signedIn: true }), ['Campaign']);
+  const { page } = await openWorkspace(await shareApplication({ signedIn: true }), ['Campaign']);
   await page.setViewportSize({ width: 1440, height: 900 });
   await page.getByRole('button', { name: 'New project…' }).click();
   await page.getByText('390 × 844').click();

@@ -19,12 +19,12 @@ import { boxOf } from './harness/box-of.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openStranger } from './harness/open-stranger.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
 /** Ada's dashboard at her workspace "Research"; `joinAsReviewer` brings Grace's, who reviews there. */
 async function start(settings?: Record<string, string>) {
-  const app = await startApplication({ settings });
+  const app = await shareApplication({ settings });
   const service = await app.service();
   const [ada, grace] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com')];
   const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
@@ -47,7 +47,7 @@ async function start(settings?: Record<string, string>) {
         ({ logMessage }) => logMessage,
       ),
     page: await enter(await openDashboard(app, ada)),
-    joinAsReviewer: async () => enter(await openDashboard(await startApplication({ serviceUrl: await app.serviceUrl() }), grace)),
+    joinAsReviewer: async () => enter(await openDashboard(await shareApplication({ serviceUrl: await app.serviceUrl() }), grace)),
     async makeGraceEditor(page: Page) {
       await members.updateCollaborator(ada, 's', grace.username, 'Editor');
       const tell = (userid: string) =>

@@ -5,7 +5,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 /** A design with one empty place for a picture. */
 const designData = encodeDocument({ pages: [{ id: 'page', w: 1000, h: 1000, els: [{ type: 'image', x: 100, y: 100, w: 300, h: 300 }] }] });
@@ -33,7 +33,7 @@ const useClipboard = (window: Page, type: 'copy' | 'paste', text = '') =>
   );
 
 test('a picture is dragged from the library into its place, and comes along into a design of another project', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { user, project, editor } = await openProject(app, [design]);
   const service = await app.service();
   const picture = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#2f6b4f' } })

@@ -14,7 +14,7 @@ import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { keepToLookAt } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const link = 'https://quazel.example/boards/spring';
 const data = [
@@ -191,7 +191,7 @@ test.each([
   ['design', design],
   ['wireframe', wireframe],
 ])('a %s looks the same to a co-editor, a visitor, in pictures, and in a file without a network', async (kind, component) => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -207,8 +207,7 @@ test.each([
   const others: Record<string, Buffer> = {};
 
   for (const zoom of [0.1, 4]) await look(editor, `editor-${zoom}`, zoom);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   others.colleague = await look(await openEditor(second, user, info), 'colleague');
 
   const stranger = await openStranger();
@@ -267,7 +266,7 @@ test('the PDF of a print format has its size on paper, and its words as text', a
   const data = encodeDocument({ preset: 'a4', pages: [page] });
   const flyer = `<component type="QZ_Design_ID" eid="d" cid="d" x="20" y="20" w="300" h="452"><settings>
     <property name="designData" type="String">${data}</property></settings></component>`;
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app, [flyer]);
   await new Hand(editor).click([200, 300]);
   await editor.locator('.qz-btn').getByText('Export', { exact: true }).click();

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { soon } from './harness/patience.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const shape = (id: string, x: number, y: number) =>
   `<component type="QZ_Rectangle2" eid="${id}" cid="${id}" x="${x}" y="${y}" w="100" h="100"></component>`;
@@ -12,10 +12,9 @@ const shape = (id: string, x: number, y: number) =>
 const lines = (editor: Page) => editor.locator('.qzNodeConnectorPath').evaluateAll((paths) => paths.map((path) => path.getAttribute('d')));
 
 test('a co-editor sees the same connector, and a stroke while it is drawn', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor: one, user, project } = await openProject(app, [shape('a', 60, 100), shape('b', 360, 300)]);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const two = await openEditor(second, user, project);
   await one.waitForFunction(() => qz_main.rtc?.isShared);
   const hand = new Hand(one);

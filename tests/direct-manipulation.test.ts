@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { Hand } from './harness/Hand.ts';
 import { openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const box = (id: string, x: number, y: number, more = '') =>
   `<component type="QZ_Rectangle2" eid="${id}" cid="${id}" x="${x}" y="${y}" w="100" h="60" ${more}><settings></settings></component>`;
@@ -185,7 +185,7 @@ const read = (window: Page) =>
   });
 
 test('each gesture on the canvas does one thing, and one undo takes it back', async () => {
-  const { editor: window } = await openProject(await startApplication(), components);
+  const { editor: window } = await openProject(await shareApplication(), components);
   const hand = new Hand(window);
   const before = await read(window);
   for (const { does, act, gives, steps = 1 } of gestures) {
@@ -198,7 +198,7 @@ test('each gesture on the canvas does one thing, and one undo takes it back', as
 });
 
 test('zooming leaves what is under the pointer where it is', async () => {
-  const { editor: window } = await openProject(await startApplication(), components);
+  const { editor: window } = await openProject(await shareApplication(), components);
   const hand = new Hand(window);
   await hand.to([150, 130]);
   const middle = async () => {
@@ -217,7 +217,7 @@ test('zooming leaves what is under the pointer where it is', async () => {
 });
 
 test('while Space is held the page stays where it is until it is dragged, also with a tool in hand', async () => {
-  const { editor: window } = await openProject(await startApplication(), components);
+  const { editor: window } = await openProject(await shareApplication(), components);
   const hand = new Hand(window);
   const place = async () => {
     const { x = 0, y = 0 } = (await window.locator('#a').boundingBox()) ?? {};

@@ -3,13 +3,13 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const components = (editor: Page) => editor.locator('.qzWFCompCls').count();
 const draw = (editor: Page) => editor.evaluate(() => qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40));
 
 test('a project of this machine is drawn on, protected, saved and opened again', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const editor = await openNewFile(app, join(app.profileFolder, 'plan.wire'));
   await draw(editor);
   await editor.getByRole('button', { name: 'plan.wire' }).click();
@@ -35,8 +35,7 @@ test('a project of this machine is drawn on, protected, saved and opened again',
 });
 
 test('a deleted page lies in the trash of its file, and comes back with what was on it', async () => {
-  const app = await startApplication();
-  await app.page('signin');
+  const app = await shareApplication();
   const editor = await openNewFile(app, join(app.profileFolder, 'plan.wire'));
   await draw(editor);
   await editor.evaluate(async () => {
@@ -58,7 +57,7 @@ test('a deleted page lies in the trash of its file, and comes back with what was
 });
 
 test('a project file keeps an uploaded font', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const editor = await openNewFile(app, join(app.profileFolder, 'brand.wire'));
   await editor.keyboard.press('b');
   await editor.locator('.is-drawing').click();
@@ -77,8 +76,7 @@ test('a project file keeps an uploaded font', async () => {
 });
 
 test('revisions and the trash of a file are there when it opens again; what is deleted for good takes its revisions along', async () => {
-  const app = await startApplication();
-  await app.page('signin');
+  const app = await shareApplication();
   const editor = await openNewFile(app, join(app.profileFolder, 'plan.wire'));
   await draw(editor);
   const { pageid, id } = await editor.evaluate(async () => {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { save } from './harness/save.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const kinds = (editor: Page) =>
@@ -10,7 +10,7 @@ const kinds = (editor: Page) =>
 const rows = (editor: Page) => editor.getByRole('treeitem').allInnerTexts();
 
 test('a new user draws on a new page; the window shows it again when it is loaded anew', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app);
   await editor.getByRole('button', { name: 'Rectangle', exact: true }).dragTo(editor.locator('#qzPageArea'));
   await expect.poll(() => kinds(editor)).toEqual(['QZ_Rectangle2']);

@@ -5,7 +5,7 @@ import { closeWindow } from './harness/close-window.ts';
 import { cutOff } from './harness/cut-off.ts';
 import { openEditor, openProject, rectangles } from './harness/open-project.ts';
 import { save } from './harness/save.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const texts = (editor: Page) => editor.locator('.qzWFCompCls').allTextContents();
 const write = (editor: Page, text: string) =>
@@ -13,7 +13,7 @@ const write = (editor: Page, text: string) =>
 const saveButton = (editor: Page) => editor.getByRole('button', { name: 'Save Changes' });
 
 test('what somebody does alone is with the service at once, also when the window ends the next moment', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, rectangles(1));
   await editor.getByText('Saved', { exact: true }).waitFor();
   await write(editor, 'just now');
@@ -23,14 +23,13 @@ test('what somebody does alone is with the service at once, also when the window
   await crashed;
   await editor.close();
   // On another machine, which has no draft of it.
-  const other = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await other.page('signin');
+  const other = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const reopened = await openEditor(other, user, project);
   await expect.poll(() => texts(reopened)).toEqual(['just now']);
 });
 
 test('a window that loads anew right after an edit stays, with the edit', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app, rectangles(1));
   await write(editor, 'just now');
   await editor.reload();
@@ -38,7 +37,7 @@ test('a window that loads anew right after an edit stays, with the edit', async 
 });
 
 test('a window that is loaded again before the service has answered opens its project, at whichever moment', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app, rectangles(1));
   for (const call of [/addSecureKeyHash/, /checkSecureKeyHash/, /getProjectInfoData/]) {
     for (const isHeard of [false, true]) {
@@ -57,7 +56,7 @@ test('a window that is loaded again before the service has answered opens its pr
 });
 
 test('a copy has what is only being typed, and a lock cuts nothing off', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, rectangles(1));
   const { id, company } = project;
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -76,7 +75,7 @@ test('a copy has what is only being typed, and a lock cuts nothing off', async (
 });
 
 test('a project opens with its components; what is saved is there when it opens again', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, rectangles(3));
   await expect.poll(() => texts(editor)).toEqual(['0', '1', '2']);
   await write(editor, 'new');
@@ -96,7 +95,7 @@ test('a project opens with its components; what is saved is there when it opens 
 });
 
 test('an outage is shown, and what was drawn meanwhile is saved when the service is back', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, rectangles(1));
   const calls = '**/remote/**';
   await editor.route(calls, (route) => route.abort());
@@ -111,7 +110,7 @@ test('an outage is shown, and what was drawn meanwhile is saved when the service
 });
 
 test('a window of 1280 pixels says that the disk is full, in its bar and in the notice', async () => {
-  const { editor } = await openProject(await startApplication(), rectangles(1));
+  const { editor } = await openProject(await shareApplication(), rectangles(1));
   await editor.setViewportSize({ width: 1280, height: 760 });
   await editor.evaluate(() => {
     const refuse = () => Promise.reject(new Error('The disk is full, so nothing was saved. Make room on it, and try again.'));
@@ -126,7 +125,7 @@ test('a window of 1280 pixels says that the disk is full, in its bar and in the 
 });
 
 test('a window that ends without warning leaves its unsaved work to the next', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, rectangles(1));
   await cutOff(editor);
   await write(editor, 'unsaved');
@@ -141,7 +140,7 @@ test('a window that ends without warning leaves its unsaved work to the next', a
 });
 
 test('an editor hears when the application goes offline, and when it is back', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app);
   const icons = editor.getByRole('button', { name: 'Icons', exact: true });
   await icons.waitFor();

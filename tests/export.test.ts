@@ -14,7 +14,8 @@ import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
-import { type Application, startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import type { Application } from './harness/start-application.ts';
 
 function component(type: string, id: string, [x, y, w, h]: number[], values: Record<string, string> = {}): string {
   const properties = Object.entries(values).map(([name, value]) => `<property name="${name}" type="String">${value}</property>`);
@@ -45,7 +46,7 @@ const data = `<qzproject><page eid="home" pageName="Home" masterPage="master"></
   <page eid="master" pageName="Master" navHide="true"></page></qzproject>`;
 
 async function openShop() {
-  const app = await startApplication();
+  const app = await shareApplication();
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -173,7 +174,7 @@ test('pages become pictures, an archive, office documents and HTML; the selectio
 });
 
 test('a click in exported HTML shows, hides and replaces what it does in the prototype', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const button = (cid: string, y: number, type: string, more: object) =>
     component('Button2', cid, [20, y, 100, 40], { text: cid, interactJson: click({ type, ...more }) });
   const box = (cid: string, x: number, y: number, colour: string, more: Record<string, string> = {}) => {
@@ -266,7 +267,7 @@ test('a PDF has its text as text, comments and callouts on request, and links th
 });
 
 test('the window prints the open page as a whole, and nothing around it', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const texts = ['First', 'Last'].map((text, index) => component('Text', `t${index}`, [40, 40 + index * 2900, 200, 30], { text }));
   const { editor } = await openProject(app, texts);
   await editor.evaluate(() => {
@@ -351,7 +352,7 @@ test('symbols, artwork and fonts are there when a project file is opened without
 
   // At the same service, and at one that knows nothing of the first.
   for (const serviceUrl of [await app.serviceUrl(), undefined]) {
-    const second = await startApplication({ serviceUrl });
+    const second = await shareApplication({ serviceUrl });
     const dashboard = await openDashboard(second, await (await second.service()).signUp('grace@example.com'));
     await second.answer('showOpenDialog', [path]);
     await dashboard.goto(new URL('dashboard.html?createmodal#/space/default', dashboard.url()).href);
@@ -399,7 +400,7 @@ test('a visitor exports in their own browser', async () => {
 });
 
 test('on the PDF of a dark board a picture in a power-up has its own colours, and no edge is white', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const red = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="80" height="60"><path fill="red" d="M0 0h80v60H0"/></svg>')}`;
   const meeting = component('AllHandsMeeting_ID', 'hands', [0, 0, 380, 300], { topicImage: red });
   const { editor } = await openProject(app, [meeting], 'mindcove');

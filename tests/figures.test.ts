@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest';
 import type { Benchmark } from '../bench/benchmark.ts';
 import { findBrowser } from '../scripts/browser.mjs';
 import { openStage } from '../scripts/measure.mjs';
@@ -13,7 +13,7 @@ beforeAll(async () => {
   // The programs of a figure that hangs end when this one exits, which a signal alone does not make it do.
   process.once('SIGTERM', () => process.exit(1));
   Object.assign(process.env, { QZ_BUILD: inject('build'), QZ_BROWSER: findBrowser() });
-  Object.assign(globalThis, { isTrial: true });
+  vi.stubGlobal('isTrial', true);
   stage = await openStage(files.map((file) => join(folder, file)));
 });
 afterAll(() => stage?.close());

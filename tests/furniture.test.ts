@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
-import { startTestModel } from '#service/ai/model/startTestModel.ts';
+import { expect, test } from 'vitest';
 import { boxOf } from './harness/box-of.ts';
 import { openTogether } from './harness/open-together.ts';
+import { shareModel } from './harness/share-model.ts';
 import { startPainter } from './harness/start-painter.ts';
 
 const empty = (id: string, x: number) =>
@@ -21,8 +21,7 @@ const held = (page: Page, id: string) =>
   }, id);
 
 test('a template is furnished, goes to another plan as a file, and becomes a picture', async () => {
-  const model = await startTestModel(async () => '{}');
-  onTestFinished(() => model.close());
+  const model = await shareModel(async () => '{}');
   const { ada, grace } = await openTogether('Editor', [empty('p', 60), empty('q', 1200)], {
     QZ_AI: model.url,
     QZ_AI_PICTURES: await startPainter(),

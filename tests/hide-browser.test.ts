@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import type { Frame } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const browserKeys = [
   ...[...'nthjupfsor0='].map((key) => `Control+${key}`),
@@ -31,7 +31,7 @@ function watchEvents(): void {
 }
 
 test('the browser gets no key or right click of its own, in a window and in a foreign frame, and the page gets them all', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const page = await app.page('signin');
   const site = createServer((_, answer) => answer.setHeader('content-type', 'text/html').end('<p>A page of somebody else')).listen(
     0,
@@ -63,7 +63,7 @@ test('the browser gets no key or right click of its own, in a window and in a fo
 });
 
 test('on a Mac the keys that end, hide and write stay as everywhere there', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const page = await app.page('signin');
   await page.evaluate(() => Object.defineProperty(navigator, 'platform', { value: 'MacIntel' }));
   await page.evaluate(watchEvents);
@@ -77,7 +77,7 @@ test('on a Mac the keys that end, hide and write stay as everywhere there', asyn
 });
 
 test('a text field cuts and pastes by its menu, and keeps the focus meanwhile', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const page = await app.page('signin');
   const field = page.getByRole('textbox', { name: 'Email' });
   await field.fill('ada');
@@ -94,7 +94,7 @@ test('a text field cuts and pastes by its menu, and keeps the focus meanwhile', 
 });
 
 test('the chosen theme reaches an open editor and a new dialog', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user } = await openProject(app);
   const dashboard = await app.signIn(user);
   await dashboard.getByRole('button', { name: 'Account' }).click();

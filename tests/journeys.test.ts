@@ -5,17 +5,16 @@ import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
 import { save } from './harness/save.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const empty = '<component type="QZ_CustomerJourney_ID" eid="k" cid="k" x="20" y="60" w="800" h="450"><settings></settings></component>';
 
 const inside = (window: Page) => window.locator('#k');
 
 test('two people write in different cells at once', async () => {
-  const app = await startApplication({ settings: { QZ_AI: 'off' } });
+  const app = await shareApplication({ settings: { QZ_AI: 'off' } });
   const { editor: one, user, project } = await openProject(app, [empty]);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const two = await openEditor(second, user, project);
   for (let stage = 1; stage < 4; stage++) await inside(one).getByRole('button', { name: 'Add stage' }).click();
   await inside(one).getByRole('button', { name: 'Add section' }).click();
@@ -49,7 +48,7 @@ test('two people write in different cells at once', async () => {
 });
 
 test('a map begins as a template and gets an icon of the library; focus mode and a visitor show the same', async () => {
-  const app = await startApplication({ settings: { QZ_AI: 'off' } });
+  const app = await shareApplication({ settings: { QZ_AI: 'off' } });
   const { editor, user, project } = await openProject(app, [empty]);
   await editor.setViewportSize({ width: 1900, height: 1200 });
   await inside(editor).getByText('Add stages and sections').waitFor();

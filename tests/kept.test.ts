@@ -10,7 +10,7 @@ import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openWorkspace, row, shows } from './harness/open-workspace.ts';
 import { soon } from './harness/patience.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 type Begin = (page: Page, part: string) => Promise<unknown>;
@@ -95,7 +95,7 @@ async function expectKept(start: Page, leaveAndComeBack: (page: Page) => Promise
 }
 
 test('whatever somebody writes is there after they have gone to another board in the same moment', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Here', 'There']);
   await expectKept(page, async () => {
     for (const board of ['There', 'Here']) {
@@ -110,7 +110,7 @@ test.each([
   ['closed the window', closeWindow],
   ['pressed the logo', (page: Page) => button(page, 'Back to the dashboard').click()],
 ] as const)('whatever somebody writes is there after they have %s in the same moment', async (_way, leave) => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');
   await expectKept(editor, async (page) => {
     await leave(page);
@@ -120,7 +120,7 @@ test.each([
 });
 
 test('where no other window is open, the dashboard takes the place of a board, whose last words are kept', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');
   await (await app.service()).manager<QZ_DerezManager>('QZ_DerezManager').setWorkspaceLayout(user, 'old');
   await (await app.page('signin')).close();
@@ -144,7 +144,7 @@ test('where no other window is open, the dashboard takes the place of a board, w
 });
 
 test('the details of a page and a question to Veka that nobody has saved or sent are in the next window', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app);
   const reopen = async (page: Page) => {
     await closeWindow(page);
@@ -201,7 +201,7 @@ const forms: Record<string, Begin> = {
 };
 
 test('whoever closes a window in the middle of a form is asked nothing, and finds the words in it again', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');
   const reopen = async (page: Page) => {
     await closeWindow(page);
@@ -224,7 +224,7 @@ test('whoever closes a window in the middle of a form is asked nothing, and find
 });
 
 test('a picture that was being edited is as it was in the next window, however soon it is opened there', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app);
   const openPicture = (page: Page) =>
     page.evaluate(async () => {
@@ -270,7 +270,7 @@ const unfinished: [loss: string, begin: (page: Page) => Promise<unknown>][] = [
 ];
 
 test('whoever closes a window with something that is not finished reads what it is, and may go on', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');
   for (const [loss, begin] of unfinished) {
     const page = editor.isClosed() ? await openEditor(app, user, project, 'mindcove-editorview') : editor;
@@ -293,7 +293,7 @@ test('whoever closes a window with something that is not finished reads what it 
 });
 
 test('whoever is signed out from another computer writes on, signs in where they are, and all of it is stored', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user } = await openProject(app);
   const service = await app.service();
   const elsewhere = await service.manager<QZ_Authentication>('QZ_Authentication').checkUser(user.username, 'correct horse');

@@ -2,13 +2,13 @@ import type { Route } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { openProject, rectangles } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 // As it is stored, the page is larger than a request may be.
 const count = 25_000;
 
 test('a page of tens of thousands of shapes is saved and kept in a revision, whole', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, rectangles(count));
   const revision = await editor.evaluate(async () => {
     const controller = qz_main.editorController;
@@ -24,7 +24,7 @@ test('a page of tens of thousands of shapes is saved and kept in a revision, who
 });
 
 test('what lies in view of a large page shows while the page itself is on its way', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app, rectangles(count), 'mindcove');
   const shown = editor.locator('.qzWFCompCls', { hasText: /^1$/ });
   const held: Route[] = [];

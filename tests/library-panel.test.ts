@@ -7,7 +7,7 @@ import { glimpse } from './harness/glimpse.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const frame = (type: string, eid: string, x: number, properties: Record<string, string> = {}) => {
   const settings = Object.entries(properties).map(([name, value]) => `<property name="${name}" type="String">${value}</property>`);
@@ -95,7 +95,7 @@ test('shapes go into a diagram, and a co-editor sees each; the panel follows to 
 
 test('who clicks or drags widgets into a wireframe moves and deletes them by keys at once', async () => {
   const data = encodeDocument({ version: 1, nodes: [], device: 'none', frame: { w: 400, h: 400 } });
-  const { editor } = await openProject(await startApplication(), [
+  const { editor } = await openProject(await shareApplication(), [
     frame('QZ_Wireframe_ID', 'wire', 40, { wireframeData: data, device: 'none' }),
   ]);
   const nodes = () =>
@@ -131,7 +131,7 @@ test('who clicks or drags widgets into a wireframe moves and deletes them by key
 });
 
 test('staff make a template of a frame and publish it; another user finds it in the panel and in the store of a board', async () => {
-  const app = await startApplication({ settings: { QZ_STORE_ADMINISTRATORS: 'staff@example.com' } });
+  const app = await shareApplication({ settings: { QZ_STORE_ADMINISTRATORS: 'staff@example.com' } });
   const service = await app.service();
   const { editor, user, project } = await openProject(app, [
     frame('QZ_Design_ID', 'done', 40, { designData: square('Spring fair') }),
@@ -139,8 +139,7 @@ test('staff make a template of a frame and publish it; another user finds it in 
   ]);
   const staff = await service.signUp('staff@example.com');
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager', user).addCollaborator(user, project.id, staff.username, 'Editor');
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const desk = await openEditor(second, staff, project);
   await openLibrary(desk, 'done');
   await panel(desk).getByRole('tab', { name: 'Templates' }).click();
@@ -177,7 +176,7 @@ test('staff make a template of a frame and publish it; another user finds it in 
 });
 
 test('the sidebar of a workspace steps aside for the library of a frame, and comes back after it', async () => {
-  const { page } = await openWorkspace(await startApplication({ signedIn: true }), ['Plan']);
+  const { page } = await openWorkspace(await shareApplication({ signedIn: true }), ['Plan']);
   const isSidebarOpen = () => page.evaluate(() => document.body.classList.contains('qzWSOpen'));
   await page.evaluate(async () => {
     const editor = qz_main.editorController;

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const markers = [
@@ -13,7 +13,7 @@ const markers = [
 const map = `<component type="QZ_Maps_ID" eid="m" cid="m" x="20" y="60" w="620" h="420"><settings><property name="mapsData" type="String">${JSON.stringify({ markers })}</property></settings></component>`;
 
 test('places are added by name, and the map flies to them', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app, [map]);
   await editor.locator('.map-view > canvas').waitFor();
   const list = editor.locator('.map-list');
@@ -39,7 +39,7 @@ const drawn = [
 ] as const;
 
 test.each(drawn)('an exported page shows the %s of its map', async (_, type, property, document, color) => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const data = `<settings><property name="${property}" type="String">${JSON.stringify(document)}</property></settings>`;
   const { editor } = await openProject(app, [
     `<component type="${type}" eid="m" cid="m" x="20" y="60" w="620" h="420">${data}</component>`,

@@ -6,7 +6,7 @@ import { expectSame } from './harness/expect-same.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const component = (type: string, eid: string, y: number) =>
@@ -35,14 +35,13 @@ const written = (window: Page) =>
   });
 
 test('two people draw a mind map and a knowledge graph at once; a visitor sees both as they are', async () => {
-  const app = await startApplication({ settings: { QZ_AI: 'off' } });
+  const app = await shareApplication({ settings: { QZ_AI: 'off' } });
   const {
     editor: one,
     user,
     project,
   } = await openProject(app, [component('QZ_MindMap_ID', 'm', 80), component('QZ_KnowledgeGraph_ID', 'g', 620)], 'mindcove');
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const two = await openEditor(second, user, project, 'mindcove-editorview');
 
   await openAt(one, topic(one, 'Central topic'));

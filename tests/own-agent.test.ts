@@ -7,7 +7,7 @@ import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
-import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '#service/ai/model/startTestModel.ts';
+import { type Scripted, scriptedCall, type TestRequest } from '#service/ai/model/startTestModel.ts';
 import { application } from '#service/base/origins.ts';
 import { findTestPort } from '#service/findTestPort.ts';
 import { ask as send } from './harness/ask.ts';
@@ -16,7 +16,8 @@ import { insideArtifact } from './harness/inside-artifact.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 import { startBridge } from './harness/start-bridge.ts';
 import { startPainter } from './harness/start-painter.ts';
 
@@ -46,13 +47,14 @@ async function pair(board: Page, bridge: { nextCode(): Promise<string> }): Promi
   await press(board, 'Done');
 }
 
+const port = await findTestPort();
+
 async function open(settings: Record<string, string> = {}) {
-  const model = await startTestModel(answer);
-  onTestFinished(() => model.close());
-  const [port, profile] = [await findTestPort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
-  const app = await startApplication({ settings: { QZ_AI: 'off', QZ_AI_PICTURES: await startPainter(), QZ_BRIDGE_PORT: String(port) } });
+  const model = await shareModel(answer);
+  const profile = await mkdtemp(join(tmpdir(), 'quazel-bridge-'));
+  const app = await shareApplication({ settings: { QZ_AI: 'off', QZ_AI_PICTURES: await startPainter(), QZ_BRIDGE_PORT: String(port) } });
   const start = () => startBridge(profile, port, { QZ_AI: model.url, ...settings });
-  return { app, model, port, start };
+  return { app, model, start };
 }
 
 test('a board is paired once, and then the user’s own model answers', async () => {
@@ -223,14 +225,13 @@ test('an agent makes an artifact, reads what is wrong with its files, and change
 });
 
 test('two boards use one agent at once, which draws nothing for whoever may only look', async () => {
-  const { app, start, port } = await open({ QZ_BRIDGE_AGENT: scripted });
+  const { app, start } = await open({ QZ_BRIDGE_AGENT: scripted });
   const { editor: ada, user, project } = await openProject(app, [], 'mindcove');
   const service = await app.service();
   const member = await service.signUp('grace@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   await projects.addCollaborator(user, project.id, member.username, 'Reviewer');
-  const second = await startApplication({ serviceUrl: await app.serviceUrl(), settings: { QZ_BRIDGE_PORT: String(port) } });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl(), settings: { QZ_BRIDGE_PORT: String(port) } });
   const grace = await openEditor(second, member, project, 'mindcove-editorview');
   const bridge = await start();
   for (const board of [ada, grace]) await pair(board, bridge);
@@ -244,7 +245,6 @@ test('two boards use one agent at once, which draws nothing for whoever may only
 test('in a local file the AI is that of the user’s own agent', async () => {
   const { app, start } = await open();
   const file = join(app.profileFolder, 'trip.board');
-  await app.page('signin');
   const board = await openNewFile(app, file, 'mindcove-editorview');
   await board.locator('#qzVekaLauncher').click();
   const needsAgent = 'Connect your local agent to use AI on a local file.';

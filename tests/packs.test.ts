@@ -4,7 +4,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { glimpse } from './harness/glimpse.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
 const showPalette = (page: Page) => page.evaluate(() => qz_main.editorController?.openNavBarContent('qzNavElementBtn'));
@@ -25,7 +25,7 @@ const textsOf = (page: Page) =>
 const button = '<component type="QZ_Button2" eid="a" cid="a" x="60" y="60" w="160" h="40"></component>';
 
 test('the instances of an edited symbol follow: here, for a co-editor, and on a page that is opened later', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor: one, user, project } = await openProject(app, [button]);
   await showPalette(one);
   await new Hand(one).click([100, 80]);
@@ -42,8 +42,7 @@ test('the instances of an edited symbol follow: here, for a co-editor, and on a 
   });
   await projects.savePage(user, { eid: 'second', name: 'Second', projectid: project.id, data });
   await one.evaluate(() => qz_main.editorController?.addRecovered([{ eid: 'second', name: 'Second' }]));
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const two = await openEditor(second, user, project);
   await one.waitForFunction(() => qz_main.rtc?.isShared);
   await one.evaluate(() => qz_main.editorController?.page?.childComponents.data[1]?.e2xml.addPropSingle('text', 'Mine'));
@@ -77,7 +76,7 @@ test('the instances of an edited symbol follow: here, for a co-editor, and on a 
 });
 
 test('what was changed in a symbol is taken back from all its instances, and they keep what they have of their own', async () => {
-  const { editor } = await openProject(await startApplication(), [button]);
+  const { editor } = await openProject(await shareApplication(), [button]);
   await showPalette(editor);
   const hand = new Hand(editor);
   await hand.click([100, 80]);
@@ -104,10 +103,9 @@ test('what was changed in a symbol is taken back from all its instances, and the
 
 test('a part that was taken out of a symbol comes back to its instances as it was, for a co-editor too, and earlier steps know it', async () => {
   const part = (id: string, x: number) => button.replaceAll('"a"', `"${id}"`).replace('x="60"', `x="${x}"`);
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor: one, user, project } = await openProject(app, [part('label', 60), part('icon', 240)]);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const two = await openEditor(second, user, project);
   await one.waitForFunction(() => qz_main.rtc?.isShared);
   await showPalette(one);
@@ -151,7 +149,7 @@ test('a part that was taken out of a symbol comes back to its instances as it wa
 });
 
 test('a pack is filled, ordered, merged and shared; the store gives a pack and a template', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app, [button]);
   const listed = () => editor.locator('.palette .qz-element > .qz-clip').allTextContents();
   const act = (name: string) => press(editor, 'Pack actions').then(() => choose(editor, name));

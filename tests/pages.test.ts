@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { openEditor, openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const box = (id: string, y: number) =>
@@ -11,10 +11,9 @@ const box = (id: string, y: number) =>
 const press = (editor: Page, name: string) => editor.getByRole('button', { name, exact: true }).click();
 
 test('a co-editor sees size, background, grid, master and statuses; a page passes through the trash, and a revision comes back', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor: one, user, project } = await openProject(app, [box('head', 40)]);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const two = await openEditor(second, user, project);
   const paper = two.locator('#qzPageContainer');
 
@@ -136,7 +135,7 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
 });
 
 test('a template that is larger than its page gets a page of its own, also for who plays', async () => {
-  const { editor } = await openProject(await startApplication(), [box('head', 40)]);
+  const { editor } = await openProject(await shareApplication(), [box('head', 40)]);
   await press(editor, 'Pages');
   await press(editor, 'Page size and background');
   await editor.getByLabel('Size of all pages').selectOption('phone');

@@ -1,13 +1,13 @@
 import { Parser } from 'htmlparser2';
 import type { Page } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
-import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 
 const draft = {
   role: 'Beekeeper',
@@ -20,13 +20,12 @@ const draft = {
 };
 
 async function openTwo() {
-  const model = await startTestModel(({ messages }) => {
+  const model = await shareModel(({ messages }) => {
     const instructions = String(messages[0]?.content);
     if (/^You invent a colleague/.test(instructions)) return JSON.stringify(draft);
     return /^You are told/.test(instructions) ? JSON.stringify({ words: ['honey', 'hive', 'garden'] }) : 'Hello.';
   });
-  onTestFinished(() => model.close());
-  const app = await startApplication({ settings: { QZ_AI: model.url } });
+  const app = await shareApplication({ settings: { QZ_AI: model.url } });
   const service = await app.service();
   const ada = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
@@ -37,8 +36,7 @@ async function openTwo() {
   const project = await read();
   const grace = await service.signUp('grace@example.com');
   await projects.addCollaborator(ada, 'board', grace.username, 'Editor');
-  const other = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await other.page('signin');
+  const other = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const open = () => openEditor(app, ada, project, 'mindcove-editorview');
   const windows = [await open(), await openEditor(other, { ...grace, firstName: 'Grace' }, project, 'mindcove-editorview')] as const;
   return { windows, read, open };
@@ -109,7 +107,7 @@ test('a persona that the AI drafts is kept for the team, and talks in the sideba
 });
 
 test('a window that is for one persona stays with them, and one whose persona is gone is a board', async () => {
-  const app = await startApplication({ settings: { QZ_AI: 'off' } });
+  const app = await shareApplication({ settings: { QZ_AI: 'off' } });
   const cid = 'nora';
   const settings = '<settings><property name="conceptBuilderId" type="String">x</property></settings>';
   const { editor: board } = await openProject(
@@ -142,9 +140,8 @@ test('a window that is for one persona stays with them, and one whose persona is
 });
 
 test('on the dashboard an idea finds a persona, who works on a board of that name, and one that nobody fits is drafted there', async () => {
-  const model = await startTestModel(() => 'Hello.');
-  onTestFinished(() => model.close());
-  const app = await startApplication({ signedIn: true, settings: { QZ_AI: model.url } });
+  const model = await shareModel(() => 'Hello.');
+  const app = await shareApplication({ signedIn: true, settings: { QZ_AI: model.url } });
   const user = app.user as UserRecord;
   const page = await app.page('dashboard');
   const side = page.getByRole('navigation', { name: 'Spaces' });

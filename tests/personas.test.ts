@@ -4,18 +4,19 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright';
 import sharp from 'sharp';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { SharePermRecord } from '#contract/records/SharingRecord.ts';
 import type { QZ_AIConceptBuilder_ID } from '#editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
-import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '#service/ai/model/startTestModel.ts';
+import { type Scripted, scriptedCall, type TestRequest } from '#service/ai/model/startTestModel.ts';
 import { findTestPort } from '#service/findTestPort.ts';
 import { ask } from './harness/ask.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { soon } from './harness/patience.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 import { startBridge } from './harness/start-bridge.ts';
 import { startPainter } from './harness/start-painter.ts';
 
@@ -85,12 +86,11 @@ const persona = (id: string, x: number, fields: Record<string, string | boolean>
 };
 
 async function openBoard(components: readonly string[], pause = () => 0, settings: Record<string, string> = {}) {
-  const model = await startTestModel(async (request) => {
+  const model = await shareModel(async (request) => {
     await setTimeout(pause());
     return say(request);
   });
-  onTestFinished(() => model.close());
-  const app = await startApplication({ settings: { QZ_AI: model.url, ...settings } });
+  const app = await shareApplication({ settings: { QZ_AI: model.url, ...settings } });
   const service = await app.service();
   const ada = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
@@ -101,8 +101,7 @@ async function openBoard(components: readonly string[], pause = () => 0, setting
   const join = async (name: string, role: 'Editor' | 'Reviewer', rights: SharePermRecord = {}) => {
     const member = await service.signUp(`${name.toLowerCase()}@example.com`);
     await projects.addCollaborator(ada, 'board', member.username, role, rights);
-    const other = await startApplication({ serviceUrl: await app.serviceUrl() });
-    await other.page('signin');
+    const other = await shareApplication({ serviceUrl: await app.serviceUrl() });
     return openEditor(other, { ...member, firstName: name }, project, 'mindcove-editorview');
   };
   const open = () => openEditor(app, ada, project, 'mindcove-editorview');

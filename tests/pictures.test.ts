@@ -9,7 +9,7 @@ import { boxOf } from './harness/box-of.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
 import { save } from './harness/save.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const landscape = `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="500"><rect width="800" height="500" fill="#8ecae6"/>
   <circle cx="620" cy="130" r="70" fill="#ffb703"/><path d="M0 500L260 140L460 400L580 290L800 500z" fill="#2a6f57"/></svg>`;
@@ -32,7 +32,7 @@ const shown = (editor: Page) =>
   editor.locator('.qzImageCompWrapper > img').evaluate((img: HTMLImageElement) => [img.naturalWidth, img.offsetWidth]);
 
 test('a dropped screenshot lands at half size, is edited as one step, renamed and deleted', async () => {
-  const { editor } = await openProject(await startApplication());
+  const { editor } = await openProject(await shareApplication());
   await drop(editor, 'cut.png', 'image/png', screenshot.subarray(0, screenshot.length / 2));
   await editor.getByText('This file is no picture, or a damaged one.').waitFor();
   await button(editor, 'OK').click();
@@ -66,7 +66,7 @@ test('a dropped screenshot lands at half size, is edited as one step, renamed an
 });
 
 test('a photo shows by its smaller sizes from afar, and whole where one looks at it closely', async () => {
-  const { editor } = await openProject(await startApplication());
+  const { editor } = await openProject(await shareApplication());
   const photo = sharp({ create: { width: 3000, height: 2000, channels: 3, background: '#2a6f57' } });
   await drop(editor, 'photo.jpg', 'image/jpeg', await photo.jpeg().toBuffer());
   await expect.poll(() => shown(editor)).toEqual([1280, 900]);
@@ -85,7 +85,7 @@ test('a photo shows by its smaller sizes from afar, and whole where one looks at
 });
 
 test('a local file keeps its pictures inside', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const path = join(app.profileFolder, 'plan.wire');
   const [first] = app.pages as [Page];
   await app.answer('showSaveDialog', path);
@@ -117,7 +117,7 @@ test('a local file keeps its pictures inside', async () => {
 const project = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
 
 test('a pasted picture lands, tells its colours, is dragged from the library, and lends its link to HTML', async () => {
-  const { editor } = await openProject(await startApplication());
+  const { editor } = await openProject(await shareApplication());
   await editor.locator('#qzclipboard').evaluate(
     (field, bytes) => {
       const clipboardData = new DataTransfer();
@@ -159,7 +159,7 @@ test('a picture that is found on the web comes into the library; sources that ar
   onTestFinished(() => void server.close());
   await once(server, 'listening');
   const search = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  const app = await startApplication({ settings: { QZ_AI_SEARCH: search, QZ_FETCH_PRIVATE: 'true' } });
+  const app = await shareApplication({ settings: { QZ_AI_SEARCH: search, QZ_FETCH_PRIVATE: 'true' } });
   const { editor } = await openProject(app);
   await button(editor, 'Images').click();
   await button(editor, 'Other sources').click();

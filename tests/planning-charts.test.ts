@@ -9,7 +9,7 @@ import type { Timeline } from '#contract/powerups/timeline.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 /** The time at which the test begins: it may last until after midnight. */
 const today = Date.now();
@@ -54,10 +54,9 @@ async function enter(window: Page): Promise<void> {
 }
 
 test('two people, 20 hours apart, plan in one Gantt chart and see the same days', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor: one, user, project } = await openProject(app, [stored('QZ_GanttChart_ID', 'ganttData', chart)]);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const two = await openEditor(second, user, project);
   for (const [window, timezoneId] of [
     [one, 'Pacific/Auckland'],
@@ -100,7 +99,7 @@ test('two people, 20 hours apart, plan in one Gantt chart and see the same days'
 });
 
 test('a new event of a timeline gets a cover from the library, which the viewer shows', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app, [stored('QZ_Timeline_ID', 'timelineData', history)]);
   await enter(editor);
   await inside(editor).getByRole('button', { name: 'Add event' }).click();

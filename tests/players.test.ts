@@ -10,7 +10,8 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { openNewFile } from './harness/open-file.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
-import { type Application, startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import type { Application } from './harness/start-application.ts';
 import { writeModel } from './harness/write-model.ts';
 
 const rate = 25;
@@ -56,7 +57,7 @@ const places: Record<string, (app: Application) => Promise<Page>> = {
 };
 
 test.each(Object.keys(places))('a dropped video from the %s plays, and shows the right frame wherever one jumps', async (place) => {
-  const app = await startApplication({ signedIn: place !== 'service' });
+  const app = await shareApplication({ signedIn: place !== 'service' });
   const editor = (await places[place]?.(app)) as Page;
   await drop(editor, numberedFilm(app.profileFolder), 'video/webm');
   await editor.getByRole('button', { name: 'Play', exact: true }).click();
@@ -92,7 +93,7 @@ async function countColors(picture: Buffer): Promise<Record<keyof typeof colors,
 const someOfEach = { video: expect.closeTo(110_000, -5), model: expect.closeTo(60_000, -5), page: expect.closeTo(126_000, -5) };
 
 test('exports show poster, model and first page, and a visitor sees and plays all of it', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, project, user } = await openProject(app, [], 'mindcove');
   const folder = app.profileFolder;
   const pdf = await PDFDocument.create();

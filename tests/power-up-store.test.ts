@@ -11,7 +11,7 @@ import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
 import { enterWorkspace, row, shows } from './harness/open-workspace.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const text = (eid: string, words: string, y: number) =>
   `<component type="QZ_Text" eid="${eid}" cid="${eid}" x="40" y="${y}" w="200" h="30"><settings><property name="text" type="String">${words}</property></settings></component>`;
@@ -46,7 +46,7 @@ test('a power-up is installed from the store, writes for the project, and a co-e
 });
 
 test('a project that is nothing but a power-up begins on the dashboard, and its link shows it to anybody', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -70,7 +70,7 @@ test('a project that is nothing but a power-up begins on the dashboard, and its 
 });
 
 test('in the window of a workspace such a project lies beside the sidebar', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const [service, user] = [await app.service(), app.user as UserRecord];
   await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: 'Research', title: 'Research' }, user);
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -86,7 +86,7 @@ test('in the window of a workspace such a project lies beside the sidebar', asyn
 });
 
 test('a board has them too, in its panel and in a dialog', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app, [text('hello', 'Hello', 40)], 'mindcove');
   await editor.evaluate(() => qz_main.editorController?.openNavBar('qzNavPowerupBtn'));
   await editor.getByRole('button', { name: 'Open the store' }).click();
@@ -122,7 +122,7 @@ addEventListener('activate', (event) => event.waitUntil(clients.claim()));
 addEventListener('fetch', (event) => event.respondWith(new Response(page, { headers: { 'content-type': 'text/html' } })));`;
 
 test('staff add a power-up with its pictures; a page that asks for everything reaches nothing but its own', async () => {
-  const app = await startApplication({ settings: { QZ_STORE_ADMINISTRATORS: 'staff@example.com' } });
+  const app = await shareApplication({ settings: { QZ_STORE_ADMINISTRATORS: 'staff@example.com' } });
   const own = join(app.profileFolder, 'service', 'powerups', 'greedy');
   mkdirSync(own, { recursive: true });
   writeFileSync(join(own, 'index.html'), greedy);

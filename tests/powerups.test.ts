@@ -11,7 +11,7 @@ import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const plan: KanbanBoard = {
@@ -46,10 +46,9 @@ const red = await sharp({ create: { width: 400, height: 200, channels: 3, backgr
   .toBuffer();
 
 test('two people work on one Kanban board, and it shows in pictures, exports and the public view', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor: one, user, project } = await openProject(app, [kanban]);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const two = await openEditor(second, user, project);
   for (const window of [one, two]) {
     await window.locator('#k').dblclick({ position: { x: 80, y: 30 } });
@@ -111,7 +110,7 @@ test('two people work on one Kanban board, and it shows in pictures, exports and
 });
 
 test('a board in a file gets a Kanban board, shows it in focus mode and keeps it with its cover', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const [first] = app.pages as [Page];
   const file = join(app.profileFolder, 'plan.board');
   await app.answer('showSaveDialog', file);

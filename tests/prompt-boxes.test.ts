@@ -1,15 +1,15 @@
 import type { Page } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_AIPromptBox_ID } from '#editor/components/workshop/prompt-box/QZ_AIPromptBox_ID.ts';
-import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 
@@ -18,7 +18,7 @@ const box = (id: string, x: number, owner: string, y = 200) =>
 
 /** A board of Ada's with a prompt box of hers, which Grace and Rita have open too. */
 async function openBoard(QZ_AI: string) {
-  const app = await startApplication({ settings: { QZ_AI } });
+  const app = await shareApplication({ settings: { QZ_AI } });
   const service = await app.service();
   const ada = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
@@ -38,8 +38,7 @@ async function openBoard(QZ_AI: string) {
     // A guest, with whom only the board was shared, has none of the team's skills.
     await spaces.addCollaborator(ada, 'team', member.username, role);
     await projects.addCollaborator(ada, 'board', member.username, role);
-    const other = await startApplication({ serviceUrl: await app.serviceUrl() });
-    await other.page('signin');
+    const other = await shareApplication({ serviceUrl: await app.serviceUrl() });
     return openEditor(other, { ...member, firstName: name }, project, 'mindcove-editorview');
   };
   const board = await openEditor(app, ada, project, 'mindcove-editorview');
@@ -57,8 +56,7 @@ const boxIn = (page: Page) =>
   });
 
 test('what two people ask a prompt box at once stands beside it with both records; one undo takes one back', async () => {
-  const model = await startTestModel(() => JSON.stringify({ markdown: '# Release 4.2\n\nFaster boards.' }));
-  onTestFinished(() => model.close());
+  const model = await shareModel(() => JSON.stringify({ markdown: '# Release 4.2\n\nFaster boards.' }));
   const { ada, join } = await openBoard(model.url);
   const grace = await join('Grace', 'Editor');
   await photograph(ada, 'placed');

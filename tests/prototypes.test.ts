@@ -3,18 +3,18 @@ import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { QZ_PrototypeLite_ID } from '#editor/powerups/prototype/QZ_PrototypeLite_ID.ts';
 import type { QZ_Wireframe_ID } from '#editor/powerups/wireframe/QZ_Wireframe_ID.ts';
-import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const screen = (title: string, button: string) => ({
@@ -42,7 +42,7 @@ quazel.on('embed', ({ ev, data }) => { if (ev === 'message' && data.cmd === 'scr
 
 /** Answers what each step of a prototype asks. */
 export async function startModel(): Promise<Record<string, string>> {
-  const model = await startTestModel(({ messages }) => {
+  const model = await shareModel(({ messages }) => {
     const [instructions, wish] = [messages.at(0), messages.at(-1)].map((message) => JSON.stringify(message?.content ?? ''));
     if (instructions?.includes('You design a prototype')) {
       const titles = ['Start', 'Classes', 'Booked'].slice(0, wish?.match(/Wireframe /g)?.length ?? 3);
@@ -61,7 +61,6 @@ export async function startModel(): Promise<Record<string, string>> {
     if (instructions?.includes('small applications')) return helper;
     return '';
   });
-  onTestFinished(() => model.close());
   return { QZ_AI: model.url };
 }
 
@@ -106,7 +105,7 @@ test('a prototype is made by AI and clicked through, and a change of one element
 });
 
 test('an artifact plays a prototype of its board, hears which screen shows, and has a video of it', async () => {
-  const app = await startApplication({ settings: await startModel() });
+  const app = await shareApplication({ settings: await startModel() });
   const links = JSON.stringify([{ cid: 'a', edit: false, own: false, by: '', at: 1 }]).replaceAll('"', '&quot;');
   const artifact = `<component type="QZ_Artifact_ID" eid="b" cid="b" x="460" y="40" w="420" h="530"><settings><property name="artifactLinks" type="String">${links}</property></settings></component>`;
   const { editor: ada } = await openProject(app, [tile, artifact], 'mindcove');
@@ -197,7 +196,7 @@ const wireframe = (id: string, title: string, button: string, x: number) => {
 };
 
 test('ticked wireframes become one prototype, which runs in another project when the first is gone, and leaves as code', async () => {
-  const app = await startApplication({ settings: await startModel() });
+  const app = await shareApplication({ settings: await startModel() });
   const screens = [wireframe('one', 'Start', 'See all', 40), wireframe('two', 'Classes', 'Book', 500)];
   const { editor: ada, user, project } = await openProject(app, screens, 'mindcove');
   const service = await app.service();

@@ -10,7 +10,7 @@ import { Hand } from './harness/Hand.ts';
 import { openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const families = import.meta.glob<Family>('../pages/internal/editor/{components/*,powerups}/catalogue.ts', {
   eager: true,
@@ -39,7 +39,7 @@ async function visit(address: string): Promise<[Page, string[]]> {
 }
 
 test.each(['wireframe', 'mindcove'])('a public %s draws every kind without the application', async (drawingType) => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -60,7 +60,7 @@ test.each(['wireframe', 'mindcove'])('a public %s draws every kind without the a
 });
 
 test('a stranger sees pictures, icons, illustrations, web and uploaded fonts, and an open editor sees her comment', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, project, user } = await openProject(app, [component('QZ_Button2', 'a', 20, 20), component('QZ_Button2', 'b', 20, 160)]);
   await new Hand(editor).click([60, 180]);
   await editor.getByLabel('Font family').click();
@@ -122,7 +122,7 @@ test('a stranger sees pictures, icons, illustrations, web and uploaded fonts, an
 });
 
 test('on a phone a prototype has the screen for itself, and its bars are a press away', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -161,7 +161,7 @@ test('on a phone a prototype has the screen for itself, and its bars are a press
 });
 
 test('on a phone a public board begins with what can be read, and a tap opens a post alone', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const post = (eid: string, x: number, fill: string) => {
     const document = { pages: [{ id: eid, w: 1080, h: 1080, bg: fill, els: [] }] };
     const property = `<property name="designData" type="String">${encodeDocument(document)}</property>`;

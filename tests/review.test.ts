@@ -7,7 +7,7 @@ import { openEditor } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { soon } from './harness/patience.ts';
 import { keepToLookAt, photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
@@ -208,7 +208,7 @@ test('two write the document at once and nothing is lost, not even what is typed
 });
 
 test('a comment on another page is counted, marked in the list of pages and a press away', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const service = await app.service();
   const [ada, grace] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com', 'Grace')];
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);

@@ -4,7 +4,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { siteMapEdits } from '#contract/records/SharingRecord.ts';
 import { openEditor, openProject, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 /** The operations that lead out of the window, or end its test. */
 const leaving = /dashboard|home|leave|navigate|switchTo|openInNewWindow|addressOf|reload|closeWindow|destroy/i;
@@ -70,7 +70,7 @@ const people = [
 
 test.each(people)('whatever $who calls, nothing changes that is not theirs to change', async (person) => {
   const { role, canChangeSiteMap } = { role: undefined, canChangeSiteMap: false, ...person };
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, rectangles(2));
   await editor.close();
   const service = await app.service();

@@ -8,6 +8,7 @@ import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const press = (page: Page, name: string) => page.locator('dialog').last().getByRole('button', { name, exact: true }).click();
@@ -19,7 +20,7 @@ async function manage(page: Page, text: string, entry: string): Promise<void> {
 }
 
 test('members are invited, restricted and removed, and an open editor follows at once', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, project, user } = await openProject(app, rectangles(1));
   const grace = await (await app.service()).signUp('grace@example.com');
   await editor.getByRole('button', { name: 'Share' }).click();
@@ -44,8 +45,7 @@ test('members are invited, restricted and removed, and an open editor follows at
   await stranger.getByRole('button', { name: 'Join' }).click();
   await stranger.getByText('You have joined').waitFor();
 
-  const other = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await other.page('signin');
+  const other = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const hers = await openEditor(other, grace, project);
   await hers.waitForFunction(() => qz_main.dashboardRtcController?.socket?.connected);
   await manage(editor, 'grace@', 'Permissions');

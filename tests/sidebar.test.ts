@@ -4,11 +4,12 @@ import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openWorkspace, row, shows, titles } from './harness/open-workspace.ts';
 import { photograph } from './harness/photograph.ts';
-import { type Application, startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import type { Application } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 test('a new user switches to the new layout, begins a private board, and lands on it again; then goes back', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const page = await app.page('dashboard');
   await page.getByRole('button', { name: 'Switch to the new layout' }).waitFor();
   await photograph(page, 'banner');
@@ -63,7 +64,7 @@ test('a new user switches to the new layout, begins a private board, and lands o
 });
 
 test('rows rename, sort, move, lock and go to the trash, and the window moves off a trashed board', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const { page, user } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
   const derez = (await app.service()).manager<QZ_DerezManager>('QZ_DerezManager');
   const research = 'space:Research';
@@ -131,7 +132,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
 });
 
 test('the rows beside the next board stay where they are first painted, wherever its own was pressed', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const { page, projects, user } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
   for (const id of ['Plans', 'Ideas', 'Maps'])
     await projects.create(user, { id, title: id, projectType: 'uidrawing', drawingType: 'mindcove', data: '<qzproject></qzproject>' });

@@ -9,7 +9,7 @@ import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
 import { keepToLookAt, photograph } from './harness/photograph.ts';
 import { save } from './harness/save.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const empty = '<component type="QZ_DataSimulator_ID" eid="k" cid="k" x="20" y="60" w="1080" h="748"><settings></settings></component>';
@@ -21,7 +21,7 @@ const valueOn = (window: Page, card: string) => inside(window).locator('.sim-car
 const cardsOf = (window: Page) => inside(window).locator('.sim-value').allInnerTexts();
 
 test('each model that one can begin with is drawn whole, and undone in one step', async () => {
-  const app = await startApplication({ settings: { QZ_AI: 'off' } });
+  const app = await shareApplication({ settings: { QZ_AI: 'off' } });
   const { editor } = await openProject(app, [empty]);
   await editor.setViewportSize({ width: 1900, height: 1700 });
   await inside(editor).getByText('What would you like to simulate?').waitFor();

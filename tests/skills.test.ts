@@ -2,21 +2,21 @@ import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
-import { startTestModel } from '#service/ai/model/startTestModel.ts';
 import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { keepToLookAt, photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 
 const chart = `<component type="QZ_VerticalBarChart" eid="chart" cid="chart" x="300" y="200" w="400" h="300"><settings></settings></component>`;
 
 async function openBoard(QZ_AI = 'off'): Promise<Page> {
-  const { editor } = await openProject(await startApplication({ settings: { QZ_AI } }), [chart], 'mindcove');
+  const { editor } = await openProject(await shareApplication({ settings: { QZ_AI } }), [chart], 'mindcove');
   return editor;
 }
 
@@ -36,8 +36,7 @@ test('a prompt takes a skill for what its component shows', async () => {
 });
 
 test('the AI box begins a prompt, and Veka takes it', async () => {
-  const model = await startTestModel(() => 'Here you are.');
-  onTestFinished(() => model.close());
+  const model = await shareModel(() => 'Here you are.');
   const board = await openBoard(model.url);
   await board.keyboard.press('/');
   await press(board, 'Mind map');
@@ -153,13 +152,12 @@ test('the AI drafts a skill, the next chart follows it, and a block of HTML is l
   };
   const chart = { title: 'Rain in mm', labels: ['May', 'June'], series: [{ name: 'Oslo', values: [53, 68] }] };
   const block = { title: 'Hours', html: '<div class="w-64 bg-white p-4"><script>alert(1)</script><p>Open from nine</p></div>' };
-  const model = await startTestModel(({ messages }) => {
+  const model = await shareModel(({ messages }) => {
     const [{ content } = { content: '' }] = messages;
     return JSON.stringify(
       /instructions that an AI follows/.test(String(content)) ? draft : /one piece of a web page/.test(String(content)) ? block : chart,
     );
   });
-  onTestFinished(() => model.close());
   const board = await openBoard(model.url);
   await board.locator('[id="chart"]').click();
   await board.locator('.editor-quick-settings').getByRole('button', { name: 'AI', exact: true }).click();

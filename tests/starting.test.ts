@@ -12,11 +12,11 @@ import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 /** Ada's dashboard, with the wireframe "Checkout" and the board "Retro" in her workspace "Research". */
 async function start(settings?: Record<string, string>) {
-  const app = await startApplication({ settings });
+  const app = await shareApplication({ settings });
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
   const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager', user);
@@ -153,7 +153,7 @@ test('a member sees each cover, its position and each icon at once', async () =>
   const { app, page, service, user, research } = await start({ QZ_PHOTO_SEARCH: address, QZ_PHOTO_SEARCH_KEY: 'key' });
   const member = await service.signUp('grace@example.com');
   await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(user, 'Research', member.username, 'Editor');
-  const other = await openDashboard(await startApplication({ serviceUrl: await app.serviceUrl() }), member);
+  const other = await openDashboard(await shareApplication({ serviceUrl: await app.serviceUrl() }), member);
   for (const each of [page, other]) {
     await side(each, 'Research').click();
     await each.waitForFunction(() => qz_main.dashboardRtcController?.socket?.connected);

@@ -6,14 +6,14 @@ import { readFrameTemplatePicture, startingFrameTemplates } from '#service/manag
 import { readStartingPicture, startingPacks, startingTemplates } from '#service/managers/packs/content/index.ts';
 import { at, listPieces, type Pieces, writePieces } from '#service/managers/packs/content/pieces.ts';
 import { openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 /** "1" draws all pictures again, another word those whose id holds it. */
 const redrawn = process.env.QZ_REDRAW;
 const size = { width: 1280, height: 800 };
 
 test('what the store starts with is made of kinds and properties that exist, and has its picture', async () => {
-  const { editor } = await openProject(await startApplication());
+  const { editor } = await openProject(await shareApplication());
   await editor.setViewportSize(size);
   const items = [
     ...startingTemplates.map(({ id, pieces, isBoard }) => ({ id, pieces: pieces(), ground: isBoard ? '#F9FAFA' : '#EDF0F4' })),
@@ -38,7 +38,7 @@ test('what the store starts with is made of kinds and properties that exist, and
 });
 
 test('what frames start from is taken whole, and has its picture', async () => {
-  const { editor } = await openProject(await startApplication());
+  const { editor } = await openProject(await shareApplication());
   for (const { slug, frame, page } of startingFrameTemplates) {
     const isDrawn = redrawn === '1' || (redrawn !== undefined && slug.includes(redrawn));
     const kept = (await editor.evaluate(fill, {

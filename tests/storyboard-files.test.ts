@@ -10,7 +10,8 @@ import { encodeDocument } from '#contract/powerups/document.ts';
 import { pageXML } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { photograph } from './harness/photograph.ts';
-import { type Application, startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import type { Application } from './harness/start-application.ts';
 
 const frames = [
   { id: 'a', title: 'The harbor', description: 'Rain on **dark** water.', coverType: 'image', coverFileID: 'harbor' },
@@ -52,7 +53,7 @@ test('a script comes behind the frames in which a co-editor writes, and all leav
 });
 
 test('a storyboard in a local file leaves with its pictures too', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const [dashboard] = app.pages as [Page];
   const path = join(app.profileFolder, 'Ferry.wire');
   const folder = await ProjectFolder.create(app.profileFolder);

@@ -6,13 +6,13 @@ import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
 import { save } from './harness/save.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const inside = (window: Page) => window.locator('.storyboard').first();
 const framesOf = (window: Page) => inside(window).getByRole('article').locator('h3').allTextContents();
 
 test('two people tell a story in frames: all of it stays, one undo takes back one thing, and a visitor reads it', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor: one, user, project } = await openProject(app, [], 'mindcove');
   await one.keyboard.press('Control+2');
   await one.getByRole('searchbox').fill('storyboard');
@@ -22,8 +22,7 @@ test('two people tell a story in frames: all of it stays, one undo takes back on
   await expect.poll(() => framesOf(one)).toEqual(['Frame 1']);
   await one.keyboard.press('Control+s');
 
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const two = await openEditor(second, user, project, 'mindcove-editorview');
   await inside(one).getByText('Frame 1').click();
   await one.getByRole('textbox', { name: 'Title' }).fill('A lost');

@@ -6,7 +6,7 @@ import type { QZ_VideoMaker_ID } from '#editor/powerups/video/QZ_VideoMaker_ID.t
 import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const font = 'lora-latin-400-normal.woff2';
 const text = `<latticocopy><component type="QZ_Text" eid="t" cid="t" x="20" y="20" w="90" h="30"><settings><property name="fontType" type="String">${font}</property></settings></component></latticocopy>`;
@@ -66,7 +66,7 @@ const shown = (editor: Page) =>
   }));
 
 test('a picture and a font are copied from a local file that is then closed into a project, and on into another file', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app);
   const source = await openNewFile(app, join(app.profileFolder, 'source.wire'));
   await decorate(source);
@@ -84,7 +84,7 @@ test('a picture and a font are copied from a local file that is then closed into
 });
 
 test('a document and a markdown take their pictures out of a local file', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app);
   const source = await openNewFile(app, join(app.profileFolder, 'source.wire'));
   await decorate(source);
@@ -98,7 +98,7 @@ test('a document and a markdown take their pictures out of a local file', async 
 });
 
 test('a project that starts from a template has its picture and its font', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user } = await openProject(app);
   await decorate(editor);
   const data = (await copyAll(editor)).replace('<latticocopy>', '<library version="1.0">').replace('</latticocopy>', '</library>');
@@ -118,7 +118,7 @@ test('a project that starts from a template has its picture and its font', async
 });
 
 test('an imported file brings its trash, its revisions and its font', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const dashboard = await app.page('dashboard');
   const path = join(app.profileFolder, 'plan.wire');
   const file = await openNewFile(app, path);
@@ -159,7 +159,7 @@ const kept = async () => {
 };
 
 test('a recording takes its thumbnail and its click track along into a local file, and the track on into the next', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app, [
     '<component type="QZ_VideoMaker_ID" eid="v" cid="v" x="20" y="20" w="640" h="388"><settings></settings></component>',
   ]);

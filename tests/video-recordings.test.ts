@@ -7,7 +7,7 @@ import { encodeDocument } from '#contract/powerups/document.ts';
 import type { QZ_VideoMaker_ID } from '#editor/powerups/video/QZ_VideoMaker_ID.ts';
 import { giveClip } from './harness/give-clip.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const text = { id: 't', type: 'text', text: 'How to order', x: 60, y: 40, w: 700, size: 60 };
 const videoData = encodeDocument({ pages: [{ id: 'first', w: 1280, h: 720, dur: 3, els: [text] }] });
@@ -37,13 +37,12 @@ const scenes = () => {
 };
 
 test('a recording on a video comes nearer to what was clicked; a second one gets its own scene, which others see and one undo takes back', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor: ada, user, project } = await openProject(app, [video], 'mindcove');
   const service = await app.service();
   const member = await service.signUp('grace@example.com');
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager', user).addCollaborator(user, project.id, member.username, 'Editor');
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const grace = await openEditor(second, { ...member, firstName: 'Grace' }, project, 'mindcove-editorview');
 
   // From the browser it comes into the library, and from there onto the video.

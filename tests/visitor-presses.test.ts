@@ -4,7 +4,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { openProject, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 /** What can be pressed now, by its name. Fields and the canvas are no buttons. */
 const buttons = (page: Page): Promise<string[]> =>
@@ -33,7 +33,7 @@ async function rest(page: Page): Promise<string[]> {
 }
 
 test.each(['wireframe', 'mindcove'] as const)('whatever the visitor of a %s can press works in a plain browser', async (drawingType) => {
-  const app = await startApplication({ settings: { QZ_AI: 'off' } });
+  const app = await shareApplication({ settings: { QZ_AI: 'off' } });
   const { editor, project, user } = await openProject(app, rectangles(2), drawingType);
   if (drawingType === 'wireframe') {
     await editor.getByRole('button', { name: 'Docs' }).click();

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 test('the Windows menu of an editor restores a minimised dashboard, and the editor stays open', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const dashboard = await app.page('dashboard');
   const { editor } = await openProject(app);
   await app.ask(dashboard, 'setWindowBounds', { state: 'minimized' });
@@ -15,7 +15,7 @@ test('the Windows menu of an editor restores a minimised dashboard, and the edit
 });
 
 test('a preview has a menu of its own, which zooms', async () => {
-  const { editor } = await openProject(await startApplication({ signedIn: true }));
+  const { editor } = await openProject(await shareApplication({ signedIn: true }));
   await editor.getByRole('button', { name: 'Play', exact: true }).click();
   const zoom = async (name: string) => {
     await editor.getByRole('button', { name: 'Project', exact: true }).click();

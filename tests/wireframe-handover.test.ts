@@ -5,7 +5,7 @@ import { encodeDocument } from '#contract/powerups/document.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 test('a sign-up screen leaves for a page, for Figma and for whoever writes the code, and one that was written comes in', async () => {
   const green = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#2f6b4f' } })
@@ -18,7 +18,7 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
     { id: 'news', type: 'checkbox', x: 16, y: 310, w: 358, h: 24, props: { text: 'Send me news' } },
     { id: 'go', type: 'button', x: 16, y: 350, w: 358, h: 44, props: { text: 'Sign up' } },
   ];
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app, [
     `<component type="QZ_Wireframe_ID" eid="w" cid="w" x="40" y="20" w="390" h="872"><settings>
       <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes, device: 'phone' })}</property></settings></component>`,

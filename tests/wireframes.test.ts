@@ -13,7 +13,7 @@ import { boxOf } from './harness/box-of.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 test('screens are drawn, and agents told of the widgets, also where there is no page', async () => {
@@ -30,7 +30,7 @@ test('screens are drawn, and agents told of the widgets, also where there is no 
 
 test('a picture is dropped on a screen also where it lines up, and new widgets show beside the drawer that they come from', async () => {
   const nodes = [{ id: 'go', type: 'button', x: 16, y: 20, w: 358, h: 44 }];
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, [
     `<component type="QZ_Wireframe_ID" eid="w" cid="w" x="40" y="20" w="390" h="872"><settings>
       <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes, device: 'phone' })}</property></settings></component>`,
@@ -126,7 +126,7 @@ async function useClipboard(window: Page, type: 'copy' | 'paste', text = ''): Pr
 }
 
 test('a group goes into a wireframe of another project with the picture that it shows', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { user, project, editor } = await openProject(app, []);
   const service = await app.service();
   const square = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#2f6b4f' } })

@@ -11,13 +11,13 @@ import { cutOff } from './harness/cut-off.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { enterWorkspace, openWorkspace, row, shows, titles } from './harness/open-workspace.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const research = 'space:Research';
 
 test('what is typed before any script of a new board has come is its name', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Themes']);
   const isNext = (request: Request) => request.headers().referer?.includes('newproject=true') === true;
   let send = () => {};
@@ -45,7 +45,7 @@ test('what is typed before any script of a new board has come is its name', asyn
 });
 
 test('a switch shows no blank frame and loses no half-typed text; a board that fails leads back', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const { page, projects, user } = await openWorkspace(app, ['Themes', 'Journey', 'Gone']);
   const errors: string[] = [];
   page.on('pageerror', ({ message }) => errors.push(message));
@@ -100,7 +100,7 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
 });
 
 test('who walks through the boards by keys goes on from the opened one, and what was open beside the board stays', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
   const focused = () => page.evaluate(() => document.activeElement?.textContent?.trim());
   const news = () => page.locator('#qzWhatsNew:not([inert]) h2').innerText();
@@ -139,7 +139,7 @@ test('who walks through the boards by keys goes on from the opened one, and what
 });
 
 test('who presses another row while a board is on its way gets there, and a press on the canvas does nothing to the board that is left', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
   // The recents grow with each board, and move the rows below.
   await page.getByRole('button', { name: 'Recents', exact: true }).click();
@@ -204,10 +204,10 @@ test('who presses another row while a board is on its way gets there, and a pres
 });
 
 test('a board shows what somebody does to it while one is on the way there, and loads anew; one that is deleted meanwhile leads back', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const { page: ada, projects, user } = await openWorkspace(app, ['Themes', 'Journey', 'Gone']);
   await projects.saveNew(user, { id: 'Gone', data: '<qzproject><page eid="first" pageName="First"></page></qzproject>' });
-  const second = await startApplication({ signedIn: true, serviceUrl: await app.serviceUrl() });
+  const second = await shareApplication({ signedIn: true, serviceUrl: await app.serviceUrl() });
   const members = (await app.service()).manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
   await members.addCollaborator(user, 'Research', (second.user as UserRecord).username, 'Editor');
   const grace = await enterWorkspace(second, 'Journey');
@@ -238,7 +238,7 @@ test('a board shows what somebody does to it while one is on the way there, and 
 });
 
 test('the workspace window takes a launch file, whose window has the sidebar too, and imports it', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Themes']);
   const path = join(app.profileFolder, 'Sketch.wire');
   await (await openNewFile(app, path)).close();
@@ -259,9 +259,9 @@ test('the workspace window takes a launch file, whose window has the sidebar too
 });
 
 test('a reviewer only looks, hears of changes, opens a design file, and is moved off a trashed board', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const { page: ada, user } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
-  const second = await startApplication({ signedIn: true, serviceUrl: await app.serviceUrl() });
+  const second = await shareApplication({ signedIn: true, serviceUrl: await app.serviceUrl() });
   const members = (await app.service()).manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
   await members.addCollaborator(user, 'Research', (second.user as UserRecord).username, 'Reviewer');
   const grace = await enterWorkspace(second, 'Themes');

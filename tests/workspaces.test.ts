@@ -4,11 +4,11 @@ import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts'
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 /** Ada's "Research" with two projects, open on her dashboard and on that of Grace, who is an editor there. */
 async function startTeam() {
-  const app = await startApplication();
+  const app = await shareApplication();
   const service = await app.service();
   const [owner, member] = await Promise.all([service.signUp('ada@example.com'), service.signUp('grace@example.com')]);
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
@@ -17,7 +17,7 @@ async function startTeam() {
   await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(owner, 'Research', member.username, 'Editor');
   for (const title of ['Two', 'One'])
     await projects.create(owner, { projectType: 'uidrawing', drawingType: 'wireframe', id: title, title, spaceId: 'Research' });
-  const other = await startApplication({ serviceUrl: await app.serviceUrl() });
+  const other = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const [ada, grace] = await Promise.all([openDashboard(app, owner), openDashboard(other, member)]);
   for (const page of [ada, grace]) {
     await space(page, 'Research').click();

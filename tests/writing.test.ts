@@ -8,7 +8,7 @@ import { type Op, withOps } from '#contract/powerups/rich-text.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const red =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAYAAACNMs+9AAAAFUlEQVR42mP8z8BQz0AEYBxVSF+FABJADveWkH6oAAAAAElFTkSuQmCC';
@@ -29,7 +29,7 @@ const texts = [
 ];
 
 test('a document is printed, and a visitor copies code and opens a picture in full size but writes nothing', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, texts);
   const file = join(app.profileFolder, 'plan.pdf');
   await app.answer('showSaveDialog', file);
@@ -66,7 +66,7 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
 test('after a tool or a dialog that is cancelled, what one types next goes on in the text', async () => {
   const part = (type: string, id: string, place: string) =>
     `<component type="${type}" eid="${id}" cid="${id}" ${place} w="380" h="100"><settings></settings></component>`;
-  const app = await startApplication();
+  const app = await shareApplication();
   const parts = [
     part('QZ_Markdown2_ID', 'm', 'x="60" y="120"'),
     part('QZ_CodeBlock_ID', 'c', 'x="500" y="120"'),

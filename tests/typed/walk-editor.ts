@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { openEditor, openProject } from '../harness/open-project.ts';
-import { startApplication } from '../harness/start-application.ts';
+import { shareApplication } from '../harness/share-application.ts';
 import { type Step, Walk } from './walk.ts';
 
 /** Buttons of the bar at the top. */
@@ -15,7 +15,7 @@ export const fromTools = /^(Panels|Board tools): /;
  * walked after the other.
  */
 export async function walkEditor(kind: 'wireframe' | 'mindcove', ...starts: readonly (RegExp | readonly Step[])[]): Promise<string[]> {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user, project } = await openProject(app, [], kind);
   let first: Page | undefined = editor;
   const open = async () => {
