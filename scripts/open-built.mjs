@@ -1,10 +1,9 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium } from 'playwright';
 import { build, preview } from 'vite';
-import { findBrowser } from './browser.mjs';
 import { drawingData } from './drawing-data.mjs';
+import { launchBrowser } from './launch-browser.mjs';
 
 const root = join(import.meta.dirname, '..');
 const isQuiet = { root, configFile: /** @type {const} */ (false), logLevel: /** @type {const} */ ('error') };
@@ -13,8 +12,9 @@ const isQuiet = { root, configFile: /** @type {const} */ (false), logLevel: /** 
  * Builds a page of tests or benchmarks as our pages are: from its sources each window would fetch thousands of files.
  * @param {string} page its file, from the folder of the project
  * @param {string} outDir
+ * @param {RegExp} [together] the sources that come in one file, as each file costs a fresh browser profile milliseconds
  */
-export async function buildPage(page, outDir) {
+export async function buildPage(page, outDir, together) {
   await build({
     ...isQuiet,
     plugins: [drawingData()],
@@ -25,13 +25,25 @@ export async function buildPage(page, outDir) {
       chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
       rolldownOptions: {
         input: join(root, page),
-        output: { keepNames: true },
+        output: { keepNames: true, ...(together && { codeSplitting: { groups: [{ name: 'together', test: together }] } }) },
         // What is loaded later would else import from the file of the page, which may wait for just that.
         experimental: { chunkOptimization: false },
       },
     },
   });
 }
+
+/** Between two programs of one machine, packing takes longer than the way. */
+const unpacked = {
+  name: 'unpacked',
+  /** @param {import('vite').PreviewServer} server */
+  configurePreviewServer({ middlewares }) {
+    middlewares.use((request, _response, next) => {
+      delete request.headers['accept-encoding'];
+      next();
+    });
+  },
+};
 
 /**
  * The application's own Chromium, where a page of tests or benchmarks is at `http://app.localhost/`.
@@ -41,9 +53,9 @@ export async function buildPage(page, outDir) {
 export async function openBuilt(page, built) {
   const outDir = built ?? (await mkdtemp(join(tmpdir(), 'quazel-page-')));
   if (!built) await buildPage(page, outDir);
-  const server = await preview({ ...isQuiet, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
+  const server = await preview({ ...isQuiet, plugins: [unpacked], build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
   const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(server.resolvedUrls?.local[0] ?? '').host}`;
-  const browser = await chromium.launch({ executablePath: findBrowser(), args: [names] });
+  const browser = await launchBrowser([names]);
   const close = async () => {
     await browser.close();
     await server.close();

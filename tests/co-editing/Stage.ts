@@ -5,8 +5,13 @@ import type { Hands } from './window.ts';
 
 const page = 'tests/co-editing/window.html';
 
+/** Every window loads most kinds. */
+const kinds = /pages.internal.editor.components.(?!.*catalogue)/;
+
 /** A browser in which pages of this folder run at the application's origin. */
 export class Stage {
+  private firstPage: Promise<string> | undefined;
+
   private constructor(
     private readonly browser: Browser,
     readonly close: () => Promise<void>,
@@ -15,6 +20,19 @@ export class Stage {
   static async build(): Promise<Stage> {
     const { browser, close } = await openBuilt(page, await buildForAll());
     return new Stage(browser, close);
+  }
+
+  /** A page with some kinds, as a window writes it. */
+  textOfFirstPage(): Promise<string> {
+    this.firstPage ??= this.writeFirstPage();
+    return this.firstPage;
+  }
+
+  private async writeFirstPage(): Promise<string> {
+    const window = await this.openWindow({ service: '', user: '{}', seed: '0' });
+    const text = await window.evaluate(() => hands.firstPage);
+    await window.context().close();
+    return text;
   }
 
   /** An editor window without a project, which will show its page "first", in a browser profile of its own or that of an earlier window. */
@@ -32,7 +50,7 @@ export class Stage {
 async function buildForAll(): Promise<string | undefined> {
   if (!process.env.VITEST) return undefined;
   const { madeOnce } = await import('../harness/made-once.ts');
-  return madeOnce('co-editing', (folder) => buildPage(page, folder));
+  return madeOnce('co-editing', (folder) => buildPage(page, folder, kinds));
 }
 
 declare global {

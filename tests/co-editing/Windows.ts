@@ -61,8 +61,8 @@ export class Windows {
 
   /** A window of the project, each with a browser profile of its own. */
   async open(seed: number, user = this.user): Promise<Page> {
-    const page = await this.openEmpty(seed, user);
-    const { id, company } = this.project;
+    const { id, company, drawingType } = this.project;
+    const page = await this.stage.openWindow({ service: this.service.url, user: JSON.stringify(user), seed: String(seed), drawingType });
     await page.evaluate(({ id, company }) => hands.open(id, company), { id, company });
     this.pages.push(page);
     return page;
@@ -153,24 +153,17 @@ export class Windows {
     await rm(this.data, { recursive: true });
   }
 
-  private openEmpty(seed: number, user = this.user): Promise<Page> {
-    return this.stage.openWindow({
-      service: this.service.url,
-      user: JSON.stringify(user),
-      seed: String(seed),
-      drawingType: this.project.drawingType,
-    });
-  }
-
   private async createProject(fields: Partial<NewProject>): Promise<void> {
     this.user = await this.managers.signUp('ada@example.com');
     const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
     const project = { id: 'project', title: 'Together', projectType: 'uidrawing', drawingType: 'wireframe', data, ...fields };
     await this.projects.create(this.user, project);
     this.project = await this.projects.getProjectInfoData(this.user.company, project.id);
-    const page = await this.openEmpty(0);
-    const text = await page.evaluate(() => hands.firstPage);
-    await page.context().close();
-    await this.projects.savePage(this.user, { eid: 'first', name: 'First', projectid: 'project', data: text });
+    await this.projects.savePage(this.user, {
+      eid: 'first',
+      name: 'First',
+      projectid: 'project',
+      data: await this.stage.textOfFirstPage(),
+    });
   }
 }

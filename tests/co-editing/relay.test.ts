@@ -9,12 +9,10 @@ afterAll(() => stage.close());
 const user = JSON.stringify({ username: 'ada@example.com', password: 'credential', firstName: 'Ada', lastName: 'Byron' });
 
 async function openTwo(options = '', drawingType = 'wireframe') {
-  const empty = await stage.openWindow({ service: '', user, seed: '0' });
   const relay = await startRelay(
     '<qzproject><page eid="first" pageName="First"></page><page eid="second" pageName="Second"></page></qzproject>',
-    await empty.evaluate(() => hands.firstPage),
+    await stage.textOfFirstPage(),
   );
-  await empty.context().close();
   Object.assign(relay.project, { options });
   const open = async (seed: string) => {
     const page = await stage.openWindow({ service: relay.url, user, seed, drawingType });

@@ -1,11 +1,11 @@
 import { readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { type Browser, type BrowserContext, type CDPSession, chromium, type Route } from 'playwright';
+import type { Browser, BrowserContext, CDPSession, Route } from 'playwright';
 import { createServer, type ViteDevServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { drawArtwork } from '#service/managers/artwork/index.ts';
-import { findBrowser } from '../../scripts/browser.mjs';
 import { drawingData } from '../../scripts/drawing-data.mjs';
+import { launchBrowser } from '../../scripts/launch-browser.mjs';
 import { patience } from '../harness/patience.ts';
 import { photograph } from '../harness/photograph.ts';
 import { weakTexts } from './contrast.ts';
@@ -29,7 +29,7 @@ beforeAll(async () => {
     logLevel: 'error',
   });
   await server.listen();
-  browser = await chromium.launch({ executablePath: findBrowser() });
+  browser = await launchBrowser();
   context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
   context.setDefaultTimeout(patience);
 });

@@ -1,11 +1,11 @@
-import { type BrowserContextOptions, chromium, type Page } from 'playwright';
+import type { BrowserContextOptions, Page } from 'playwright';
 import { expect, onTestFinished } from 'vitest';
-import { findBrowser } from '../../scripts/browser.mjs';
+import { launchBrowser } from '../../scripts/launch-browser.mjs';
 import { patience } from './patience.ts';
 
 /** A browser that knows nothing of the application; what fails in its pages fails the test. */
 export async function openStranger(device: BrowserContextOptions = {}): Promise<Page> {
-  const browser = await chromium.launch({ executablePath: findBrowser() });
+  const browser = await launchBrowser();
   const page = await browser.newPage(device);
   page.context().setDefaultTimeout(patience);
   const errors: string[] = [];

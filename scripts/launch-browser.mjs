@@ -1,0 +1,28 @@
+import { chromium } from 'playwright';
+import { findBrowser } from './browser.mjs';
+
+/** Pages of the browser's own, around an address bar that nobody sees. They make a new window take four times as long. */
+const unseen = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'WebUIOmniboxFullPopup', 'PreloadTopChromeWebUI'];
+
+/** What Playwright switches off by itself, which a list of ours would switch on again. */
+const usual = [
+  'AimEnabled',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'LensOverlay',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+  'SuppressFullscreenFromUnfocusedView',
+  'TcpPortRandomizationWin',
+  'ThirdPartyStoragePartitioning',
+];
+
+/** The application's own Chromium with nothing of the application, for tests. @param {string[]} [args] */
+export const launchBrowser = (args = []) =>
+  chromium.launch({ executablePath: findBrowser(), args: [`--disable-features=${[...unseen, ...usual]}`, ...args] });
