@@ -4,7 +4,7 @@ import { soon } from '../harness/patience.ts';
 import type { Application } from '../harness/start-application.ts';
 import { Fetches } from './Fetches.ts';
 import { find } from './in-page.ts';
-import { isInDrawer, isStored } from './where-kept.ts';
+import { isInDrawer, searchService } from './where-kept.ts';
 
 /** A step on the way from a fresh window to a place: the name of a button, or what else leads there. */
 export type Step = string | { name: string; go(page: Page, isAnew: boolean): Promise<unknown> };
@@ -21,6 +21,9 @@ const longestWait = 30_000;
 const nameOf = (step: Step) => (typeof step === 'string' ? step : step.name);
 const pathName = (path: readonly Step[]) => path.map(nameOf).join(' / ');
 
+/** How many words all walks of this process have written: an application that goes on still has those of the last one. */
+let written = 0;
+
 /**
  * Presses all there is to press, writes into every field that shows, and leaves it in each way. It waits for what the
  * page does, never for a time, so it takes the same way on every machine.
@@ -36,10 +39,14 @@ export class Walk {
   count = 0;
   readonly lost: string[] = [];
 
+  private readonly isStored: (word: string) => boolean;
+
   constructor(
     private readonly app: Application,
     private readonly open: () => Promise<Page>,
-  ) {}
+  ) {
+    this.isStored = searchService(app);
+  }
 
   /** Walks from these places, or from all buttons of a fresh window whose names fit, one level after the other. */
   async from(starts: readonly Step[] | RegExp): Promise<void> {
@@ -102,7 +109,8 @@ export class Walk {
     if (!page) return [];
     const typed: { word: string; field: string }[] = [];
     for (const field of fields) {
-      const word = `Typed${++this.count}x`;
+      const word = `Typed${++written}x`;
+      this.count++;
       if (await this.type(page, field, word, way)) typed.push({ word, field });
     }
     if (await this.leave(page, way)) return [];
@@ -115,9 +123,9 @@ export class Walk {
   }
 
   private async lossOf(path: readonly Step[], field: string, word: string): Promise<string> {
-    const isKept = async () => isStored(this.app, word) || (this.page !== undefined && (await isInDrawer(this.page, word)));
+    const isKept = async () => this.isStored(word) || (this.page !== undefined && (await isInDrawer(this.page, word)));
     if (!(await soonTrue(isKept))) return 'it is nowhere';
-    return isStored(this.app, word) ? '' : this.missing(path, field, word);
+    return this.isStored(word) ? '' : this.missing(path, field, word);
   }
 
   /** Answers whether the field has the word now, and nobody means to give it up. */

@@ -1,20 +1,19 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright';
+import { onTestFinished } from 'vitest';
 import { openSqlite } from '#service/store/sqlite.ts';
 import type { Application } from '../harness/start-application.ts';
 
-/** Whether the service has this word, in whatever table. */
-export function isStored({ profileFolder }: Application, word: string): boolean {
+/** Answers whether the service has a word, in whatever table, until the test ends. Making the questions takes far longer than asking them. */
+export function searchService({ profileFolder }: Application): (word: string) => boolean {
   const sqlite = openSqlite(join(profileFolder, 'service', 'service.db'), { readOnly: true });
-  try {
-    const tables = sqlite.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").all() as { name: string }[];
-    return tables.some(({ name }) => {
-      const columns = (sqlite.prepare(`PRAGMA table_info("${name}")`).all() as { name: string }[]).map((column) => `"${column.name}"`);
-      return sqlite.prepare(`SELECT 1 FROM "${name}" WHERE instr(concat_ws(' ', ${columns}), ?) LIMIT 1`).get(word) !== undefined;
-    });
-  } finally {
-    sqlite.close();
-  }
+  onTestFinished(() => sqlite.close());
+  const tables = sqlite.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").all() as { name: string }[];
+  const searches = tables.map(({ name }) => {
+    const columns = (sqlite.prepare(`PRAGMA table_info("${name}")`).all() as { name: string }[]).map((column) => `"${column.name}"`);
+    return sqlite.prepare(`SELECT 1 FROM "${name}" WHERE instr(concat_ws(' ', ${columns}), ?) LIMIT 1`);
+  });
+  return (word) => searches.some((search) => search.get(word) !== undefined);
 }
 
 /** Whether it lies on this machine, among what was typed and not stored. */
