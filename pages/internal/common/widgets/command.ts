@@ -31,7 +31,12 @@ export const keyTable = <Subject>(commands: readonly Command<Subject>[]): Readon
 
 /** The menu entry of a command; false when it is not offered. */
 export function commandItem<Subject>(command: Command<Subject>, subject: Subject): MenuAction | false {
-  const { label, icon, keys, shownKey, isOffered, isIdle, isOn, run } = command;
+  const action = offeredAction(command, subject);
+  return action && { ...action, ...(command.isOn && { checked: command.isOn(subject) === true }) };
+}
+
+function offeredAction<Subject>(command: Command<Subject>, subject: Subject): MenuAction | false {
+  const { label, icon, keys, shownKey, isOffered, isIdle, run } = command;
   if (isOffered?.(subject) === false) return false;
   const key = shownKey ?? keys?.[0];
   return {
@@ -39,14 +44,13 @@ export function commandItem<Subject>(command: Command<Subject>, subject: Subject
     ...(icon && { icon: typeof icon === 'string' ? icon : icon(subject) }),
     ...(key && { shortcut: shortcutOf(key) }),
     ...(isIdle && { disabled: isIdle(subject) }),
-    ...(isOn && { checked: isOn(subject) === true }),
     run: () => run(subject),
   };
 }
 
 /** The toolbar button of a command, whose tooltip names the key; nothing when it is not offered. */
 export function commandButton<Subject>(command: Command<Subject>, subject: Subject): TemplateResult | typeof nothing {
-  const action = commandItem(command, subject);
+  const action = offeredAction(command, subject);
   if (!action) return nothing;
   const { label, icon: sign, shortcut, disabled = false, run } = action;
   const press = ({ currentTarget }: Event) => {

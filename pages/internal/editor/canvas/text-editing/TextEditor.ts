@@ -77,6 +77,8 @@ export class TextEditor {
   private followed: QZ_UndoDAO[] = [];
   private readonly storeSoon = storingWhileWritten(() => this.store(), this.end.signal);
   private readonly states = new Map<string, boolean>();
+  /** The commands whose state holds as long as one only types on: the browser takes longer to tell it than to write a letter. */
+  private readonly asked = new Set<string>();
   /** In pixels; the command of the browser knows only seven sizes. */
   private fontSize = 0;
 
@@ -116,12 +118,16 @@ export class TextEditor {
     if (isCaretInList) selection.modify('extend', 'backward', 'lineboundary');
     document.execCommand(command, false, value);
     if (isCaretInList) selection.collapseToEnd();
+    this.asked.clear();
     this.showState();
   }
 
   /** Whether the chosen letters are bold, and so on. */
   isOn(command: string): boolean {
-    if (focusedElement() === this.field) this.states.set(command, document.queryCommandState(command));
+    if (focusedElement() === this.field && !this.asked.has(command)) {
+      this.states.set(command, document.queryCommandState(command));
+      this.asked.add(command);
+    }
     return this.states.get(command) ?? false;
   }
 
@@ -204,7 +210,7 @@ export class TextEditor {
     document.addEventListener('selectionchange', () => this.noteSelection(), { signal });
     field.addEventListener('keydown', (event) => this.press(event), { signal });
     if (!this.isPlain) field.addEventListener('beforeinput', insertHarmless, { signal });
-    field.addEventListener('input', () => this.input(), { signal });
+    field.addEventListener('input', (event) => this.input(event as InputEvent), { signal });
     field.addEventListener('compositionstart', () => this.compose(true), { signal });
     field.addEventListener('compositionend', () => this.compose(false), { signal });
     field.addEventListener('focus', () => this.chooseAgain(), { signal });
@@ -222,6 +228,7 @@ export class TextEditor {
     CSS.highlights.delete(highlight);
     const { startContainer, startOffset, endContainer, endOffset } = this.range;
     selectionAt(this.field)?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
+    this.asked.clear();
     this.takeColor();
   }
 
@@ -237,6 +244,9 @@ export class TextEditor {
     const selection = selectionAt(this.field);
     if (focusedElement() !== this.field || !selection?.rangeCount) return;
     const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0);
+    // The caret goes on in the same letters.
+    const isTyping = selection.isCollapsed && this.range.collapsed && startContainer === this.range.startContainer;
+    if (!isTyping) this.asked.clear();
     this.range.setStart(startContainer, startOffset);
     this.range.setEnd(endContainer, endOffset);
     this.showState();
@@ -276,6 +286,8 @@ export class TextEditor {
       return;
     }
     const { key, ctrlKey, metaKey, shiftKey } = event;
+    // The browser's own keys for bold and the like may change nothing but the letters to come.
+    if (ctrlKey || metaKey) this.asked.clear();
     const command = (ctrlKey || metaKey) && !this.isPlain ? textKeys[`Ctrl+${shiftKey ? 'Shift+' : ''}${signOf(event)}`] : undefined;
     const isTab = key === 'Tab' && !ctrlKey && !metaKey;
     const goesOn = (isTab || key === 'Enter') && !shiftKey && this.component.writeOn?.();
@@ -289,7 +301,8 @@ export class TextEditor {
     else if (ends) this.editor.stopEditingText();
   }
 
-  private input(): void {
+  private input({ inputType }: InputEvent): void {
+    if (inputType !== 'insertText') this.asked.clear();
     for (const element of this.field.querySelectorAll<HTMLElement>('[style*="xxx-large"]')) {
       if (this.fontSize) element.style.fontSize = `${this.fontSize}px`;
     }

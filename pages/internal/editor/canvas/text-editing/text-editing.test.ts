@@ -149,6 +149,21 @@ class Speech extends withProperties(QZ_Component, fill(), border(), shadow(), al
   }
 }
 
+test('the toolbar says whether the letters at the caret are bold, however they became so', async () => {
+  const bold = page.getByRole('toolbar').getByRole('button', { name: 'Bold' });
+  for (const [keys, isBold] of [
+    ['{End}', false],
+    ['{Control>}b{/Control}!', true],
+    ['?', true],
+    ['{Home}', false],
+    ['{Shift>}{End}{/Shift}{Control>}b{/Control}', true],
+    ['{Control>}z{/Control}{Home}a', false],
+  ] as const) {
+    await press(keys);
+    await expect.element(bold, { message: keys }).toHaveAttribute('aria-pressed', String(isBold));
+  }
+});
+
 test('in a drawing only the text is edited, and selecting something else ends that', async () => {
   const speech = Object.assign(new Speech(), { eid: 'b', cid: 'b', x: 300, text: 'Hello' });
   editor.page?.addComponent(speech);
