@@ -14,6 +14,8 @@ function callAll(page: Page): Promise<number> {
   return page.evaluate(async (leaving) => {
     const editor = qz_main.editorController;
     if (!editor) return 0;
+    // A modal dialog has the browser style all of the window anew, when it opens and when it closes.
+    HTMLDialogElement.prototype.showModal = HTMLDialogElement.prototype.show;
     const names = editor.features.flatMap(({ controller }) => controller?.name ?? []);
     const controllers: object[] = [];
     for (const name of names) controllers.push(((await editor.use(name)) ?? {}) as object);
