@@ -112,8 +112,9 @@ const failure = 'The service could not do this.';
 
 /** An id that its shape does not mark as one of a project or workspace may be meant as either. */
 async function tryAll({ shape, guarded }: Entrance, asker: UserRecord | undefined, send: (fields: Fields) => Promise<string>) {
-  for (const anyId of [page, project, space]) {
-    const fields = sampleOf(shape, '', anyId) as Fields;
+  const samples = [page, project, space].map((anyId) => sampleOf(shape, '', anyId) as Fields);
+  // Most have no such id, and would be tried three times.
+  for (const fields of new Map(samples.map((fields) => [JSON.stringify(fields), fields])).values()) {
     expect(shape.safeParse(fields).error?.issues, 'No value was found for a shape: give it .meta({ examples: […] })').toBeUndefined();
     await check(guarded.right, asker, () => send(fields));
   }
