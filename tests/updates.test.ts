@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { appendFileSync, cpSync, mkdirSync, readFileSync, rmSync, symlinkSync, watch, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { Page } from 'playwright';
-import { beforeEach, expect, inject, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest';
 import { readState } from '#app/ota/pack-store.ts';
 import { Publisher } from '#app/ota/testing.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
@@ -11,28 +11,38 @@ import { openWorkspace, shows } from './harness/open-workspace.ts';
 import { processesOf } from './harness/processes.ts';
 import { type Application, type ApplicationOptions, startApplication } from './harness/start-application.ts';
 
-let publisher: Publisher;
-let options: ApplicationOptions;
+/** Whose version 99 is packed once for all tests. */
+const publisher = new Publisher();
+/** What people have installed. */
+let build = '';
 
-beforeEach(async () => {
-  publisher = await Publisher.start();
-  const build = copyBuild('installed/shell');
+beforeAll(async () => {
+  await publisher.begin();
+  build = copyBuild(publisher, 'installed/shell');
   symlinkSync(join(import.meta.dirname, '..', 'node_modules'), join(build, '..', 'node_modules'));
   await publisher.run(build, 'stamp', '--out', join(build, 'ota.json'));
-  options = { build, settings: { QZ_OTA_HOSTS: publisher.url, QZ_OTA_PUBLIC_KEY: publisher.publicKey, QZ_OTA_CHECK_DELAY: '600000' } };
+  const next = copyBuild(publisher, 'next');
+  appendFileSync(join(next, 'node', 'main.js'), '\nconsole.log("the new main process");');
+  await publish(publisher, next, '99');
 });
 
-function copyBuild(name: string): string {
-  cpSync(inject('build'), join(publisher.home, name), { recursive: true });
-  return publisher.write(name, { 'images/logo.txt': name });
+afterAll(() => publisher.end());
+
+function copyBuild({ home }: Publisher, name: string): string {
+  cpSync(inject('build'), join(home, name), { recursive: true });
+  writeFileSync(join(home, name, 'images', 'logo.txt'), name);
+  return join(home, name);
 }
 
-async function publish(change: (build: string) => void = () => {}): Promise<void> {
-  const build = copyBuild('next');
-  change(build);
-  await publisher.publish(build, 'images', '99');
-  await publisher.publish(build, 'code', '99', '--images', '99');
+async function publish(publisher: Publisher, build: string, version: string): Promise<void> {
+  await publisher.publish(build, 'images', version);
+  await publisher.publish(build, 'code', version, '--images', version);
 }
+
+const installedFrom = ({ url, publicKey }: Publisher): ApplicationOptions => ({
+  build,
+  settings: { QZ_OTA_HOSTS: url, QZ_OTA_PUBLIC_KEY: publicKey, QZ_OTA_CHECK_DELAY: '600000' },
+});
 
 /** The first page, once its script runs. */
 async function shownPage(app: Application): Promise<Page> {
@@ -52,11 +62,10 @@ async function followRelaunch(app: Application): Promise<void> {
 }
 
 test('a release is fetched, waits for unsaved work, and comes back as the new code with its images', async () => {
-  await publish((build) => appendFileSync(join(build, 'node', 'main.js'), '\nconsole.log("the new main process");'));
-  const app = await startApplication({ ...options, signedIn: true });
+  const app = await startApplication({ ...installedFrom(publisher), signedIn: true });
   const dashboard = await app.page('dashboard');
   // Nobody but its user puts anything into a file: a project of the service would save itself, and close without a question.
-  const editor = await openNewFile(app, join(publisher.home, 'plan.wire'));
+  const editor = await openNewFile(app, join(app.profileFolder, 'plan.wire'));
   await editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
   await app.ask(dashboard, 'qz-ota-check');
 
@@ -75,8 +84,7 @@ test('a release is fetched, waits for unsaved work, and comes back as the new co
 });
 
 test('the workspace window asks about a release, saves its board and restarts', async () => {
-  await publish();
-  const app = await startApplication({ ...options, signedIn: true });
+  const app = await startApplication({ ...installedFrom(publisher), signedIn: true });
   const { page } = await openWorkspace(app, ['Themes']);
   await app.ask(page, 'qz-ota-check');
   await page.getByText('Version 99 has been downloaded').waitFor();
@@ -95,22 +103,31 @@ function replaceScript(build: string, script?: string): void {
   if (script) writeFileSync(join(build, 'pages', 'assets', 'next.js'), script);
 }
 
-test.each<[string, (build: string) => void]>([
+const spoilt: [string, (build: string) => void][] = [
   ['a page whose script throws', (build) => replaceScript(build, 'null.start()')],
   ['a page without its script', (build) => replaceScript(build)],
   ['no sign-in page', (build) => rmSync(join(build, 'pages', 'signin.html'))],
-])('a pack with %s gives way to the shell in the same start, for good', async (_name, spoil) => {
-  await publish(spoil);
+];
+
+test('a pack whose first page fails or is missing gives way to the shell in the same start, for good', async () => {
+  const publisher = await Publisher.start();
+  const next = copyBuild(publisher, 'next');
+  const options = installedFrom(publisher);
   const app = await startApplication(options);
-  await app.ask(await shownPage(app), 'qz-ota-check');
-  await app.restart(options);
-  await expect.poll(() => app.output).toContain('[ota] active pack failed');
-  const page = await shownPage(app);
-  expect(await app.ask(page, 'qz-ota-check')).toMatchObject({ source: 'shell', restartReady: false, error: null });
+  for (const [index, [fault, spoil]] of spoilt.entries()) {
+    spoil(next);
+    await publish(publisher, next, String(99 + index));
+    expect(await app.ask(await shownPage(app), 'qz-ota-check'), fault).toMatchObject({ source: 'shell', restartReady: true });
+    app.output = '';
+    await app.restart(options);
+    await expect.poll(() => app.output, { message: fault }).toContain('[ota] active pack failed');
+    const page = await shownPage(app);
+    expect(await app.ask(page, 'qz-ota-check'), fault).toMatchObject({ source: 'shell', restartReady: false, error: null });
+  }
 });
 
 test('killed while it downloads, unpacks or records a pack, the application starts, and gets the pack in the end', async () => {
-  await publish();
+  const options = installedFrom(publisher);
   const app = await startApplication(options);
   const store = join(app.profileFolder, 'appcode');
   for (const moment of ['downloads/code-99.zip', 'packs/code/99.tmp', 'packs/code/99']) {
@@ -129,6 +146,7 @@ test('killed while it downloads, unpacks or records a pack, the application star
 });
 
 test('without an updater the dashboard warns only of a version for its own system', async () => {
+  const publisher = await Publisher.start();
   const feeds = `${publisher.url}/gone.json ${publisher.url}/feed.json`;
   const app = await startApplication({ signedIn: true, settings: { QZ_AUTOUPDATE_FEED: feeds } });
   const page = await app.page('dashboard');

@@ -1,10 +1,11 @@
-import { mkdirSync, statSync } from 'node:fs';
+import { mkdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { ProjectFileError } from '../files/ProjectFileError.ts';
 import { unzip } from '../files/unzip.ts';
 import { rmrf, sha256File, walk, writeJSON } from './disk.ts';
 import { download } from './http.ts';
-import { type Manifest, treeHash } from './ota-core.ts';
+import { type Manifest, sha256Of, treeHash } from './ota-core.ts';
 import { downloadsFolder, fillFolder, installedPackFolder, MANIFEST_FILE, PACK_META_FILE } from './pack-store.ts';
 
 /** The zip is the one that was signed, and is no good: another download would not help. */
@@ -40,7 +41,9 @@ async function unpack(zip: string, folder: string, { kind, hash }: Manifest): Pr
   if (!hash) return undefined;
   const entries = [];
   for (const path of walk(folder, [], kind === 'code' ? [PACK_META_FILE] : [])) {
-    entries.push({ path, sha256: await sha256File(join(folder, path)) });
+    // The process goes on with its other work between two files.
+    await setImmediate();
+    entries.push({ path, sha256: sha256Of(readFileSync(join(folder, path))) });
   }
   return treeHash(entries) === hash ? undefined : 'content hash does not match manifest';
 }

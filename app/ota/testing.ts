@@ -9,7 +9,7 @@ import { isFile, rmrf } from './disk.ts';
 import type { PackKind } from './ota-core.ts';
 import { runPackTool } from './tools/ota-tool.ts';
 
-/** A developer with a new key, and a host on this machine that serves `www/`, for tests. Both end with the test. */
+/** A developer with a new key, and a host on this machine that serves `www/`, for tests. */
 export class Publisher {
   readonly home = mkdtempSync(join(tmpdir(), 'quazel-release-'));
   readonly www = join(this.home, 'www');
@@ -18,19 +18,26 @@ export class Publisher {
   readonly routes: Record<string, (response: ServerResponse) => void> = {};
   url = '';
   publicKey = '';
+  private readonly server = createServer(({ url = '' }, response) => this.answer(url, response));
 
+  /** One that ends with the test. */
   static async start(): Promise<Publisher> {
     const publisher = new Publisher();
-    const server = createServer(({ url = '' }, response) => publisher.answer(url, response)).listen(0, '127.0.0.1');
-    onTestFinished(() => {
-      server.close().closeAllConnections();
-      rmrf(publisher.home);
-    });
-    await once(server, 'listening');
-    publisher.url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-    await publisher.run('', 'keygen');
-    publisher.publicKey = publisher.key('public');
+    onTestFinished(() => publisher.end());
+    await publisher.begin();
     return publisher;
+  }
+
+  async begin(): Promise<void> {
+    await once(this.server.listen(0, '127.0.0.1'), 'listening');
+    this.url = `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+    await this.run('', 'keygen');
+    this.publicKey = this.key('public');
+  }
+
+  end(): void {
+    this.server.close().closeAllConnections();
+    rmrf(this.home);
   }
 
   key(half: 'public' | 'private'): string {
