@@ -44,7 +44,8 @@ function freeKeysOfRemoved(options: AddEventListenerOptions): void {
   };
   const take = (event: Event) => {
     holder = event.composedPath()[0];
-    setTimeout(free);
+    // Once the script that removes it has ended.
+    queueMicrotask(free);
   };
   window.addEventListener('focusin', take, options);
   const leave = (event: Event) => {
