@@ -50,7 +50,7 @@ export class Projects {
   listOfSpace(user: UserRow, spaceId: string): ProjectRecord[] {
     const ids = 'SELECT id FROM projects WHERE spaceId = $spaceId AND deletedon IS NULL';
     const pinsOfDeleted = `
-      SELECT projects.id FROM projects JOIN pages ON projectid = category AND eid = substr(projects.id, 1, instr(projects.id, '_') - 1)
+      SELECT projects.id FROM projects JOIN pages ON projectid = category AND eid = ${pinnedPage}
       WHERE spaceId = ? AND projectType = 'pinpage' AND deleteDate IS NOT NULL`;
     const gone = new Set(this.database.all<{ id: string }>(pinsOfDeleted, spaceId).map(({ id }) => id));
     const items = this.list(user, ids, { spaceId }, 'projects.sort, createDate DESC');
@@ -220,6 +220,9 @@ export class Projects {
 
 /** An SQL condition: the pages and power-ups that were pinned from the project with this id. */
 export const pinnedFrom = "projectType IN ('powerup', 'pinpage') AND category = ?";
+
+/** In SQL, the page that a pin leads to. */
+export const pinnedPage = "substr(projects.id, 1, instr(projects.id, '_') - 1)";
 
 /** An SQL condition: what was pinned from a project in the trash, which stands for it there. */
 export const goesWithDrawing = `projects.deletedon IS NOT NULL AND projectType IN ('powerup', 'pinpage')

@@ -4,7 +4,7 @@ import type { Service } from '../Service.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Tables } from './Database.ts';
 import { projectFolder, spaceFolder } from './Files.ts';
-import { goesWithDrawing, pinnedFrom, visible } from './Projects.ts';
+import { goesWithDrawing, pinnedFrom, pinnedPage, visible } from './Projects.ts';
 
 type Project = Pick<ProjectRecord, 'id' | 'company'>;
 type Space = Pick<AtelionRecord, 'id' | 'clientid'>;
@@ -54,6 +54,12 @@ export class Trash {
       database.run('DELETE FROM projects WHERE id = ?', id);
       files.deleteFolder(projectFolder({ id, company }));
     }
+  }
+
+  /** Those of a page in workspaces, which lead nowhere without it. */
+  deletePins({ id }: Pick<Project, 'id'>, eid: string): void {
+    const sql = `SELECT id, company FROM projects WHERE projectType = 'pinpage' AND category = ? AND ${pinnedPage} = ?`;
+    for (const pin of this.service.database.all<Project>(sql, id, eid)) this.deleteProject(pin);
   }
 
   deleteSpace(space: Space): void {

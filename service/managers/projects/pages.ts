@@ -7,6 +7,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { Revisions } from '../../store/Revisions.ts';
+import { Trash } from '../../store/Trash.ts';
 import { pageForVisitors } from '../pins/for-visitors.ts';
 import { checkPage } from '../sharing/site-map.ts';
 import { VoteGuard } from '../votes/VoteGuard.ts';
@@ -100,8 +101,11 @@ export function readPageToOpen(
   return { ...record, ...text, updateDate: new Date(createDate), unsaved: { ...unsaved, edits: [] } };
 }
 
-/** Deletes pages with their pictures and attachments; triggers remove what other tables hold of them. */
+/** Deletes pages with their pictures, attachments and pins; triggers remove what other tables hold of them. */
 function deleteForever(service: Service, project: ProjectRecord, pages: { eid: string }[]): void {
   const eids = pages.map(({ eid }) => eid);
-  for (const eid of service.pages.deleteForever(project, eids)) service.files.deleteFolder(`${projectFolder(project)}/pages/${eid}`);
+  for (const eid of service.pages.deleteForever(project, eids)) {
+    service.files.deleteFolder(`${projectFolder(project)}/pages/${eid}`);
+    service.use(Trash).deletePins(project, eid);
+  }
 }

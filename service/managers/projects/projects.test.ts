@@ -109,7 +109,7 @@ test('a workspace holds its projects in the order given', async () => {
   await expect(projects.create(bert, { ...drawing, id: 'd', title: 'd', spaceId: 's1' })).rejects.toThrow('no access to this workspace');
 });
 
-test('the pin of a page counts as deleted while the page is in the trash', async () => {
+test('the pin of a page counts as deleted while the page is in the trash, and goes with it for good', async () => {
   await projects.create(ada, { ...drawing, id: 'shop', title: 'Shop', spaceId: 's1', data: '<tree/>' });
   for (const eid of ['home', 'menu']) {
     await projects.savePage(ada, { projectid: 'shop', eid, name: eid, data: '<page/>' });
@@ -122,15 +122,18 @@ test('the pin of a page counts as deleted while the page is in the trash', async
       spaceId: 's1',
     });
   }
-  const gone = async () => {
+  const pins = async (inTrash: boolean) => {
     const opened = await spaces.getAtelionData(ada, 's1', ada.company, ada.username, false, false);
-    return opened?.projects.flatMap(({ id, isdeleted }) => (isdeleted ? id : []));
+    return opened?.projects.flatMap(({ id, projectType, isdeleted }) => (projectType === 'pinpage' && isdeleted === inTrash ? id : []));
   };
   const page = { eid: 'menu', name: 'menu', projectid: 'shop' };
   await projects.deletePage(ada, page);
-  expect(await gone()).toEqual(['menu_1']);
+  expect(await pins(true)).toEqual(['menu_1']);
   await projects.restorePage(ada, page);
-  expect(await gone()).toEqual([]);
+  expect(await pins(true)).toEqual([]);
+  await projects.deletePage(ada, page);
+  await projects.deletePageForever(ada, page);
+  expect([await pins(true), await pins(false)]).toEqual([[], ['home_1']]);
 });
 
 test('a page is found by its present name, hidden ones not by Reviewers', async () => {
