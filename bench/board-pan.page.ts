@@ -1,8 +1,8 @@
 import { openTestBoard, storedNote } from '#mindcove/testing/openTestBoard.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { slowFrames } from './support/dragging.ts';
 
-const places = Array.from({ length: 2000 }, (_, index) => ({ x: (index % 50) * 200, y: Math.floor(index / 50) * 200 }));
+const places = Array.from({ length: amount(2000, 100) }, (_, index) => ({ x: (index % 50) * 200, y: Math.floor(index / 50) * 200 }));
 const notes = places.map(({ x, y }, index) => storedNote(`Idea-${index}`, x, y));
 const { editor } = await openTestBoard(notes.join(''), '<grid type="mesh" meshType="dotted" size="50" lineColor="#cccccc"></grid>');
 await editor.use('gridController');

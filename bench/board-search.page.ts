@@ -2,10 +2,10 @@ import { RE2JS } from 're2js';
 import { loadKind } from '#editor/components/base/kinds.ts';
 import { grepBoard } from '#editor/generating/board/search.ts';
 import { QZ_Page } from '#editor/model/QZ_Page.ts';
-import { type Benchmark, elapsed } from './benchmark.ts';
+import { amount, type Benchmark, elapsed } from './benchmark.ts';
 
 const topics = ['the price of bread', 'a trip to Oslo', 'what the login needs', 'colours for the shop', 'who calls whom'];
-const texts = Array.from({ length: 2000 }, (_, index) => `Note ${index} about ${topics[index % 5]}\nand a second line of it`);
+const texts = Array.from({ length: amount(2000, 100) }, (_, index) => `Note ${index} about ${topics[index % 5]}\nand a second line of it`);
 const pattern = '\\b(oslo|bergen)\\b';
 
 const { Component } = await loadKind('QZ_Note2');

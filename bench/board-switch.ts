@@ -1,10 +1,10 @@
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import { pageXML } from '../tests/harness/open-project.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
 
 const { page, service, user, projects, addressOf, end } = await startSignedIn();
-for (let index = 0; index < 30; index++) {
+for (let index = 0; index < amount(30, 2); index++) {
   const [id, data] = [`board${index}`, '<qzproject><page eid="first" pageName="First"></page></qzproject>'];
   await projects.create(user, { id, title: `Board ${index}`, projectType: 'uidrawing', drawingType: 'mindcove', data });
   await projects.savePage(user, { eid: 'first', name: 'First', projectid: id, data: pageXML([]) });
@@ -49,7 +49,7 @@ export default {
 
 /** The board before has come to rest by then, which takes its panels more than a second on two cores. The page notes when it begins to leave. */
 async function timeTo(leave: () => Promise<void>): Promise<number> {
-  await page.waitForTimeout(2000);
+  await page.waitForTimeout(amount(2000, 500));
   await leave();
   await page.waitForURL(/project=board1/, { waitUntil: 'commit' });
   return page.evaluate(async () => (await Reflect.get(globalThis, 'painted')) - Number(sessionStorage.getItem('began')));

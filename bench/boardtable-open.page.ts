@@ -1,11 +1,12 @@
 import { boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';
 
 const states = ['To do', 'Doing', 'Done'];
 const names = ['Task', 'About', 'State', 'Points', 'Due', 'Link', 'Sure', 'Notes'];
-const tables = Array.from({ length: 20 }, (_, index) => {
+const count = amount(20, 2);
+const tables = Array.from({ length: count }, (_, index) => {
   const rows = Array.from({ length: 50 }, (_, row) => [
     `Task ${index}.${row}`,
     `Some words about number ${row}`,
@@ -31,7 +32,7 @@ async function open(): Promise<void> {
   await editor.show(text);
   await editor.whenLoaded(60_000);
   const shown = editor.canvas.pages.querySelectorAll('.boardtable tbody td').length;
-  if (shown !== 20 * 50 * 8) throw new Error(`Only ${shown} cells are drawn`);
+  if (shown !== count * 50 * 8) throw new Error(`Only ${shown} cells are drawn`);
 }
 
 await open();

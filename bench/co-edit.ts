@@ -1,13 +1,13 @@
 import type { Page } from 'playwright';
 import { Stage } from '../tests/co-editing/Stage.ts';
 import { Windows } from '../tests/co-editing/Windows.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 
 const stage = await Stage.build();
 const windows = await Windows.start(stage);
 const [writer, reader] = [await windows.open(1), await windows.open(2)] as [Page, Page];
 await windows.quiet();
-const times = 20;
+const times = amount(20, 2);
 
 /**
  * Measures from a write in one window to the redrawn component in the other, against a bare message over the same socket that moves an

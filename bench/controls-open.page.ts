@@ -1,8 +1,9 @@
 import forms from '#editor/components/forms/catalogue.ts';
+import { amount } from './benchmark.ts';
 import { opening } from './support/opening.ts';
 
 const kinds = Object.values(forms.groups).flat();
-const components = Array.from({ length: 2000 }, (_, index) => {
+const components = Array.from({ length: amount(2000, 100) }, (_, index) => {
   const place = `x="${(index % 20) * 150}" y="${Math.floor(index / 20) * 50}" w="140" h="40"`;
   return `<component type="${kinds[index % kinds.length]?.n}" eid="c${index}" cid="c${index}" ${place}><settings></settings></component>`;
 });

@@ -1,10 +1,10 @@
-import { type Benchmark, elapsed } from './benchmark.ts';
+import { amount, type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 import { storedPage } from './support/stored-page.ts';
 
 const editor = await openEditor();
-await editor.show(storedPage(5000));
-const chosen = editor.page?.childComponents.data.slice(0, 1000) ?? [];
+await editor.show(storedPage(amount(5000, 200)));
+const chosen = editor.page?.childComponents.data.slice(0, amount(1000, 50)) ?? [];
 const markup = chosen.map(({ element }) => element.outerHTML).join('');
 
 /** Copying 1,000 of 5,000 components and deleting the copies, against the bare browser inserting and removing the same markup. */

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { Stage } from '../tests/co-editing/Stage.ts';
 import { Windows } from '../tests/co-editing/Windows.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 
 const stage = await Stage.build();
 const windows = await Windows.start(stage);
@@ -9,7 +9,7 @@ const [pointer, watcher] = [await windows.open(1), await windows.open(2)] as [Pa
 await windows.quiet();
 for (const page of [pointer, watcher]) await page.evaluate(async () => void (await qz_main.editorController?.use('cursorController')));
 const { x, y, width, height } = (await pointer.locator('#qzEditorHolder').boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-const times = 20;
+const times = amount(20, 2);
 let step = 0;
 
 /**

@@ -1,8 +1,8 @@
 import { CursorController } from '#editor/features/cursors/CursorController.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { dragInEditor, openCanvas } from './support/dragging.ts';
 
-const { editor } = await openCanvas(2000);
+const { editor } = await openCanvas(amount(2000, 100));
 const cursors = new CursorController(editor);
 
 /** Dragging a component on a page of 2,000 while twenty cursors move, against the same drag without them. */

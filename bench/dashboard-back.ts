@@ -12,7 +12,7 @@ const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>'
 const board = { projectType: 'uidrawing', drawingType: 'mindcove', data };
 for (let index = 0; index < amount(2000, 20); index++)
   await projects.create(user, { ...board, spaceId: 'Research', id: `board${index}`, title: `Board ${index}` });
-await projects.savePage(user, { eid: 'first', name: 'First', projectid: 'board5', data: storedPage(300) });
+await projects.savePage(user, { eid: 'first', name: 'First', projectid: 'board5', data: storedPage(amount(300, 10)) });
 await noteLongTasks(page);
 
 /**
@@ -25,7 +25,7 @@ export default {
   async ours() {
     await page.goto(await addressOf('mindcove-editorview', 'board5'));
     await page.locator('.is-painted').waitFor();
-    await page.waitForTimeout(1000);
+    await page.waitForTimeout(amount(1000, 100));
     await page.getByRole('button', { name: 'Back to the dashboard' }).click();
     await page.waitForURL(/dashboard/, { waitUntil: 'commit' });
     await page.getByRole('button', { name: 'Research' }).first().click();
@@ -34,7 +34,7 @@ export default {
       .getByText(/^Board \d+$/)
       .first()
       .waitFor();
-    await page.waitForTimeout(1000);
+    await page.waitForTimeout(amount(1000, 100));
     return longestTask(page);
   },
   bare: noticed,

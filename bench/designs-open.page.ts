@@ -1,5 +1,5 @@
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';
 
@@ -12,7 +12,7 @@ const kinds = [
   { type: 'shape', shape: 'ellipse', fill: { stops: ['#f97316', '#8b5cf6'] } },
   { type: 'line', cap2: 'arrow' },
 ];
-const count = 50;
+const count = amount(50, 3);
 let opened = 0;
 
 /** The words are new each time, as on a board that nobody has opened yet. */

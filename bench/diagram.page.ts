@@ -1,10 +1,10 @@
 import type { Diagram } from '#contract/diagram.ts';
 import { arrangeDiagram } from '#editor/generating/diagrams/arrange.ts';
 import { loadAITools } from '#editor/generating/load-ai-tools.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { openCanvas } from './support/dragging.ts';
 
-const [nodes, links] = [100, 150];
+const [nodes, links] = [amount(100, 10), amount(150, 15)];
 const { editor } = await openCanvas(0);
 const tools = await loadAITools(editor);
 const diagram: Diagram = {

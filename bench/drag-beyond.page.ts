@@ -1,8 +1,8 @@
 import { openTestBoard, storedNote } from '#mindcove/testing/openTestBoard.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { dragInEditor } from './support/dragging.ts';
 
-const count = 300;
+const count = amount(300, 30);
 const notes = Array.from({ length: count }, (_, index) =>
   storedNote(`Idea-${index}`, (index % 20) * 450 + (index % 7) * 20, Math.floor(index / 20) * 600 + (index % 11) * 30),
 );

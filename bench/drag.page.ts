@@ -1,7 +1,7 @@
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { dragByHand, dragInEditor, openCanvas } from './support/dragging.ts';
 
-const { editor } = await openCanvas(2000);
+const { editor } = await openCanvas(amount(2000, 100));
 
 /** Dragging one component, then fifty, on a page of 2,000, against moving the same elements by hand: the slowest frames of each. */
 export default {

@@ -2,12 +2,12 @@ import type { MainOperations } from '#contract/main/main-operations.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { pageXML } from '../tests/harness/open-project.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { startProgram } from './support/start-program.ts';
 
 const size = { width: 1280, height: 800 };
 const kinds = ['QZ_Rectangle2', 'QZ_Button2', 'QZ_Text', 'QZ_TextInput2', 'QZ_CheckBox2', 'QZ_ImageComp'];
-const eids = Array.from({ length: 20 }, (_, index) => `p${index}`);
+const eids = Array.from({ length: amount(20, 2) }, (_, index) => `p${index}`);
 
 const { page: editor, service, end } = await startProgram();
 await openProject();
@@ -19,7 +19,10 @@ export default {
   pairs: 5,
   ours: () => editor.evaluate(exportAll),
   bare: () => plain.evaluate(takePictures, { markups, size }),
-  tearDown: end,
+  async tearDown() {
+    await plain.close();
+    await end();
+  },
 } satisfies Benchmark;
 
 async function exportAll(): Promise<number> {

@@ -9,7 +9,7 @@ const editor = await openEditor();
  * Going from another page to one of 10,000 components, as the editor saves them, against going to one of 1,500: that fills the window too, so
  * both sides draw as much. One of 1,000 ends within the window, and had a quarter less to draw.
  */
-export default { limit: 3, ours: await open(amount(10_000, 2000)), bare: await open(1500) } satisfies Benchmark;
+export default { limit: 3, ours: await open(amount(10_000, 200)), bare: await open(amount(1500, 100)) } satisfies Benchmark;
 
 async function open(count: number): Promise<() => Promise<number>> {
   await editor.show(storedPage(count));

@@ -1,13 +1,13 @@
 import Sortable from 'sortablejs';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { QZ_Kanban_ID } from '#editor/powerups/kanban/QZ_Kanban_ID.ts';
-import { type Benchmark, elapsed } from './benchmark.ts';
+import { amount, type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 
 const columns = Array.from({ length: 4 }, (_, list) => ({
   id: `list${list}`,
   title: `List ${list}`,
-  cards: Array.from({ length: 125 }, (_, index) => ({
+  cards: Array.from({ length: amount(125, 5) }, (_, index) => ({
     id: `${list}-${index}`,
     title: `Card ${index}`,
     description: 'Some words',

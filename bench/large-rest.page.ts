@@ -6,7 +6,7 @@ import { storedPage } from './support/stored-page.ts';
 const editor = await openEditor();
 
 /** The longest time for which the window stands still while a page of 100,000 components opens, against one of 10,000. */
-export default { limit: 4, pairs: 5, ours: await open(amount(100_000, 16_000)), bare: await open(10_000) } satisfies Benchmark;
+export default { limit: 4, pairs: 5, ours: await open(amount(100_000, 2000)), bare: await open(amount(10_000, 200)) } satisfies Benchmark;
 
 async function open(count: number): Promise<() => Promise<number>> {
   const text = await editor.savedPage(count);

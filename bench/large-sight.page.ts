@@ -5,7 +5,7 @@ import { storedPage } from './support/stored-page.ts';
 
 const editor = await openEditor();
 const large = await editor.savedPage(amount(100_000, 16_000));
-const small = await editor.savedPage(1500);
+const small = await editor.savedPage(amount(1500, 100));
 
 /**
  * Measures from going to a page of 100,000 components until what lies in view is painted, against going to one of 1,500, which fills the

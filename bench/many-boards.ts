@@ -21,7 +21,7 @@ export default {
   async ours() {
     await page.goto(await addressOf('mindcove-editorview', 'board5', '&space=Research&workspace=true'));
     await page.locator('#qzWSSidebar:not([inert]) .qzWSItem[data-id="board5"]').first().waitFor();
-    await page.waitForTimeout(1000);
+    await page.waitForTimeout(amount(1000, 100));
     const search = page.getByRole('searchbox', { name: 'Search by name' });
     await search.pressSequentially('Board 15', { delay: 50 });
     await page.waitForFunction(() => document.querySelector('.qzWSItem')?.textContent?.includes('Board 15'));

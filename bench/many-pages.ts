@@ -4,10 +4,10 @@ import { startSignedIn } from './support/start-signed-in.ts';
 import { storedPage } from './support/stored-page.ts';
 
 const { page, user, projects, addressOf, end } = await startSignedIn();
-const pages = Array.from({ length: amount(200, 20) }, (_, index) => ({ eid: `p${index}`, name: `Page ${index}` }));
+const pages = Array.from({ length: amount(200, 16) }, (_, index) => ({ eid: `p${index}`, name: `Page ${index}` }));
 const data = `<qzproject>${pages.map(({ eid, name }) => `<page eid="${eid}" pageName="${name}"></page>`).join('')}</qzproject>`;
 await projects.create(user, { id: 'pages', title: 'Pages', projectType: 'uidrawing', drawingType: 'wireframe', data });
-for (const each of pages) await projects.savePage(user, { ...each, projectid: 'pages', data: storedPage(60) });
+for (const each of pages) await projects.savePage(user, { ...each, projectid: 'pages', data: storedPage(amount(60, 5)) });
 await noteLongTasks(page);
 
 /**
@@ -29,7 +29,7 @@ export default {
     const among = page.getByRole('dialog').getByRole('searchbox');
     await among.pressSequentially('Page 15', { delay: 50 });
     await among.fill('');
-    await page.waitForTimeout(500);
+    await page.waitForTimeout(amount(500, 100));
     return longestTask(page);
   },
   bare: noticed,

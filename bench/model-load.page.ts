@@ -2,9 +2,9 @@ import '#editor/components/base/kinds.ts';
 import { QZ_Rectangle2 } from '#editor/components/shapes/QZ_Rectangle2.ts';
 import { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { loadPage } from '#editor/model/saved/load-page.ts';
-import { type Benchmark, elapsed } from './benchmark.ts';
+import { amount, type Benchmark, elapsed } from './benchmark.ts';
 
-const text = savedPage(5000);
+const text = savedPage(amount(5000, 200));
 
 /** The saved form of 5,000 components into the model, against the browser parsing the same text. */
 export default {

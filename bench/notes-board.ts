@@ -20,14 +20,14 @@ export default {
     await page.goto(await addressOf('mindcove-editorview', 'notes'));
     const shown = page.locator('.qzWFCompCls');
     await shown.nth(count - 1).waitFor();
-    await page.waitForTimeout(1000);
+    await page.waitForTimeout(amount(1000, 100));
     await dragWholeBoard(page, shown);
     await page.keyboard.press('Control+a');
     await page.keyboard.press('Delete');
     await shown.first().waitFor({ state: 'detached' });
     await page.keyboard.press('Control+z');
     await shown.nth(count - 1).waitFor();
-    await page.waitForTimeout(1000);
+    await page.waitForTimeout(amount(1000, 100));
     await letGo(page);
     return longestTask(page);
   },

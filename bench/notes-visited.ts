@@ -32,7 +32,7 @@ export default {
       .locator(notes)
       .nth(count - 1)
       .waitFor();
-    await visitor.waitForTimeout(1000);
+    await visitor.waitForTimeout(amount(1000, 100));
     const longest = await longestTask(visitor);
     await visitor.close();
     return longest;

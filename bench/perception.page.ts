@@ -1,9 +1,9 @@
 import '#styles/index.css';
 import { Perception } from '#mindcove/features/autopilot/perception/Perception.ts';
 import { openTestBoard } from '#mindcove/testing/openTestBoard.ts';
-import { type Benchmark, elapsed } from './benchmark.ts';
+import { amount, type Benchmark, elapsed } from './benchmark.ts';
 
-const notes = Array.from({ length: 500 }, (_, index) => {
+const notes = Array.from({ length: amount(500, 50) }, (_, index) => {
   const place = `x="${5000 + (index % 25) * 45}" y="${5000 + Math.floor(index / 25) * 35}"`;
   return `<component type="QZ_Note2" eid="n${index}" cid="n${index}" ${place} w="40" h="30"><settings><property name="text" type="String">${index}</property></settings></component>`;
 });

@@ -33,7 +33,7 @@ export default {
     await page.goto(await addressOf('mindcove-editorview', 'photos'));
     const photos = page.locator('.qzImageComp img');
     await photos.nth(places.length - 1).waitFor();
-    await page.waitForTimeout(1000);
+    await page.waitForTimeout(amount(1000, 100));
     await dragWholeBoard(page, photos);
     await letGo(page);
     return longestTask(page);

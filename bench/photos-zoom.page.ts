@@ -9,7 +9,7 @@ const near = 0.8;
 const far = 0.1;
 const different = amount(30, 2);
 const editor = await openEditor();
-const places = Array.from({ length: 300 }, (_, index) => ({
+const places = Array.from({ length: amount(300, 20) }, (_, index) => ({
   x: (index % 20) * 440,
   y: Math.floor(index / 20) * 340,
   width: 400,

@@ -1,11 +1,16 @@
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { uploadFile } from '#common/remote.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fillBare, openLibrary, timed } from './support/photos.ts';
 
 const editor = await openEditor();
-const places = Array.from({ length: 200 }, (_, index) => ({ x: (index % 20) * 50, y: Math.floor(index / 20) * 50, width: 48, height: 36 }));
+const places = Array.from({ length: amount(200, 5) }, (_, index) => ({
+  x: (index % 20) * 50,
+  y: Math.floor(index / 20) * 50,
+  width: 48,
+  height: 36,
+}));
 
 const project = await openLibrary(editor);
 const canvas = new OffscreenCanvas(480, 360);

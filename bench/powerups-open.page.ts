@@ -1,5 +1,5 @@
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';
 
@@ -18,7 +18,8 @@ const columns = Array.from({ length: 3 }, (_, list) => ({
   })),
 }));
 const data = `<settings><property name="kanbanData" type="String">${encodeDocument({ columns, settings: {} })}</property></settings>`;
-const boards = Array.from({ length: 50 }, (_, index) => {
+const count = amount(50, 2);
+const boards = Array.from({ length: count }, (_, index) => {
   const place = `x="${(index % 10) * 960}" y="${Math.floor(index / 10) * 1300}" w="924" h="1200"`;
   return `<component type="QZ_Kanban_ID" eid="c${index}" cid="c${index}" ${place}>${data}</component>`;
 });
@@ -31,7 +32,7 @@ async function open(): Promise<void> {
   await editor.show(text);
   await editor.whenLoaded(60_000);
   const shown = editor.canvas.pages.querySelectorAll('.kanban-card').length;
-  if (shown !== 50 * 27) throw new Error(`Only ${shown} cards are drawn`);
+  if (shown !== count * 27) throw new Error(`Only ${shown} cards are drawn`);
 }
 
 await open();

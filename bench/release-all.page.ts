@@ -6,13 +6,14 @@ import { amount, type Benchmark, elapsed } from './benchmark.ts';
 import { openCanvas, pressFirst, settled } from './support/dragging.ts';
 import { painted, until } from './support/editor.ts';
 
-const all = amount(100_000, 5000);
-const { editor, show } = await openCanvas(1000, all);
+const all = amount(100_000, 200);
+const few = amount(1000, 100);
+const { editor, show } = await openCanvas(few, all);
 new LinkMarks(editor);
 const room = joinRoom();
 
 /** Letting go of all that was dragged, until the panel is filled again, on a page of 100,000 against one of 1,000. */
-export default { limit: 12, pairs: 5, ours: () => release(all), bare: () => release(1000) } satisfies Benchmark;
+export default { limit: 12, pairs: 5, ours: () => release(all), bare: () => release(few) } satisfies Benchmark;
 
 async function release(count: number): Promise<number> {
   await show(count);

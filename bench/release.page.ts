@@ -2,8 +2,8 @@ import { amount, type Benchmark, elapsed } from './benchmark.ts';
 import { openCanvas, pressFirst, settled } from './support/dragging.ts';
 import { painted } from './support/editor.ts';
 
-const all = amount(10_000, 2000);
-const few = amount(2000, 1000);
+const all = amount(10_000, 200);
+const few = amount(2000, 100);
 const { editor, show } = await openCanvas(few, all);
 
 /**

@@ -1,11 +1,11 @@
 import rough from 'roughjs';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';
 
 const fillStyles = ['solid', 'hachure', 'zigzag', 'cross-hatch'];
 const [width, height] = [120, 60];
-const shapes = Array.from({ length: 1000 }, (_, index) => ({
+const shapes = Array.from({ length: amount(1000, 20) }, (_, index) => ({
   x: (index % 20) * 140,
   y: Math.floor(index / 20) * 80,
   isRound: index % 3 === 0,

@@ -2,7 +2,7 @@ import { javascript } from '@codemirror/lang-javascript';
 import { classHighlighter, highlightCode } from '@lezer/highlight';
 import { marked } from 'marked';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';
 
@@ -32,7 +32,8 @@ export function add${index}(numbers, { start = ${index} } = {}) {
 
 const encoded = encodeDocument({ blocks: [{ type: 'codemirror', content: code }], title: 'Code' });
 const place = (index: number) => ({ x: (index % 10) * 600, y: Math.floor(index / 10) * 2400 });
-const texts = Array.from({ length: 50 }, (_, index) => {
+const count = amount(50, 2);
+const texts = Array.from({ length: count }, (_, index) => {
   const { x, y } = place(index);
   const [type, name, data] = index % 2 ? ['QZ_CodeBlock_ID', 'doctext', encoded] : ['QZ_Markdown2_ID', 'markdowntext', markdown];
   return `<component type="${type}" eid="c${index}" cid="c${index}" x="${x}" y="${y}" w="560" h="2000"><settings><property name="${name}" type="String">${data}</property></settings></component>`;
@@ -46,7 +47,7 @@ async function open(): Promise<void> {
   await editor.show(page);
   await editor.whenLoaded(60_000);
   const shown = editor.canvas.pages.querySelectorAll('.written-text h2, .code-line .tok-keyword').length;
-  if (shown < 25 * (8 + 12)) throw new Error(`Only ${shown} parts are drawn`);
+  if (shown < (count / 2) * (8 + 12)) throw new Error(`Only ${shown} parts are drawn`);
 }
 
 const { parser } = javascript().language;

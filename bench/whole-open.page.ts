@@ -7,7 +7,7 @@ const editor = await openEditor();
 editor.SCALE = 0.1;
 
 /** Going to a page of 10,000 components that are all in view, against one of 1,000: each is laid out once, however many come after it. */
-export default { limit: 11, pairs: 5, ours: open(amount(10_000, 2000)), bare: open(1000) } satisfies Benchmark;
+export default { limit: 11, pairs: 5, ours: open(amount(10_000, 200)), bare: open(amount(1000, 100)) } satisfies Benchmark;
 
 function open(count: number): () => Promise<number> {
   const text = storedPage(count);

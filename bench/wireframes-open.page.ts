@@ -1,16 +1,17 @@
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { WIDGETS } from '#editor/powerups/wireframe/drawing/registry.ts';
-import type { Benchmark } from './benchmark.ts';
+import { amount, type Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';
 
 const types = ['button', 'input', 'checkbox', 'text', 'heading', 'list', 'toggle', 'image', 'chip', 'search'];
+const count = amount(50, 2);
 let opened = 0;
 
 /** Fifty screens of forty widgets. The words are new each time, as on a board that nobody has opened yet. */
 function storedPage(): string {
   opened++;
-  const frames = Array.from({ length: 50 }, (_, frame) => {
+  const frames = Array.from({ length: count }, (_, frame) => {
     const nodes = Array.from({ length: 40 }, (_, index) => {
       const type = types[index % types.length] as string;
       const words = `No. ${frame}.${index} of ${opened}`;
@@ -32,7 +33,7 @@ async function open(text: string): Promise<void> {
   await editor.show(text);
   await editor.whenLoaded(60_000);
   const shown = editor.canvas.pages.querySelectorAll('.wf-node').length;
-  if (shown !== 50 * 40) throw new Error(`Only ${shown} widgets are drawn`);
+  if (shown !== count * 40) throw new Error(`Only ${shown} widgets are drawn`);
 }
 
 await open(storedPage());

@@ -18,13 +18,19 @@ beforeAll(async () => {
 });
 afterAll(() => stage?.close());
 
-// Those of pages share one, in which they take turns.
-test.concurrent.for(files.filter((file) => !file.endsWith('.page.ts')))('%s runs', { timeout: 600_000 }, runs);
-test.for(files.filter((file) => file.endsWith('.page.ts')))('%s runs', { timeout: 600_000 }, runs);
-
-async function runs(file: string): Promise<void> {
-  const times = await stage.run(join(folder, file), runOnce);
+// Those of pages share one, and the others a running application: all take turns.
+test.for(files)('%s runs', async (file) => {
+  const times = await (file.endsWith('.page.ts') ? stage.run(join(folder, file), runOnce) : runHere(file));
   expect(times.every(Number.isFinite), `Its sides answer ${times.join(' and ')}`).toBe(true);
+});
+
+async function runHere(file: string): Promise<number[]> {
+  const { default: benchmark }: { default: Benchmark } = await import(join(folder, file));
+  try {
+    return await runOnce(benchmark);
+  } finally {
+    await benchmark.tearDown?.();
+  }
 }
 
 /** Pages are given this function as it stands. */

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { ProjectFolder } from '#app/files/ProjectFolder.ts';
+import { amount } from '../benchmark.ts';
 
 /** Runs one of the system's tools. */
 export const run = promisify(execFile);
@@ -14,8 +15,8 @@ export async function createLargeProject(): Promise<{ place: string; project: Pr
   const place = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
   const project = await ProjectFolder.create(place);
   await project.create('plan', '<project></project>');
-  for (let page = 0; page < 200; page++) await project.write(`pages/${page}.xml`, pageXml());
-  for (let picture = 0; picture < 300; picture++) await project.write(`images/${picture}`, randomBytes(300_000));
+  for (let page = 0; page < amount(200, 5); page++) await project.write(`pages/${page}.xml`, pageXml());
+  for (let picture = 0; picture < amount(300, 5); picture++) await project.write(`images/${picture}`, randomBytes(300_000));
   return { place, project, tearDown: () => rm(place, { recursive: true }) };
 }
 

@@ -1,11 +1,12 @@
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { openTestEditor } from '#editor/testing/openTestEditor.ts';
 import { EditorWindow } from '#editor/window/EditorWindow.ts';
+import { amount } from '../benchmark.ts';
 import '#editor/window/editor.css';
 import { painted } from './editor.ts';
 import { storedPage } from './stored-page.ts';
 
-const steps = 60;
+const steps = amount(60, 12);
 
 /** A whole editor window with a page for each of these numbers of components. */
 export async function openCanvas(...counts: number[]) {
@@ -37,7 +38,7 @@ export function pressFirst(editor: EditorController, count: number): (type: stri
 
 /** A page that has just opened is still being painted. */
 export async function settled(): Promise<void> {
-  for (let frame = 0; frame < 10; frame++) await painted();
+  for (let frame = 0; frame < amount(10, 2); frame++) await painted();
 }
 
 /** Drags so many components about. Answers the 95th percentile of the frame times. */

@@ -7,8 +7,16 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright';
 import { connectTestClient } from '#service/connectTestClient.ts';
 
-/** The built application with a fresh profile, before anybody has signed in. */
-export async function startProgram() {
+/** The built application with a fresh profile, before anybody has signed in. Figures that are only seen to run go on with one of the tests. */
+export const startProgram = () => ('isTrial' in globalThis ? shareProgram() : startFresh());
+
+async function shareProgram() {
+  const { shareApplication } = await import('../../tests/harness/share-application.ts');
+  const app = await shareApplication();
+  return { page: await app.page('signin'), service: await app.service(), profile: app.profileFolder, end: async () => {} };
+}
+
+async function startFresh() {
   const profile = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
   const settings = { QZ_PROFILE: profile, QZ_HEADLESS: '1', QZ_LOCAL_ONLY: '1', QZ_DEBUGGING_PORT: '0' };
   const program = spawn(process.execPath, [join(process.env.QZ_BUILD as string, 'node', 'boot.js')], {

@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright';
+import { amount } from '../benchmark.ts';
 
 /** Drags all that is on an open board, and puts it back. */
 export async function dragWholeBoard(page: Page, things: Locator): Promise<void> {
@@ -8,9 +9,9 @@ export async function dragWholeBoard(page: Page, things: Locator): Promise<void>
   await page.mouse.down();
   await page.mouse.move(x + 65, y + 45, { steps: 20 });
   await page.mouse.up();
-  await page.waitForTimeout(500);
+  await page.waitForTimeout(amount(500, 100));
   await page.keyboard.press('Control+z');
-  await page.waitForTimeout(1000);
+  await page.waitForTimeout(amount(1000, 100));
 }
 
 /** Lets the window leave the page: else it would ask whether to leave what is not saved yet. */
