@@ -5,13 +5,14 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type Browser, chromium, type Page } from 'playwright';
+import type { Browser, Page } from 'playwright';
 import { expect, inject, TestRunner } from 'vitest';
 import type { ScriptedAnswer } from '#app/shell/scripted-answers.ts';
 import type { MainOperations } from '#contract/main/main-operations.ts';
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { connectTestClient } from '#service/connectTestClient.ts';
+import { connectBrowser } from './connect-browser.ts';
 import { patience, soon } from './patience.ts';
 import { processesOf } from './processes.ts';
 import type { Computer } from './start-network.ts';
@@ -241,7 +242,7 @@ export class Application {
     if (!port) await wait(100);
     if (!port) throw new Error(`The application has ended:\n${this.output}`);
     const reached = this.computer ? await this.computer.reach(Number(port)) : port;
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${reached}`, { noDefaults: true, timeout: patience });
+    this.browser = await connectBrowser(reached, { noDefaults: true });
     for (const context of this.browser.contexts()) {
       context.setDefaultTimeout(patience);
       // The program that drives the test answers questions by itself if nobody listens, at times before the application does.

@@ -1,0 +1,22 @@
+import { once } from 'node:events';
+import { type Browser, type ConnectOverCDPOptions, type ConnectOverCDPTransport, chromium } from 'playwright';
+import { WebSocket } from 'ws';
+import { patience } from './patience.ts';
+
+/**
+ * Drives the browser that listens at this port. By itself Playwright would have it pack all that it says, though nothing leaves this machine,
+ * and unpack it here.
+ */
+export async function connectBrowser(port: number | string, options?: ConnectOverCDPOptions): Promise<Browser> {
+  const { webSocketDebuggerUrl } = await (await fetch(`http://127.0.0.1:${port}/json/version`)).json();
+  const socket = new WebSocket(webSocketDebuggerUrl, { perMessageDeflate: false, maxPayload: 2 ** 28 });
+  await once(socket, 'open');
+  const transport: ConnectOverCDPTransport = {
+    send: (message) => socket.send(JSON.stringify(message)),
+    close: () => socket.close(),
+  };
+  // What follows from a message is done before the next one comes.
+  socket.on('message', (message) => setImmediate(() => transport.onmessage?.(JSON.parse(String(message)))));
+  socket.on('close', () => setImmediate(() => transport.onclose?.()));
+  return chromium.connectOverCDP(transport, { timeout: patience, ...options });
+}
