@@ -69,7 +69,7 @@ function leastAbove(pattern, large) {
  * @param {import('vite').Rolldown.ChunkingContext} graph
  * @param {boolean} isLaterToo
  */
-function usedBy(page, graph, isLaterToo) {
+export function usedBy(page, graph, isLaterToo) {
   const used = new Set([page]);
   for (const id of used) {
     const { importedIds = [], dynamicallyImportedIds = [] } = graph.getModuleInfo(id) ?? {};

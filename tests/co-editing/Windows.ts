@@ -148,7 +148,7 @@ export class Windows {
   }
 
   async end(): Promise<void> {
-    await Promise.all(this.pages.map((page) => page.context().close()));
+    await Promise.all(this.pages.map((page) => this.stage.closeWindow(page)));
     await this.service.close();
     await rm(this.data, { recursive: true });
   }

@@ -1,9 +1,8 @@
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 
-const stage = await Stage.build();
-afterAll(() => stage.close());
+const stage = await Stage.share();
 
 test('three people use one artifact, undo and lose messages, and it ends with the same state in all windows and in what is stored', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });

@@ -1,11 +1,10 @@
 import type { Page } from 'playwright';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { glimpse } from '../harness/glimpse.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 
-const stage = await Stage.build();
-afterAll(() => stage.close());
+const stage = await Stage.share();
 
 /** `QZ_ROUNDS=80` is the long form, with tens of thousands of edits; `QZ_SEED` gives others. */
 const rounds = Number(process.env.QZ_ROUNDS ?? 8);

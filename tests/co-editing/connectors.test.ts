@@ -1,12 +1,11 @@
 import type { Page } from 'playwright';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ConnectorPath } from '#editor/components/paths/QZ_ConnectorPath.ts';
 import { pageXML } from '../harness/open-project.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 
-const stage = await Stage.build();
-afterAll(() => stage.close());
+const stage = await Stage.share();
 
 const box = (id: string, x: number) =>
   `<component type="QZ_Rectangle2" eid="${id}" cid="${id}" x="${x}" y="100" w="100" h="80"><settings></settings></component>`;

@@ -1,13 +1,12 @@
 import pixelmatch from 'pixelmatch';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { PowerUp } from '#editor/powerups/base/PowerUp.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 
-const stage = await Stage.build();
-afterAll(() => stage.close());
+const stage = await Stage.share();
 
 /** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */
 const rounds = Number(process.env.QZ_ROUNDS ?? 4);

@@ -1,9 +1,8 @@
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 
-const stage = await Stage.build();
-afterAll(() => stage.close());
+const stage = await Stage.share();
 
 /** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */
 const rounds = Number(process.env.QZ_ROUNDS ?? 3);

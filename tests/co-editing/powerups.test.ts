@@ -1,11 +1,10 @@
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { PowerUp } from '#editor/powerups/base/PowerUp.ts';
 import type { QZ_Spreadsheet_ID } from '#editor/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 
-const stage = await Stage.build();
-afterAll(() => stage.close());
+const stage = await Stage.share();
 
 const kinds = [
   'Kanban',

@@ -1,9 +1,8 @@
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 
-const stage = await Stage.build();
-afterAll(() => stage.close());
+const stage = await Stage.share();
 
 test('of what three people generate, reset and undo at once, only records that somebody took back are missing', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });

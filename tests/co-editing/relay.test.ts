@@ -1,10 +1,9 @@
 import type { Page } from 'playwright';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { Stage } from './Stage.ts';
 import { startRelay } from './start-relay.ts';
 
-const stage = await Stage.build();
-afterAll(() => stage.close());
+const stage = await Stage.share();
 
 const user = JSON.stringify({ username: 'ada@example.com', password: 'credential', firstName: 'Ada', lastName: 'Byron' });
 
@@ -22,7 +21,7 @@ async function openTwo(options = '', drawingType = 'wireframe') {
   };
   const [one, two] = await Promise.all([open('1'), open('2')]);
   onTestFinished(async () => {
-    await Promise.all([one, two].map((page) => page.context().close()));
+    await Promise.all([one, two].map((page) => stage.closeWindow(page)));
     await relay.close();
   });
   await expect.poll(relay.joined).toBe(2);

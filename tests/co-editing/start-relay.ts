@@ -49,5 +49,10 @@ export async function startRelay(data: string, firstPage: string) {
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve));
   const url = `http://localhost:${(http.address() as AddressInfo).port}/`;
   const joined = () => sockets.of('/').adapter.rooms.get('room')?.size ?? 0;
-  return { url, project, pages, pictures, images, messages, joined, close: () => sockets.close() };
+  const close = async () => {
+    // A browser keeps one in hand that it has not used yet.
+    http.closeAllConnections();
+    await sockets.close();
+  };
+  return { url, project, pages, pictures, images, messages, joined, close };
 }

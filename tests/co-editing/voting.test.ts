@@ -1,12 +1,11 @@
 import type { Page } from 'playwright';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { Widget } from '#editor/components/workshop/base/Widget.ts';
 import type { QZ_Poll_ID } from '#editor/components/workshop/voting/QZ_Poll_ID.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 
-const stage = await Stage.build();
-afterAll(() => stage.close());
+const stage = await Stage.share();
 
 const vote = (page: Page, option: number) =>
   page.evaluate(

@@ -1,12 +1,11 @@
 import type { BrowserContext, Page } from 'playwright';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { pageXML } from '../harness/open-project.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 import { Wire } from './Wire.ts';
 
-const stage = await Stage.build();
-afterAll(() => stage.close());
+const stage = await Stage.share();
 
 const note = (id: string, x: number) =>
   `<component type="QZ_Note2" eid="${id}" cid="${id}" x="${x}" y="40" w="240" h="200"><settings><property name="text" type="String">Plan:</property></settings></component>`;
