@@ -16,18 +16,26 @@ function callAll(page: Page): Promise<number> {
     if (!editor) return 0;
     // A modal dialog has the browser style all of the window anew, when it opens and when it closes.
     HTMLDialogElement.prototype.showModal = HTMLDialogElement.prototype.show;
+    // Nobody looks at what it draws.
+    document.documentElement.style.opacity = '0';
     const names = editor.features.flatMap(({ controller }) => controller?.name ?? []);
     const controllers: object[] = [];
     for (const name of names) controllers.push(((await editor.use(name)) ?? {}) as object);
     controllers.sort((one, other) => Number(other === qz_main.pageController) - Number(one === qz_main.pageController));
     controllers.push(editor.editManager, editor);
     // One operation must not keep the next from its work.
-    const states = [editor, qz_main, editor.projectObj ?? {}].map((object) => [object, { ...object }] as const);
-    const pages = editor.projectObj?.data ?? '';
+    const { data: pages = '', ...project } = editor.projectObj ?? {};
+    const states = [
+      [editor, { ...editor }],
+      [qz_main, { ...qz_main }],
+      // What was last saved stays, or all would be saved again after each operation.
+      [editor.projectObj ?? {}, project],
+    ] as const;
     const [first, second] = [...pages.matchAll(/eid="(\w+)"/g)].map(([, eid = '']) => eid);
     const { page } = editor;
     const component = page?.childComponents.data[0];
     const record = { eid: second, id: second, name: 'Taken', data: page?.formXML() ?? '', page };
+    const fitting = [[], [page, 'Renamed'], [component, 'text', 1], [[record], record], [record, page, 'Copy'], [first, 'Renamed']];
     let calls = 0;
     for (const controller of controllers) {
       const operations = new Set<string>();
@@ -35,14 +43,9 @@ function callAll(page: Page): Promise<number> {
         for (const [name, { value }] of Object.entries(Object.getOwnPropertyDescriptors(type)))
           if (typeof value === 'function' && name !== 'constructor' && !new RegExp(leaving, 'i').test(name)) operations.add(name);
       for (const name of operations) {
-        for (const given of [
-          [],
-          [page, 'Renamed'],
-          [component, 'text', 1],
-          [[record], record],
-          [record, page, 'Copy'],
-          [first, 'Renamed'],
-        ]) {
+        // What takes nothing does the same with each.
+        const takesNothing = /^(async )?[\w$]+\(\)/.test(Reflect.get(controller, name));
+        for (const given of takesNothing ? [[]] : fitting) {
           calls++;
           try {
             const work = Promise.resolve(Reflect.get(controller, name).apply(controller, given)).catch(() => {});
@@ -51,6 +54,8 @@ function callAll(page: Page): Promise<number> {
             // What does not fit is refused in many ways.
           }
           for (const dialog of document.querySelectorAll('dialog')) dialog.close();
+          // Pages that may not be saved as they are would be refused again after each further operation.
+          if (editor.failedSaves > 0) await qz_main.rtc?.fetchTree();
           for (const [object, before] of states) {
             for (const [name, value] of Object.entries(before)) if (Reflect.get(object, name) !== value) Reflect.set(object, name, value);
           }
