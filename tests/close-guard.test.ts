@@ -7,11 +7,12 @@ import { cutOff } from './harness/cut-off.ts';
 import { Hand } from './harness/Hand.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
-import { type Application, startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import type { Application } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 test('a page whose changes cannot be saved closes only when the user agrees', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor } = await openProject(app);
   const draw = () => editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
   await cutOff(editor);
@@ -30,7 +31,7 @@ test('a page whose changes cannot be saved closes only when the user agrees', as
 });
 
 test('logging out waits for the answer about unsaved work, and after Cancel the work can be saved', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const { editor, user } = await openProject(app);
   const dashboard = await app.signIn(user);
   const draw = () => editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
@@ -78,7 +79,7 @@ const places: { where: string; open(app: Application): Promise<{ editor: Page; a
 ];
 
 test('whoever closes a file and says "Save" has the code of an open form in it', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   await app.page('signin');
   const path = join(app.profileFolder, 'shop.wire');
   const editor = await openNewFile(app, path);
@@ -97,7 +98,7 @@ test('whoever closes a file and says "Save" has the code of an open form in it',
 });
 
 test.each(places)('who types in $where while the system ends the application finds every letter again', async ({ open }) => {
-  const app = await startApplication();
+  const app = await shareApplication();
   await app.page('signin');
   const { editor, again } = await open(app);
   const hand = new Hand(editor);

@@ -6,7 +6,8 @@ import { closeWindow } from './harness/close-window.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { soon } from './harness/patience.ts';
-import { type Application, startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import type { Application } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const draw = (editor: Page) => editor.evaluate(() => qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40));
@@ -16,7 +17,7 @@ const drafts = async (app: Application) =>
 const isPutAside = (app: Application) => expect.poll(() => drafts(app)).toHaveLength(1);
 
 test('after a crash what was drawn into a protected file is back, and lay nowhere in the clear', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const path = join(app.profileFolder, 'plan.wire');
   const editor = await openNewFile(app, path);
   await editor.evaluate(async () => {
@@ -42,7 +43,7 @@ test('after a crash what was drawn into a protected file is back, and lay nowher
 });
 
 test('after a crash the start offers a project that never had a file', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const first = await app.page('dashboard');
   await app.ask(first, 'openWindow', 'editor.html?new=wire');
   const editor = await app.page('editor');
@@ -68,7 +69,7 @@ test('after a crash the start offers a project that never had a file', async () 
 });
 
 test('what another program has written into the file is replaced only by the user, and a crash loses neither version', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const path = join(app.profileFolder, 'plan.wire');
   const editor = await openNewFile(app, path);
   const empty = await readFile(path);
@@ -101,7 +102,7 @@ test('what another program has written into the file is replaced only by the use
 });
 
 test('whoever closes a file with changes says what becomes of them', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const path = join(app.profileFolder, 'plan.wire');
   const editor = await openNewFile(app, path);
   await draw(editor);

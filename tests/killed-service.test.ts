@@ -7,10 +7,11 @@ import { rectangles } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { soon } from './harness/patience.ts';
 import { processesOf } from './harness/processes.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { startApplication } from './harness/start-application.ts';
 
 test('however often the service is killed, no write that it has confirmed is missing', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const [service, url] = await Promise.all([app.service(), app.serviceUrl()]);
   const ada = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);

@@ -8,6 +8,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { openNewFile } from './harness/open-file.ts';
 import { openProject } from './harness/open-project.ts';
 import { processesOf } from './harness/processes.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
 const endings: { what: string; end: (app: Application) => unknown; code: number | null }[] = [
@@ -30,7 +31,7 @@ test.each(endings)('nothing keeps running after $what', async ({ end, code }) =>
 });
 
 test('a service that ends comes back at the same address, which nobody else can take meanwhile', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const first = await app.page('signin');
   const address = await first.evaluate(() => Reflect.get(globalThis, 'shared').service.url);
   const answers = () => fetch(address).then(() => true);
@@ -44,19 +45,6 @@ test('a service that ends comes back at the same address, which nobody else can 
   }
   await expect.poll(async () => (await processesOf(app.profileFolder)).service).not.toBe(service);
   await expect.poll(answers).toBe(true);
-});
-
-test('a service that cannot start is named in a window, and nobody waits for its answer', async () => {
-  const app = await startApplication();
-  // The service has made its files by the time that it answers.
-  await fetch(await app.serviceUrl());
-  const folder = join(app.profileFolder, 'service');
-  await rm(join(folder, 'lock.db'));
-  await mkdir(join(folder, 'lock.db'));
-  await app.restart();
-  await (await app.page('message-box')).getByText('Local files can still be opened.').waitFor();
-  const port = await readFile(join(folder, 'port'), 'utf8');
-  await expect(fetch(`http://localhost:${port}/`, { signal: AbortSignal.timeout(10_000) })).rejects.toThrow('fetch failed');
 });
 
 test('a further start opens its files in the running application, each once', async () => {
@@ -86,25 +74,20 @@ test('a further start brings the dashboard back when only an editor is left', as
   expect(app.pages.filter((page) => page.url().includes('editor.html'))).toHaveLength(1);
 });
 
-test('a start while the application ends waits for that, and runs itself', async () => {
+test('a start while the application ends waits for that, runs itself, and names a file that does not exist', async () => {
   const app = await startApplication();
   const ending = app.process;
   // The application ends once it has tried to take this picture.
   await app.ask(await app.page('signin'), 'requestPictures', { project: 'none', company: '', pages: ['none'] });
   ending.kill('SIGTERM');
-  app.process = app.startAgain();
+  app.process = app.startAgain(['/no/such/plan.wire']);
   await once(ending, 'exit');
   await app.connect();
   await app.page('signin');
+  await (await app.page('message-box')).getByText('/no/such/plan.wire').waitFor();
 });
 
-test('a file that does not exist is named in a message box', async () => {
-  const app = await startApplication({ files: ['/no/such/plan.wire'] });
-  const box = await app.page('message-box');
-  await box.getByText('/no/such/plan.wire').waitFor();
-});
-
-test('what happened to a damaged database is told in a window', async () => {
+test('a damaged database and a service that cannot start are told of in a window, and nobody waits for an answer', async () => {
   const app = await startApplication();
   const folder = join(app.profileFolder, 'service');
   // The service has made its files by the time that it answers.
@@ -119,6 +102,15 @@ test('what happened to a damaged database is told in a window', async () => {
   const box = await app.page('message-box');
   await box.getByText('Your data was damaged').waitFor();
   await box.getByText(`is kept as ${folder}`).waitFor();
+
+  // The service has made its files by the time that it answers.
+  await fetch(await app.serviceUrl());
+  await rm(join(folder, 'lock.db'));
+  await mkdir(join(folder, 'lock.db'));
+  await app.restart();
+  await (await app.page('message-box')).getByText('Local files can still be opened.').waitFor();
+  const port = await readFile(join(folder, 'port'), 'utf8');
+  await expect(fetch(`http://localhost:${port}/`, { signal: AbortSignal.timeout(10_000) })).rejects.toThrow('fetch failed');
 });
 
 const faults: { what: string; settings: Record<string, string>; sentence: string }[] = [
@@ -157,7 +149,7 @@ test('a profile that another browser uses is left alone', async () => {
 });
 
 test('without a network an editor asks the service itself, which may run on this very machine', async () => {
-  const { editor } = await openProject(await startApplication());
+  const { editor } = await openProject(await shareApplication());
   const answered = editor.waitForResponse((response) => new URL(response.url()).pathname === '/');
   await editor.evaluate(() => {
     Object.defineProperty(navigator, 'onLine', { value: false });

@@ -11,7 +11,7 @@ import { heard } from './harness/heard.ts';
 import { killService } from './harness/kill-service.ts';
 import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
 import { photograph } from './harness/photograph.ts';
-import { startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const soon = <Value>(read: () => Promise<Value>) => expect.poll(read, { interval: 300 });
@@ -20,14 +20,13 @@ const pitch = 750;
 
 /** Ada's microphone beeps; Grace has two windows, which are silent. */
 async function openThree() {
-  const app = await startApplication({ settings: await withFakeDevices(pitch) });
+  const app = await shareApplication({ settings: await withFakeDevices(pitch) });
   const { editor: ada, user, project } = await openProject(app, rectangles(8));
   const service = await app.service();
   const member = await service.signUp('grace@example.com', 'Grace', 'Hopper');
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager', user).addCollaborator(user, project.id, member.username, 'Editor');
   const come = async () => {
-    const other = await startApplication({ serviceUrl: await app.serviceUrl(), settings: await withFakeDevices(0) });
-    await other.page('signin');
+    const other = await shareApplication({ serviceUrl: await app.serviceUrl(), settings: await withFakeDevices(0) });
     return openEditor(other, member, project);
   };
   const [grace, second] = await Promise.all([come(), come()]);
@@ -180,7 +179,7 @@ function lastLiesFree(): boolean {
 
 /** Grace reviews the board "Themes", whose owner Ada has another open in her workspace window. */
 async function openBoard() {
-  const app = await startApplication({ signedIn: true, settings: await withFakeDevices(pitch) });
+  const app = await shareApplication({ signedIn: true, settings: await withFakeDevices(pitch) });
   const [service, user] = [await app.service(), app.user as UserRecord];
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: 'Research', title: 'Research' }, user);
@@ -192,10 +191,9 @@ async function openBoard() {
   await service.manager<QZ_DerezManager>('QZ_DerezManager').setLastBoard(user, 'Journey');
   const member = await service.signUp('grace@example.com', 'Grace', 'Hopper');
   await projects.addCollaborator(user, 'Themes', member.username, 'Reviewer');
-  const other = await startApplication({ serviceUrl: await app.serviceUrl(), settings: await withFakeDevices(0) });
+  const other = await shareApplication({ serviceUrl: await app.serviceUrl(), settings: await withFakeDevices(0) });
   const ada = await app.page('dashboard');
   await press(ada, 'Switch to the new layout');
-  await other.page('signin');
   const grace = await openEditor(other, member, { id: 'Themes', company: user.company }, 'mindcove-editorview');
   return { app, ada, grace };
 }

@@ -1,8 +1,10 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { boxOf } from './harness/box-of.ts';
 import { Hand } from './harness/Hand.ts';
 import { photograph } from './harness/photograph.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { writtenByBrowser } from './harness/written-by-browser.ts';
 
@@ -83,8 +85,7 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
 });
 
 test('the tour begins on the screen of a phone', async () => {
-  const app = await startApplication({ isFirstStart: true });
-  const page = await signUp(app);
+  const page = await comeAnew();
   // In a low window, what else is said then leaves it in reach.
   await page.setViewportSize({ width: 1100, height: 560 });
   const said = await boxOf(page.locator('.qz-notice', { hasText: 'no keyring' }));
@@ -99,8 +100,7 @@ test('the tour begins on the screen of a phone', async () => {
 });
 
 test('a template takes the place of the first board, of which nothing is left', async () => {
-  const app = await startApplication({ isFirstStart: true });
-  const page = await signUp(app);
+  const page = await comeAnew();
   await page.getByRole('button', { name: 'Mobile banking' }).click();
   await page.waitForURL('**/editor.html?*');
   await expect.poll(() => page.locator('.qzWFCompCls').count()).toBeGreaterThan(10);
@@ -117,8 +117,7 @@ test('a template takes the place of the first board, of which nothing is left', 
 });
 
 test('a first board is shared with whom its owner says, and every kind of project is in reach', async () => {
-  const app = await startApplication({ isFirstStart: true });
-  const page = await signUp(app);
+  const page = await comeAnew();
   await page.getByLabel('Board name').fill('Plans');
   await page.getByRole('button', { name: 'Blank board' }).click();
   // A user who turns back has shared nothing.
@@ -177,6 +176,16 @@ test('a first board is shared with whom its owner says, and every kind of projec
 async function titlesAside(page: Page, gid: string): Promise<string[]> {
   const titles = await page.locator(`.qzWSItem[data-gid^="${gid}"]`).allTextContents();
   return titles.map((title) => title.trim());
+}
+
+/** A newcomer on a computer that others have used before sees what the first one sees. */
+async function comeAnew(): Promise<Page> {
+  const app = await shareApplication();
+  const [page] = app.pages as [Page];
+  await page.goto(new URL('signup.html?first=true', page.url()).href);
+  const board = await signUp(app);
+  app.newUsers.push((await app.ask(board, 'signedInUser')) as UserRecord);
+  return board;
 }
 
 async function signUp(app: Application): Promise<Page> {

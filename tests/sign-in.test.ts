@@ -10,7 +10,9 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { readCredential, storeCredential } from '#app/login/keyring.ts';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startTestProvider } from '#service/startTestProvider.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { canHaveKeyring, startKeyring } from './harness/start-keyring.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
@@ -61,7 +63,7 @@ const problems = [
 ];
 
 test('the sign-in page says in place what is wrong, and keeps what was typed', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   await (await app.service()).signUp('ada@example.com');
   const page = await app.page('signin');
   // The browser itself would trim the field of an email address.
@@ -74,9 +76,11 @@ test('the sign-in page says in place what is wrong, and keeps what was typed', a
 });
 
 test('an account that asks for a code opens with the mailed one only', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const service = await app.service();
-  await service.manager<QZ_AccountManager>('QZ_AccountManager').update2FA(await service.signUp('ada@example.com'), true);
+  const account = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const user = await service.signUp('ada@example.com');
+  await account.update2FA(user, true);
   const page = await app.page('signin');
   for (const { isRight, next } of [
     { isRight: false, next: () => page.getByText('Authentication failed!. Check password').waitFor() },
@@ -91,10 +95,11 @@ test('an account that asks for a code opens with the mailed one only', async () 
     await page.getByRole('button', { name: 'Sign In', exact: true }).click();
     await next();
   }
+  await account.update2FA(user, false);
 });
 
 test('where no mail leaves the computer, a forgotten password is replaced in the window by whoever has the code of the account', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   await (await app.service()).signUp('ada@example.com');
   const page = await app.page('signin');
   await page.getByLabel('Email').fill('ada@example.com');
@@ -112,10 +117,11 @@ test('where no mail leaves the computer, a forgotten password is replaced in the
     await page.getByText('This is not the recovery code of your account.').waitFor();
   }
   await app.page('dashboard');
+  await removeAda(app);
 });
 
 test('a forgotten password is replaced by way of a mail', async () => {
-  const server = await startApplication();
+  const server = await shareApplication();
   await (await server.service()).signUp('ada@example.com');
   // By this name the application does not look into the outbox of the service.
   const app = await startApplication({ serviceUrl: (await server.serviceUrl()).replace('localhost', '127.0.0.1') });
@@ -126,10 +132,11 @@ test('a forgotten password is replaced by way of a mail', async () => {
   await setNewPassword(server);
   await enter(page, 'ada@example.com', 'a new password');
   await app.page('dashboard');
+  await removeAda(server);
 });
 
 test("a team's service is joined by its address, stays chosen, and can be left for the own one", async () => {
-  const server = await startApplication();
+  const server = await shareApplication();
   await (await server.service()).signUp('ada@example.com');
   const url = await server.serviceUrl();
   const browser = await startSystemBrowser();
@@ -187,16 +194,12 @@ test('whoever is older than their service reads it', async () => {
   await (await app.page('message-box')).getByText("This Quazel is too old for your team's service.").waitFor();
 });
 
-async function startWithProvider() {
+test("an identity provider signs in through the user's own browser; cancelling, here or there, brings its button back; that of a team is found by the address", async () => {
   const [provider, browser] = await Promise.all([startTestProvider(), startSystemBrowser()]);
   onTestFinished(provider.close);
   const settings = { ...browser.settings, QZ_MICROSOFT_ISSUER: provider.issuer, QZ_MICROSOFT_CLIENT_ID: provider.clientId };
   const app = await startApplication({ settings: { ...settings, QZ_FETCH_PRIVATE: 'true' } });
-  return { provider, browser, app, page: await app.page('signin') };
-}
-
-test("an identity provider signs in through the user's own browser; cancelling, here or there, brings its button back", async () => {
-  const { provider, browser, app, page } = await startWithProvider();
+  const page = await app.page('signin');
   const button = page.getByRole('button', { name: 'Sign in with Microsoft' });
   await button.click();
   // Only that one is set up.
@@ -217,20 +220,17 @@ test("an identity provider signs in through the user's own browser; cancelling, 
   await page.getByLabel('Board name').waitFor();
   await page.getByRole('button', { name: 'Account', exact: true }).click();
   await page.getByRole('menuitem', { name: 'Account settings' }).click();
-  const settings = page.frameLocator('#qzWSAccountFrame iframe');
-  const press = (name: string) => settings.getByRole('button', { name, exact: true }).click();
+  const account = page.frameLocator('#qzWSAccountFrame iframe');
+  const press = (name: string) => account.getByRole('button', { name, exact: true }).click();
   for (const name of ['Delete account…', 'Continue']) await press(name);
   for (const [word, answer] of Object.entries({ Delete: 'Error! incorrect text entered', ' delete ': 'Quazel Account deleted' })) {
-    await settings.getByLabel('Type delete word').fill(word);
+    await account.getByLabel('Type delete word').fill(word);
     await press('Delete account');
-    await settings.getByText(answer).waitFor();
+    await account.getByText(answer).waitFor();
     await press('OK');
   }
   await app.page('signin');
-});
 
-test('single sign-on finds the provider of the team by the address', async () => {
-  const { provider, browser, app, page } = await startWithProvider();
   const service = await app.service();
   const owner = await service.signUp('ada@example.com');
   await service.manager<QZ_AccountManager>('QZ_AccountManager').saveSSOSettings(owner, provider.issuer, provider.clientId);
@@ -248,13 +248,14 @@ describe.skipIf(!canHaveKeyring)('with a keyring', () => {
   test('the login lasts, also while the service is out of reach, until the user logs out', async () => {
     const settings = await startKeyring();
     // A login belongs to its service, which goes out of reach with this line.
-    const server = await startApplication();
+    const server = await shareApplication();
     const { port: far } = new URL(await server.serviceUrl());
     const line = createServer((one) => pipeline(one, connect(Number(far), '127.0.0.1'), one, () => {})).listen(0, '127.0.0.1');
     await once(line, 'listening');
     const { port } = line.address() as AddressInfo;
     const serviceUrl = `http://localhost:${port}/`;
     const app = await startApplication({ signedIn: true, settings, serviceUrl });
+    server.newUsers.push(...app.newUsers);
     const isOffline = async () => (await app.page('dashboard')).evaluate(() => Reflect.get(globalThis, 'shared').offline.prop);
 
     await app.restart({ settings, serviceUrl });
@@ -288,7 +289,7 @@ describe.skipIf(!canHaveKeyring)('with a keyring', () => {
     expect(await readCredential('ada@example.com')).toBe('secret');
   });
 
-  test('a stored login that needs a code asks for the code', async () => {
+  test('a stored login that needs a code asks for it, and one that the service no longer accepts leads to the sign-in page', async () => {
     const settings = await startKeyring();
     const app = await startApplication({ signedIn: true, settings });
     if (app.user) await (await app.service()).manager<QZ_AccountManager>('QZ_AccountManager').update2FA(app.user, true);
@@ -298,18 +299,14 @@ describe.skipIf(!canHaveKeyring)('with a keyring', () => {
     await page.keyboard.type(/code is (\d{6})/.exec(await app.lastMail())?.[1] ?? '');
     await page.getByRole('button', { name: 'Sign In', exact: true }).click();
     await app.page('dashboard');
-  });
 
-  test('a login that the service no longer accepts leads to the sign-in page', async () => {
-    const settings = await startKeyring();
-    const app = await startApplication({ signedIn: true, settings });
     const { username = '' } = app.user ?? {};
     await fetch(`${await app.serviceUrl()}forgotPassword.jsp`, { method: 'POST', body: new URLSearchParams({ uname: username }) });
     await setNewPassword(app);
     await app.restart({ settings });
-    const page = await app.page('signin');
-    await page.getByRole('alert').getByText('Authentication failed!. Check password').waitFor();
-    await expect.poll(() => page.getByLabel('Email').inputValue()).toBe(username);
+    const next = await app.page('signin');
+    await next.getByRole('alert').getByText('Authentication failed!. Check password').waitFor();
+    await expect.poll(() => next.getByLabel('Email').inputValue()).toBe(username);
   });
 });
 
@@ -323,4 +320,11 @@ async function enter(page: Page, email: string, password: string): Promise<void>
 async function setNewPassword(app: Application): Promise<void> {
   const [link, key = ''] = /http\S+key=(\S+)/.exec(await app.lastMail()) ?? [''];
   await fetch(link, { method: 'POST', body: new URLSearchParams({ key, password: 'a new password' }) });
+}
+
+/** She has another password now, so that whoever goes on with the application cannot remove her account. */
+async function removeAda(app: Application): Promise<void> {
+  const { manager } = await app.service();
+  const ada = await manager<QZ_Authentication>('QZ_Authentication').checkUser('ada@example.com', 'a new password');
+  await manager<QZ_AccountManager>('QZ_AccountManager').deleteAccount(ada as UserRecord, 'a new password');
 }

@@ -15,7 +15,8 @@ import { glimpse } from './harness/glimpse.ts';
 import { pageXML, rectangles } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { photograph } from './harness/photograph.ts';
-import { type Application, startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import type { Application } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -36,7 +37,7 @@ async function openBoard(app: Application, user: UserRecord, { id, company }: Pr
 
 /** Ada has a board open; Grace is a member with this role, and comes when she is called. */
 async function shareBoard(role: 'Reviewer' | 'Editor') {
-  const app = await startApplication({ settings: await withFakeDevices() });
+  const app = await shareApplication({ settings: await withFakeDevices() });
   const service = await app.service();
   const [user, member] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com', 'Grace', 'Hopper')];
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -46,8 +47,7 @@ async function shareBoard(role: 'Reviewer' | 'Editor') {
   await projects.addCollaborator(user, 'ideas', member.username, role);
   const project = await projects.getProjectInfoData(user.company, 'ideas');
   const callGrace = async () => {
-    const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-    await second.page('signin');
+    const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
     const grace = await openBoard(second, member, project);
     await grace.emulateMedia({ colorScheme: 'dark' });
     return grace;

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { PaintObject } from '#contract/paint-object.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
@@ -15,7 +16,7 @@ const press = (box: Page, name: string) =>
     .catch((error) => box.isClosed() || Promise.reject(error));
 
 test('pages open, describe, place and close windows', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const first = await app.page('signin');
   const id = await app.ask(first, 'openWindow', 'signup.html?from=test', { left: 40, top: 30, width: 700, height: 500 });
   await app.page('signup');
@@ -27,7 +28,7 @@ test('pages open, describe, place and close windows', async () => {
 });
 
 test('a hidden window paints a picture and a PDF file', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const first = await app.page('signin');
   const id = await app.ask(first, 'openWindow', 'signup.html', { hidden: true });
   await app.page('signup');
@@ -37,7 +38,7 @@ test('a hidden window paints a picture and a PDF file', async () => {
 });
 
 test('a page is measured in the fonts that boards have, though nothing else of this machine comes into it', async () => {
-  const app = await startApplication({ signedIn: true });
+  const app = await shareApplication({ signedIn: true });
   const widthIn = async (font: string) => {
     const html = `<p style="font: 20px '${font}', monospace">Which boat would you like?</p>`;
     const [, words] = JSON.parse(await app.ask(await app.page('dashboard'), 'htmlToPaintObjectsJson', html, 800)) as PaintObject[];
@@ -48,16 +49,17 @@ test('a page is measured in the fonts that boards have, though nothing else of t
 });
 
 test('a shared value reaches every window', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const first = await app.page('signin');
   await app.ask(first, 'openWindow', 'message-box.html?{"message":"Hello"}');
   const other = await app.page('message-box');
   await app.ask(first, 'setOffline', true);
   await expect.poll(() => other.evaluate(() => Reflect.get(globalThis, 'shared').offline.prop)).toBe(true);
+  await app.ask(first, 'setOffline', false);
 });
 
 test('a message box answers with the pressed button, the Escape key, or in advance', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const first = await app.page('signin');
   const ask = () => app.ask(first, 'showMessageBox', { message: 'Save the changes?', buttons: ['Cancel', "Don't Save", 'Save'] });
 
@@ -86,7 +88,7 @@ test('a message box answers with the pressed button, the Escape key, or in advan
 });
 
 test('the open and the save dialog answer real paths', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const first = await app.page('signin');
   const file = join(app.profileFolder, 'plan.wire');
   await writeFile(file, 'plan');
@@ -143,7 +145,7 @@ test('links out of the application open in the system browser, and our page stay
 });
 
 test('a page cannot speak as the window of its own save dialog', async () => {
-  const app = await startApplication();
+  const app = await shareApplication();
   const first = await app.page('signin');
   const saved = app.ask(first, 'showSaveDialog', { defaultPath: 'plan.wire' });
   const dialog = await app.page('save-dialog');

@@ -14,13 +14,13 @@ export async function setup(project: TestProject): Promise<() => Promise<void>> 
   await mkdir(applications);
   project.provide('applications', applications);
   return async () => {
-    await Promise.all((await readdir(applications)).map(async (id) => end(Number(id), await readFile(join(applications, id), 'utf8'))));
+    await Promise.all((await readdir(applications)).map(async (name) => end(JSON.parse(await readFile(join(applications, name), 'utf8')))));
     await rm(shared, { recursive: true });
   };
 }
 
 /** Ends an application, unless its test has: with it goes its profile. */
-async function end(id: number, profileFolder: string): Promise<void> {
+async function end({ id, profileFolder }: { id: number; profileFolder: string }): Promise<void> {
   if (!(await stat(profileFolder).catch(() => undefined))) return;
   const isRunning = (signal: 0 | 'SIGTERM') => {
     try {
@@ -40,7 +40,7 @@ declare module 'vitest' {
     build: string;
     /** A folder for what `madeOnce()` makes, which goes with the run. */
     shared: string;
-    /** A folder that names the applications which test files leave to one another: by its process id, each has a file with its profile. */
+    /** A folder that names the applications which test files leave to one another: each has a file with its process id and its profile. */
     applications: string;
   }
 }

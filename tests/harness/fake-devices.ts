@@ -1,21 +1,22 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { onTestFinished } from 'vitest';
+import { madeOnce } from './made-once.ts';
 
-/** The `settings` of an application whose camera shows a test picture and whose microphone beeps. With a `pitch` the picture is tiny, and the beeps have it; 0 is silence. */
+/**
+ * The `settings` of an application whose camera shows a test picture and whose microphone beeps. With a `pitch` the picture is tiny, and the
+ * beeps have it; 0 is silence.
+ */
 export async function withFakeDevices(pitch?: number): Promise<Record<string, string>> {
-  const folder = await mkdtemp(join(tmpdir(), 'quazel-devices-'));
-  onTestFinished(() => rm(folder, { recursive: true }));
-  const browser = join(folder, 'browser');
-  const flags = ['--use-fake-device-for-media-stream'];
-  if (pitch !== undefined) {
-    await writeFile(join(folder, 'sound.wav'), beeps(pitch));
-    await writeFile(join(folder, 'picture.y4m'), tinyFilm());
-    flags.push(`--use-file-for-fake-audio-capture=${folder}/sound.wav`, `--use-file-for-fake-video-capture=${folder}/picture.y4m`);
-  }
-  await writeFile(browser, `#!/bin/sh\nexec "$REAL_BROWSER" ${flags.join(' ')} "$@"\n`, { mode: 0o700 });
-  return { QZ_BROWSER: browser, REAL_BROWSER: process.env.QZ_BROWSER || 'chromium' };
+  const folder = await madeOnce(`devices-${pitch}`, async (folder) => {
+    const flags = ['--use-fake-device-for-media-stream'];
+    if (pitch !== undefined) {
+      await writeFile(join(folder, 'sound.wav'), beeps(pitch));
+      await writeFile(join(folder, 'picture.y4m'), tinyFilm());
+      flags.push(`--use-file-for-fake-audio-capture=${folder}/sound.wav`, `--use-file-for-fake-video-capture=${folder}/picture.y4m`);
+    }
+    await writeFile(join(folder, 'browser'), `#!/bin/sh\nexec "$REAL_BROWSER" ${flags.join(' ')} "$@"\n`, { mode: 0o700 });
+  });
+  return { QZ_BROWSER: join(folder, 'browser'), REAL_BROWSER: process.env.QZ_BROWSER || 'chromium' };
 }
 
 /** A second of sound. A steady tone would be taken for noise, and removed. */

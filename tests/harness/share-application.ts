@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { readdir, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { inject, onTestFinished } from 'vitest';
@@ -21,11 +21,14 @@ const most = 4;
  */
 export async function shareApplication({ signedIn, ...options }: ApplicationOptions = {}): Promise<Application> {
   const key = JSON.stringify(options);
-  const app = take(key) ?? (await launch(options));
+  const app = take(key) ?? (await launchApplication(options));
   onTestFinished(async ({ task }) => {
     const isLeft = task.result?.state !== 'fail' && (await Promise.race([leave(app), wait(30_000, false, { ref: false })]));
     if (!isLeft || waiting.has(key)) return app.end();
     waiting.set(key, app);
+    // Whoever is still waiting after the last test ends with the run.
+    const { process, profileFolder } = app;
+    await writeFile(join(inject('applications'), basename(profileFolder)), JSON.stringify({ id: process.pid, profileFolder }));
     const [oldest = key] = waiting.keys();
     if (waiting.size > most) await take(oldest)?.end();
   });
@@ -38,13 +41,6 @@ export async function shareApplication({ signedIn, ...options }: ApplicationOpti
 function take(key: string): Application | undefined {
   const app = waiting.get(key);
   waiting.delete(key);
-  return app;
-}
-
-async function launch(options: ApplicationOptions): Promise<Application> {
-  const app = await launchApplication(options);
-  // Whoever is still waiting after the last test ends with the run.
-  await writeFile(join(inject('applications'), String(app.process.pid)), app.profileFolder);
   return app;
 }
 
@@ -81,10 +77,10 @@ async function leave(app: Application): Promise<boolean> {
   }
 }
 
-/** What tests have put beside the application's own folders and texts, and the mails that their users got. */
+/** What pages have kept in files, what tests have put beside the application's own folders and texts, and the mails that their users got. */
 async function filesOfTests(profileFolder: string): Promise<string[]> {
   const outbox = join(profileFolder, 'service', 'outbox');
-  const given = (await readdir(profileFolder)).filter((name) => name === 'downloads' || /\.(?!json$)\w+$/.test(name));
+  const given = (await readdir(profileFolder)).filter((name) => name === 'downloads' || name === 'drafts' || /\.(?!json$)\w+$/.test(name));
   const mails = await readdir(outbox).catch(() => []);
   return [...given.map((name) => join(profileFolder, name)), ...mails.map((name) => join(outbox, name))];
 }
