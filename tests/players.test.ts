@@ -107,7 +107,7 @@ test('exports show poster, model and first page, and a visitor sees and plays al
   await editor.evaluate(async () => {
     const { editorController: editor } = qz_main;
     const model = editor?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_3DModelViewer_ID');
-    Object.assign(model ?? {}, { viewType: 'front' });
+    Object.assign(model ?? {}, { viewType: 'front', interactionPrompt: false });
     await editor?.saveProject();
   });
 

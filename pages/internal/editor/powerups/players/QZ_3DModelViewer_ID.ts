@@ -41,6 +41,8 @@ export class QZ_3DModelViewer_ID extends withProperties(FilePlayer, model) {
   private isOpening = false;
   /** The picture that stands for the model in pictures of the page. */
   private picture: string | undefined;
+  /** What that shows: another model, place or size needs another picture. */
+  private pictured = '';
   private seenFrom: string | undefined;
 
   private get settings(): ModelSettings {
@@ -48,10 +50,14 @@ export class QZ_3DModelViewer_ID extends withProperties(FilePlayer, model) {
     return { address, viewType: viewTypeOf(this.viewType), wireframe, interactionPrompt: interactionPrompt && !this.isPicture };
   }
 
+  private get toPicture(): string {
+    return JSON.stringify([this.settings, this.seenFrom, this.width, this.height]);
+  }
+
   protected override screen(): unknown {
     const { view, picture } = this;
-    if (!view) this.open();
-    else view.show(this.settings);
+    if (view) view.show(this.settings);
+    else if (!this.isPicture || this.pictured !== this.toPicture) this.open();
     if (this.isPicture) return picture ? html`<img class="player-model" src=${picture} alt="" />` : nothing;
     return html`<div class="player-model" data-own-pinch @wheel=${(event: Event) => event.preventDefault()}>
       ${view?.element ?? nothing}${view?.isLoading === false ? nothing : busyLine('Loading')}
@@ -89,6 +95,7 @@ export class QZ_3DModelViewer_ID extends withProperties(FilePlayer, model) {
   private open(): void {
     if (this.isOpening) return;
     this.isOpening = true;
+    if (this.isPicture) this.pictured = this.toPicture;
     this.ground.onfullscreenchange = () => this.redraw();
     const opening = import('./ModelView.ts').then(async ({ ModelView }) => {
       const view = new ModelView(() => this.follow());

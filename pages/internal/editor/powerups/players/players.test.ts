@@ -85,6 +85,25 @@ test('a picture waits for the first frame of a film that turns out to have no po
   expect(all('video').map((film) => (film as HTMLVideoElement).error !== null)).toEqual([true]);
 });
 
+test('a picture of the page has the model drawn once', async () => {
+  const { editor, powerUp: viewer } = await openPowerUp<QZ_3DModelViewer_ID>(storedPowerUp('QZ_3DModelViewer_ID', 'fileID', ''));
+  Object.assign(editor, { RENDER: true });
+  let drawings = 0;
+  const count = new MutationObserver((changes) => {
+    for (const { addedNodes } of changes)
+      for (const { localName } of addedNodes as NodeListOf<Element>) if (localName === 'model-viewer') drawings++;
+  });
+  count.observe(document.body, { childList: true });
+  viewer.fileID = 'cube.glb';
+  viewer.redrawNow();
+  await expect.poll(() => drawings).toBe(1);
+  await expect.poll(() => document.querySelector('body > model-viewer')).toBe(null);
+  // One that it began anew would have come by now.
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(drawings).toBe(1);
+  count.disconnect();
+});
+
 test('a PDF that another host keeps for itself is opened there', async () => {
   const { powerUp: viewer } = await openPowerUp<QZ_PDFViewer_ID>(storedPowerUp('QZ_PDFViewer_ID', 'fileID', 'https://files.invalid/a.pdf'));
   const openURL = vi.fn();
