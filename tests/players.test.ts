@@ -104,11 +104,9 @@ test('exports show poster, model and first page, and a visitor sees and plays al
   await drop(editor, join(folder, 'square.glb'), '', 60, 400);
   await drop(editor, join(folder, 'plan.pdf'), 'application/pdf', 600, 100);
   await expect.poll(() => editor.locator('.player').count()).toBe(3);
-  await editor.evaluate(async () => {
-    const { editorController: editor } = qz_main;
-    const model = editor?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_3DModelViewer_ID');
+  await editor.evaluate(() => {
+    const model = qz_main.editorController?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_3DModelViewer_ID');
     Object.assign(model ?? {}, { viewType: 'front', interactionPrompt: false });
-    await editor?.saveProject();
   });
 
   const download = async (entry: string, ending: string) => {
@@ -125,6 +123,8 @@ test('exports show poster, model and first page, and a visitor sees and plays al
   const printed = execFileSync('pdftoppm', ['-png', '-r', '72', await download('PDF…', 'pdf')], { maxBuffer: 2 ** 28 });
   expect(await countColors(printed)).toEqual(someOfEach);
 
+  // Only now: pictures of what is saved are drawn by themselves, which takes as much as an export.
+  await editor.evaluate(() => qz_main.editorController?.saveProject());
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
   const visitor = await openStranger();
