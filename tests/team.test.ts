@@ -82,6 +82,7 @@ test.skipIf(whyNoNetwork)(
     await browser.goto(/https:\S+signup\?key=\S+/.exec(team.log.text)?.[0] ?? '');
     await form(browser, { 'First name': 'Ada', Email: 'ada@example.test', Password: password });
     await browser.getByText(`Go back to Quazel and sign in at ${host}.`).waitFor();
+    await browser.close();
     const hers = await team.startApplication('ada', { isFirstStart: true, settings: await withFakeDevices(pitch) });
     await (await hers.page('signup')).getByRole('link', { name: 'Join a team' }).click();
     const start = await hers.page('signin');
@@ -107,6 +108,7 @@ test.skipIf(whyNoNetwork)(
     await invited.getByText('You have joined “Plan”').waitFor();
     await photograph(invited, 'joined');
     const link = await invited.getByRole('link', { name: 'Open Quazel' }).getAttribute('href');
+    await invited.close();
     const his = await team.startApplication('grace', { isFirstStart: true, files: [link ?? ''], settings: await withFakeDevices(pitch) });
     const next = await his.page('signin');
     await expect.poll(() => next.getByLabel("Your team's address").inputValue()).toBe(host);
@@ -152,7 +154,12 @@ test.skipIf(whyNoNetwork)(
       .poll(
         async () => {
           await visitor.goto(view);
-          return visitor.getByText('Hello from Grace').first().isVisible();
+          const text = visitor.getByText('Hello from Grace').first();
+          // Where it is not there yet, it comes with another visit.
+          return text.waitFor({ timeout: 10_000 }).then(
+            () => true,
+            () => false,
+          );
         },
         { interval: 3000 },
       )
@@ -160,6 +167,7 @@ test.skipIf(whyNoNetwork)(
     await expect.poll(() => drawn(visitor).textContent()).toMatch(/^Drawn Grace/);
     expect(await hasPicture(visitor)).toBe(true);
     await photograph(visitor, 'visitor');
+    await visitor.close();
 
     await ada.getByRole('button', { name: 'Start Meeting', exact: true }).click();
     await ada.getByRole('button', { name: 'Start', exact: true }).click();
