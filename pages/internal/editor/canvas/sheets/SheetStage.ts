@@ -20,8 +20,8 @@ import { boxWithin, hotspotsOf } from './hotspots.ts';
 const room = 12;
 const markerSize = 22;
 
-/** How long it waits for what loads, in milliseconds: whoever exports a model or a map wants to see it there. */
-const patience = 30_000;
+/** How long it waits for what loads, in milliseconds: whoever exports a model or a map wants to see it there, also on a slow computer. */
+const patience = 60_000;
 
 /** Draws a sheet apart from the canvas: copies of its pages, with all their components however far off they lie. */
 export class SheetStage {

@@ -9,9 +9,6 @@ import { viewTypeOf } from './views.ts';
 
 export { QZ_3DModelViewer_IDQuickSettings, QZ_3DModelViewer_IDSettings } from './model-panels.ts';
 
-/** How long a picture of the page waits for the model, in milliseconds. */
-const patience = 25_000;
-
 const model = {
   viewType: 'autorotate',
   wireframe: false,
@@ -107,7 +104,7 @@ export class QZ_3DModelViewer_ID extends withProperties(FilePlayer, model) {
       this.isOpening = false;
     };
     opening.then(end, end);
-    this.wait(Promise.race([opening, new Promise((resolve) => setTimeout(resolve, patience))]));
+    this.wait(opening);
   }
 
   /** Only what lies in the window is drawn, and the component may stand far down in the picture. */
