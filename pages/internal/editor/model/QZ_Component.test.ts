@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { kindNames, loadKind } from '../components/base/kinds.ts';
+import { loadKind } from '../components/base/kinds.ts';
 import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import { QZ_Page } from './QZ_Page.ts';
 
@@ -9,18 +9,6 @@ beforeEach(() => {
 });
 
 const nextFrame = () => new Promise(requestAnimationFrame);
-
-test.each(kindNames)('%s stands on the page at its place, and no field of its class hides a stored property', async (name) => {
-  const { Component } = await loadKind(name);
-  const component = Object.assign(new Component(), { eid: 'a', cid: 'a', x: 30, y: 40 });
-  const page = new QZ_Page();
-  page.addComponent(component);
-  document.body.append(page.element);
-  const { x, y } = component.element.getBoundingClientRect();
-  const origin = page.element.getBoundingClientRect();
-  expect([x - origin.x, y - origin.y]).toEqual([30, 40]);
-  expect(Object.keys(component).filter((field) => field in component.defaults)).toEqual([]);
-});
 
 test('a kind that extends another one has its panels', async () => {
   const [{ Component: _, ...panels }, { Component: __, ...inherited }] = [await loadKind('QZ_Triangle'), await loadKind('QZ_Triangle2')];

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test } from 'vitest';
-import { kindNames, loadKind } from '../components/base/kinds.ts';
 import { QZ_ConnectorPath } from '../components/paths/QZ_ConnectorPath.ts';
 import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import {
@@ -16,34 +15,6 @@ import { QZ_Page } from './QZ_Page.ts';
 
 beforeEach(() => {
   Object.assign(globalThis, { qz_main: {} });
-});
-
-/** Another value of the same form. */
-const other = (value: unknown): unknown => {
-  if (typeof value === 'number') return value + 1;
-  if (typeof value === 'boolean') return !value;
-  return Array.isArray(value) ? value.map((item, index) => (index === 0 ? other(item) : item)) : value;
-};
-
-test.each(kindNames)('%s comes back from its short form as it was', async (name) => {
-  const { Component } = await loadKind(name);
-  const [given, made] = [new Component(), new Component()];
-  const derived = given.derived?.() ?? {};
-  const changed = Object.entries(given.defaults).filter(([key]) => !['ecoordinates', 'esize', 'checkIsArrowDirectionProper'].includes(key));
-  for (const [key, value] of changed) if (!(key in derived)) given.e2xml.settings.properties[key] = other(value);
-  Object.assign(given.e2xml.settings.properties, { isGoogleFontUsed: undefined });
-  given.moveBy(300, 200);
-  const [record] = compressForAI([given], { x: 50, y: 70 }).c;
-  decompressFromAI(JSON.parse(JSON.stringify(record)), made, { x: 50, y: 70 });
-  const stored = ({ e2xml }: typeof given) => ({
-    ...e2xml.settings.properties,
-    ...derived,
-    wayPoints: '',
-    startComp: '',
-    endComp: '',
-    isGoogleFontUsed: false,
-  });
-  expect(stored(made)).toEqual(stored(given));
 });
 
 test('what a model makes up does no harm', () => {

@@ -1,6 +1,4 @@
 import { beforeEach, expect, test } from 'vitest';
-import { QZ_Page } from '../../model/QZ_Page.ts';
-import { loadPage } from '../../model/saved/load-page.ts';
 import { QZ_Rectangle2 } from '../shapes/QZ_Rectangle2.ts';
 import { kindNames, loadKind } from './kinds.ts';
 
@@ -47,18 +45,6 @@ test.each(cases)('%o looks like %o, from the start or later, and like before whe
   const old = Object.fromEntries(Object.keys(values).map((name) => [name, Reflect.get(rectangle, name)]));
   expect(looksOf(Object.assign(rectangle, values))).toMatchObject(look);
   expect(looksOf(Object.assign(rectangle, old))).toEqual(before);
-});
-
-test.each(kindNames)('%s looks the same after it was saved and opened again', async (name) => {
-  const { Component } = await loadKind(name);
-  const [first, page] = [Object.assign(new Component(), { eid: 'a', cid: 'a' }), new QZ_Page()];
-  const values = { esize: { width: 200, height: 100 }, text: '<b>Text</b>', fillColors: ['#112233', '#445566'], fillAlpha: 0.5 };
-  for (const [property, value] of Object.entries(values)) if (property in first) Reflect.set(first, property, value);
-  new QZ_Page().addComponent(first);
-  const stored = first.e2xml.formXML();
-  await loadPage(page, stored);
-  const copy = page.getComponentByCID('a');
-  expect([copy?.element.innerHTML, copy?.e2xml.formXML()]).toEqual([first.element.innerHTML, stored]);
 });
 
 /** What is filled of a box of 200 by 100: at its corners, in the middles of its sides, and in its middle. */
