@@ -43,7 +43,9 @@ test('each event starts its automation when people do what it is about, and the 
   }
   const runsOf = async (event: QuazelEventName) =>
     (await ask(app, 'runs', { id: ids.get(event) as string })).runs.map(({ status, reason = '' }) => status + reason);
-  const starts = (event: QuazelEventName) => expect.poll(() => runsOf(event), { timeout: 90_000 }).toEqual(['done']);
+  // The service looks for events only now and then.
+  const patiently = { timeout: 90_000, interval: 500 };
+  const starts = (event: QuazelEventName) => expect.poll(() => runsOf(event), patiently).toEqual(['done']);
 
   await press(page, 'Comment or react (C)');
   await page.getByRole('menuitem', { name: /^Comment/ }).click();
