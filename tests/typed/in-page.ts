@@ -2,6 +2,10 @@
 export interface Finder {
   /** The id of the only component whose inside counts: without it none does, for each has a turn of its own. */
   component?: string;
+  /** Whether one still stands in the component of this kind as when one went inside. */
+  isInside?(kind: string): boolean;
+  /** Whether a menu or a dialog lies over the rest. */
+  isCovered(): boolean;
   buttons(): string[];
   /** The names of the fields in which somebody writes words, by the fields' own account. */
   fields(): string[];
@@ -104,6 +108,7 @@ export function find(): void {
   globalThis.finder = {
     buttons: () => [...buttons().keys()],
     fields: () => [...fields().keys()],
+    isCovered: () => document.querySelector('dialog[open], :is(.qz-popover, .qz-menu):popover-open') !== null,
     rest,
     press(name) {
       const button = buttons().get(name);

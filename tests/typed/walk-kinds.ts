@@ -42,6 +42,12 @@ const inside = (kind: string) => ({
         editor.scrollToComponent(item as never);
         editor.editText();
         finder.component = String(item.eid);
+        const { inside } = editor;
+        finder.isInside = (name) => {
+          const isAlone = editor.selectedItems.length === 1 && editor.selectedItems[0] === item;
+          // What fills the window covers the bars and panels.
+          return name === kind && isAlone && editor.inside === inside && !editor.focusComp && !document.fullscreenElement;
+        };
       },
       { kind, isAnew },
     ),

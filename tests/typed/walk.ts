@@ -15,6 +15,8 @@ const ways: readonly Way[] = ['Escape', 'a click beside it', 'a reload'];
 /** How many presses lead from a fresh window to a place: `QZ_WALK=1 npm test typed` goes one deeper. */
 const depth = process.env.QZ_WALK ? 3 : 2;
 
+const refusal = 'it does not take the keys';
+
 /** In milliseconds. Only what is lost is waited for so long. */
 const longestWait = 30_000;
 
@@ -98,26 +100,38 @@ export class Walk {
     for (const way of ways) {
       const lost = await this.writeAndLeave(path, fields, way);
       if (lost.length === 0) continue;
-      this.place = undefined;
+      await this.fresh();
       this.lost.push(...(await this.writeAndLeave(path, fields, way)));
     }
   }
 
-  /** Answers what was lost. */
+  /**
+   * Answers what was lost. A field may have gone with what was done there, or want a number: that it was passed over is only told. But one
+   * that shows in a component takes the keys.
+   */
   private async writeAndLeave(path: readonly Step[], fields: readonly string[], way: Way): Promise<string[]> {
     const page = await this.stay(path, fields, true);
-    if (!page) return [];
+    const failure = (field: string, how: string) => `${pathName(path)} / ${field}, left by ${way}: ${how}`;
+    const passOver = (field: string, problem: string) => console.warn(`Passed over: ${failure(field, problem)}`);
+    if (!page) {
+      for (const field of fields) passOver(field, 'its place is not there');
+      return [];
+    }
     const typed: { word: string; field: string }[] = [];
+    const lost: string[] = [];
     for (const field of fields) {
       const word = `Typed${++written}x`;
       this.count++;
-      if (await this.type(page, field, word, way)) typed.push({ word, field });
+      const { problem, isTitle } = await this.type(page, field, word);
+      if (problem === refusal && typeof path[0] !== 'string') lost.push(failure(field, problem));
+      else if (problem) passOver(field, problem);
+      // Escape gives a title up.
+      else if (!isTitle || way !== 'Escape') typed.push({ word, field });
     }
-    if (await this.leave(page, way)) return [];
-    const lost: string[] = [];
+    if (await this.leave(page, way)) return lost;
     for (const { word, field } of typed) {
       const how = await this.lossOf(path, field, word);
-      if (how) lost.push(`${pathName(path)} / ${field}, left by ${way}: ${how}`);
+      if (how) lost.push(failure(field, how));
     }
     return lost;
   }
@@ -128,18 +142,18 @@ export class Walk {
     return this.isStored(word) ? '' : this.missing(path, field, word);
   }
 
-  /** Answers whether the field has the word now, and nobody means to give it up. */
-  private async type(page: Page, field: string, word: string, way: Way): Promise<boolean> {
+  /** Answers why the field does not have the word now. */
+  private async type(page: Page, field: string, word: string): Promise<{ problem?: string; isTitle?: boolean }> {
     const place = await page.evaluate((field) => finder.aim(field), field);
-    if (!place) return false;
+    if (!place) return { problem: 'it does not show' };
     const takesKeys = () => page.evaluate((field) => finder.takesKeys(field), field);
     await page.mouse.click(place.x, place.y);
     // In some components one has to go inside first: letters would be commands before that.
     if (!(await takesKeys())) await page.mouse.dblclick(place.x, place.y);
-    if (!(await takesKeys())) return false;
+    if (!(await takesKeys())) return { problem: refusal };
     await page.keyboard.type(word);
     const isIn = (await page.evaluate((field) => finder.read(field), field))?.includes(word) === true;
-    return isIn && !(way === 'Escape' && place.isTitle);
+    return isIn ? { isTitle: place.isTitle } : { problem: 'the word is not in it' };
   }
 
   /** What only this machine has is in its field again, wherever that shows: its place may have gone with what was done there. */
@@ -202,6 +216,8 @@ export class Walk {
 
   /** Comes to a place: from where one is, or where that does not lead there, from a fresh window. */
   private async go(path: readonly Step[], mayBeginAnew = true, fields: readonly string[] = []): Promise<Page | undefined> {
+    const near = await this.goOnInside(path, fields).catch(() => undefined);
+    if (near) return near;
     for (const isAnew of mayBeginAnew ? [false, true] : [false]) {
       // A component is made anew, which takes no other window.
       const page = await this.fresh(isAnew && typeof path[0] === 'string');
@@ -235,6 +251,19 @@ export class Walk {
     return undefined;
   }
 
+  /** Presses the next button of a component without leaving that: to come out and in again takes longer than most presses. */
+  private async goOnInside(path: readonly Step[], fields: readonly string[]): Promise<Page | undefined> {
+    const { page } = this;
+    const [start, last] = [path[0], path.at(-1)];
+    if (!page || typeof start !== 'object' || typeof last !== 'string') return undefined;
+    for (let i = 0; i < 5 && (await page.evaluate(() => finder.isCovered())); i++) await page.keyboard.press('Escape');
+    if (!(await page.evaluate((name) => finder.isInside?.(name), start.name)) || !(await this.press(page, last))) return undefined;
+    await this.rest(page);
+    if (fields.length > 0 && !(await this.shows(page, fields))) return undefined;
+    this.place = path;
+    return page;
+  }
+
   private async isInReach(page: Page, path: readonly Step[]): Promise<boolean> {
     return (await this.look(page)).buttons.includes(nameOf(path.at(-1) as Step));
   }
@@ -255,6 +284,8 @@ export class Walk {
     const { page } = this;
     if (page && !page.isClosed() && !isNew) {
       for (let i = 0; i < 5 && !this.isFresh; i++) await page.keyboard.press('Escape');
+      // The browser itself takes the key for that, but not one that comes from a test.
+      await page.evaluate(() => document.fullscreenElement && document.exitFullscreen()).catch(() => {});
       if (await isHere(page)) return page;
     }
     // One window has to stay, or the application would end.
