@@ -143,7 +143,7 @@ export default defineConfig({
           // Only what never comes is waited for so long: a busy machine takes its time for every step.
           testTimeout: 900_000,
           hookTimeout: 120_000,
-          expect: { poll: { timeout: 120_000 } },
+          expect: { poll: { timeout: 120_000, interval: 100 } },
           // Each of these tests starts programs of its own: they wait for the others, and a few run at once.
           sequence: { groupOrder: 2 },
           maxWorkers: 4,
