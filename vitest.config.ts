@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { availableParallelism } from 'node:os';
 import { promisify } from 'node:util';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type Plugin } from 'vitest/config';
@@ -144,9 +145,10 @@ export default defineConfig({
           testTimeout: 900_000,
           hookTimeout: 120_000,
           expect: { poll: { timeout: 120_000, interval: 100 } },
-          // Each of these tests starts programs of its own: they wait for the others, and a few run at once.
+          // Each of these tests starts programs of its own: they wait for the others, and a few run at once. More than there are
+          // processors only make each other wait.
           sequence: { groupOrder: 2 },
-          maxWorkers: 4,
+          maxWorkers: Math.min(4, availableParallelism()),
         },
       },
     ],
