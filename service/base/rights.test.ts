@@ -1,5 +1,5 @@
 import { io, type Socket } from 'socket.io-client';
-import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import { newActivity, type QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
@@ -41,6 +41,9 @@ await projects.savePage(ada, { projectid: project, eid: page, name: secret, data
 await service.upload(ada, 'upload', { project, uid: page }, secret);
 database.run("INSERT INTO spaceMembers (spaceid, userid, type) VALUES (?, ?, 'Reviewer')", space, reviewer.username);
 
+// Their first call leaves this. Within an attempt each would: her work would be read after all of them.
+for (const asker of [stranger, reviewer]) service.inside.accounts.fileKeyOf(asker);
+
 const askers = [
   { who: 'nobody', asker: undefined },
   { who: 'a stranger', asker: stranger },
@@ -56,7 +59,7 @@ test('every call of the contract is answered, by a declaration that says who may
 });
 
 describe.each(askers)('$who', ({ asker, share = 0 }) => {
-  beforeEach(() => {
+  beforeAll(() => {
     database.run('UPDATE projects SET share = ?, publicURL = id WHERE id = ?', share, project);
     return () => database.run('UPDATE projects SET share = 0 WHERE id = ?', project);
   });
@@ -184,6 +187,12 @@ function refusalOf(right: Right, asker: UserRecord | undefined): string {
   return right.who === 'Reviewer' ? '' : 'Your role in this';
 }
 
+/** Where rows name a project or workspace. */
+const columns = database.all<{ table: string; column: string }>(
+  `SELECT tables.name AS 'table', columns.name AS column FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns
+   WHERE tables.type = 'table' AND lower(columns.name) IN ('projectid', 'spaceid')`,
+);
+
 /** A reviewer may attach files, leave, and write rows that name the reviewer, such as comments; the others add nothing to it in any table. */
 function herWork(asker: UserRecord | undefined): unknown[] {
   const butForReviewer = `NOT (userid = '${reviewer.username}' AND type = 'Reviewer')`;
@@ -198,10 +207,6 @@ function herWork(asker: UserRecord | undefined): unknown[] {
     ...['projectXML', 'pages', 'roomEdits', 'savedComponents'].map((table) => `${table} WHERE projectid = '${project}'`),
     `files WHERE instr(path, '${ada.company}') AND NOT (uploader IS '${reviewer.username}' AND instr(path, '/feedback/'))`,
   ];
-  const columns = database.all<{ table: string; column: string }>(
-    `SELECT tables.name AS 'table', columns.name AS column FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns
-     WHERE tables.type = 'table' AND lower(columns.name) IN ('projectid', 'spaceid')`,
-  );
   const read = (from: string) => database.all<object>(`SELECT * FROM ${from}`);
   const isAskersOwn = (row: object) => asker === reviewer && JSON.stringify(row).includes(reviewer.username);
   const ofHers = columns.map(({ table, column }) => read(`${table} WHERE ${column} = '${/project/i.test(column) ? project : space}'`));
