@@ -49,7 +49,8 @@ test.each<[string, (opened: Awaited<ReturnType<typeof open>>) => unknown]>([
   ['goes to another page at once', ({ editor }) => void editor.viewPage(another())],
 ])('what is typed while the editor still loads is a heading and a list all the same; the user %s', async (_what, goOn) => {
   const opened = await open([{ insert: '\n' }]);
-  const { powerUp } = opened;
+  const { editor, powerUp } = opened;
+  const { page } = editor;
   const keys = ['#', ' ', 'P', 'l', 'a', 'm', 'Backspace', 'n', 'Enter', '-', ' ', 'A'];
   const press = (key: string) => new KeyboardEvent('keydown', { key, cancelable: true });
   powerUp.beginWriting(press(keys[0] as string));
@@ -62,6 +63,9 @@ test.each<[string, (opened: Awaited<ReturnType<typeof open>>) => unknown]>([
     .poll(() => powerUp.ops)
     .toEqual([{ insert: 'Plan' }, { insert: '\n', attributes: { header: expect.anything() } }, { insert: 'A' }, list]);
   expect([powerUp.surface, powerUp.ground.contains(document.activeElement)]).toEqual([undefined, false]);
+  // It can be undone where it stands, and not on the page that one has gone to.
+  expect(page?.undo).toHaveLength(1);
+  expect(editor.page === page ? [] : editor.page?.undo).toEqual([]);
 });
 
 test('a heading keeps its id, also when its copy is pasted above it', async () => {

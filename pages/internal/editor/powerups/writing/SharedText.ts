@@ -3,6 +3,8 @@ import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { withPageOpen } from '#editor/model/services.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
 import { QZ_MetaUndo } from '#editor/model/undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from '#editor/model/undo/QZ_PropUndo.ts';
@@ -116,9 +118,14 @@ export class SharedText {
 
   /** Keeps what was written last, too. */
   store(isLast = false): void {
+    const { onPage } = this.component;
+    // The user may have gone to another page, whose steps are none of this text.
+    if (onPage) withPageOpen(onPage, () => this.storeOn(onPage, isLast));
+  }
+
+  private storeOn({ undo }: QZ_Page, isLast: boolean): void {
     const { component, name, before } = this;
-    const undo = component.onPage?.undo;
-    if (!undo || !this.hasWritten || !isPresent(component) || !component.isWritable) return;
+    if (!this.hasWritten || !isPresent(component) || !component.isWritable) return;
     // What came in the same moment is joined first, so that nothing of it is written over.
     if (this.property !== this.known) this.follow(isLast);
     // An input method is at work: what it writes is stored with the next letters.

@@ -1,6 +1,5 @@
 import type { Answered, AnswerField } from '#contract/ai/answers.ts';
 import { readObject } from '#contract/rooms/tally.ts';
-import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import type { OptionOrigins } from './Choosing.ts';
 import type { Widget } from './Widget.ts';
@@ -21,7 +20,8 @@ export function takeAnswer(
   const { title, [listName]: list, from } = readObject(reply.data?.[field]);
   if (!Array.isArray(list)) return false;
   closeToolbarOf(widget);
-  const last = widget.onPage?.undo.at(-1);
+  const undo = widget.onPage?.undo;
+  const last = undo?.at(-1);
   widget.edit(() => {
     if (typeof title === 'string') widget.text = title;
     store(
@@ -29,7 +29,8 @@ export function takeAnswer(
       Array.isArray(from) ? list.map((_, index) => (Number.isInteger(from[index]) ? Number(from[index]) : undefined)) : undefined,
     );
   });
-  if (!replace && widget.onPage?.undo.at(-1) !== last) QZ_ChangeManager.delLastUndo();
+  // The user may have gone to another page while the answer was on its way.
+  if (!replace && undo?.at(-1) !== last) undo?.pop();
   if (isSelected) editor?.selectItems([widget]);
   return true;
 }
