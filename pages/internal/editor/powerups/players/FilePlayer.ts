@@ -34,6 +34,9 @@ interface Captioned extends Font {
   readonly textAlign?: string;
 }
 
+/** Why the file cannot be shown, as it stands on the page and in pictures of it. */
+export const problemLine = (problem = ''): unknown => (problem ? html`<p class="player-problem" role="alert">${problem}</p>` : nothing);
+
 /** Shows a file of the project or of the web, with a caption above it. */
 export abstract class FilePlayer extends Enterable {
   abstract readonly file: PlayedFile;

@@ -3,7 +3,7 @@ import { toolButton } from '#common/widgets/controls.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { font } from '../../components/base/properties.ts';
-import { FilePlayer, type PlayedFile } from './FilePlayer.ts';
+import { FilePlayer, type PlayedFile, problemLine } from './FilePlayer.ts';
 import type { ModelSettings, ModelView } from './ModelView.ts';
 import { viewTypeOf } from './views.ts';
 
@@ -36,8 +36,8 @@ export class QZ_3DModelViewer_ID extends withProperties(FilePlayer, model) {
   };
   view: ModelView | undefined;
   private isOpening = false;
-  /** The picture that stands for the model in pictures of the page. */
-  private picture: string | undefined;
+  /** What stands for the model in pictures of the page: its own picture, or why there is none. */
+  private picture: unknown = nothing;
   /** What that shows: another model, place or size needs another picture. */
   private pictured = '';
   private seenFrom: string | undefined;
@@ -55,10 +55,10 @@ export class QZ_3DModelViewer_ID extends withProperties(FilePlayer, model) {
     const { view, picture } = this;
     if (view) view.show(this.settings);
     else if (!this.isPicture || this.pictured !== this.toPicture) this.open();
-    if (this.isPicture) return picture ? html`<img class="player-model" src=${picture} alt="" />` : nothing;
+    if (this.isPicture) return picture;
     return html`<div class="player-model" data-own-pinch @wheel=${(event: Event) => event.preventDefault()}>
       ${view?.element ?? nothing}${view?.isLoading === false ? nothing : busyLine('Loading')}
-      ${view?.problem ? html`<p class="player-problem" role="alert">${view.problem}</p>` : nothing}
+      ${problemLine(view?.problem)}
       ${view && !view.problem ? this.tools(view) : nothing}
     </div>`;
   }
@@ -108,13 +108,14 @@ export class QZ_3DModelViewer_ID extends withProperties(FilePlayer, model) {
   }
 
   /** Only what lies in the window is drawn, and the component may stand far down in the picture. */
-  private async drawnBy(view: ModelView): Promise<string | undefined> {
+  private async drawnBy(view: ModelView): Promise<unknown> {
     const { element } = view;
     const [width, height] = [this.width, this.height].map((side) => `${Math.min(2 * side, 2048)}px`);
     Object.assign(element.style, { position: 'fixed', inset: '0 auto auto 0', zIndex: '-1', width, height });
     document.body.append(element);
     try {
-      return await view.picture(this.seenFrom);
+      const picture = await view.picture(this.seenFrom);
+      return picture ? html`<img class="player-model" src=${picture} alt="" />` : problemLine(view.problem);
     } finally {
       element.remove();
     }

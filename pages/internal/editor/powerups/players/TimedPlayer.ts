@@ -1,7 +1,7 @@
-import { html, nothing } from 'lit';
+import { html } from 'lit';
 import { icon } from '#common/icons.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
-import { FilePlayer } from './FilePlayer.ts';
+import { FilePlayer, problemLine } from './FilePlayer.ts';
 import { Playback, type PlaybackSettings } from './Playback.ts';
 
 /** How each player of a video or a sound is stored to play. */
@@ -97,7 +97,6 @@ export abstract class TimedPlayer extends FilePlayer {
   }
 
   protected problemLine(): unknown {
-    const problem = this.present?.problem;
-    return problem ? html`<p class="player-problem" role="alert">${problem}</p>` : nothing;
+    return problemLine(this.present?.problem);
   }
 }

@@ -85,8 +85,8 @@ test('a picture waits for the first frame of a film that turns out to have no po
   expect(all('video').map((film) => (film as HTMLVideoElement).error !== null)).toEqual([true]);
 });
 
-test('a picture of the page has the model drawn once', async () => {
-  const { editor, powerUp: viewer } = await openPowerUp<QZ_3DModelViewer_ID>(storedPowerUp('QZ_3DModelViewer_ID', 'fileID', ''));
+test('a picture of the page has the model drawn once, and says why one is missing', async () => {
+  const { editor, powerUp: viewer, inside } = await openPowerUp<QZ_3DModelViewer_ID>(storedPowerUp('QZ_3DModelViewer_ID', 'fileID', ''));
   Object.assign(editor, { RENDER: true });
   let drawings = 0;
   const count = new MutationObserver((changes) => {
@@ -101,6 +101,8 @@ test('a picture of the page has the model drawn once', async () => {
   // One that it began anew would have come by now.
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(drawings).toBe(1);
+  // There is no such file.
+  await expect.element(inside).toHaveTextContent('Failed to load model.');
   count.disconnect();
 });
 
