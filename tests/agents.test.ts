@@ -11,6 +11,7 @@ import { findTestPort } from '#service/findTestPort.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { patience, soon } from './harness/patience.ts';
+import { shareApplication } from './harness/share-application.ts';
 import { startApplication } from './harness/start-application.ts';
 
 interface Schema {
@@ -76,9 +77,12 @@ function valueFor(schema: Schema, isWhole: boolean, { $defs, definitions = $defs
   return Object.fromEntries(fields.map((name) => [name, valueIn(properties[name])]));
 }
 
-async function start() {
-  const port = await findTestPort();
-  const app = await startApplication({ settings: { QZ_AGENT_PORT: String(port) } });
+const sharedPort = await findTestPort();
+
+/** An agent may call thirty times in a minute: only tests that need fewer calls together share an application. */
+async function start(begin = shareApplication) {
+  const port = begin === shareApplication ? sharedPort : await findTestPort();
+  const app = await begin({ settings: { QZ_AGENT_PORT: String(port) } });
   return { app, address: (editor: string) => new URL(`http://localhost:${port}/${editor}`) };
 }
 
@@ -138,75 +142,6 @@ const fitting: Readonly<Record<string, Record<string, unknown>>> = {
   },
 };
 
-test.each(['present', 'former'] as const)(
-  'the %s client of the protocol calls every tool: each draws what one undo takes back',
-  async (version) => {
-    const { app, address } = await start();
-    const { editor: wireframe, user, project } = await openProject(app);
-    const board = await openEditor(app, user, project, 'mindcove-editorview');
-    const wrong: string[] = [];
-    const called = new Set<string>();
-    for (const [editor, window] of Object.entries({ lattico: wireframe, mindcove: board })) {
-      const agent = await connectors[version](address(editor));
-      const { tools } = await agent.listTools();
-      // Both have the same page open: what was taken back in the other window goes here a moment later.
-      await expect.poll(() => cidsOn(window)).toEqual([]);
-      for (const { name, inputSchema } of tools) {
-        // What both editors have was tried on both by the other client.
-        if (version === 'former' && called.size === called.add(name).size) continue;
-        const before = await cidsOn(window);
-        const given = fitting[name] ?? (valueFor(inputSchema as Schema, version === 'former') as Record<string, unknown>);
-        const { isError, text } = await callPatiently(agent, name, given);
-        const after = await cidsOn(window);
-        const drawn = after?.filter((cid) => !before?.includes(cid)) ?? [];
-        if (drawn.length > 0) await window.getByRole('button', { name: 'Undo', exact: true }).click();
-        await expect.poll(() => cidsOn(window), { message: `${editor} ${name}, undone` }).toEqual(before);
-        const isGood = (drawn.length > 0 && !isError) || others[name]?.test(text);
-        if (!isGood) wrong.push(`${editor} ${name} ${JSON.stringify(given).slice(0, 400)}: ${text.slice(0, 300)} (${drawn.length} drawn)`);
-      }
-      await agent.close();
-    }
-    expect(wrong).toEqual([]);
-  },
-);
-
-test('an agent hears why it cannot draw, and after thirty calls when to come again', async () => {
-  const { app, address } = await start();
-  const { editor } = await openProject(app);
-  const agent = await connectors.present(address('lattico'));
-  const chart = { chartData: 'Legends,May\\nOslo,3' };
-  const drawn = await call(agent, 'render_chart', chart);
-  expect(drawn.text).toContain((await cidsOn(editor))?.[0]);
-  const found = JSON.parse((await call(agent, 'search_board', { pattern: 'oslo' })).text);
-  expect(found).toMatchObject({ ok: true, total: 1, components: [{ cid: (await cidsOn(editor))?.[0], matches: 1 }] });
-  expect(JSON.parse((await call(agent, 'search_board')).text)).toMatchObject({ ok: true, total: 1, structure: expect.anything() });
-  expect(await call(await connectors.present(address('mindcove')), 'render_chart', chart)).toMatchObject({
-    text: 'No whiteboard is open that can be edited. Ask the user to open one in Quazel.',
-  });
-  const missing = { isError: true, text: 'No wireframe is open that can be edited. Ask the user to open one in Quazel.' };
-  await editor.evaluate(() => qz_main.editorController?.takeRole('Reviewer'));
-  expect(await call(agent, 'render_chart', chart)).toEqual(missing);
-  await editor.close();
-  expect(await call(agent, 'render_chart', chart)).toEqual(missing);
-
-  const post = (body: unknown, headers = {}) =>
-    fetch(address('lattico'), {
-      method: 'POST',
-      headers: { 'content-type': 'application/json', accept: 'application/json, text/event-stream', ...headers },
-      body: JSON.stringify(body),
-    });
-  const message = (method: string, params = {}) => ({ jsonrpc: '2.0', id: 1, method, params });
-  const calls = Array.from({ length: 25 }, () => message('tools/call', { name: 'render_chart', arguments: chart }));
-  expect((await post(message('ping'), { origin: 'https://example.com' })).status).toBe(403);
-  expect((await post({ jsonrpc: '2.0', method: 'notifications/initialized' })).status).toBe(202);
-  for (const each of calls) expect((await post(each)).status).toBe(200);
-  let refused = await post(calls[0]);
-  // Where a minute of the count has ended among them, the calls before that count less and less.
-  for (let made = 31; refused.ok && made < 60; made++) refused = await post(calls[0]);
-  expect([refused.status, Number(refused.headers.get('retry-after'))]).toEqual([429, expect.any(Number)]);
-  expect(await (await post(message('ping'))).json()).toEqual({ jsonrpc: '2.0', id: 1, result: {} });
-});
-
 test('the places of a simulation are found, and an agent hears which formula cannot be read', async () => {
   const { app, address } = await start();
   const { editor } = await openProject(app);
@@ -247,4 +182,74 @@ test('in a file of this machine a screen is drawn without a service, and one wit
   await draw();
   await unnamed.evaluate(() => qz_main.editorController?.saving);
   expect(existsSync(asked)).toBe(false);
+});
+
+test.each(['present', 'former'] as const)(
+  'the %s client of the protocol calls every tool: each draws what one undo takes back',
+  async (version) => {
+    const { app, address } = await start(version === 'former' ? shareApplication : startApplication);
+    const { editor: wireframe, user, project } = await openProject(app);
+    const wrong: string[] = [];
+    const called = new Set<string>();
+    for (const editor of ['lattico', 'mindcove']) {
+      const window = editor === 'lattico' ? wireframe : await openEditor(app, user, project, 'mindcove-editorview');
+      const agent = await connectors[version](address(editor));
+      const { tools } = await agent.listTools();
+      expect(await cidsOn(window)).toEqual([]);
+      for (const { name, inputSchema } of tools) {
+        // What both editors have was tried on both by the other client.
+        if (version === 'former' && called.size === called.add(name).size) continue;
+        const before = await cidsOn(window);
+        const given = fitting[name] ?? (valueFor(inputSchema as Schema, version === 'former') as Record<string, unknown>);
+        const { isError, text } = await callPatiently(agent, name, given);
+        const after = await cidsOn(window);
+        const drawn = after?.filter((cid) => !before?.includes(cid)) ?? [];
+        if (drawn.length > 0) await window.getByRole('button', { name: 'Undo', exact: true }).click();
+        await expect.poll(() => cidsOn(window), { message: `${editor} ${name}, undone` }).toEqual(before);
+        const isGood = (drawn.length > 0 && !isError) || others[name]?.test(text);
+        if (!isGood) wrong.push(`${editor} ${name} ${JSON.stringify(given).slice(0, 400)}: ${text.slice(0, 300)} (${drawn.length} drawn)`);
+      }
+      await agent.close();
+      // Left open, it would draw all that the next one does.
+      await window.close();
+    }
+    expect(wrong).toEqual([]);
+  },
+);
+
+test('an agent hears why it cannot draw, and after thirty calls when to come again', async () => {
+  const { app, address } = await start(startApplication);
+  const { editor } = await openProject(app);
+  const agent = await connectors.present(address('lattico'));
+  const chart = { chartData: 'Legends,May\\nOslo,3' };
+  const drawn = await call(agent, 'render_chart', chart);
+  expect(drawn.text).toContain((await cidsOn(editor))?.[0]);
+  const found = JSON.parse((await call(agent, 'search_board', { pattern: 'oslo' })).text);
+  expect(found).toMatchObject({ ok: true, total: 1, components: [{ cid: (await cidsOn(editor))?.[0], matches: 1 }] });
+  expect(JSON.parse((await call(agent, 'search_board')).text)).toMatchObject({ ok: true, total: 1, structure: expect.anything() });
+  expect(await call(await connectors.present(address('mindcove')), 'render_chart', chart)).toMatchObject({
+    text: 'No whiteboard is open that can be edited. Ask the user to open one in Quazel.',
+  });
+  const missing = { isError: true, text: 'No wireframe is open that can be edited. Ask the user to open one in Quazel.' };
+  await editor.evaluate(() => qz_main.editorController?.takeRole('Reviewer'));
+  expect(await call(agent, 'render_chart', chart)).toEqual(missing);
+  await editor.close();
+  expect(await call(agent, 'render_chart', chart)).toEqual(missing);
+
+  const post = (body: unknown, headers = {}) =>
+    fetch(address('lattico'), {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', accept: 'application/json, text/event-stream', ...headers },
+      body: JSON.stringify(body),
+    });
+  const message = (method: string, params = {}) => ({ jsonrpc: '2.0', id: 1, method, params });
+  const calls = Array.from({ length: 25 }, () => message('tools/call', { name: 'render_chart', arguments: chart }));
+  expect((await post(message('ping'), { origin: 'https://example.com' })).status).toBe(403);
+  expect((await post({ jsonrpc: '2.0', method: 'notifications/initialized' })).status).toBe(202);
+  for (const each of calls) expect((await post(each)).status).toBe(200);
+  let refused = await post(calls[0]);
+  // Where a minute of the count has ended among them, the calls before that count less and less.
+  for (let made = 31; refused.ok && made < 60; made++) refused = await post(calls[0]);
+  expect([refused.status, Number(refused.headers.get('retry-after'))]).toEqual([429, expect.any(Number)]);
+  expect(await (await post(message('ping'))).json()).toEqual({ jsonrpc: '2.0', id: 1, result: {} });
 });
