@@ -49,9 +49,7 @@ export class Projects {
   /** The pin of a page counts as deleted while the page is in the trash of its project. */
   listOfSpace(user: UserRow, spaceId: string): ProjectRecord[] {
     const ids = 'SELECT id FROM projects WHERE spaceId = $spaceId AND deletedon IS NULL';
-    const pinsOfDeleted = `
-      SELECT projects.id FROM projects JOIN pages ON projectid = category AND eid = ${pinnedPage}
-      WHERE spaceId = ? AND projectType = 'pinpage' AND deleteDate IS NOT NULL`;
+    const pinsOfDeleted = `SELECT id FROM projects WHERE spaceId = ? AND ${isPinOfDeleted}`;
     const gone = new Set(this.database.all<{ id: string }>(pinsOfDeleted, spaceId).map(({ id }) => id));
     const items = this.list(user, ids, { spaceId }, 'projects.sort, createDate DESC');
     return gone.size === 0 ? items : items.map((item) => (gone.has(item.id) ? { ...item, isdeleted: true } : item));
@@ -96,7 +94,7 @@ export class Projects {
   /** How many projects the user can open, for each place and drawing type; `spaceId` is null for no workspace. */
   count(user: UserRow): { spaceId: string | null; drawingType: string; isDeleted: number; count: number }[] {
     return this.database.all(
-      `SELECT ${placeForUser} AS spaceId, drawingType, NOT (${isAlive}) AS isDeleted, count(*) AS count
+      `SELECT ${placeForUser} AS spaceId, drawingType, NOT (${isKept}) AS isDeleted, count(*) AS count
        FROM projects WHERE id IN (${visible}) AND NOT (${goesWithDrawing}) GROUP BY 1, 2, 3`,
       { user: user.username },
     );
@@ -224,8 +222,12 @@ export const pinnedFrom = "projectType IN ('powerup', 'pinpage') AND category = 
 /** In SQL, the page that a pin leads to. */
 export const pinnedPage = "substr(projects.id, 1, instr(projects.id, '_') - 1)";
 
-/** An SQL condition: what was pinned from a project in the trash, which stands for it there. */
-export const goesWithDrawing = `projects.deletedon IS NOT NULL AND projectType IN ('powerup', 'pinpage')
+/** An SQL condition: the pin leads to a page in the trash of its project, and is listed again with that. */
+export const isPinOfDeleted = `projectType = 'pinpage'
+  AND EXISTS (SELECT 1 FROM pages WHERE projectid = category AND eid = ${pinnedPage} AND deleteDate IS NOT NULL)`;
+
+/** An SQL condition: what was pinned from a project or a page in the trash, which stands for it there. */
+export const goesWithDrawing = `${isPinOfDeleted} OR projects.deletedon IS NOT NULL AND projectType IN ('powerup', 'pinpage')
   AND category IN (SELECT id FROM projects WHERE projects.deletedon IS NOT NULL)`;
 
 interface ProjectRow
@@ -263,7 +265,10 @@ const select = `
 const placeForUser = 'CASE WHEN spaceId IN (SELECT spaceid FROM spaceMembers WHERE userid = $user) THEN spaceId END';
 
 /** Neither the project nor its workspace is in the trash. */
-const isAlive = 'deletedon IS NULL AND (spaceId IS NULL OR spaceId NOT IN (SELECT id FROM spaces WHERE spaces.deletedon IS NOT NULL))';
+const isKept = 'deletedon IS NULL AND (spaceId IS NULL OR spaceId NOT IN (SELECT id FROM spaces WHERE spaces.deletedon IS NOT NULL))';
+
+/** Nor is the page that it leads to. */
+const isAlive = `${isKept} AND NOT (${isPinOfDeleted})`;
 
 /** The condition of a search. An empty one compares nothing, as thousands of titles take a while. */
 const isFoundIn = (column: string) => `($search = '' OR instr(folded(${column}), folded($search)))`;
@@ -277,7 +282,7 @@ const labelled: Record<BuiltInLabel, string> = {
   shared: `${isAlive} AND NOT ${isOwned}`,
   public: `${isAlive} AND ${isOwned} AND share`,
   readonly: 'readonly',
-  trash: `NOT (${isAlive})`,
+  trash: `NOT (${isKept})`,
 };
 
 /** An SQL query: the ids of all projects that the user can open. */

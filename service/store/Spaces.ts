@@ -5,6 +5,7 @@ import { Refusal } from '../Refusal.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Database, Tables } from './Database.ts';
 import { memberList } from './members.ts';
+import { isPinOfDeleted } from './Projects.ts';
 import { checkTitle } from './titles.ts';
 
 /** Why nobody else comes to a board of the private workspace. */
@@ -123,7 +124,7 @@ const toRecord = (row: SpaceRow): AtelionRecord => ({
 const select = `
   SELECT spaces.*, own.type AS permissionType, own.sort,
     (SELECT count(*) FROM spaceMembers AS members WHERE members.spaceid = spaces.id) AS membersCount,
-    (SELECT count(*) FROM projects WHERE projects.spaceId = spaces.id AND projects.deletedon IS NULL) AS projectsCount
+    (SELECT count(*) FROM projects WHERE spaceId = spaces.id AND projects.deletedon IS NULL AND NOT (${isPinOfDeleted})) AS projectsCount
   FROM spaceMembers AS own JOIN spaces ON spaces.id = own.spaceid
   WHERE own.userid = $user`;
 

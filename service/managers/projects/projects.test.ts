@@ -127,10 +127,12 @@ test('the pin of a page counts as deleted while the page is in the trash, and go
     return opened?.projects.flatMap(({ id, projectType, isdeleted }) => (projectType === 'pinpage' && isdeleted === inTrash ? id : []));
   };
   const page = { eid: 'menu', name: 'menu', projectid: 'shop' };
+  const found = async () => (await spaces.searchAtelionProjects(ada, 'menu', false, false)).map(({ id }) => id);
+  expect(await found()).toEqual(['menu_1']);
   await projects.deletePage(ada, page);
-  expect(await pins(true)).toEqual(['menu_1']);
+  expect([await pins(true), await found()]).toEqual([['menu_1'], []]);
   await projects.restorePage(ada, page);
-  expect(await pins(true)).toEqual([]);
+  expect([await pins(true), await found()]).toEqual([[], ['menu_1']]);
   await projects.deletePage(ada, page);
   await projects.deletePageForever(ada, page);
   expect([await pins(true), await pins(false)]).toEqual([[], ['home_1']]);

@@ -51,7 +51,7 @@ export const spaceOpeningOperations = {
     if (answer) {
       space.collaborators = answer.collaborators;
       space.projects = answer.projects.map((project) => new QZ_Project().cast(project));
-      space.projectsCount = space.projects.length;
+      space.projectsCount = space.projects.filter(({ isdeleted }) => !isdeleted).length;
     }
     main.redraw();
     if (answer !== null) return;
