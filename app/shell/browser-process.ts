@@ -109,6 +109,8 @@ const quiet = [
   '--allow-pre-commit-input',
   // A meeting reaches the service on this machine also without a network.
   '--allow-loopback-in-peer-connection',
+  // By itself the browser writes what pages keep up to a minute later. One that ends meanwhile may forget it.
+  '--enable-aggressive-domstorage-flushing',
   '--hide-crash-restore-bubble',
   '--metrics-recording-only',
   '--disable-background-mode',
