@@ -5,7 +5,8 @@ import type { WellContent, WorkView } from './WorkView.ts';
 
 /** The recent projects, over the templates. Whoever has none is shown the first step. */
 export function homeView({ main, projects }: WorkView): WellContent {
-  const { recentProjects, gallery } = main.dashboardController;
+  const { gallery } = main.dashboardController;
+  const recentProjects = main.dashboardController.recentProjects.filter(({ isdeleted }) => !isdeleted);
   const { atelionViewMode } = main.atelionController;
   const text = 'Draw the screens of an app or a website, and show them to others.';
   const recent =
