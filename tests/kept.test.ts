@@ -82,28 +82,34 @@ const placeOnce = async (page: Page, kind: string) => {
   return eid ? `[id="${eid}"]` : place(page, kind);
 };
 
-/** Writes a word into each place, leaves in the same moment, comes back and finds it. */
-async function expectKept(start: Page, leaveAndComeBack: (page: Page) => Promise<Page>): Promise<void> {
-  let page = start;
-  for (const [kind, begin] of Object.entries(places)) {
-    const word = `Kept${kind.replaceAll('_', '')}`;
-    await begin(page, await place(page, kind));
-    await typeInField(page, word);
-    page = await leaveAndComeBack(page);
-    await expect.poll(() => page.evaluate(() => qz_main.editorController?.page?.formXML()), { message: kind }).toContain(word);
-  }
+/** Writes a word into this kind of place, and answers it. */
+async function write(page: Page, kind: string): Promise<string> {
+  const word = `Kept${kind.replaceAll('_', '')}`;
+  await places[kind]?.(page, await place(page, kind));
+  await typeInField(page, word);
+  return word;
 }
+
+const expectWords = (page: Page, words: readonly string[]) =>
+  expect
+    .poll(async () => {
+      const stored = await page.evaluate(() => qz_main.editorController?.page?.formXML() ?? '');
+      return words.filter((word) => !stored.includes(word));
+    })
+    .toEqual([]);
 
 test('whatever somebody writes is there after they have gone to another board in the same moment', async () => {
   const app = await shareApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Here', 'There']);
-  await expectKept(page, async () => {
-    for (const board of ['There', 'Here']) {
-      await row(page, 'space:Research', board).click();
-      await shows(page, board);
-    }
-    return page;
-  });
+  const written = { Here: [] as string[], There: [] as string[] };
+  // They write on both, and find on each what they wrote before.
+  for (const [index, kind] of [...Object.keys(places), ''].entries()) {
+    const [here, there] = index % 2 ? (['There', 'Here'] as const) : (['Here', 'There'] as const);
+    if (kind) written[here].push(await write(page, kind));
+    await row(page, 'space:Research', there).click();
+    await shows(page, there);
+    await expectWords(page, written[there]);
+  }
 });
 
 test.each([
@@ -112,11 +118,14 @@ test.each([
 ] as const)('whatever somebody writes is there after they have %s in the same moment', async (_way, leave) => {
   const app = await shareApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');
-  await expectKept(editor, async (page) => {
+  let page = editor;
+  for (const kind of Object.keys(places)) {
+    const word = await write(page, kind);
     await leave(page);
     await expect.poll(() => page.isClosed()).toBe(true);
-    return openEditor(app, user, project, 'mindcove-editorview');
-  });
+    page = await openEditor(app, user, project, 'mindcove-editorview');
+    await expectWords(page, [word]);
+  }
 });
 
 test('where no other window is open, the dashboard takes the place of a board, whose last words are kept', async () => {
