@@ -70,23 +70,28 @@ const cases: { what: string; begin(grace: Page): Promise<unknown>; take: Step; g
 const letters = 'abcdefghijklmnopqrstuvwxyz abcdefghijklmnopqrstuvwxyz';
 const further = ' and on without a look at the screen';
 
-test.each(cases)('who writes in $what loses no letter', async ({ begin, take, give, read }) => {
+test('who writes while the owner takes the project, the role or the place in it away loses no letter', async () => {
   const pair = await openTogether('Editor', components);
   const { ada, grace } = pair;
-  await begin(grace);
-  await typeInField(grace, 'Kept: ');
-  const typing = grace.keyboard.type(letters, { delay: 40 });
-  await take(pair);
-  await typing;
-  // On a slow machine all of them came before.
-  await grace.keyboard.type(further, { delay: 40 });
-  // What came after the field had closed can be had again.
-  await grace.getByRole('button', { name: 'Show', exact: true }).click();
-  const end = await grace.getByRole('textbox', { name: 'Words' }).inputValue();
-  await give(pair);
-  const stored = read ?? ((page: Page) => page.evaluate(() => qz_main.editorController?.page?.formXML()));
-  const words = `Kept: ${(letters + further).slice(0, -end.length)}`;
-  await expect.poll(async () => decodeURIComponent(String(await stored(ada)))).toContain(words.trim());
+  for (const [index, { what, begin, take, give, read }] of cases.entries()) {
+    if (index > 0) await grace.reload();
+    await grace.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+    await begin(grace);
+    await typeInField(grace, `Kept ${index}: `);
+    const typing = grace.keyboard.type(letters, { delay: 40 });
+    await take(pair);
+    await typing;
+    // On a slow machine all of them came before.
+    await grace.keyboard.type(further, { delay: 40 });
+    // What came after the field had closed can be had again.
+    await grace.getByRole('button', { name: 'Show', exact: true }).click();
+    const end = await grace.getByRole('textbox', { name: 'Words' }).inputValue();
+    await grace.getByRole('region').getByRole('button', { name: 'Delete' }).click();
+    await give(pair);
+    const stored = read ?? ((page: Page) => page.evaluate(() => qz_main.editorController?.page?.formXML()));
+    const words = `Kept ${index}: ${(letters + further).slice(0, -end.length)}`;
+    await expect.poll(async () => decodeURIComponent(String(await stored(ada))), { message: what }).toContain(words.trim());
+  }
 });
 
 test('what a co-editor deletes while somebody writes in it is offered to the writer', async () => {
@@ -142,20 +147,23 @@ test('who may only look from the middle of a comment on has it when they come ba
   expect(await again.getByRole('textbox', { name: 'Words' }).first().inputValue()).toBe('Half a comment');
 });
 
-test.each(['in the panel', 'in place', 'in the code dialog'])(
-  'two write in one HTML block, one of them %s, and the words of both are there',
-  async (where) => {
-    const block = `<component type="QZ_BYOC" eid="b" cid="b" x="40" y="60" w="400" h="300"><settings>
-      <property name="text" type="String">${encodeURIComponent('<p>Shop</p><p>Cart</p>')}</property></settings></component>`;
-    const { ada, grace } = await openTogether('Editor', [block]);
-    const inBlock = (page: Page) => page.frameLocator('#b iframe');
-    for (const page of [ada, grace]) await page.locator('#b').click({ force: true });
-    const code = (page: Page) => page.getByRole('textbox', { name: 'HTML', exact: true });
+test('two write in one HTML block, one of them in the panel, in place or in the code dialog, and the words of both are there', async () => {
+  const ways = ['in the panel', 'in place', 'in the code dialog'];
+  const blocks = ways.map(
+    (_, index) => `<component type="QZ_BYOC" eid="b${index}" cid="b${index}" x="${40 + index * 320}" y="60" w="300" h="300"><settings>
+      <property name="text" type="String">${encodeURIComponent('<p>Shop</p><p>Cart</p>')}</property></settings></component>`,
+  );
+  const { ada, grace } = await openTogether('Editor', blocks);
+  const code = (page: Page) => page.getByRole('textbox', { name: 'HTML', exact: true });
+  for (const [index, where] of ways.entries()) {
+    const id = `b${index}`;
+    const inBlock = (page: Page) => page.frameLocator(`#${id} iframe`);
+    for (const page of [ada, grace]) await page.locator(`#${id}`).click({ force: true });
     if (where === 'in the panel') {
       await code(grace).click();
       await grace.keyboard.press('Control+Home');
     } else if (where === 'in place') {
-      await grace.locator('#b').dblclick({ force: true });
+      await grace.locator(`#${id}`).dblclick({ force: true });
       await inBlock(grace).getByText('Shop').click();
       await grace.keyboard.press('Home');
     } else {
@@ -169,12 +177,15 @@ test.each(['in the panel', 'in place', 'in the code dialog'])(
     await ada.keyboard.type('<p>Mine</p>');
     await ada.getByRole('button', { name: 'Save HTML' }).click();
     // The block shows the text later if it is being written in place.
-    await grace.waitForFunction(() => String(Reflect.get(qz_main.editorController?.getComponentById('b') ?? {}, 'text')).includes('Mine'));
+    await grace.waitForFunction(
+      (id) => String(Reflect.get(qz_main.editorController?.getComponentById(id) ?? {}, 'text')).includes('Mine'),
+      id,
+    );
     await grace.keyboard.type('too ');
     if (where === 'in the code dialog') await grace.getByRole('dialog').getByRole('button', { name: 'Save' }).first().click();
     else await grace.locator('#qzPageArea').click({ position: { x: 600, y: 500 } });
     for (const page of [ada, grace])
       for (const words of ['Hers too', 'Shop', 'Cart', 'Mine'])
         await inBlock(page).locator('body', { hasText: words }).waitFor({ state: 'attached' });
-  },
-);
+  }
+});
