@@ -2,7 +2,7 @@ import type { Browser, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { siteMapEdits } from '#contract/records/SharingRecord.ts';
-import { openEditor, openProject, rectangles } from './harness/open-project.ts';
+import { makeProject, openEditor, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { shareApplication } from './harness/share-application.ts';
 
@@ -78,8 +78,7 @@ const people = [
 test.each(people)('whatever $who calls, nothing changes that is not theirs to change', async (person) => {
   const { role, canChangeSiteMap } = { role: undefined, canChangeSiteMap: false, ...person };
   const app = await shareApplication();
-  const { editor, user, project } = await openProject(app, rectangles(2));
-  await editor.close();
+  const { user, project } = await makeProject(app, rectangles(2));
   const service = await app.service();
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   const data = '<qzproject><page eid="first" pageName="First"></page><page eid="second" pageName="Second"></page></qzproject>';

@@ -17,6 +17,16 @@ export async function openProject(
   components: readonly string[] = [],
   drawingType: 'wireframe' | 'mindcove' = 'wireframe',
 ): Promise<OpenedProject> {
+  const { user, project } = await makeProject(app, components, drawingType);
+  return { user, project, editor: await openEditor(app, user, project, drawingType === 'mindcove' ? 'mindcove-editorview' : 'editor') };
+}
+
+/** The same without a window. */
+export async function makeProject(
+  app: Application,
+  components: readonly string[],
+  drawingType: 'wireframe' | 'mindcove' = 'wireframe',
+): Promise<Omit<OpenedProject, 'editor'>> {
   const service = await app.service();
   const user = await service.signUp(`ada.${crypto.randomUUID()}@example.com`);
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -25,8 +35,7 @@ export async function openProject(
   const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
   await projects.create(user, { id, title: 'Checkout redesign', projectType: 'uidrawing', drawingType, data });
   await projects.savePage(user, page);
-  const project = await projects.getProjectInfoData(user.company, id);
-  return { user, project, editor: await openEditor(app, user, project, drawingType === 'mindcove' ? 'mindcove-editorview' : 'editor') };
+  return { user, project: await projects.getProjectInfoData(user.company, id) };
 }
 
 /** Opens an editor window, and waits until its page is drawn. */
