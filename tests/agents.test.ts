@@ -184,38 +184,49 @@ test('in a file of this machine a screen is drawn without a service, and one wit
   expect(existsSync(asked)).toBe(false);
 });
 
-test.each(['present', 'former'] as const)(
-  'the %s client of the protocol calls every tool: each draws what one undo takes back',
-  async (version) => {
-    const { app, address } = await start(version === 'former' ? shareApplication : startApplication);
-    const { editor: wireframe, user, project } = await openProject(app);
-    const wrong: string[] = [];
-    const called = new Set<string>();
-    for (const editor of ['lattico', 'mindcove']) {
-      const window = editor === 'lattico' ? wireframe : await openEditor(app, user, project, 'mindcove-editorview');
-      const agent = await connectors[version](address(editor));
-      const { tools } = await agent.listTools();
-      expect(await cidsOn(window)).toEqual([]);
-      for (const { name, inputSchema } of tools) {
-        // What both editors have was tried on both by the other client.
-        if (version === 'former' && called.size === called.add(name).size) continue;
-        const before = await cidsOn(window);
-        const given = fitting[name] ?? (valueFor(inputSchema as Schema, version === 'former') as Record<string, unknown>);
-        const { isError, text } = await callPatiently(agent, name, given);
-        const after = await cidsOn(window);
-        const drawn = after?.filter((cid) => !before?.includes(cid)) ?? [];
-        if (drawn.length > 0) await window.getByRole('button', { name: 'Undo', exact: true }).click();
-        await expect.poll(() => cidsOn(window), { message: `${editor} ${name}, undone` }).toEqual(before);
-        const isGood = (drawn.length > 0 && !isError) || others[name]?.test(text);
-        if (!isGood) wrong.push(`${editor} ${name} ${JSON.stringify(given).slice(0, 400)}: ${text.slice(0, 300)} (${drawn.length} drawn)`);
-      }
-      await agent.close();
-      // Left open, it would draw all that the next one does.
-      await window.close();
+/** An editor takes thirty calls a minute. So what a whiteboard has too is tried there in another application than what only it has. */
+test.each([
+  [
+    'the present client calls all tools of a wireframe, and both call what only a whiteboard has',
+    startApplication,
+    'present',
+    ['present', 'former'],
+  ],
+  [
+    'the former client calls all tools of a wireframe, and the present one the same on a whiteboard',
+    shareApplication,
+    'former',
+    ['present'],
+  ],
+] as const)('%s: each draws what one undo takes back', async (_, begin, first, onBoard) => {
+  const { app, address } = await start(begin);
+  const { editor: wireframe, user, project } = await openProject(app);
+  const wrong: string[] = [];
+  const callAll = async (editor: string, window: Page, version: keyof typeof connectors, isWanted: (name: string) => boolean) => {
+    const agent = await connectors[version](address(editor));
+    const tools = (await agent.listTools()).tools.filter(({ name }) => isWanted(name));
+    expect(await cidsOn(window)).toEqual([]);
+    for (const { name, inputSchema } of tools) {
+      const before = await cidsOn(window);
+      const given = fitting[name] ?? (valueFor(inputSchema as Schema, version === 'former') as Record<string, unknown>);
+      const { isError, text } = await callPatiently(agent, name, given);
+      const after = await cidsOn(window);
+      const drawn = after?.filter((cid) => !before?.includes(cid)) ?? [];
+      if (drawn.length > 0) await window.getByRole('button', { name: 'Undo', exact: true }).click();
+      await expect.poll(() => cidsOn(window), { message: `${editor} ${name}, undone` }).toEqual(before);
+      const isGood = (drawn.length > 0 && !isError) || others[name]?.test(text);
+      if (!isGood) wrong.push(`${editor} ${name} ${JSON.stringify(given).slice(0, 400)}: ${text.slice(0, 300)} (${drawn.length} drawn)`);
     }
-    expect(wrong).toEqual([]);
-  },
-);
+    await agent.close();
+    return tools.map(({ name }) => name);
+  };
+  const called = await callAll('lattico', wireframe, first, () => true);
+  // Left open, it would draw all that comes on the whiteboard.
+  await wireframe.close();
+  const board = await openEditor(app, user, project, 'mindcove-editorview');
+  for (const version of onBoard) await callAll('mindcove', board, version, (name) => called.includes(name) === (first === 'former'));
+  expect(wrong).toEqual([]);
+});
 
 test('an agent hears why it cannot draw, and after thirty calls when to come again', async () => {
   const { app, address } = await start(startApplication);
