@@ -153,7 +153,7 @@ for (const { html, safe } of messages) test(`a message of ${html}`, () => expect
 test('two copies of an SVG live side by side, and its rules stay inside', () => {
   const svg = `<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg"><defs><style>.a{fill:url(#g)} p{color:#00f} #s{stroke:#abc}} p{color:red}</style>
     <linearGradient id="g"><stop stop-color="#abc"/></linearGradient><path id="s" d="M0 0"/></defs><use href="#s"/><rect class="a b" style="fill:url('#g')"/></svg>`;
-  document.body.innerHTML = `<p style="all: revert">text</p>${sanitizeSvgData(svg)}${sanitizeSvgData(svg)}`;
+  document.body.innerHTML = `<p>text</p>${sanitizeSvgData(svg)}${sanitizeSvgData(svg)}`;
   const ids = [...document.querySelectorAll('[id]')].map(({ id }) => id);
   expect(ids.length).toBe(4);
   expect(new Set(ids).size).toBe(4);
@@ -166,7 +166,7 @@ test('two copies of an SVG live side by side, and its rules stay inside', () => 
     rectangle?.removeAttribute('style');
     expect(getComputedStyle(rectangle as SVGElement).fill).toContain(`#${gradient}`);
   }
-  expect(getComputedStyle(document.querySelector('p') as Element).color).toBe('rgb(0, 0, 0)');
+  expect(getComputedStyle(document.querySelector('p') as Element).color).toBe(getComputedStyle(document.body).color);
   expect(sanitizeSvgData('no picture')).toBe('');
   const link = '<svg><a href="https://a.example"><text>a</text></a><a href="editor.html"><text>b</text></a></svg>';
   const opens = 'target="_blank" rel="noopener noreferrer"';
