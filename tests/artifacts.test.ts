@@ -130,25 +130,7 @@ test('a Reviewer and a visitor see an artifact run, and change nothing in it', a
   expect((await stranger.goto(address.replace(/t=[\w-]+/, 't=other')))?.status()).toBe(404);
 });
 
-test('an artifact that never ends stops neither the board nor the one beside it', async () => {
-  const model = await startModel(lottery);
-  const app = await shareApplication({ settings: model.settings });
-  const { editor } = await openProject(app, [tile('a'), tile('b', 500)]);
-  await ask(editor, 'a lottery');
-  await whenShown(inside(editor).getByText('Ada and Grace'));
-  model.say('<title>Loop</title><p>Busy</p><script>quazel.onState(() => { for (;;); });</script>');
-  await ask(editor, 'a loop', 'b');
-  await editor.locator('#b iframe').waitFor();
-  await editor.waitForTimeout(1000);
-  await editor.locator('#a').dblclick();
-  await inside(editor).getByRole('button', { name: 'Draw' }).click();
-  await expect.poll(() => textIn(editor)).toMatch(/^Drawn Ada/);
-  await editor.locator('#b').click({ position: { x: 100, y: 10 } });
-  await editor.keyboard.press('Delete');
-  await editor.locator('#b').waitFor({ state: 'detached' });
-});
-
-test('the picture of a page stays as it is while an artifact on it hangs', async () => {
+test('while an artifact hangs, the board and the one beside it go on, the picture of the page stays, and exports leave it out', async () => {
   const model = await startModel(lottery);
   const { editor } = await openProject(await shareApplication({ settings: model.settings }), [tile('a'), tile('b', 500)]);
   const renewPicture = async () => {
@@ -172,13 +154,13 @@ test('the picture of a page stays as it is while an artifact on it hangs', async
   await ask(editor, 'a loop', 'b');
   await editor.locator('#b iframe').waitFor();
   expect(await renewPicture()).toBe(picture);
-});
 
-test('a page is exported without an artifact that hangs, which the user reads, and after Cancel the next export has its turn', async () => {
-  const model = await startModel('<title>Loop</title><p>Busy</p><script>quazel.onState(() => { for (;;); });</script>');
-  const { editor } = await openProject(await shareApplication({ settings: model.settings }), [tile()]);
-  await ask(editor, 'a loop');
-  await editor.locator('#a iframe').waitFor();
+  await editor.locator('#a').dblclick();
+  await inside(editor).getByRole('button', { name: 'Draw' }).click();
+  await expect.poll(() => textIn(editor)).toMatch(/^Drawn Ada/);
+
+  // The user reads what is missing, and after Cancel the next export has its turn.
+  await editor.locator('#b').click({ position: { x: 100, y: 10 } });
   await editor.keyboard.press('Control+e');
   const missing = editor.getByRole('alertdialog', { name: 'Something is missing' });
   await missing.getByRole('button').click();
@@ -187,9 +169,9 @@ test('a page is exported without an artifact that hangs, which the user reads, a
   await editor.keyboard.press('Control+e');
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   await dialog.waitFor({ state: 'detached' });
-  await editor.locator('#a').click({ position: { x: 100, y: 10 } });
+  await editor.locator('#b').click({ position: { x: 100, y: 10 } });
   await editor.keyboard.press('Delete');
-  await editor.locator('#a').waitFor({ state: 'detached' });
+  await editor.locator('#b').waitFor({ state: 'detached' });
   await editor.keyboard.press('Control+e');
   await dialog.getByRole('button', { name: 'Download' }).waitFor();
   expect(await missing.count()).toBe(0);
