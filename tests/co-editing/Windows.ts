@@ -90,8 +90,14 @@ export class Windows {
 
   /** Waits until every window shows all edits. */
   async quiet(): Promise<void> {
+    const positionOf = (page: Page) =>
+      page.evaluate(async () => {
+        // An edit counts as shown already while the code that draws it still loads.
+        await hands.main.rtc?.inTurn(() => {});
+        return hands.position();
+      });
     await soon(async () => {
-      const positions = await Promise.all(this.pages.map((page) => page.evaluate(() => hands.position())));
+      const positions = await Promise.all(this.pages.map(positionOf));
       const isQuiet = positions.every(({ isUnderWay, shown }) => !isUnderWay && shown === positions[0]?.shown);
       if (!isQuiet) throw new Error(`The windows do not come to rest: ${JSON.stringify(positions)}`);
     });
