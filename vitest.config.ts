@@ -145,10 +145,10 @@ export default defineConfig({
           testTimeout: 900_000,
           hookTimeout: 120_000,
           expect: { poll: { timeout: 120_000, interval: 100 } },
-          // Each of these tests starts programs of its own: they wait for the others, and a few run at once. More than there are
-          // processors only make each other wait.
+          // Each of these tests starts programs of its own: they wait for the others, and a few run at once. One more than there are
+          // processors does its work while another waits; further ones only slow each other down.
           sequence: { groupOrder: 2 },
-          maxWorkers: Math.min(4, availableParallelism()),
+          maxWorkers: Math.min(4, availableParallelism() + 1),
         },
       },
     ],
