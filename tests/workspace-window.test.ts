@@ -37,6 +37,8 @@ test('what is typed before any script of a new board has come is its name', asyn
   const asked = page.waitForRequest(isNext);
   await page.getByRole('button', { name: 'New board', exact: true }).click();
   await asked;
+  // A page without any element hears of no key.
+  await page.waitForFunction(() => document.body !== null);
   await page.keyboard.type('Ideas for Q3');
   // Longer than what is pressed waits for a page that asks for nothing.
   await wait(1200);

@@ -114,6 +114,7 @@ export class EditorController extends withOperations(
     this.followViewport();
     this.followKeys();
     startFeatures(this);
+    this.hasStarted = true;
   }
 }
 

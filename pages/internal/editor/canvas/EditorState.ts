@@ -112,6 +112,8 @@ export class EditorState {
   glimpse: QZ_Page | null = null;
   /** Whether the first page is painted. Until then the panels beside it load nothing. */
   hasShownPage = false;
+  /** Whether the editor follows keys and the pointer. */
+  hasStarted = false;
 
   /** Why the page or the project could not be fetched; the canvas says so and offers to try again. */
   loadingProblem = '';

@@ -37,6 +37,21 @@ test.each([
   await expect.poll(() => pageOf('b').childComponents.data.map((each) => `${each.NAME} ${Reflect.get(each, 'text')}`)).toEqual(components);
 });
 
+test('what was pressed before the editor follows keys waits for that, though the page has come', async () => {
+  const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty });
+  const answer = holdPages(store);
+  const coming = editor.viewPage(pageOf('b'));
+  await userEvent.keyboard('t');
+  await userEvent.click(editor.canvas.holder, { position: { x: 200, y: 150 } });
+  await userEvent.keyboard('Plan');
+  answer();
+  await coming;
+  // Drawing a large page takes longer than this.
+  for (let frame = 0; frame < 4; frame++) await new Promise((resolve) => requestAnimationFrame(resolve));
+  editor.start();
+  await expect.poll(() => pageOf('b').childComponents.data.map((each) => Reflect.get(each, 'text'))).toEqual(['Plan']);
+});
+
 test('a press on the canvas comes after the keys before it, which wait for something that is being opened', async () => {
   const { editor, pageOf } = await openTestEditor({ a: empty });
   editor.start();

@@ -71,11 +71,11 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
     isGiving = true;
     // One of those that wait may take up a tool, which the press is for.
     const isAfterKeys = areKeysHeld();
-    // The editor hears of what is pressed once its page has shown.
+    // The editor hears of what is pressed once it has started, which on a busy machine is long after its page has come.
     do {
       await nextFrame();
       await allOpened();
-    } while (areKeysHeld() || areKeysAwaited());
+    } while (areKeysHeld() || areKeysAwaited() || !(editor.hasStarted || editor.loadingProblem));
     // What was pressed before a question came is no answer to it.
     if (!(isAfterKeys || editor.isHandlingPointer) || document.querySelector(':modal')) kept.length = 0;
     while (kept.length > 0 || isPressed) {
