@@ -34,7 +34,7 @@ const screen = (title: string, button: string) => ({
 
 /** An application that shows a prototype of the board in itself, and says what that tells it. */
 const helper = `<!doctype html><html><head><title>Tour</title><meta name="size" content="420x500"></head><body><button id="go">Tour</button><button id="film">Film</button><p></p><script>
-film.onclick = () => quazel.board.video({ cid: 'a', taps: [{ x: 195, y: 100, w: 300 }], quality: 480, device: { device: 'phone' } })
+film.onclick = () => quazel.board.video({ cid: 'a', taps: [{ x: 195, y: 309, w: 300 }], quality: 480, device: { device: 'phone' } })
   .then((answer) => 'Filmed ' + answer.ok, (error) => error.message).then((text) => { document.querySelector('p').textContent = text; });
 go.onclick = () => quazel.embed({ op: 'show', cid: 'a', rect: { x: 0, y: 60, w: 390, h: 400 }, interactive: true });
 quazel.on('embed', ({ ev, data }) => { if (ev === 'message' && data.cmd === 'screens') document.querySelector('p').textContent = data.screen; });
@@ -146,12 +146,16 @@ test('an artifact plays a prototype of its board, hears which screen shows, and 
     for (const at of [0.3, duration - 0.2]) {
       await new Promise((resolve) => Object.assign(video, { onseeked: resolve, currentTime: at }));
       canvas.getContext('2d')?.drawImage(video, 0, 0);
-      pictures.push(canvas.toDataURL());
+      pictures.push(canvas.getContext('2d')?.getImageData(0, 0, width, height).data ?? []);
     }
-    return { width, height, duration, isOther: pictures[0] !== pictures[1] };
+    const [first = [], last = []] = pictures;
+    // The same picture differs a little, too, as it is encoded.
+    const changed = Array.from(first).filter((value, index) => Math.abs(value - Number(last[index])) > 60).length;
+    return { width, height, duration, changed };
   });
-  expect(film).toMatchObject({ height: 480, isOther: true });
+  expect(film.height).toBe(480);
   expect(film.duration).toBeGreaterThan(2);
+  expect(film.changed).toBeGreaterThan(500);
 });
 
 test('a Reviewer and a visitor click through a prototype, and are never asked to make one', async () => {

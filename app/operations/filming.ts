@@ -27,11 +27,14 @@ async function film(shell: Shell, order: FilmOrder): Promise<Film> {
     // Until its page comes, the window shows an empty one that is complete as well.
     await window.whenTrue(`'measureHTML' in globalThis`);
     await window.evaluate(`document.body.replaceChildren(); document.documentElement.style.background = 'white'`);
-    const empty = await takePicture(window, order);
+    // What is pressed soon after a scaled picture comes to another place. So the prototype itself is scaled, and fills the window.
+    const size = { width: Math.round(order.width * order.scale), height: Math.round(order.height * order.scale) };
+    await window.session.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 1, mobile: false });
+    const empty = await takePicture(window);
     await window.evaluate(`(${show})(${JSON.stringify(order)})`);
     // The prototype answers before it is painted, and the video would begin with an empty picture.
     const end = performance.now() + longestBlank;
-    while (performance.now() < end && (await takePicture(window, order)) === empty) await wait(pause);
+    while (performance.now() < end && (await takePicture(window)) === empty) await wait(pause);
     return await record(window, order);
   } finally {
     clearTimeout(ending);
@@ -40,12 +43,13 @@ async function film(shell: Shell, order: FilmOrder): Promise<Film> {
 }
 
 /** Runs in the hidden window, and ends when the prototype shows. */
-function show({ url, width, height, start }: FilmOrder): Promise<void> {
+function show({ url, width, height, scale, start }: FilmOrder): Promise<void> {
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', 'allow-scripts allow-forms allow-same-origin');
   // A device has no scroll bars.
   frame.setAttribute('scrolling', 'no');
   frame.style.cssText = `position: fixed; inset: 0 auto auto 0; width: ${width}px; height: ${height}px; border: 0; background: white`;
+  Object.assign(frame.style, { scale, transformOrigin: '0 0' });
   frame.src = url;
   document.body.replaceChildren(frame);
   return new Promise((resolve, reject) => {
@@ -58,9 +62,8 @@ function show({ url, width, height, start }: FilmOrder): Promise<void> {
   });
 }
 
-async function takePicture(window: AppWindow, { width, height, scale }: FilmOrder): Promise<string> {
-  const clip = { x: 0, y: 0, width, height, scale };
-  const { data } = await window.session.send('Page.captureScreenshot', { format: 'jpeg', quality: 90, clip, captureBeyondViewport: true });
+async function takePicture({ session }: AppWindow): Promise<string> {
+  const { data } = await session.send('Page.captureScreenshot', { format: 'jpeg', quality: 90 });
   return data;
 }
 
@@ -69,27 +72,24 @@ async function record(window: AppWindow, order: FilmOrder): Promise<Film> {
   const now = () => (performance.now() - begin) / 1000;
   const pictures: { at: number; jpeg: string }[] = [];
   const pressed: number[] = [];
-  let isOver = false;
-  const press = async () => {
-    await wait(rest);
-    for (const { x, y, after } of order.taps) {
-      await wait(after);
-      pressed.push(now());
-      const at = { x, y, button: 'left', clickCount: 1 };
-      await window.session.send('Input.dispatchMouseEvent', { ...at, type: 'mousePressed' });
-      await window.session.send('Input.dispatchMouseEvent', { ...at, type: 'mouseReleased' });
+  /** The last picture is taken when the time is over, so that a slow machine misses no screen. */
+  const filmFor = async (time: number) => {
+    const end = now() + time / 1000;
+    for (let at = now(); ; at = now()) {
+      const jpeg = await takePicture(window);
+      if (jpeg !== pictures.at(-1)?.jpeg) pictures.push({ at, jpeg });
+      if (at >= end) return;
+      await wait(Math.min(pause, Math.max(0, end - now()) * 1000));
     }
-    await wait(rest);
   };
-  const pressing = press().finally(() => {
-    isOver = true;
-  });
-  while (!isOver) {
-    const at = now();
-    const jpeg = await takePicture(window, order);
-    if (jpeg !== pictures.at(-1)?.jpeg) pictures.push({ at, jpeg });
-    await wait(pause);
+  await filmFor(rest);
+  for (const { x, y, after } of order.taps) {
+    await filmFor(after);
+    pressed.push(now());
+    const at = { x: x * order.scale, y: y * order.scale, button: 'left', clickCount: 1 };
+    await window.session.send('Input.dispatchMouseEvent', { ...at, type: 'mousePressed' });
+    await window.session.send('Input.dispatchMouseEvent', { ...at, type: 'mouseReleased' });
   }
-  await pressing;
+  await filmFor(rest);
   return { pictures, seconds: now(), pressed };
 }
