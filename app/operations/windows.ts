@@ -8,7 +8,7 @@ export const windowOperations: Implementation<WindowOperations> = {
     return (await shell.openWindow(page, options)).id;
   },
   listWindows({ shell }) {
-    const shown = shell.windows.filter(({ page }) => page);
+    const shown = shell.windows.filter(({ page, isHidden }) => page && !isHidden);
     return Promise.all(shown.map(async (window) => ({ id: window.id, page: window.page, title: await window.title().catch(() => '') })));
   },
   focusWindow: (asker, id) => find(asker, id).focus(),

@@ -7,6 +7,8 @@ import type { EditorController } from '../EditorController.ts';
 export class EditState {
   /** The components copied last, as text. */
   copied = '';
+  /** Resolves when the clipboard of the system has that too. Until then a paste would bring what was copied before. */
+  handingOver: Promise<void> | null = null;
   copyStylesComp: QZ_Component | null = null;
 
   constructor(readonly editor: EditorController) {}

@@ -17,7 +17,12 @@ export const copyingOperations = {
     if (!this.page || this.selected.length === 0) return;
     this.copied = writeCopy(this.editor.withContents(this.selected), this.page, this.editor.copyRoot);
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
-    copyToClipBoard4(this.copied).catch(() => {});
+    const handingOver = copyToClipBoard4(this.copied)
+      .catch(() => {})
+      .finally(() => {
+        if (this.handingOver === handingOver) this.handingOver = null;
+      });
+    this.handingOver = handingOver;
     this.handOver(this.copied);
   },
 
@@ -44,7 +49,8 @@ export const copyingOperations = {
   },
 
   /** Pastes what was copied last, or the text of a paste event, around a place if one is given. False when that holds no components. */
-  async pasteComponent(inPlace = false, text?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
+  async pasteComponent(inPlace = false, given?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
+    const text = this.handingOver ? undefined : given;
     let copy = await readCopy(text ?? this.copied);
     let lacking: ReadonlySet<string> | undefined;
     if (copy && text && text !== this.copied) {
@@ -57,6 +63,7 @@ export const copyingOperations = {
 
   /** What was copied last, in this window or another one, comes where it lay. */
   async pasteInPlace(): Promise<void> {
+    await this.handingOver;
     const text = await navigator.clipboard?.readText().catch(() => '');
     if (!text || !(await this.pasteComponent(true, text))) await this.pasteComponent(true);
   },

@@ -195,6 +195,26 @@ test('what another window has copied is pasted where it lay there, and without i
   expect(other.page.childComponents.data.slice(5).map((each) => `${Reflect.get(each, 'text')} ${each.x}`)).toEqual(['d 300', 'e 400']);
 });
 
+test('what was just copied is pasted, also while the clipboard of the system still has what was copied before', async () => {
+  const { edit, page } = await open('d');
+  edit.copyComponent();
+  const before = edit.copied;
+  await edit.handingOver;
+  let take = () => {};
+  vi.spyOn(navigator.clipboard, 'writeText').mockReturnValue(
+    new Promise((resolve) => {
+      take = resolve;
+    }),
+  );
+  edit.editor.selectItems(page.childComponents.data.slice(4));
+  edit.copyComponent();
+  await edit.pasteComponent(false, before);
+  take();
+  await edit.handingOver;
+  await edit.pasteComponent(false, before);
+  expect(texts(page.childComponents.data.slice(5))).toBe('ed');
+});
+
 test('also on a page that does not have it, a copy comes beside the place where it lay, and the next one beside that', async () => {
   const { editor, page, edit } = await open('c');
   edit.cutComponent();
