@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { alignedText, border, fill, outline, QZ_Component, shadow, withProperties } from '../../components/base/kind.ts';
@@ -33,6 +33,9 @@ beforeEach(async () => {
   editor.selectItems([text]);
   editor.editText();
 });
+
+// What is still written would be stored a second later, as a step of the next test.
+afterEach(() => editor.stopEditingText());
 
 const press = (keys: string) => userEvent.keyboard(keys);
 /** Writes a long text at once: each key takes its time. */
