@@ -3,14 +3,14 @@ import { readdir, rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
-import { inject, onTestFinished } from 'vitest';
+import { expect, inject, onTestFinished } from 'vitest';
 import { shellCookieName } from '#app/shell/guard.ts';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import { type Application, type ApplicationOptions, launchApplication } from './start-application.ts';
 
-/** The applications that wait for the next test, by the options that they were started with. */
-const waiting = new Map<string, Application>();
+/** The applications that wait for the next test, with the options that they were started with. The first is ended first. */
+const waiting: { readonly key: string; readonly app: Application }[] = [];
 
 /** How many wait at the most: those of two tests that two people take part in, with other settings each. All take memory. */
 const most = 4;
@@ -19,29 +19,36 @@ const most = 4;
  * `startApplication()` for tests to which the start does not matter: the next one goes on with the same application, also in another file.
  * It finds another new user, and nothing that the last has opened or kept.
  */
-export async function shareApplication({ signedIn, ...options }: ApplicationOptions = {}): Promise<Application> {
-  const key = JSON.stringify(options);
-  const app = take(key) ?? (await launchApplication(options));
+export async function shareApplication({
+  signedIn,
+  serviceUrl: team,
+  settings,
+  ...options
+}: ApplicationOptions = {}): Promise<Application> {
+  // One that works with the service of another goes on to that of the next.
+  const key = JSON.stringify({ isTeams: team !== undefined, ...settings, ...options });
+  const known = take(key);
+  const app = known ?? (await launchApplication({ ...options, ...(settings && { settings }), ...(team && { team }) }));
   onTestFinished(async ({ task }) => {
     const isLeft = task.result?.state !== 'fail' && (await Promise.race([leave(app), wait(30_000, false, { ref: false })]));
-    if (!isLeft || waiting.has(key)) return app.end();
-    waiting.set(key, app);
+    if (!isLeft) return app.end();
+    // Settings that were asked for once may never be again: that one is the first to go.
+    waiting.splice(known ? waiting.length : 0, 0, { key, app });
     // Whoever is still waiting after the last test ends with the run.
     const { process, profileFolder } = app;
     await writeFile(join(inject('applications'), basename(profileFolder)), JSON.stringify({ id: process.pid, profileFolder }));
-    const [oldest = key] = waiting.keys();
-    if (waiting.size > most) await take(oldest)?.end();
+    if (waiting.length > most) await waiting.shift()?.app.end();
   });
   await app.connect();
+  if (known && team) expect(await app.ask(await app.page('signin'), 'useService', team)).toBe('');
   if (signedIn) await app.signInNewUser();
   else await app.page('signin');
   return app;
 }
 
 function take(key: string): Application | undefined {
-  const app = waiting.get(key);
-  waiting.delete(key);
-  return app;
+  const place = waiting.findLastIndex((each) => each.key === key);
+  return place < 0 ? undefined : waiting.splice(place, 1)[0]?.app;
 }
 
 const password = 'correct horse';

@@ -22,6 +22,8 @@ export interface ApplicationOptions {
   files?: string[];
   /** The service of another application, for two people who work together. */
   serviceUrl?: string;
+  /** The same as its user chooses it, who may go on to another one. */
+  team?: string;
   /** Starts on the dashboard of a new user, whose record is `app.user`; a second such application has a second user. */
   signedIn?: boolean;
   /** Nobody has ever signed in on this computer: it starts with the page that makes an account. */
@@ -47,6 +49,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
 export async function launchApplication(options: ApplicationOptions): Promise<Application> {
   const profileFolder = await mkdtemp(join(tmpdir(), 'quazel-test-'));
   if (!options.isFirstStart) await writeFile(join(profileFolder, 'login.json'), '{}');
+  if (options.team) await writeFile(join(profileFolder, 'team.json'), JSON.stringify({ url: options.team }));
   return new Application(launch(profileFolder, options), profileFolder, options.computer);
 }
 
