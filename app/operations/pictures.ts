@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { PictureOperations, PictureRequest } from '#contract/main/pictures.ts';
+import { signedInUser } from '../login/login.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Implementation } from './asker.ts';
@@ -16,8 +17,8 @@ const longest = 60_000;
 /** How many pages are drawn in one go: so a large project is not taken for a hang, and keeps no other one waiting. */
 const mostPages = 20;
 
-/** One request for each project, the oldest first. */
-const waiting = new Map<string, PictureRequest>();
+/** One request for each project, the oldest first, with the name of who has asked. */
+const waiting = new Map<string, PictureRequest & { readonly user: string | undefined }>();
 let renderWindow: Promise<AppWindow> | undefined;
 /** Gives a request to the window that waits for one. */
 let give: ((request?: PictureRequest) => void) | undefined;
@@ -31,10 +32,11 @@ let work: NodeJS.Timeout | undefined;
 export const pictureOperations: Implementation<PictureOperations> = {
   requestPictures({ shell }, request) {
     const pages = waiting.get(request.project)?.pages ?? [];
-    waiting.set(request.project, { ...request, pages: [...new Set([...pages, ...request.pages])] });
+    waiting.set(request.project, { ...request, pages: [...new Set([...pages, ...request.pages])], user: signedInUser?.username });
     start = () => {
       clearTimeout(calm);
       calm = undefined;
+      dropOthers();
       if (waiting.size === 0) return;
       if (give) give(takeNext());
       else openRenderWindow(shell);
@@ -54,7 +56,13 @@ export async function finishPictures(): Promise<void> {
   for (let checks = 0; checks < 60 && (work || waiting.size > 0); checks++) await wait(50);
 }
 
+/** Whoever has signed out can store no pictures, nor may the next user for them. */
+function dropOthers(): void {
+  for (const [project, { user }] of waiting) if (user !== signedInUser?.username) waiting.delete(project);
+}
+
 function takeNext(): PictureRequest | undefined {
+  dropOthers();
   const [next] = waiting.values();
   if (!next) return undefined;
   waiting.delete(next.project);

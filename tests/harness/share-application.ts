@@ -32,12 +32,12 @@ export async function shareApplication({
   onTestFinished(async ({ task }) => {
     const isLeft = task.result?.state !== 'fail' && (await Promise.race([leave(app), wait(30_000, false, { ref: false })]));
     if (!isLeft) return app.end();
-    // Settings that were asked for once may never be again: that one is the first to go.
+    if (waiting.length === most) await waiting.shift()?.app.end();
+    // Settings that were asked for once may never be again: that one is the next to go.
     waiting.splice(known ? waiting.length : 0, 0, { key, app });
     // Whoever is still waiting after the last test ends with the run.
     const { process, profileFolder } = app;
     await writeFile(join(inject('applications'), basename(profileFolder)), JSON.stringify({ id: process.pid, profileFolder }));
-    if (waiting.length > most) await waiting.shift()?.app.end();
   });
   await app.connect();
   if (known && team) expect(await app.ask(await app.page('signin'), 'useService', team)).toBe('');
