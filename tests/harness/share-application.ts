@@ -12,7 +12,7 @@ import { type Application, type ApplicationOptions, launchApplication } from './
 /** The applications that wait for the next test, with the options that they were started with. The first is ended first. */
 const waiting: { readonly key: string; readonly app: Application }[] = [];
 
-/** How many wait at the most: those of two tests that two people take part in, with other settings each. All take memory. */
+/** How many wait at the most. All take memory. */
 const most = 4;
 
 /**

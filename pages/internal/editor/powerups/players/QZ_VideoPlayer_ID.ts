@@ -9,6 +9,8 @@ export { QZ_VideoPlayer_IDQuickSettings, QZ_VideoPlayer_IDSettings } from './pan
 
 /** How long a picture of the page waits for the first frame, in milliseconds. */
 const patience = 8000;
+/** How long after its data the first frame shows at the latest, in milliseconds. */
+const latestFrame = 1000;
 
 const video = {
   fileID: '',
@@ -63,13 +65,19 @@ export class QZ_VideoPlayer_ID extends withProperties(TimedPlayer, video) {
     return html`${picture}${this.playButton()}`;
   }
 
-  private firstFrame(): HTMLMediaElement {
-    const { element } = this.load();
+  private firstFrame(): HTMLVideoElement {
+    const element = this.load().element as HTMLVideoElement;
     const isComing = element.readyState < HTMLMediaElement.HAVE_CURRENT_DATA && !element.error;
     if (this.isPicture && isComing && !element.dataset.isAwaited) {
       element.dataset.isAwaited = '';
-      const events = ['loadeddata', 'error'].map((type) => new Promise((resolve) => element.addEventListener(type, resolve)));
-      this.wait(Promise.race([...events, new Promise((resolve) => setTimeout(resolve, patience))]));
+      const end = (resolve: () => void) => {
+        // The frame is there some time before it shows. A hidden window may not tell of that.
+        element.requestVideoFrameCallback(resolve);
+        element.addEventListener('loadeddata', () => setTimeout(resolve, latestFrame));
+        element.addEventListener('error', resolve);
+        setTimeout(resolve, patience);
+      };
+      this.wait(new Promise<void>(end));
     }
     return element;
   }
