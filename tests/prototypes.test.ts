@@ -139,18 +139,22 @@ test('an artifact plays a prototype of its board, hears which screen shows, and 
       src: pages[0]?.els[0]?.src ?? '',
     });
     await new Promise((resolve, reject) => Object.assign(video, { onloadeddata: resolve, onerror: () => reject(video.error?.message) }));
-    const canvas = document.createElement('canvas');
     const { videoWidth: width, videoHeight: height, duration } = video;
-    Object.assign(canvas, { width, height });
-    const pictures = [];
-    for (const at of [0.3, duration - 0.2]) {
-      await new Promise((resolve) => Object.assign(video, { onseeked: resolve, currentTime: at }));
-      canvas.getContext('2d')?.drawImage(video, 0, 0);
-      pictures.push(canvas.getContext('2d')?.getImageData(0, 0, width, height).data ?? []);
-    }
-    const [first = [], last = []] = pictures;
+    const paper = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+    /** A frame shows some time after the video has been sought. */
+    const pictureAt = async (time: number, isThere: (pixels: Uint8ClampedArray) => boolean) => {
+      await new Promise((resolve) => Object.assign(video, { onseeked: resolve, currentTime: time }));
+      for (let tries = 0; ; tries++) {
+        paper?.drawImage(video, 0, 0);
+        const pixels = paper?.getImageData(0, 0, width, height).data ?? new Uint8ClampedArray();
+        if (isThere(pixels) || tries === 100) return pixels;
+        await new Promise((resolve) => setTimeout(resolve, 100));
+      }
+    };
+    const first = await pictureAt(0.3, ([, , , alpha]) => alpha === 255);
     // The same picture differs a little, too, as it is encoded.
-    const changed = Array.from(first).filter((value, index) => Math.abs(value - Number(last[index])) > 60).length;
+    const changedIn = (pixels: Uint8ClampedArray) => pixels.filter((value, index) => Math.abs(value - Number(first[index])) > 60).length;
+    const changed = changedIn(await pictureAt(duration - 0.2, (pixels) => changedIn(pixels) > 500));
     return { width, height, duration, changed };
   });
   expect(film.height).toBe(480);

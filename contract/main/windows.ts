@@ -26,6 +26,7 @@ export interface WindowDescription {
 export interface WindowOperations {
   /** Opens one of our pages, as `editor.html?id=4`, and answers the id of its window. */
   openWindow(page: string, options?: WindowOptions): Promise<string>;
+  /** Those that the user sees. */
   listWindows(): Promise<WindowDescription[]>;
   /** Restores a minimised one. */
   focusWindow(windowId?: string): Promise<void>;
