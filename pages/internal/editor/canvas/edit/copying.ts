@@ -10,6 +10,9 @@ import { findLackingSymbols } from '../project/symbols.ts';
 import type { EditManager } from './EditManager.ts';
 import { besideOf, pasteOffset } from './paste-place.ts';
 
+/** How long pastes wait for a clipboard that neither takes the copy nor refuses it, in milliseconds. */
+const patience = 1000;
+
 /** Copying, pasting and deleting. */
 export const copyingOperations = {
   /** Copies the selection to the clipboard of the window and of the system. */
@@ -17,7 +20,7 @@ export const copyingOperations = {
     if (!this.page || this.selected.length === 0) return;
     this.copied = writeCopy(this.editor.withContents(this.selected), this.page, this.editor.copyRoot);
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
-    const handingOver = copyToClipBoard4(this.copied)
+    const handingOver = Promise.race([copyToClipBoard4(this.copied), new Promise<void>((resolve) => setTimeout(resolve, patience))])
       .catch(() => {})
       .finally(() => {
         if (this.handingOver === handingOver) this.handingOver = null;

@@ -212,7 +212,12 @@ test('what was just copied is pasted, also while the clipboard of the system sti
   take();
   await edit.handingOver;
   await edit.pasteComponent(false, before);
-  expect(texts(page.childComponents.data.slice(5))).toBe('ed');
+  // One that never answers does not hold back what comes from elsewhere.
+  vi.spyOn(navigator.clipboard, 'writeText').mockReturnValue(new Promise(() => {}));
+  edit.copyComponent();
+  await edit.handingOver;
+  await edit.pasteComponent(false, before);
+  expect(texts(page.childComponents.data.slice(5))).toBe('edd');
 });
 
 test('also on a page that does not have it, a copy comes beside the place where it lay, and the next one beside that', async () => {
