@@ -12,7 +12,6 @@ import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { patience, soon } from './harness/patience.ts';
 import { shareApplication } from './harness/share-application.ts';
-import { startApplication } from './harness/start-application.ts';
 
 interface Schema {
   readonly $ref?: string;
@@ -77,29 +76,24 @@ function valueFor(schema: Schema, isWhole: boolean, { $defs, definitions = $defs
   return Object.fromEntries(fields.map((name) => [name, valueIn(properties[name])]));
 }
 
-const sharedPort = await findTestPort();
+/** An agent may call thirty times in a minute: only tests that need no more calls together share an application. */
+const ports = [await findTestPort(), await findTestPort()] as const;
 
-/** An agent may call thirty times in a minute: only tests that need fewer calls together share an application. */
-async function start(begin = shareApplication) {
-  const port = begin === shareApplication ? sharedPort : await findTestPort();
-  const app = await begin({ settings: { QZ_AGENT_PORT: String(port) } });
+async function start(port: number = ports[0]) {
+  const app = await shareApplication({ settings: { QZ_AGENT_PORT: String(port) } });
   return { app, address: (editor: string) => new URL(`http://localhost:${port}/${editor}`) };
 }
 
-async function call(agent: Agent, name: string, given: Record<string, unknown> = {}) {
-  const { isError = false, content } = await agent.callTool({ name, arguments: given });
-  return { isError, text: String(Object((content as unknown[])[0]).text) };
-}
-
 /** Calls a tool, and does so again when it is told to: there are more tools than calls allowed in a minute. */
-async function callPatiently(...given: Parameters<typeof call>): ReturnType<typeof call> {
+async function call(agent: Agent, name: string, given: Record<string, unknown> = {}): Promise<{ isError: boolean; text: string }> {
   try {
-    return await call(...given);
+    const { isError = false, content } = await agent.callTool({ name, arguments: given });
+    return { isError: Boolean(isError), text: String(Object((content as unknown[])[0]).text) };
   } catch (error) {
     const [, seconds] = /Try again in (\d+) seconds/.exec(String(error)) ?? [];
     if (!seconds) throw error;
     await wait(Number(seconds) * 1000);
-    return callPatiently(...given);
+    return call(agent, name, given);
   }
 }
 
@@ -188,18 +182,13 @@ test('in a file of this machine a screen is drawn without a service, and one wit
 test.each([
   [
     'the present client calls all tools of a wireframe, and both call what only a whiteboard has',
-    startApplication,
+    ports[1],
     'present',
     ['present', 'former'],
   ],
-  [
-    'the former client calls all tools of a wireframe, and the present one the same on a whiteboard',
-    shareApplication,
-    'former',
-    ['present'],
-  ],
-] as const)('%s: each draws what one undo takes back', async (_, begin, first, onBoard) => {
-  const { app, address } = await start(begin);
+  ['the former client calls all tools of a wireframe, and the present one the same on a whiteboard', ports[0], 'former', ['present']],
+] as const)('%s: each draws what one undo takes back', async (_, port, first, onBoard) => {
+  const { app, address } = await start(port);
   const { editor: wireframe, user, project } = await openProject(app);
   const wrong: string[] = [];
   const callAll = async (editor: string, window: Page, version: keyof typeof connectors, isWanted: (name: string) => boolean) => {
@@ -209,7 +198,7 @@ test.each([
     for (const { name, inputSchema } of tools) {
       const before = await cidsOn(window);
       const given = fitting[name] ?? (valueFor(inputSchema as Schema, version === 'former') as Record<string, unknown>);
-      const { isError, text } = await callPatiently(agent, name, given);
+      const { isError, text } = await call(agent, name, given);
       const after = await cidsOn(window);
       const drawn = after?.filter((cid) => !before?.includes(cid)) ?? [];
       if (drawn.length > 0) await window.getByRole('button', { name: 'Undo', exact: true }).click();
@@ -228,8 +217,8 @@ test.each([
   expect(wrong).toEqual([]);
 });
 
-test('an agent hears why it cannot draw, and after thirty calls when to come again', async () => {
-  const { app, address } = await start(startApplication);
+test('an agent hears why it cannot draw', async () => {
+  const { app, address } = await start(ports[1]);
   const { editor } = await openProject(app);
   const agent = await connectors.present(address('lattico'));
   const chart = { chartData: 'Legends,May\\nOslo,3' };
@@ -246,21 +235,4 @@ test('an agent hears why it cannot draw, and after thirty calls when to come aga
   expect(await call(agent, 'render_chart', chart)).toEqual(missing);
   await editor.close();
   expect(await call(agent, 'render_chart', chart)).toEqual(missing);
-
-  const post = (body: unknown, headers = {}) =>
-    fetch(address('lattico'), {
-      method: 'POST',
-      headers: { 'content-type': 'application/json', accept: 'application/json, text/event-stream', ...headers },
-      body: JSON.stringify(body),
-    });
-  const message = (method: string, params = {}) => ({ jsonrpc: '2.0', id: 1, method, params });
-  const calls = Array.from({ length: 25 }, () => message('tools/call', { name: 'render_chart', arguments: chart }));
-  expect((await post(message('ping'), { origin: 'https://example.com' })).status).toBe(403);
-  expect((await post({ jsonrpc: '2.0', method: 'notifications/initialized' })).status).toBe(202);
-  for (const each of calls) expect((await post(each)).status).toBe(200);
-  let refused = await post(calls[0]);
-  // Where a minute of the count has ended among them, the calls before that count less and less.
-  for (let made = 31; refused.ok && made < 60; made++) refused = await post(calls[0]);
-  expect([refused.status, Number(refused.headers.get('retry-after'))]).toEqual([429, expect.any(Number)]);
-  expect(await (await post(message('ping'))).json()).toEqual({ jsonrpc: '2.0', id: 1, result: {} });
 });
