@@ -117,8 +117,10 @@ async function openInstead(app: Application, editor: Page, path: string): Promis
 
 const homePicture = [3080, 580, 255, 0, 0, 255];
 
-test('pages become pictures, an archive, office documents and HTML; the selection becomes a picture', async () => {
-  const { app, editor } = await openShop();
+test('pages become pictures, an archive, office documents and HTML; the selection becomes a picture, and a visitor exports too', async () => {
+  const { app, user, projects, editor } = await openShop();
+  await uploadFont(editor);
+  await editor.evaluate(() => qz_main.editorController?.saveProject());
   await editor.keyboard.press('Control+e');
   const single = await download(app, editor, 'Shop-Home.png', '');
   run('pngcheck', single);
@@ -159,6 +161,34 @@ test('pages become pictures, an archive, office documents and HTML; the selectio
   expect([small.x, small.width, small.y < 60]).toEqual([0, 390, true]);
   await reader.mouse.click(small.x + (120 * 390) / width, small.y + (160 * 390) / width);
   await expect.poll(() => reader.locator('img:visible').getAttribute('alt')).toBe('../Cart');
+
+  await reader.setViewportSize({ width: 1280, height: 720 });
+  await projects.updateProjectPublic(user, { id: 'shop', share: true }, null);
+  await reader.goto(`${await app.serviceUrl()}view/shop`);
+  const take = async () => {
+    const [file] = await Promise.all([reader.waitForEvent('download'), inDialog(reader, 'Download')]);
+    await inDialog(reader, 'Close');
+    return file.path();
+  };
+  await choose(reader, 'Images…');
+  await inDialog(reader, 'Export');
+  const theirs = await take();
+  expect(await look(theirs, 2990, 490)).toEqual(homePicture);
+  // Texts in a font that ships and in an uploaded one, and the sign of an icon font.
+  for (const box of [
+    { left: 40, top: 40, width: 120, height: 30 },
+    { left: 44, top: 144, width: 152, height: 32 },
+    { left: 40, top: 240, width: 48, height: 48 },
+  ]) {
+    const read = (file: string) => sharp(file).extract(box).greyscale().blur(1).raw().toBuffer();
+    const [one, other] = [await read(single), await read(theirs)];
+    expect(one.filter((value, index) => Math.abs(value - (other[index] ?? 0)) > 40).length).toBeLessThan(20);
+  }
+  await choose(reader, 'Interactive PDF…', true);
+  await inDialog(reader, 'Export');
+  run('qpdf', '--check', await take());
+  await choose(reader, 'Editable project file');
+  expect(String(run('unzip', '-Z1', await take()))).toContain('shop/images/red');
 
   // What is not saved is exported too.
   await editor.evaluate(() => {
@@ -283,43 +313,7 @@ test('the window prints the open page as a whole, and nothing around it', async 
   ]);
 });
 
-test('a project file opens again with its pictures, and exports without the service', async () => {
-  const { app, editor } = await openShop();
-  await uploadFont(editor);
-  await choose(editor, 'Editable project file');
-  const path = await download(app, editor, 'Shop.wire', '');
-  run('unzip', '-t', path);
-  const local = await openInstead(app, editor, path);
-  expect(await local.evaluate(async () => (await qz_main.fileController?.loadImageListing())?.map(({ name }) => name))).toEqual([
-    'R & d.png',
-  ]);
-
-  const asked: string[] = [];
-  const service = await app.serviceUrl();
-  local.context().on('request', (request) => {
-    if (!request.url().startsWith(service)) return;
-    // A window that has just opened looks whether clips wait, and which packs there are.
-    const isOfStart = /QZ_ClipManager\.detect|QZ_PackManager\.listPacks/.test(request.url());
-    // The project that was left gets its pictures now; exports are drawn elsewhere.
-    const isOfPictures = new URL(request.frame().page().url()).pathname === '/render.html';
-    if (!isOfStart && !isOfPictures) asked.push(request.url());
-  });
-  const save = async (entry: string, name: string, hasAll = false) => {
-    await app.answer('showSaveDialog', join(app.profileFolder, name));
-    await choose(local, entry, hasAll);
-    await inDialog(local, 'Export');
-    await local.getByRole('dialog').waitFor({ state: 'detached' });
-    return join(app.profileFolder, name);
-  };
-  expect(await look(await save('Images…', 'home.png'), 2990, 490)).toEqual(homePicture);
-  const document = await save('PDF…', 'all.pdf', true);
-  expect(String(run('pdftotext', document, '-'))).toMatch(/^UI wireframe project\s+Help centre.*Your total/s);
-  expect(await look(run('pdftoppm', '-png', '-r', '72', '-f', '2', '-l', '2', document), 2990, 490)).toEqual(homePicture);
-  expect(String(run('pdffonts', document))).toContain('Pacifico');
-  expect(asked).toEqual([]);
-});
-
-test('symbols, artwork and fonts are there when a project file is opened without the service, or imported by somebody else', async () => {
+test('a project file has its pictures, symbols, artwork and fonts: it exports without the service, and somebody else imports it', async () => {
   const { app, service, user, projects, editor } = await openShop();
   const label = (text: string) => component('Text', 'label', [10, 10, 200, 40], { text });
   const master = { id: 'badge', name: 'Badge', data: `<library version="1.0">${label('As the master has it')}</library>` };
@@ -335,6 +329,7 @@ test('symbols, artwork and fonts are there when a project file is opened without
   await editor.evaluate(async () => (await qz_main.editorController?.use('packController'))?.followSymbol('badge'));
   await choose(editor, 'Editable project file');
   const path = await download(app, editor, 'Shop.wire', '');
+  run('unzip', '-t', path);
   const expectWhole = async (window: Page) => {
     await window.waitForFunction(() => [...document.fonts].some(({ family }) => family.includes('own.woff2')));
     await window.evaluate(() => qz_main.editorController?.openNavBar('qzNavPagesBtn'));
@@ -346,7 +341,36 @@ test('symbols, artwork and fonts are there when a project file is opened without
   };
 
   const local = await openInstead(app, editor, path);
-  await local.route(`${await app.serviceUrl()}**`, (route) => route.abort());
+  expect(await local.evaluate(async () => (await qz_main.fileController?.loadImageListing())?.map(({ name }) => name))).toEqual([
+    'R & d.png',
+  ]);
+
+  const asked: string[] = [];
+  const address = await app.serviceUrl();
+  local.context().on('request', (request) => {
+    if (!request.url().startsWith(address)) return;
+    // A window that has just opened looks whether clips wait, and which packs there are.
+    const isOfStart = /QZ_ClipManager\.detect|QZ_PackManager\.listPacks/.test(request.url());
+    // The project that was left gets its pictures now; exports are drawn elsewhere.
+    const isOfPictures = new URL(request.frame().page().url()).pathname === '/render.html';
+    // Whether the libraries have a picture anew is asked first.
+    const isOfLibrary = request.url().endsWith('/bootstrap5/house.svg');
+    if (!isOfStart && !isOfPictures && !isOfLibrary) asked.push(request.url());
+  });
+  await local.route(`${address}**`, (route) => route.abort());
+  const save = async (entry: string, name: string, hasAll = false) => {
+    await app.answer('showSaveDialog', join(app.profileFolder, name));
+    await choose(local, entry, hasAll);
+    await inDialog(local, 'Export');
+    await local.getByRole('dialog').waitFor({ state: 'detached' });
+    return join(app.profileFolder, name);
+  };
+  expect(await look(await save('Images…', 'home.png'), 2990, 490)).toEqual(homePicture);
+  const pdf = await save('PDF…', 'all.pdf', true);
+  expect(String(run('pdftotext', pdf, '-'))).toMatch(/^UI wireframe project\s+Help centre.*Your total/s);
+  expect(await look(run('pdftoppm', '-png', '-r', '72', '-f', '2', '-l', '2', pdf), 2990, 490)).toEqual(homePicture);
+  expect(String(run('pdffonts', pdf))).toContain('Pacifico');
+  expect(asked).toEqual([]);
   await expectWhole(local);
   await close(app, local);
 
@@ -362,41 +386,6 @@ test('symbols, artwork and fonts are there when a project file is opened without
     await dashboard.getByRole('main').getByRole('button', { name: 'Shop', exact: true }).click();
     await expectWhole(await second.page('editor'));
   }
-});
-
-test('a visitor exports in their own browser', async () => {
-  const { app, user, projects, editor } = await openShop();
-  await uploadFont(editor);
-  await editor.evaluate(() => qz_main.editorController?.saveProject());
-  await editor.keyboard.press('Control+e');
-  const ours = await download(app, editor, 'Shop-Home.png', '');
-  await projects.updateProjectPublic(user, { id: 'shop', share: true }, null);
-  const visitor = await openStranger();
-  await visitor.goto(`${await app.serviceUrl()}view/shop`);
-  const take = async () => {
-    const [file] = await Promise.all([visitor.waitForEvent('download'), inDialog(visitor, 'Download')]);
-    await inDialog(visitor, 'Close');
-    return file.path();
-  };
-  await choose(visitor, 'Images…');
-  await inDialog(visitor, 'Export');
-  const theirs = await take();
-  expect(await look(theirs, 2990, 490)).toEqual(homePicture);
-  // Texts in a font that ships and in an uploaded one, and the sign of an icon font.
-  for (const box of [
-    { left: 40, top: 40, width: 120, height: 30 },
-    { left: 44, top: 144, width: 152, height: 32 },
-    { left: 40, top: 240, width: 48, height: 48 },
-  ]) {
-    const read = (file: string) => sharp(file).extract(box).greyscale().blur(1).raw().toBuffer();
-    const [one, other] = [await read(ours), await read(theirs)];
-    expect(one.filter((value, index) => Math.abs(value - (other[index] ?? 0)) > 40).length).toBeLessThan(20);
-  }
-  await choose(visitor, 'Interactive PDF…', true);
-  await inDialog(visitor, 'Export');
-  run('qpdf', '--check', await take());
-  await choose(visitor, 'Editable project file');
-  expect(String(run('unzip', '-Z1', await take()))).toContain('shop/images/red');
 });
 
 test('on the PDF of a dark board a picture in a power-up has its own colours, and no edge is white', async () => {
