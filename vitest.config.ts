@@ -1,11 +1,10 @@
 import { execFile } from 'node:child_process';
 import { availableParallelism } from 'node:os';
-import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type Plugin } from 'vitest/config';
-import { findBrowser } from './scripts/browser.mjs';
 import { drawingData } from './scripts/drawing-data.mjs';
+import { quietBrowser } from './scripts/launch-browser.mjs';
 
 /** Gives a file to a program of this machine, for tests in pages, and answers what that makes of it. Both are in base64. */
 async function filter(_context: unknown, program: string, options: string[], file: string): Promise<string> {
@@ -34,9 +33,6 @@ const keepModules = (): Plugin => ({
 const env = { QZ_TRUSTED_MAIL_DOMAINS: 'example.com x.org', QZ_QUICK_PASSWORDS: '1', LC_ALL: 'C.UTF-8' };
 
 const sameExamples = 'scripts/same-examples.ts';
-
-/** Windows starts no script as a program. */
-const browser = process.platform === 'win32' ? findBrowser() : join(import.meta.dirname, 'scripts/quiet-browser.mjs');
 
 const inNode = { env, setupFiles: sameExamples, testTimeout: 300_000, hookTimeout: 300_000, expect: { poll: { timeout: 60_000 } } };
 
@@ -132,7 +128,7 @@ export default defineConfig({
             screenshotFailures: false,
             commands: { filter },
             // A click and `expect.element` would else wait as long as the whole test may take.
-            provider: playwright({ launchOptions: { executablePath: browser }, actionTimeout: 60_000 }),
+            provider: playwright({ launchOptions: { executablePath: quietBrowser }, actionTimeout: 60_000 }),
             instances: [{ browser: 'chromium', viewport: { width: 1280, height: 800 } }],
           },
         },

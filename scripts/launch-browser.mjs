@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { chromium } from 'playwright';
 import { findBrowser } from './browser.mjs';
 
@@ -23,6 +24,9 @@ const usual = [
   'ThirdPartyStoragePartitioning',
 ];
 
+/** The browser for tests that ask nothing about requests. Windows starts no script as a program. */
+export const quietBrowser = process.platform === 'win32' ? findBrowser() : join(import.meta.dirname, 'quiet-browser.mjs');
+
 /** The application's own Chromium with nothing of the application, for tests. @param {string[]} [args] */
-export const launchBrowser = (args = []) =>
-  chromium.launch({ executablePath: findBrowser(), args: [`--disable-features=${[...unseen, ...usual]}`, ...args] });
+export const launchBrowser = (args = [], executablePath = findBrowser()) =>
+  chromium.launch({ executablePath, args: [`--disable-features=${[...unseen, ...usual]}`, ...args] });

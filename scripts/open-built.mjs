@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build, preview } from 'vite';
 import { drawingData } from './drawing-data.mjs';
-import { launchBrowser } from './launch-browser.mjs';
+import { launchBrowser, quietBrowser } from './launch-browser.mjs';
 import { usedBy } from './start-chunks.mjs';
 
 const root = join(import.meta.dirname, '..');
@@ -19,6 +19,9 @@ export async function buildPage(page, outDir, together) {
   await build({
     ...isQuiet,
     plugins: [drawingData()],
+    // A test runner has libraries come as their developers want them, with checks and warnings.
+    resolve: { conditions: ['module', 'browser', 'production'] },
+    define: { 'process.env.NODE_ENV': '"production"' },
     build: {
       outDir,
       target: 'chrome140',
@@ -75,7 +78,7 @@ export async function openBuilt(page, built) {
   if (!built) await buildPage(page, outDir);
   const server = await preview({ ...isQuiet, plugins: [unpacked], build: { outDir }, preview: { host: '127.0.0.1', port: 0, headers } });
   const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(server.resolvedUrls?.local[0] ?? '').host}`;
-  const browser = await launchBrowser([names]);
+  const browser = await launchBrowser([names], quietBrowser);
   const close = async () => {
     await browser.close();
     await server.close();

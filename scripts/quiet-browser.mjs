@@ -4,8 +4,8 @@ import { Socket } from 'node:net';
 import { findBrowser } from './browser.mjs';
 
 /**
- * The browser of the tests in pages. Playwright has a browser tell it of every request, which it needs only where it answers some itself. Each
- * test file makes hundreds, and telling of them takes an eighth of the processor time.
+ * The browser of tests. Playwright has a browser tell it of every request and every message of a socket, which it needs only where it answers
+ * some itself. Telling of them takes an eighth of the processor time of the tests in pages, and as much where several windows edit together.
  */
 const browser = spawn(findBrowser() ?? 'chromium', process.argv.slice(2), { stdio: ['ignore', 'inherit', 'inherit', 'pipe', 'pipe'] });
 browser.on('exit', (code) => process.exit(code ?? 1));
