@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { appendFileSync, cpSync, mkdirSync, readFileSync, rmSync, symlinkSync, watch, writeFileSync } from 'node:fs';
+import { appendFileSync, cpSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, watch, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest';
@@ -28,8 +28,10 @@ beforeAll(async () => {
 
 afterAll(() => publisher.end());
 
+/** Without the maps of the world: nobody here looks for a place, and packing them takes as long as much of the rest. */
 function copyBuild({ home }: Publisher, name: string): string {
-  cpSync(inject('build'), join(home, name), { recursive: true });
+  const filter = (path: string) => !/node.assets.(areas|places|world)\b/.test(path);
+  cpSync(inject('build'), join(home, name), { recursive: true, filter });
   writeFileSync(join(home, name, 'images', 'logo.txt'), name);
   return join(home, name);
 }
@@ -96,22 +98,29 @@ test('the workspace window asks about a release, saves its board and restarts', 
   await expect.poll(() => board.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(1);
 });
 
-/** Gives the page another script. As in a real build, other content has another name: the browser keeps the files that it knows. */
-function replaceScript(build: string, script?: string): void {
+/** Gives the page another script, of a name that no other release has: the browser keeps the files that it knows. */
+function replaceScript(build: string, name: string, script?: string): void {
   const page = join(build, 'pages', 'signin.html');
-  writeFileSync(page, readFileSync(page, 'utf8').replace(/src="[^"]+\.js"/, 'src="./assets/next.js"'));
-  if (script) writeFileSync(join(build, 'pages', 'assets', 'next.js'), script);
+  writeFileSync(page, readFileSync(page, 'utf8').replace(/src="[^"]+\.js"/, `src="./assets/${name}.js"`));
+  if (script) writeFileSync(join(build, 'pages', 'assets', `${name}.js`), script);
 }
 
 const spoilt: [string, (build: string) => void][] = [
-  ['a page whose script throws', (build) => replaceScript(build, 'null.start()')],
-  ['a page without its script', (build) => replaceScript(build)],
+  ['a page whose script throws', (build) => replaceScript(build, 'throwing', 'null.start()')],
+  ['a page without its script', (build) => replaceScript(build, 'missing')],
   ['no sign-in page', (build) => rmSync(join(build, 'pages', 'signin.html'))],
 ];
+
+/** Leaves only what the first page loads at once: such a release is packed in a moment. */
+function leaveFirstPage(build: string): void {
+  const [page, assets] = [readFileSync(join(build, 'pages', 'signin.html'), 'utf8'), join(build, 'pages', 'assets')];
+  for (const name of readdirSync(assets)) if (!page.includes(name)) rmSync(join(assets, name));
+}
 
 test('a pack whose first page fails or is missing gives way to the shell in the same start, for good', async () => {
   const publisher = await Publisher.start();
   const next = copyBuild(publisher, 'next');
+  leaveFirstPage(next);
   const options = installedFrom(publisher);
   const app = await startApplication(options);
   for (const [index, [fault, spoil]] of spoilt.entries()) {
