@@ -1,14 +1,14 @@
 import type { Page } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { automationsPath } from '#contract/automations/address.ts';
 import type { AutomationAnswers, AutomationCall, AutomationFields } from '#contract/automations/calls.ts';
 import { type QuazelEventName, quazelEvents } from '#contract/automations/quazel-events.ts';
 import { exampleAutomation } from '#contract/automations/shape.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { startTestModel } from '#service/ai/model/startTestModel.ts';
-import { withFakeDevices } from './harness/fake-devices.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
-import { type Application, startApplication } from './harness/start-application.ts';
+import { shareApplication } from './harness/share-application.ts';
+import { shareModel } from './harness/share-model.ts';
+import type { Application } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -24,9 +24,8 @@ async function ask<Name extends AutomationCall>(
 }
 
 test('each event starts its automation when people do what it is about, and the AI reads what they have said', async () => {
-  const model = await startTestModel(() => JSON.stringify({ title: 'Next', items: ['Do it'] }));
-  onTestFinished(() => model.close());
-  const app = await startApplication({ signedIn: true, settings: { ...(await withFakeDevices(0)), QZ_AI: model.url } });
+  const model = await shareModel(() => JSON.stringify({ title: 'Next', items: ['Do it'] }));
+  const app = await shareApplication({ signedIn: true, settings: { QZ_AI: model.url } });
   const { page } = await openWorkspace(app, ['Plan']);
   await (await app.service()).signUp('grace@example.com', 'Grace', 'Hopper');
   const ids = new Map<QuazelEventName, string>();
@@ -43,9 +42,16 @@ test('each event starts its automation when people do what it is about, and the 
   }
   const runsOf = async (event: QuazelEventName) =>
     (await ask(app, 'runs', { id: ids.get(event) as string })).runs.map(({ status, reason = '' }) => status + reason);
-  // The service looks for events only now and then.
   const patiently = { timeout: 90_000, interval: 500 };
-  const starts = (event: QuazelEventName) => expect.poll(() => runsOf(event), patiently).toEqual(['done']);
+  const save = () => ask(app, 'toggle', { id: ids.get('board') as string, active: true });
+  const starts = (event: QuazelEventName) =>
+    expect
+      .poll(async () => {
+        // The service looks for events only now and then, which the first one waits for, and whenever anything is saved.
+        if (event !== 'comment') await save();
+        return runsOf(event);
+      }, patiently)
+      .toEqual(['done']);
 
   await press(page, 'Comment or react (C)');
   await page.getByRole('menuitem', { name: /^Comment/ }).click();
@@ -73,8 +79,8 @@ test('each event starts its automation when people do what it is about, and the 
 
   await press(page, 'New board');
   await page.locator('#qzBoardStarter').waitFor();
-  // Saving anything looks what has happened. This board has no name yet, and nothing on it.
-  await ask(app, 'toggle', { id: ids.get('board') as string, active: true });
+  // This board has no name yet, and nothing on it.
+  await save();
   expect(await runsOf('board')).toEqual([]);
   await page.keyboard.type('Offsite');
   await page.keyboard.press('Enter');
