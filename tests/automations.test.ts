@@ -115,6 +115,8 @@ test('the items of an app become a new table, and go on in a table that is there
   expect(await run()).toMatchObject({ status: 'done', itemIds: first.itemIds });
   await table.filter({ hasText: /Subject.*Amount.*Prices.*120.*Invoice.*80/s }).waitFor();
   await expect.poll(() => page.locator('.qzWFCompCls').count()).toBe(1);
+  // The window that draws may still ask whether there is more to do.
+  await page.context().unrouteAll({ behavior: 'ignoreErrors' });
 });
 
 test('the list runs an automation and leads to its board, and Back goes through the views to the board before', async () => {
@@ -205,8 +207,7 @@ test('the builder, the list and the history tell of each run what the service di
   const post = { app: 'slack', action: 'post', config: { channel: 'C1' }, auto: false };
   const { automation } = await ask(app, 'save', { automation: record({ then: post }) });
   await ask(app, 'save', { automation: record({ name: 'My month' }) });
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
+  const second = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const other = (await second.signIn(user, 'mindcove-editorview')).locator('#qzAutomations');
   await other.page().getByRole('button', { name: 'Automations', exact: true }).click();
   const row = (view: Locator, name: string) =>
