@@ -159,22 +159,6 @@ test('a persona that was picked on the board proposes, and makes what is taken o
   expect([await dock.getByText('It is darker now.').count(), await dock.getByText('Stopped').count()]).toEqual([1, 0]);
 });
 
-test('who may not add pictures to the project is offered none, in a proposal that others share too', async () => {
-  const fields = { conceptBuilderId: 'own', characterName: 'Vera', sharedMemory: true };
-  const { ada, join } = await openBoard([persona('p', 100, fields)], undefined, { QZ_AI_PICTURES: await startPainter() });
-  const grace = await join('Grace', 'Editor', { canUploadImage: false });
-  const [hers, other] = [ada, grace].map((page) => page.locator('[id="p"]')) as [Locator, Locator];
-  await ask(hers.getByRole('textbox'), 'Draw boards of screens');
-  await hers.getByRole('switch', { name: 'Pictures: On' }).first().waitFor();
-  await other.getByRole('button', { name: 'Create 2 things' }).waitFor();
-  await photograph(ada, 'pictures');
-  await expect.poll(() => other.getByRole('switch').count()).toBe(0);
-  await other.getByRole('button', { name: 'Create 2 things' }).click();
-  await hers.getByText('Taken: Mood, Steps').waitFor();
-  await hers.getByText('I have put 2 things into').waitFor();
-  await photograph(grace, 'without-pictures');
-});
-
 /** All that a user reads of a persona, on the board and in the dock. */
 const read = async (page: Page, cid: string) => {
   const textsIn = (place: string) =>
@@ -194,6 +178,22 @@ const read = async (page: Page, cid: string) => {
   });
 };
 
+/** Asks without a composer, and waits until the answer has ended or is stopped. False when the persona takes no question now. */
+const askAtOnce = (page: Page, cid: string, words: string, stopAfter?: number) =>
+  page.evaluate(
+    async ([cid, words, stopAfter]) => {
+      const persona = qz_main.editorController?.page?.getComponentByCID(cid) as QZ_AIConceptBuilder_ID;
+      const chat = (await qz_main.editorController?.use('personaController'))?.chatOf(persona);
+      const isAsked = chat?.say(words) ?? false;
+      if (stopAfter !== undefined) {
+        await new Promise((resolve) => window.setTimeout(resolve, stopAfter));
+        chat?.stop();
+      } else while (chat?.conversation.isBusy) await new Promise((resolve) => window.setTimeout(resolve, 20));
+      return isAsked;
+    },
+    [cid, words, stopAfter] as const,
+  );
+
 test('whatever three people ask at once, and whatever they stop, each reads exactly what is theirs to read, also after a restart', async () => {
   const random = randomFrom(Number(process.env.SEED) || 7);
   const fields = { conceptBuilderId: 'own', systemPrompt: 'Answer.' };
@@ -211,20 +211,7 @@ test('whatever three people ask at once, and whatever they stop, each reads exac
     for (let count = 0; count < mostAsked; count++) {
       const cid = random() < 0.5 ? 'shared' : 'apart';
       const words = `Q${who}${String(count).padStart(2, '0')}`;
-      const stopAfter = random() < 0.5 ? random() * 250 : undefined;
-      const isAsked = await page.evaluate(
-        async ([cid, words, stopAfter]) => {
-          const persona = qz_main.editorController?.page?.getComponentByCID(cid) as QZ_AIConceptBuilder_ID;
-          const chat = (await qz_main.editorController?.use('personaController'))?.chatOf(persona);
-          const isAsked = chat?.say(words) ?? false;
-          if (stopAfter !== undefined) {
-            await new Promise((resolve) => window.setTimeout(resolve, stopAfter));
-            chat?.stop();
-          } else while (chat?.conversation.isBusy) await new Promise((resolve) => window.setTimeout(resolve, 20));
-          return isAsked;
-        },
-        [cid, words, stopAfter] as const,
-      );
+      const isAsked = await askAtOnce(page, cid, words, random() < 0.5 ? random() * 250 : undefined);
       if (isAsked) asked[who]?.push(`${cid} ${words}`);
     }
   };
@@ -338,11 +325,31 @@ test('a persona gets a name, a picture and one memory for all; a copy is one’s
   await chat.getByText('Answer to Q4.').waitFor();
 });
 
+const port = await findTestPort();
+
+/** Pictures and the user's own agent, for two tests that so share an application. */
+const withMore = async () => ({ QZ_AI_PICTURES: await startPainter(), QZ_BRIDGE_PORT: String(port) });
+
+test('who may not add pictures to the project is offered none, in a proposal that others share too', async () => {
+  const fields = { conceptBuilderId: 'own', characterName: 'Vera', sharedMemory: true };
+  const { ada, join } = await openBoard([persona('p', 100, fields)], undefined, await withMore());
+  const grace = await join('Grace', 'Editor', { canUploadImage: false });
+  const [hers, other] = [ada, grace].map((page) => page.locator('[id="p"]')) as [Locator, Locator];
+  await ask(hers.getByRole('textbox'), 'Draw boards of screens');
+  await hers.getByRole('switch', { name: 'Pictures: On' }).first().waitFor();
+  await other.getByRole('button', { name: 'Create 2 things' }).waitFor();
+  await photograph(ada, 'pictures');
+  await expect.poll(() => other.getByRole('switch').count()).toBe(0);
+  await other.getByRole('button', { name: 'Create 2 things' }).click();
+  await hers.getByText('Taken: Mood, Steps').waitFor();
+  await hers.getByText('I have put 2 things into').waitFor();
+  await photograph(grace, 'without-pictures');
+});
+
 test('the user’s own agent answers for a persona, and what it has said is remembered; older messages come as one scrolls up', async () => {
-  const [port, profile] = [await findTestPort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
-  const { ada, open, model } = await openBoard([persona('p', 100, { conceptBuilderId: 'own', characterName: 'Vera' })], undefined, {
-    QZ_BRIDGE_PORT: String(port),
-  });
+  const profile = await mkdtemp(join(tmpdir(), 'quazel-bridge-'));
+  const fields = { conceptBuilderId: 'own', characterName: 'Vera' };
+  const { ada, open, model } = await openBoard([persona('p', 100, fields)], undefined, await withMore());
   const bridge = await startBridge(profile, port, { QZ_AI: model.url });
   await ada.evaluate(async () => (await qz_main.editorController?.use('agentBridgeController'))?.headerToggleHandler());
   await ada.getByText('Bridge found. Enter the pairing code above.').waitFor();
@@ -359,7 +366,8 @@ test('the user’s own agent answers for a persona, and what it has said is reme
   await expect.poll(() => ada.evaluate(() => qz_main.rtc?.replies.size)).toBe(0);
   await bridge.end();
   await expect.poll(() => ada.evaluate(() => qz_main.agentBridgeController?.isConnected())).toBe(false);
-  for (let count = 2; count <= 24; count++) await say(`Q${count}`, new RegExp(`Answer to Q${count}\\.`));
+  await say('Q2', /Answer to Q2\./);
+  for (let count = 3; count <= 24; count++) expect(await askAtOnce(ada, 'p', `Q${count}`)).toBe(true);
   await ada.close();
   const again = (await open()).locator('[id="p"]');
   await again.getByText('Answer to Q24.').waitFor();
