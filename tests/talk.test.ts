@@ -104,18 +104,7 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await (await second.page('editor')).getByRole('log').getByText('Is <b>this</b>').waitFor();
 });
 
-test('what is said during an outage raises the badge of a chat that was never opened', async () => {
-  const { ada, grace } = await openTogether('Reviewer', []);
-  await grace.waitForFunction(() => qz_main.rtc?.isInStep);
-  await grace.evaluate(() => void qz_main.rtc?.socket?.disconnect());
-  await press(ada, 'Team chat');
-  await ada.getByText('No messages yet').waitFor();
-  await typeInField(ada, 'Are you\nthere?\n');
-  await grace.evaluate(() => void qz_main.rtc?.socket?.connect());
-  await soon(() => grace.locator('#qzNavbarCollabUnread').textContent()).toBe('2');
-});
-
-test('a reviewer who comes late sees the timer, is mentioned, replies and reacts', async () => {
+test('a reviewer who comes late sees the timer, is mentioned, replies, reacts, and after an outage is told what was said', async () => {
   const { ada, callGrace } = await shareBoard('Reviewer');
   await press(ada, 'Collaborate');
   await photograph(ada, 'collaborate');
@@ -168,8 +157,13 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
 
   await press(ada, 'Comment or react (C)');
   await choose(ada, 'All comments');
+  // She has never opened the chat.
+  await grace.evaluate(() => void qz_main.rtc?.socket?.disconnect());
   await press(ada, 'Team chat');
   await ada.getByText('No messages yet').waitFor();
+  await typeInField(ada, 'Are you\nthere?\n');
+  await grace.evaluate(() => void qz_main.rtc?.socket?.connect());
+  await soon(() => grace.locator('#qzNavbarCollabUnread').textContent()).toBe('2');
   await Promise.all([openByToast(grace, '@', 'Ada mentioned you'), typeInField(ada, '@Gr\nyour turn\n')]);
   await typeInField(grace, 'On it\nThanks, @\n');
   await ada.getByText('On it').waitFor();
