@@ -23,8 +23,14 @@ beforeAll(async () => {
 
 afterAll(() => mail.close());
 
+/** What needs no AI works with one that never answers, too, and so with the application of the others here. */
+async function startWithoutAnswers() {
+  const model = await shareModel(() => 'nothing');
+  return shareApplication({ signedIn: true, settings: { QZ_AI: model.url, QZ_FETCH_PRIVATE: 'true' } });
+}
+
 test('a mailbox is connected in its row, an automation that waits for it goes on, and disconnecting pauses it', async () => {
-  const app = await shareApplication({ signedIn: true, settings: { QZ_AI: 'off', QZ_FETCH_PRIVATE: 'true' } });
+  const app = await startWithoutAnswers();
   const { page } = await openWorkspace(app, ['Plan']);
   const view = page.locator('#qzAutomations');
   await page.getByRole('button', { name: 'Automations', exact: true }).click();
@@ -162,7 +168,7 @@ test('an app with a page of its own is connected in the user’s browser, which 
 
 test('a run draws what the newest mails say, and mails the board with its picture', async () => {
   await mail.put('Forty chairs', 'By January, please.');
-  const app = await shareApplication({ signedIn: true, settings: { QZ_AI: 'off', QZ_FETCH_PRIVATE: 'true' } });
+  const app = await startWithoutAnswers();
   await openWorkspace(app, ['Plan']);
   const address = (await app.serviceUrl()) + automationsPath.slice(1);
   const call = async (name: string, fields: object) => {
