@@ -65,6 +65,8 @@ const places: Record<string, Begin> = {
 const place = (page: Page, kind: string) =>
   page.evaluate(async (kind) => {
     const editor = qz_main.editorController;
+    // Pictures of the page, in which all this would be drawn again, take as much as the writing.
+    Object.assign(editor?.store ?? {}, { requestPictures: async () => {} });
     const made = await editor?.createComponent(kind, 200, 200);
     if (made) editor?.selectItems([made as never]);
     if (made) editor?.scrollToComponent(made as never);
