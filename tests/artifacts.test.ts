@@ -153,17 +153,21 @@ test('while an artifact hangs, the board and the one beside it go on, the pictur
   model.say('<title>Loop</title><p>Busy</p><script>quazel.onState(() => { for (;;); });</script>');
   await ask(editor, 'a loop', 'b');
   await editor.locator('#b iframe').waitFor();
-  expect(await renewPicture()).toBe(picture);
-
-  await editor.locator('#a').dblclick();
-  await inside(editor).getByRole('button', { name: 'Draw' }).click();
-  await expect.poll(() => textIn(editor)).toMatch(/^Drawn Ada/);
-
-  // The user reads what is missing, and after Cancel the next export has its turn.
-  await editor.locator('#b').click({ position: { x: 100, y: 10 } });
-  await editor.keyboard.press('Control+e');
   const missing = editor.getByRole('alertdialog', { name: 'Something is missing' });
-  await missing.getByRole('button').click();
+  const goOn = async () => {
+    await editor.locator('#a').dblclick();
+    await inside(editor).getByRole('button', { name: 'Draw' }).click();
+    await expect.poll(() => textIn(editor)).toMatch(/^Drawn Ada/);
+    await editor.locator('#b').click({ position: { x: 100, y: 10 } });
+    await editor.keyboard.press('Control+e');
+    // The user reads what is missing.
+    await missing.getByRole('button').click();
+  };
+  // Both wait long for what hangs, and hang themselves meanwhile: they do it at once.
+  const [renewed] = await Promise.all([renewPicture(), goOn()]);
+  expect(renewed).toBe(picture);
+
+  // After Cancel the next export has its turn.
   const dialog = editor.getByRole('dialog');
   await dialog.getByRole('button', { name: 'Close' }).first().click();
   await editor.keyboard.press('Control+e');
@@ -224,6 +228,7 @@ test('what was shared is there when a board opens again, a copy goes its own way
   await isOutside();
 
   await editor.evaluate(() => qz_main.editorController?.saveProject());
+  await editor.close();
   const again = await openEditor(app, user, project);
   await expect.poll(() => textIn(again)).toBe('Drawn Ada Byron, added 0');
   // The copy stays where it is, and this one lies further off than any window reaches.
@@ -367,7 +372,7 @@ test('an application that leads its frame to another host is brought back, for a
   const stranger = await openStranger();
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
   await ada.locator('#a').dblclick();
-  for (const window of [ada, stranger])
+  const leaveTwice = async (window: Page) => {
     for (const way of ['Address', 'Link']) {
       const before = await textIn(window);
       const click = inside(window).getByText(way).click();
@@ -375,5 +380,7 @@ test('an application that leads its frame to another host is brought back, for a
       await click.catch(() => {});
       await expect.poll(() => textIn(window)).not.toBe(before);
     }
+  };
+  await Promise.all([ada, stranger].map(leaveTwice));
   expect(asked).toEqual([]);
 });
