@@ -131,52 +131,10 @@ test.skipIf(whyNoNetwork)(
     await expect.poll(() => drawn(ada).textContent()).toMatch(/^Drawn Grace/);
     await grace.keyboard.press('Escape');
 
-    // What was uploaded lies on the board, for the others and for visitors with the public link.
-    await service.upload(user, 'upload', { project: 'Plan', uid: 'shot' }, new Uint8Array(await ada.screenshot()));
-    const address = `https://${host}/files/app/lattico/company/${user.company}/projects/Plan/images/shot`;
-    const hasPicture = (page: Page) =>
-      page.evaluate(async (src) => {
-        const picture = Object.assign(new Image(), { src });
-        return picture.decode().then(
-          () => picture.naturalWidth > 0,
-          () => false,
-        );
-      }, address);
-    expect(await hasPicture(grace)).toBe(true);
-    await ada.getByRole('button', { name: 'Share', exact: true }).click();
-    await ada.getByRole('switch', { name: 'Public link & embed' }).click();
-    // Others reach it, too.
-    await ada.getByText('Public link is live', { exact: true }).waitFor();
-    const [view = ''] = (await ada.getByRole('dialog').innerText()).match(/https:\S+/) ?? [];
-    await ada.getByRole('button', { name: 'Done' }).click();
-    const visitor = await team.openBrowser('eve');
-    await expect
-      .poll(
-        async () => {
-          await visitor.goto(view);
-          const text = visitor.getByText('Hello from Grace').first();
-          // Where it is not there yet, it comes with another visit.
-          return text.waitFor({ timeout: 10_000 }).then(
-            () => true,
-            () => false,
-          );
-        },
-        { interval: 3000 },
-      )
-      .toBe(true);
-    await expect.poll(() => drawn(visitor).textContent()).toMatch(/^Drawn Grace/);
-    expect(await hasPicture(visitor)).toBe(true);
-    await photograph(visitor, 'visitor');
-    await visitor.close();
-
     await ada.getByRole('button', { name: 'Start Meeting', exact: true }).click();
     await ada.getByRole('button', { name: 'Start', exact: true }).click();
     await grace.getByRole('button', { name: 'Join', exact: true }).click();
-    for (const [page, name] of [
-      [grace, 'Ada'],
-      [ada, 'Grace'],
-    ] as const)
-      await expect.poll(() => heard(page, name)).toBe(pitch);
+    await Promise.all([expect.poll(() => heard(grace, 'Ada')).toBe(pitch), expect.poll(() => heard(ada, 'Grace')).toBe(pitch)]);
     await photograph(grace, 'meeting');
 
     await team.killService();
@@ -196,6 +154,33 @@ test.skipIf(whyNoNetwork)(
     team.computers.grace.blockMeetings();
     await grace.getByRole('button', { name: 'Leave meeting' }).click();
     await grace.getByRole('button', { name: 'Start meeting', exact: true }).click();
+
+    // While his window tries to connect: what was uploaded lies on the board, for the others and for visitors with the public link.
+    await service.upload(user, 'upload', { project: 'Plan', uid: 'shot' }, new Uint8Array(await ada.screenshot()));
+    const address = `https://${host}/files/app/lattico/company/${user.company}/projects/Plan/images/shot`;
+    const hasPicture = (page: Page) =>
+      page.evaluate(async (src) => {
+        const picture = Object.assign(new Image(), { src });
+        return picture.decode().then(
+          () => picture.naturalWidth > 0,
+          () => false,
+        );
+      }, address);
+    expect(await hasPicture(grace)).toBe(true);
+    await ada.getByRole('button', { name: 'Share', exact: true }).click();
+    await ada.getByRole('switch', { name: 'Public link & embed' }).click();
+    // Others reach it, too.
+    await ada.getByText('Public link is live', { exact: true }).waitFor();
+    const [view = ''] = (await ada.getByRole('dialog').innerText()).match(/https:\S+/) ?? [];
+    await ada.getByRole('button', { name: 'Done' }).click();
+    const visitor = await team.openBrowser('eve');
+    await visitor.goto(view);
+    await visitor.getByText('Hello from Grace').first().waitFor();
+    await expect.poll(() => drawn(visitor).textContent()).toMatch(/^Drawn Grace/);
+    expect(await hasPicture(visitor)).toBe(true);
+    await photograph(visitor, 'visitor');
+    await visitor.close();
+
     await grace.getByText('Sound and video cannot get through on this network').waitFor();
     await photograph(grace, 'blocked');
   },
@@ -241,11 +226,13 @@ test.skipIf(whyNoNetwork)(
     expect(answered).toEqual([]);
     expect(answers.filter(([, text]) => text.includes(secret) || text.includes('"Ada"'))).toEqual([]);
 
+    // Half of them try one password at many accounts.
+    const names = Array.from({ length: 300 }, (_, index) => (index % 2 ? `user${index}@example.test` : grace));
     const guesses = await team.ask(
       'eve',
-      Array.from({ length: 150 }, () => batch(signIn(grace, 'wrong horse'))),
+      names.map((name) => batch(signIn(name, 'wrong horse'))),
     );
-    expect(guesses.filter(([, text]) => text.includes('Too many attempts')).length).toBeGreaterThan(50);
+    expect(guesses.filter(([, text]) => !text.includes('Too many attempts')).length).toBeLessThan(80);
     // What shuts such senders out reads their addresses in the journal.
     const filter = await readFile(join(import.meta.dirname, '../scripts/server/fail2ban.conf'), 'utf8');
     const [, line = 'none'] = /^failregex = \^%\(__prefix_line\)s(.+)$/m.exec(filter) ?? [];
@@ -343,9 +330,11 @@ test.skipIf(whyNoNetwork)(
       JSON.parse(await team.run('ada', 'work-on.mjs', String(seconds), `https://${host}/remote/plain/x`, proof, batch, `${other}about`));
     /** The time below which nine of ten calls stay. */
     const mostOf = (times: number[]) => times.sort((one, next) => one - next)[Math.floor(times.length * 0.9)] ?? 0;
-    const attacks = ['large answers that nobody reads', 'files without a key', 'searches that take long', 'bare requests'];
-    for (const attack of attacks) {
-      const strangers = team.run('eve', 'attack.mjs', attack, '12', host);
+    // Those of a line are made at once.
+    const attacks = [['large answers that nobody reads', 'files without a key'], ['searches that take long'], ['bare requests']];
+    for (const names of attacks) {
+      const strangers = Promise.all(names.map((name) => team.run('eve', 'attack.mjs', name, '12', host)));
+      const attack = names.join(', ');
       const working = workOn(10);
       const seen = { memory: 0, data: 0 };
       let hasEnded = false;
@@ -367,12 +356,6 @@ test.skipIf(whyNoNetwork)(
     const signUps = addresses.map((username) => ['signup', { username, firstName: 'Eve', password }] as const);
     expect(await team.ask('eve', signUps)).toEqual(addresses.map(() => [422, 'Invalid E-mail address']));
     expect(await team.ask('eve', [['embedded', { code: '<script>go()</script>' }]])).toEqual([[403, 'Please sign in again.']]);
-    const guesses = Array.from({ length: 300 }, (_, index) => {
-      const guess = batchOf('QZ_Authentication', 'checkUserDesktop', `user${index}@company.test`, 'Summer2026', true);
-      return ['remote/plain/x', Object.fromEntries(guess)] as const;
-    });
-    const answers = await team.ask('eve', guesses);
-    expect(answers.filter(([, text]) => !text.includes('Too many attempts')).length).toBeLessThan(80);
   },
   600_000,
 );
