@@ -164,7 +164,12 @@ test.for([
   ['mindcove', 5],
 ] as const)('an outage of a %s in the middle of a word, for %i seconds, takes no word', async ([drawingType, seconds]) => {
   const { windows, writers } = await start(drawingType, false);
-  const writing = Promise.all(writers.map((writer) => writer.write(20 + seconds * 6)));
+  let isOver = false;
+  const writeOn = async (writer: Writer) => {
+    while (!isOver) await writer.write(1);
+    await writer.write(5);
+  };
+  const writing = Promise.all(writers.map(writeOn));
   await new Promise((resolve) => setTimeout(resolve, 1500));
   for (const { wire } of writers) wire.cut();
   // The window that saves next is the first to be back, and alone.
@@ -173,6 +178,8 @@ test.for([
   void writers[0].page.evaluate(() => hands.main.editorController.saveProject());
   await new Promise((resolve) => setTimeout(resolve, 1500));
   writers[1].wire.mend();
+  for (const { page } of writers) await page.waitForFunction(() => hands.main.rtc?.isInStep, null, { polling: 100 });
+  isOver = true;
   await writing;
   await expectAllWords(windows, writers);
 });
