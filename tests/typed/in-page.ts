@@ -4,13 +4,14 @@ export interface Finder {
   component?: string;
   /** Whether one still stands in the component of this kind as when one went inside. */
   isInside?(kind: string): boolean;
-  /** Whether a menu or a dialog lies over the rest. */
-  isCovered(): boolean;
+  /** Whether a menu or a dialog lies open without this button in it. */
+  isCovered(name: string): boolean;
   buttons(): string[];
   /** The names of the fields in which somebody writes words, by the fields' own account. */
   fields(): string[];
   press(name: string): boolean;
-  rest(): Promise<void>;
+  /** Waits until nothing is drawn any more, and answers for how many milliseconds that has been so. */
+  rest(): Promise<number>;
   /** The position of a field once it rests, and whether Escape gives it up, as in a title that is written in place. */
   aim(name: string): Promise<{ x: number; y: number; isTitle: boolean } | undefined>;
   /** Whether what is typed now goes there. */
@@ -89,18 +90,19 @@ export function find(): void {
     field.matches(exempt) || field.closest('form, dialog, [popover]')?.querySelector('[type=password], [autocomplete=one-time-code]');
   const fields = () => named(all(written).filter((each) => !isExempt(each) && !each.parentElement?.closest('[contenteditable=true]')));
   const words = (field: HTMLElement) => ('value' in field ? String(field.value) : field.textContent);
+  const quiet = 70;
   const rest = () =>
-    new Promise<void>((resolve) => {
+    new Promise<number>((resolve) => {
       const end = () => {
         changes.disconnect();
         clearTimeout(latest);
-        resolve();
+        resolve(quiet);
       };
-      let timer = setTimeout(end, 70);
+      let timer = setTimeout(end, quiet);
       const latest = setTimeout(end, 1500);
       const changes = new MutationObserver(() => {
         clearTimeout(timer);
-        timer = setTimeout(end, 70);
+        timer = setTimeout(end, quiet);
       });
       changes.observe(document.body, { childList: true, subtree: true });
     });
@@ -108,7 +110,11 @@ export function find(): void {
   globalThis.finder = {
     buttons: () => [...buttons().keys()],
     fields: () => [...fields().keys()],
-    isCovered: () => document.querySelector('dialog[open], :is(.qz-popover, .qz-menu):popover-open') !== null,
+    isCovered(name) {
+      const button = buttons().get(name);
+      const covers = [...document.querySelectorAll('dialog[open], :is(.qz-popover, .qz-menu):popover-open')];
+      return covers.some((cover) => !button || !cover.contains(button));
+    },
     rest,
     press(name) {
       const button = buttons().get(name);

@@ -37,6 +37,8 @@ export class Walk {
   private isFresh = false;
   /** The place where it stands, until it leaves. */
   private place: readonly Step[] | undefined;
+  /** How many components the page has kept so far: one at the most, unless the walk goes inside of some. */
+  private componentCount = 0;
   /** How many words it has written and looked for. */
   count = 0;
   readonly lost: string[] = [];
@@ -71,10 +73,17 @@ export class Walk {
   }
 
   private async visit(path: readonly Step[], mayBeginAnew: boolean): Promise<string[]> {
-    const before = await this.components();
     const page = await this.go(path, mayBeginAnew);
+    if (!page) return [];
+    const { componentCount } = this;
+    const count = await this.components();
+    const isInside = typeof path[0] !== 'string';
+    this.componentCount = isInside ? count : Math.min(1, Math.max(count, componentCount));
     // A component that was only put there has its own turn.
-    if (!page || (typeof path.at(-1) === 'string' && (await this.components()) > before)) return [];
+    if (typeof path.at(-1) === 'string' && count > componentCount) {
+      if (!isInside) await page.evaluate(clear);
+      return [];
+    }
     try {
       return await this.explore(page, path);
     } catch (error) {
@@ -216,7 +225,7 @@ export class Walk {
 
   /** Comes to a place: from where one is, or where that does not lead there, from a fresh window. */
   private async go(path: readonly Step[], mayBeginAnew = true, fields: readonly string[] = []): Promise<Page | undefined> {
-    const near = await this.goOnInside(path, fields).catch(() => undefined);
+    const near = await this.goOn(path, fields).catch(() => undefined);
     if (near) return near;
     for (const isAnew of mayBeginAnew ? [false, true] : [false]) {
       // A component is made anew, which takes no other window.
@@ -224,14 +233,14 @@ export class Walk {
       try {
         let isThere = true;
         let before: Step | undefined;
-        // In a panel that stays open the last button is in reach.
-        const isNear = path.length > 1 && path.every((step) => typeof step === 'string') && (await this.isInReach(page, path));
-        for (const step of isNear ? path.slice(-1) : path) {
+        for (const step of path) {
           this.isFresh = false;
           if (typeof step === 'string') isThere = (await this.press(page, step)) || (await this.pressAfter(page, before, step));
           else await step.go(page, isAnew);
           if (!isThere) break;
           await this.rest(page);
+          // A panel may still show what was open in it.
+          if (fields.length > 0 && step !== path.at(-1) && (await this.shows(page, fields))) break;
           before = step;
         }
         if (!isThere) continue;
@@ -251,21 +260,22 @@ export class Walk {
     return undefined;
   }
 
-  /** Presses the next button of a component without leaving that: to come out and in again takes longer than most presses. */
-  private async goOnInside(path: readonly Step[], fields: readonly string[]): Promise<Page | undefined> {
+  /** Presses the next button without leaving the place where that stands: to come out and in again takes longer than most presses. */
+  private async goOn(path: readonly Step[], fields: readonly string[]): Promise<Page | undefined> {
     const { page } = this;
     const [start, last] = [path[0], path.at(-1)];
-    if (!page || typeof start !== 'object' || typeof last !== 'string') return undefined;
-    for (let i = 0; i < 5 && (await page.evaluate(() => finder.isCovered())); i++) await page.keyboard.press('Escape');
-    if (!(await page.evaluate((name) => finder.isInside?.(name), start.name)) || !(await this.press(page, last))) return undefined;
+    if (!page || !start || typeof last !== 'string' || path.length === 1) return undefined;
+    // A panel could still have the words in a field that nobody has left.
+    if (typeof start === 'string' && fields.length > 0) return undefined;
+    const kind = typeof start === 'string' ? undefined : start.name;
+    for (let i = 0; i < 5 && (await page.evaluate((name) => finder.isCovered(name), last)); i++) await page.keyboard.press('Escape');
+    if (kind && !(await page.evaluate((kind) => finder.isInside?.(kind), kind))) return undefined;
+    if (!(await this.press(page, last))) return undefined;
+    this.isFresh = false;
     await this.rest(page);
     if (fields.length > 0 && !(await this.shows(page, fields))) return undefined;
     this.place = path;
     return page;
-  }
-
-  private async isInReach(page: Page, path: readonly Step[]): Promise<boolean> {
-    return (await this.look(page)).buttons.includes(nameOf(path.at(-1) as Step));
   }
 
   private press(page: Page, name: string): Promise<boolean> {
@@ -312,6 +322,12 @@ export class Walk {
     this.fetches.set(page, fetches);
     return fetches.rest();
   }
+}
+
+/** Leaves one component on the page, so that the window stays quick. */
+function clear(): void {
+  const editor = qz_main.editorController;
+  editor?.editManager.deleteComponent([...(editor.page?.childComponents.data ?? [])].slice(1) as never);
 }
 
 /** Whether it is still the page that was opened. */
