@@ -78,7 +78,8 @@ function flags({ windowClass, profileFolder, isHeadless, isOnline, debuggingPort
     `--host-resolver-rules=${names.join(', ')}`,
     '--remote-debugging-pipe',
     ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
-    ...(isHeadless ? ['--headless=new', '--screen-info={1600x1000}', '--window-size=1280,800'] : []),
+    // Nobody sees how such a browser moves its own bars and buttons.
+    ...(isHeadless ? ['--headless=new', '--screen-info={1600x1000}', '--window-size=1280,800', '--animation-duration-scale=0'] : []),
     ...sandboxFlags(),
     ...quiet,
   ];
