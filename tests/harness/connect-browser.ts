@@ -50,9 +50,9 @@ class Requests {
 
   send(message: Message): void {
     if (message.method === 'Fetch.enable') this.hear();
-    if (this.areHeard || message.method !== 'Network.enable') return this.pass(message);
-    this.unheard.push(message);
-    this.pass({ ...message, method: 'Network.disable' });
+    const isUnheard = message.method === 'Network.enable' && !this.areHeard;
+    if (isUnheard) this.unheard.push(message);
+    this.pass(isUnheard ? { ...message, method: 'Network.disable' } : message);
   }
 
   watch(context: BrowserContext): void {
