@@ -65,6 +65,8 @@ export default defineConfig({
       },
       {
         plugins: [drawingData(), keepModules()],
+        // By itself a test runner has libraries come as their developers want them: with checks, which take a seventh of the time.
+        resolve: { conditions: ['module', 'browser', 'production'] },
         // Found only while the tests run, it would reload those under way.
         optimizeDeps: {
           include: [
