@@ -299,6 +299,17 @@ test('a block goes right of what is in sight; without room, right of all in its 
   await expect.poll(() => Math.round(editor.viewCenter.x)).toBe(330 + 1500);
 });
 
+test('the view gets to its goal also when a side opens on the way there', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  const { holder } = editor.canvas;
+  await nextFrame();
+  const goal = Math.round(holder.scrollLeft + 1500);
+  editor.centerOn({ x: editor.viewCenter.x + 1500, y: editor.viewCenter.y }, 'smooth');
+  await expect.poll(() => holder.scrollLeft).toBeGreaterThan(goal - 1400);
+  holder.style.marginRight = '200px';
+  await expect.poll(() => Math.round(holder.scrollLeft), { timeout: 5000 }).toBe(goal);
+});
+
 test('what is added does not come to lie under the timer', async () => {
   const { editor } = await openTestBoard();
   const timer = Object.assign(document.createElement('div'), { id: 'qzTimerWidget' });

@@ -45,13 +45,14 @@ export const scrollingOperations = {
     const hidden = wayTo(box, this.areaAround(0));
     const { left, top } = wayTo(box, this.areaAround(-margin));
     const within = (way: number, most: number) => (most > 0 ? Math.sign(way) * Math.min(Math.abs(way) * this.SCALE, most + margin) : 0);
-    this.canvas.holder.scrollBy({
-      left: hidden.left && within(left, lost.x),
-      top: hidden.top && within(top, lost.y),
-      behavior: 'instant',
-    });
+    scrollAtOnce(this.canvas.holder, hidden.left && within(left, lost.x), hidden.top && within(top, lost.y));
   },
 } satisfies ThisType<EditorController>;
+
+/** Scrolling by nothing, too, would end a smooth way that the view is on. */
+function scrollAtOnce(holder: HTMLElement, left: number, top: number): void {
+  if (left || top) holder.scrollBy({ left, top, behavior: 'instant' });
+}
 
 /**
  * The page stays where it is on the screen when a panel opens; in a window of another size, what was in the middle of the canvas is there
@@ -76,8 +77,8 @@ export function followSides(editor: EditorController): void {
       return;
     }
     const isSameWindow = now.window === last.window;
-    const moved = isSameWindow ? { left: now.rect.left - last.rect.left } : { left: now.fromMiddle.x - x, top: now.fromMiddle.y - y };
-    holder.scrollBy({ ...moved, behavior: 'instant' });
+    const [left, top] = isSameWindow ? [now.rect.left - last.rect.left, 0] : [now.fromMiddle.x - x, now.fromMiddle.y - y];
+    scrollAtOnce(holder, left, top);
     const drawing = !isSameWindow && editor.page?.childComponents.size() ? contentBox(editor.page) : null;
     const kept = editor.componentSelect.length > 0 ? uprightBox(editor.selectionBox) : drawing;
     if (kept) editor.keepInView(kept, { x: last.rect.width - now.rect.width, y: last.rect.height - now.rect.height });
