@@ -24,7 +24,10 @@ const usual = [
   'ThirdPartyStoragePartitioning',
 ];
 
-/** The browser for tests that ask nothing about requests. Windows starts no script as a program. */
+/**
+ * The browser for tests that ask nothing about requests: they hear of none, so a check that nothing was sent would always pass. Windows starts
+ * no script as a program.
+ */
 export const quietBrowser = process.platform === 'win32' ? findBrowser() : join(import.meta.dirname, 'quiet-browser.mjs');
 
 /** The application's own Chromium with nothing of the application, for tests. @param {string[]} [args] */
