@@ -15,6 +15,8 @@ export interface TableMenuContext extends Partial<OfCell> {
   readonly optionId?: string | undefined;
   /** Which colour of a cell. */
   readonly prop?: 'c' | 'bg';
+  /** What is typed takes the place of the value. */
+  readonly isNew?: boolean;
   /** The index of a new field; where it is missing, it comes last. */
   readonly at?: number | undefined;
   /** What was typed in the menu before. */

@@ -18,8 +18,8 @@ const pickers: Partial<Record<TableFieldType, TableMenuBuilder>> = {
   icon: iconMenu,
 };
 
-/** Does what one goes to a cell for: writes in it, ticks it, votes, or offers what can stand there. */
-export function activate(table: QZ_BoardTable_ID, cell: OfCell): void {
+/** Does what one goes to a cell for: writes in it, ticks it, votes, or offers what can stand there. With `isNew` a day is typed afresh. */
+export function activate(table: QZ_BoardTable_ID, cell: OfCell, { isNew = false } = {}): void {
   const { rowId, fieldId } = cell;
   const field = table.fieldOf(cell);
   const element = table.elementOf(cell);
@@ -32,7 +32,7 @@ export function activate(table: QZ_BoardTable_ID, cell: OfCell): void {
   else if (field.type === 'icon' && !table.valueAt(cell)) void pickIcon(table, { rowId, fieldId });
   else {
     const picker = pickers[field.type];
-    if (picker) table.menu.open(picker, element, { rowId, fieldId, type: field.type });
+    if (picker) table.menu.open(picker, element, { rowId, fieldId, type: field.type, isNew });
   }
 }
 

@@ -54,13 +54,42 @@ test('a letter on a choice begins the search for one, and a right click on the n
   await expect.element(page.getByText('Delete field')).toBeVisible();
 });
 
-test('Enter after Tabs goes on where the row was begun, in the last row with a new one; without Tabs it goes down', async () => {
+test('Enter goes down, after Tabs to where the row was begun, and from the last row into a new one', async () => {
   const { rows, enterAt } = await open();
   await enterAt(2, 0);
-  await userEvent.keyboard(' tree{Tab}6{Enter}Date{Tab}7{Enter}Elm{Tab}8{Enter}Fir{Enter}');
-  await expect
-    .poll(rows)
-    .toEqual(['Name|Size|State|Done', 'Alder|3.14159|new|', 'Birch|12|old|Yes', 'Cedar tree|6|new|', 'Date|7|old|', 'Elm|8||', 'Fir|||']);
+  await userEvent.keyboard(' tree{Tab}6{Enter}Date{Tab}7{Enter}Elm{Tab}8{Enter}Fir{Enter}Gum{Enter}{Enter}{Enter}Hazel');
+  await expect.poll(() => rows().slice(3)).toEqual(['Cedar tree|6|new|', 'Date|7|old|', 'Elm|8||', 'Fir|||', 'Gum|||', 'Hazel|||']);
+});
+
+test('a digit on a day begins another one', async () => {
+  const { table, enterAt, cell } = await open();
+  const [rowId = '', fieldId = ''] = [table.document?.rows[1]?.id, table.change('addfield', { type: 'date' })];
+  table.setCell({ rowId, fieldId }, '2026-03-14');
+  await enterAt(0, 0);
+  await userEvent.click(cell(1, 4));
+  await userEvent.keyboard('{Escape}05172027');
+  await expect.poll(() => table.valueAt({ rowId, fieldId })).toBe('2027-05-17');
+});
+
+test('the row whose menu is opened is the one that Delete is for', async () => {
+  const { rows, enterAt, all } = await open();
+  await enterAt(0, 0);
+  await userEvent.click(all('.boardtable-handle')[2] as HTMLElement);
+  await expect.element(page.getByText('Show record')).toBeVisible();
+  await userEvent.keyboard('{Escape}{Delete}');
+  await expect.poll(() => rows().slice(1)).toEqual(['Alder|3.14159|new|', 'Birch|12|old|Yes', 'Durian||old|']);
+});
+
+test('a menu stays in the window, however high the table is', async () => {
+  const { table, all } = await open();
+  for (let count = 0; count < 60; count++) table.change('addrow', {});
+  table.openEditor();
+  table.redrawNow();
+  all('.boardtable-add')[0]?.click();
+  const menu = page.getByRole('dialog').element();
+  await expect.poll(() => menu.getBoundingClientRect().height).toBeGreaterThan(200);
+  const { left, right, top, bottom } = menu.getBoundingClientRect();
+  expect([left >= 0, right <= innerWidth, top >= 0, bottom <= innerHeight]).toEqual([true, true, true, true]);
 });
 
 test('a click on a choice opens it, also from the words of another cell', async () => {
@@ -114,6 +143,9 @@ test('a block from a spreadsheet fills cells and adds rows; a line with commas i
   paste('one, two');
   await expect.poll(() => rows()[5]).toBe('one, two|6|other|');
   expect(table.document?.cols[2]?.options?.map(({ l }) => l)).toEqual(['new', 'old', 'other']);
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowRight}');
+  paste('1\r\n\r\n3\r\n');
+  await expect.poll(() => rows().slice(3)).toEqual(['Cedar|1|new|', 'Elm||new|', 'one, two|3|other|']);
 });
 
 test('a field is given another type, and the user reads how many values did not fit', async () => {

@@ -3,9 +3,11 @@ import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
-/** The rows of a text, without those in which nothing stands. */
-export const readPastedRows = (text: string, delimiter = text.includes('\t') ? '\t' : ','): string[][] =>
-  parseDelimited(text, delimiter).filter((row) => row.some((cell) => cell.trim()));
+/** The rows of a text. Empty lines stay, as they are empty cells of a column; only what follows the last line end is none. */
+export function readPastedRows(text: string, delimiter = text.includes('\t') ? '\t' : ','): string[][] {
+  const rows = parseDelimited(text, delimiter);
+  return rows.at(-1)?.join('') === '' ? rows.slice(0, -1) : rows;
+}
 
 /** Copies, cuts or pastes in the table. True where something is selected: only then is the event for this table. */
 export function takeTableClipboard(table: QZ_BoardTable_ID, { type, clipboardData }: ClipboardEvent): boolean {

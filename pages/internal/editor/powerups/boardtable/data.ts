@@ -22,7 +22,8 @@ const withoutGuard = (text: string) => text.replace(/^'(?=\s*[=+\-@]|[\t\r])/, '
 
 export const readTableFile = (text: string, name: string): string[][] => {
   const isTabbed = /\.tsv$/i.test(name) || /^[^\r\n]*\t/.test(text);
-  return readPastedRows(text, isTabbed ? '\t' : ',').map((row) => row.map(withoutGuard));
+  const rows = readPastedRows(text, isTabbed ? '\t' : ',').filter((row) => row.some((cell) => cell.trim()));
+  return rows.map((row) => row.map(withoutGuard));
 };
 
 /** Takes the place of what is there, after a question where that is something. False when that stays. */

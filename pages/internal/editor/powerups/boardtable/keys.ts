@@ -102,8 +102,9 @@ export function pressTableKey(table: QZ_BoardTable_ID, event: KeyboardEvent): vo
   } else if (isLetter && selected.type === 'cell') {
     const field = table.fieldOf(selected);
     if (isTypedField(field)) table.write({ isNew: true });
-    // The letter begins the search there.
+    // The letter begins the search there, the digit a new day.
     else if (field && searched.includes(field.type)) activate(table, selected);
+    else if (field?.type === 'date' && /\d/.test(event.key)) activate(table, selected, { isNew: true });
   }
 }
 
@@ -134,18 +135,15 @@ function beganAt(table: QZ_BoardTable_ID): string | undefined {
   return isSameCell(last?.to, table.selected) ? last?.from : undefined;
 }
 
-/** Goes to the cell below. A user who came there by Tab goes on where the row was begun, and after the last row in a new one. */
+/** Goes to the cell below, or where the row was begun if Tab has led here. After the last row a new one begins, unless that is still empty. */
 function nextLine(table: QZ_BoardTable_ID): void {
-  const fieldId = beganAt(table);
-  if (fieldId === undefined) {
-    step(table, 1, 0);
-    return;
-  }
+  const fieldId = beganAt(table) ?? table.selected?.fieldId;
   table.endWriting();
   const { document: read, selected } = table;
-  if (!read || !selected) return;
+  if (!read || !selected || fieldId === undefined) return;
   const at = read.rows.findIndex(({ id }) => id === selected.rowId) + 1;
-  const rowId = read.rows[at]?.id ?? table.change('addrow', { at });
+  const isEmpty = Object.keys(read.rows[at - 1]?.cells ?? {}).length === 0;
+  const rowId = read.rows[at]?.id ?? (isEmpty ? selected.rowId : table.change('addrow', { at }));
   if (rowId) show(table, { type: 'cell', rowId, fieldId });
 }
 

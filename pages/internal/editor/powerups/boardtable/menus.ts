@@ -181,7 +181,7 @@ export const personMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' })
     ${present ? menu.entry('Unassign', { icon: 'x', run: assign(undefined) }) : nothing}`;
 };
 
-export const dateMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' }) => {
+export const dateMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '', isNew = false }) => {
   const found = menu.subject({ rowId, fieldId });
   if (!found) return undefined;
   const present = fieldValueIn(found.row, found.field);
@@ -200,7 +200,7 @@ export const dateMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' }) =
     take(event);
   };
   return html`${menu.head(found.field.name)}
-    <label class="qz-field"><input type="date" aria-label=${found.field.name} value=${present ?? nothing} @change=${take} @keydown=${press} /></label>
+    <label class="qz-field"><input type="date" aria-label=${found.field.name} value=${(!isNew && present) || nothing} @change=${take} @keydown=${press} /></label>
     ${menu.entry('Today', { icon: 'calendar-event', run: () => write(isoDay(new Date())) })}
     ${present ? menu.entry('Clear date', { icon: 'x', run: () => write(undefined) }) : nothing}`;
 };

@@ -79,7 +79,9 @@ function use(table: QZ_BoardTable_ID, cell: OfCell, event: MouseEvent): void {
   const color = target.closest<HTMLElement>('.boardtable-note-color');
   if (target.closest('textarea')) return;
   if (target.closest('.boardtable-handle')) {
-    openCellMenu(table, { type: 'row', ...cell });
+    const row = { type: 'row', ...cell } as const;
+    table.select(row);
+    openCellMenu(table, row);
     return;
   }
   // The letter that was met: the field takes the place of its text.
