@@ -270,4 +270,12 @@ export const memberTables: Tables = {
   'one handed link is enough': `
     ALTER TABLE invitations ADD handedBy TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL;
     CREATE TABLE handedLinks (username ${userColumn}, handedBy ${userColumn}, PRIMARY KEY (username, handedBy)) WITHOUT ROWID;`,
+  // Reviewers who are older than the choice of what they may do keep what all of them could.
+  'reviewers before the choice': ['projectMembers', 'spaceMembers', 'invitations']
+    .map(
+      (table) => `
+    UPDATE ${table} SET sharePerm = '{"canExportData":true,"canPreviewRevision":true,"canViewLog":true,"canViewMembers":true}'
+    WHERE type = 'Reviewer' AND sharePerm IS NULL;`,
+    )
+    .join(''),
 };

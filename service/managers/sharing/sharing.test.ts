@@ -168,6 +168,27 @@ test('what is withheld from an editor is refused, unless another membership allo
   expect((await as(bert).getProjectInfoData('', id)).sharePerm).toMatchObject({ canDeleteImage: false, canChangeSiteMap: true });
 });
 
+test('whoever was a Reviewer before that could be chosen keeps what all could do, unless somebody has decided', async () => {
+  const [before, decided, edited] = [await newProject(), await newProject(), await newProject()];
+  await projects.addCollaborator(ada, before, bert.username, 'Reviewer');
+  await projects.addCollaborator(ada, decided, bert.username, 'Reviewer', { canViewLog: true });
+  await projects.addCollaborator(ada, edited, bert.username, 'Editor');
+  service.inside.database.run("DELETE FROM steps WHERE name = 'reviewers before the choice'");
+  await service.restart();
+  const rights = async (id: string) => (await as(bert).getProjectInfoData('', id)).sharePerm;
+  const all = { canExportData: true, canPreviewRevision: true, canViewLog: true, canViewMembers: true };
+  expect([await rights(before), await rights(decided)]).toEqual([
+    all,
+    { ...all, canExportData: false, canPreviewRevision: false, canViewMembers: false },
+  ]);
+  expect(await rights(edited)).toBeUndefined();
+  // Whoever comes later has what they are given.
+  const later = await newProject();
+  await projects.addCollaborator(ada, later, bert.username, 'Reviewer');
+  await service.restart();
+  expect(Object.values((await rights(later)) ?? {})).not.toContain(true);
+});
+
 test('an editor who may not change the site map saves what others have done to it, and nothing else', async () => {
   const id = await newProject();
   await projects.addCollaborator(ada, id, bert.username, 'Editor', { canChangeSiteMap: false });
