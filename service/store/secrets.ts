@@ -42,9 +42,14 @@ function hashLike(stored: string, password: string): Promise<Buffer> {
 
 export const createSecret = (): string => randomBytes(32).toString('base64url');
 
+const keyLength = 32;
+
 /** A key of the service's own, in a file beside the database: a copy of that alone opens nothing. */
 export function readKeyFile(file: string): Buffer {
-  if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600 });
+  const key = existsSync(file) ? readFileSync(file) : Buffer.alloc(0);
+  // A power cut may leave a new file empty, or full of zeros.
+  if (key.length === keyLength && key.some((byte) => byte !== 0)) return key;
+  writeFileSync(file, randomBytes(keyLength), { mode: 0o600, flush: true });
   return readFileSync(file);
 }
 
