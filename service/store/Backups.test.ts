@@ -88,3 +88,20 @@ test('of former days the newest copy stays, of a week and no more; what cannot b
   const left = readdirSync(folder).filter((name) => name.startsWith('2026-01'));
   expect(left).toEqual([...days.slice(3, 8), '2026-01-09-090000']);
 });
+
+test('a copy from a day on which the clock was ahead neither holds up the next one nor takes the place of another', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quazel-backup-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  vi.stubEnv('QZ_BACKUP', folder);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  await service.signUp('ada@example.com');
+  const days = Array.from({ length: 6 }, (_, day) => `2026-01-0${day + 1}`);
+  for (const name of ['2101-05-05-080000', ...days]) mkdirSync(join(folder, name));
+  const backups = service.inside.use(Backups);
+  await backups.makeDue();
+  expect(backups.list()).toHaveLength(8);
+  await backups.makeDue();
+  expect(backups.list()).toHaveLength(8);
+});

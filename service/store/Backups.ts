@@ -44,7 +44,7 @@ export class Backups {
   async makeDue(): Promise<void> {
     const { first } = this.service.database.get<{ first: number | null }>('SELECT min(createDate) AS first FROM users') ?? {};
     if (!this.#folder || !first) return;
-    const [newest = ''] = this.list();
+    const newest = this.list().find(isPast) ?? '';
     const pause = Date.now() - first < day ? hour : day;
     // This runs each hour, and may run a little early.
     if (Date.now() - timeOf(newest) > pause - hour / 6) await this.make();
@@ -119,7 +119,7 @@ export class Backups {
   #removeOld(folder: string): void {
     const copies = this.list();
     const dayOf = (path: string) => path.slice(folder.length + 1, folder.length + 11);
-    const days = [...new Set(copies.map(dayOf))].slice(0, daysKept);
+    const days = [...new Set(copies.filter(isPast).map(dayOf))].slice(0, daysKept);
     const isKept = (path: string, index: number) =>
       Date.now() - timeOf(path) < day || (days.includes(dayOf(path)) && dayOf(copies[index - 1] ?? '') !== dayOf(path));
     const isLeft = (path: string) => Date.now() - (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()) > day;
@@ -142,3 +142,6 @@ function timeOf(path: string): number {
   const [, day, hours = '00', minutes = '00', seconds = '00'] = /(?:^|[/\\])(\d{4}-\d\d-\d\d)(?:-(\d\d)(\d\d)(\d\d))?$/.exec(path) ?? [];
   return day ? Date.parse(`${day}T${hours}:${minutes}:${seconds}Z`) || 0 : 0;
 }
+
+/** A copy of a day to come was made while the clock was ahead: it says nothing of how old the others are. */
+const isPast = (path: string) => timeOf(path) <= Date.now();
