@@ -1,4 +1,5 @@
 import { takeTurns } from '#common/utils/next-frame.ts';
+import { parseStored } from '#common/utils/storage.ts';
 import type { Edit } from '#contract/rooms/edits.ts';
 import { draftFolders } from '#subjects/account/draft-folders.ts';
 
@@ -141,11 +142,24 @@ async function readAll(folder: FileSystemDirectoryHandle): Promise<PageDraft[]> 
       await folder.removeEntry(file.name).catch(() => {});
       continue;
     }
-    const text = file instanceof FileSystemFileHandle ? await (await file.getFile()).text() : '';
+    const content = file instanceof FileSystemFileHandle && (await file.getFile());
+    const text = content ? await content.text() : '';
+    const draft = parseStored<PageDraft>(text);
+    if (draft) drafts.push(draft);
     // A file whose first writing never ended is empty.
-    if (text) drafts.push(JSON.parse(text));
+    else if (content && text) await setAsideDamaged(folder, content).catch(reportError);
   }
   return drafts;
+}
+
+/** What a disk has damaged keeps no project from opening. Its user gets what is left of it. */
+async function setAsideDamaged(folder: FileSystemDirectoryHandle, file: File): Promise<void> {
+  const { keep } = await import('#common/kept/drawer.ts');
+  const project = decodeURIComponent(folder.name).split(' ').at(-1) ?? '';
+  // After a power cut it may hold nothing but zeros.
+  const left = (await file.text()).replaceAll('\0', '').trim();
+  if (left) await keep({ name: 'Damaged draft of a page.txt', words: '', file: new Blob([left]), project });
+  await folder.removeEntry(file.name);
 }
 
 const folderName = (username: string, projectId: string) => encodeURIComponent(`${username} ${projectId}`);
