@@ -1,4 +1,5 @@
 import { QZ_UserSession } from '../QZ_UserSession.ts';
+import { readStored, writeStored } from '../utils/storage.ts';
 import { passwordNow, type Sealed, seal, unseal } from './sealed.ts';
 
 /** Something that somebody has written or made, and that nothing else stores. */
@@ -24,8 +25,9 @@ export interface KeptWork {
   readonly isLeft?: boolean;
 }
 
-/** Nobody looks for words that old, in milliseconds. */
-const longestLife = 60 * 24 * 60 * 60 * 1000;
+const day = 24 * 60 * 60 * 1000;
+/** Nobody looks for words that old. */
+const daysKept = 60;
 
 const pageId = crypto.randomUUID();
 const lockOf = (page: string) => `kept by ${page}`;
@@ -78,11 +80,20 @@ export async function keptHere(): Promise<KeptWork[]> {
   const [user, project] = [QZ_UserSession.getUser().username ?? '', projectNow()];
   const isOpen = ({ page }: Pick<KeptWork, 'page'>) =>
     page !== undefined && page !== pageId && held.some(({ name }) => name === lockOf(page));
-  const old = all.filter(({ date }) => date < Date.now() - longestLife);
+  const limit = oldestDay() * day;
+  const old = all.filter(({ date }) => date < limit);
   for (const { id } of old) void letGo(id);
   const here = all.filter((kept) => kept.user === user && kept.project === project && !isOpen(kept) && !old.includes(kept));
   const read = await Promise.all(here.map((kept) => ('content' in kept ? unseal(kept, passwordNow()) : kept)));
   return read.filter((kept) => kept !== undefined).toSorted((one, other) => other.date - one.date);
+}
+
+/** Only days on which a window was open here count: a clock that is wrong at one start throws nothing away. */
+function oldestDay(): number {
+  const today = Math.floor(Date.now() / day);
+  const days = [...new Set([today, ...(readStored<number[]>('qzDaysHere') ?? [])])].toSorted((one, other) => other - one);
+  writeStored('qzDaysHere', days.slice(0, daysKept));
+  return Math.min(days[daysKept - 1] ?? 0, today - daysKept);
 }
 
 let database: Promise<IDBDatabase> | undefined;
@@ -90,7 +101,8 @@ let database: Promise<IDBDatabase> | undefined;
 /** Resolves when the change has reached the disk. */
 async function change<Result>(work: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
   database ??= open();
-  const changing = (await database).transaction('kept', 'readwrite');
+  // Others are complete while the system still holds them, and a power cut takes them.
+  const changing = (await database).transaction('kept', 'readwrite', { durability: 'strict' });
   const request = work(changing.objectStore('kept'));
   await new Promise((resolve, reject) => Object.assign(changing, { oncomplete: resolve, onabort: () => reject(changing.error) }));
   return request.result;

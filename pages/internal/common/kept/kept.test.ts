@@ -243,3 +243,17 @@ test('what is written in a protected file lies on the machine sealed, and only i
   expect(await keptHere()).toEqual([]);
   await letGo(id);
 });
+
+test('a clock that is ahead at one start throws no words away; after two months of work they are gone', async () => {
+  const now = Date.now();
+  const clock = vi.spyOn(Date, 'now');
+  onTestFinished(() => clock.mockRestore());
+  const startAfter = async (days: number) => {
+    clock.mockReturnValue(now + days * 86_400_000);
+    return (await keptHere()).map(({ words }) => words);
+  };
+  await leaveWords('Comment', 'Half a comment');
+  expect(await startAfter(1000)).toEqual(['Half a comment']);
+  for (let day = 0; day < 60; day++) expect(await startAfter(day)).toEqual(['Half a comment']);
+  expect(await startAfter(61)).toEqual([]);
+});
