@@ -6,6 +6,9 @@ import { notice } from './notice.ts';
 /** A user who types nothing for that long, in milliseconds, has seen that their text is gone. */
 const pause = 2000;
 
+/** The reason where a co-editor has deleted what somebody writes in. */
+export const deletedByOthers = 'Somebody else has deleted what you were writing in.';
+
 /** Tells the user why they cannot go on writing. What they have typed can be pasted, and is kept; their next letters are no commands. */
 export function keepLostWords(reason: string, typed: string): void {
   restUntilPause(rest);

@@ -133,8 +133,11 @@ export const editFollowingOperations = {
       if (!isInUse) void this.fetchPage(page);
       return;
     }
-    const endDrag = (change: Change) => this.touchesDragged(change, page) && this.resetDragSelector();
-    if (!(await shared.take(edit, endDrag))) return;
+    const prepare = (change: Change) => {
+      if (this.touchesDragged(change, page)) this.resetDragSelector();
+      if (change.type === 'removeComponents') this.editor.leaveInside(change.cids);
+    };
+    if (!(await shared.take(edit, prepare))) return;
     if (this.editor.page === page) this.editor.followWriting();
     if (edit.cmd === 'changesync' && !isValue(edit.changeobj)) this.keepSelection(page);
     // A save also stores what the others have done.

@@ -1,7 +1,6 @@
-import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { keepTypedKeys } from '#common/utils/keep-typed-keys.ts';
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
-import { keepLostWords } from '#common/widgets/lost-words.ts';
+import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
@@ -191,9 +190,7 @@ export const loadingOperations = {
     const { scrollLeft: left, scrollTop: top } = holder;
     const { textEditor } = this;
     const writing = textEditor?.handOver();
-    // A title is also written by a user who has not gone into its component.
-    const titled = isTextField(focusedElement()) && document.activeElement?.closest('.qzWFCompCls');
-    const worked = this.inside ?? (titled ? this.getComponentById(titled.id) : null);
+    const { worked } = this;
     const inside = worked?.handOver?.();
     const isInside = this.inside !== null;
     this.inside?.closeEditor?.();
@@ -208,7 +205,7 @@ export const loadingOperations = {
     holder.scrollTo({ left, top, behavior: 'instant' });
     this.selectItems(selected.flatMap((id) => this.page?.getComponentByCID(id) ?? this.page?.groupManager.getGroupByID(id) ?? []));
     const again = this.getComponentByCId(worked?.cid ?? '');
-    if (inside && !again) keepLostWords('Somebody else has deleted what you were writing in.', inside.words);
+    if (inside && !again) keepLostWords(deletedByOthers, inside.words);
     if (inside) await again?.continueWriting?.(inside);
     else if (isInside) again?.openEditor?.(this);
     const text = textEditor?.component;

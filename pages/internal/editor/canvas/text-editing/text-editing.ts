@@ -1,5 +1,5 @@
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
-import { restUntilPause } from '#common/widgets/lost-words.ts';
+import { deletedByOthers, keepLostWords, restUntilPause } from '#common/widgets/lost-words.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -29,6 +29,19 @@ export const textEditingOperations = {
     if (!present) leaveDeleted(this, textEditor);
     else if (present === textEditor.component) textEditor.follow();
     else goOnWriting(this, textEditor.handOver());
+  },
+
+  /** The component that the user works in. A title is also written by somebody who has not gone into its component. */
+  get worked(): QZ_Component | null {
+    const titled = isTextField(focusedElement()) && document.activeElement?.closest('.qzWFCompCls');
+    return this.inside ?? (titled ? this.getComponentById(titled.id) : null);
+  },
+
+  /** Somebody else is about to take these off the page: what the user writes inside one of them is kept for them. */
+  leaveInside(cids: readonly string[]): void {
+    const { worked } = this;
+    const left = worked && cids.includes(worked.cid) ? worked.handOver?.() : undefined;
+    if (left) keepLostWords(deletedByOthers, left.words);
   },
 
   /** Whether the user is writing in any field, so that something may not be stored yet. */

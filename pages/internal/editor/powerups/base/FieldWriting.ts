@@ -4,7 +4,7 @@ import { joinUnfinished } from '#common/unfinished.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { takeList } from '#common/utils/pasted-items.ts';
-import { keepLostWords } from '#common/widgets/lost-words.ts';
+import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 
 export interface WrittenField {
@@ -47,6 +47,8 @@ export const newWords = ({ first, value }: LeftField): string => (value === firs
 interface Owner {
   readonly writings: FieldWriting[];
   readonly isReadonly: boolean;
+  /** How often co-editors have written in it. */
+  readonly writtenByOthers: number;
   redraw(): void;
   redrawNow(): void;
 }
@@ -58,6 +60,8 @@ export class FieldWriting {
   private goesOn = false;
   private open: Field | undefined;
   private left: LeftField | undefined;
+  /** The names of all texts that the last drawing had. */
+  private readonly drawn = new Set<string>();
 
   constructor(private readonly owner: Owner) {
     owner.writings.push(this);
@@ -87,14 +91,16 @@ export class FieldWriting {
     this.left = undefined;
     if (this.open) return;
     this.start('');
-    keepLostWords('Somebody else has deleted what you were writing in.', newWords(left));
+    keepLostWords(deletedByOthers, newWords(left));
   }
 
   /** The field, while the text of this name is written. */
   field(name: string, written: WrittenField): TemplateResult | undefined {
+    this.drawn.add(name);
     if (this.name !== name || this.owner.isReadonly) return undefined;
     return fieldFor(written, {
-      draw: () => this.owner.redrawNow(),
+      draw: () => this.draw(name),
+      writtenByOthers: () => this.owner.writtenByOthers,
       end: () => this.name === name && this.start(''),
       goesOn: this.goesOn,
       left: this.left,
@@ -102,6 +108,15 @@ export class FieldWriting {
         this.open = field;
       },
     });
+  }
+
+  /** Draws the component as it is now. Answers whether the text is still there. */
+  private draw(name: string): boolean {
+    const { owner, drawn } = this;
+    drawn.clear();
+    owner.redraw();
+    owner.redrawNow();
+    return drawn.has(name);
   }
 
   /** A text that Enter, and one click or two, turn into a field. */
@@ -123,10 +138,14 @@ const storedTexts = new WeakMap<Element, string>();
 /** What each field writes in, as it was last drawn. */
 const latest = new WeakMap<Element, WrittenField>();
 const openFields = new WeakMap<Element, AbortController>();
+/** How often others had written in the component when the field appeared. */
+const othersBefore = new WeakMap<Element, number>();
+/** These store nothing any more. */
 const handedOver = new WeakSet<Element>();
 
 interface Following {
-  readonly draw: () => void;
+  readonly draw: () => boolean;
+  readonly writtenByOthers: () => number;
   readonly end: () => void;
   readonly goesOn: boolean;
   readonly left: LeftField | undefined;
@@ -137,7 +156,7 @@ interface Following {
  * The field of a text that is being written. It takes the focus as it appears. Enter and leaving it keep the text; Escape does so only
  * where it `isAlwaysKept`.
  */
-function fieldFor(written: WrittenField, { draw, end, goesOn, left, opened }: Following): TemplateResult {
+function fieldFor(written: WrittenField, { draw, writtenByOthers, end, goesOn, left, opened }: Following): TemplateResult {
   const {
     label,
     text,
@@ -153,6 +172,7 @@ function fieldFor(written: WrittenField, { draw, end, goesOn, left, opened }: Fo
     latest.set(field, written);
     if (firstTexts.has(field)) return;
     firstTexts.set(field, left?.first ?? text);
+    othersBefore.set(field, writtenByOthers());
     field.value = left?.value ?? text;
     opened(field);
     // What stands there already is brought up to date while its user goes on; anything new begins with its whole name.
@@ -170,15 +190,23 @@ function fieldFor(written: WrittenField, { draw, end, goesOn, left, opened }: Fo
     if (handedOver.has(field)) return;
     const first = firstTexts.get(field) ?? '';
     const before = storedTexts.get(field) ?? first;
+    const typed = field.value === first ? '' : field.value;
     const words = field.value.trim().replace(/\s*\n\s*/g, ' ') || whenEmpty;
+    const isChanged = (words !== '' || mayBeEmpty) && words !== before;
     if (isLast) {
       field.value = first;
       storedTexts.delete(field);
     }
-    if (!(words || mayBeEmpty) || words === before) return;
-    if (!isLast) storedTexts.set(field, words);
+    if (!isChanged && field.isConnected) return;
     // Others may have written in it since the field appeared, and after the last drawing.
-    draw();
+    if (!draw()) {
+      handedOver.add(field);
+      if (writtenByOthers() > (othersBefore.get(field) ?? 0)) keepLostWords(deletedByOthers, typed);
+      else if (typed) keepLostWords('What you were writing in is gone.', typed);
+      return;
+    }
+    if (!isChanged) return;
+    if (!isLast) storedTexts.set(field, words);
     const { text: present, write } = latest.get(field) ?? written;
     write(mergePlainWords(before, words, present));
   };

@@ -1,16 +1,20 @@
 import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page as shown, userEvent } from 'vitest/browser';
+import { keptHere } from '#common/kept/drawer.ts';
 import { isTextField } from '#common/utils/focus.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { designForm } from '#contract/powerups/design.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { floorPlanForm } from '#contract/powerups/floor-plan.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { othersChange, takeFromOthers } from '#editor/testing/others-change.ts';
 import type { StoredPage } from '../../store/ProjectStore.ts';
 import { Design } from '../design/Design.ts';
+import type { QZ_KnowledgeGraph_ID } from '../knowledge-graph/QZ_KnowledgeGraph_ID.ts';
 import type { QZ_MindMap_ID } from '../mind-map/QZ_MindMap_ID.ts';
 import type { Drawing } from '../stage/Drawing.ts';
+import type { QZ_TreeDiagram_ID } from '../tree-diagram/QZ_TreeDiagram_ID.ts';
 import type { PowerUp } from './PowerUp.ts';
 import type { TitledPowerUp } from './TitledPowerUp.ts';
 
@@ -111,4 +115,49 @@ test('whoever writes in a shape that is gone from the page that was fetched can 
   await editor.renewPage(page, { eid: page.eid, name: '', data: '<component type="Page"></component>' });
   await shown.getByRole('button', { name: 'Bring it back' }).click();
   await expect.poll(() => page.getComponentByCID('s')).toMatchObject({ text: 'Buy milk' });
+});
+
+type Deletion = readonly [change: string, fields: (powerUp: PowerUp) => object] | 'all of it';
+const addTopic: Start = (powerUp) => {
+  const map = powerUp as unknown as QZ_MindMap_ID;
+  map.openEditor();
+  map.addChildNode(map.tree?.id ?? '');
+};
+const addBox: Start = (powerUp) => {
+  (powerUp as unknown as QZ_TreeDiagram_ID).pickFlavor('orgchart');
+  addTopic(powerUp);
+};
+const nameTopic: Start = (powerUp) => {
+  const graph = powerUp as unknown as QZ_KnowledgeGraph_ID;
+  graph.openEditor();
+  graph.startEditNode(graph.document?.nodes[1]?.id ?? '');
+};
+const selectedId = (powerUp: PowerUp) => (powerUp as unknown as QZ_MindMap_ID).selectedId;
+const firstId =
+  (name: 'columns' | 'rows') =>
+  ({ document }: PowerUp) =>
+    (document as Record<string, { id: string }[]>)[name]?.[0]?.id;
+
+test.each<[string, string, Start, Deletion]>([
+  ['a topic', 'QZ_MindMap_ID', addTopic, ['deletetopics', (map) => ({ ids: [selectedId(map)] })]],
+  ['a box', 'QZ_TreeDiagram_ID', addBox, ['deleteNode', (tree) => ({ id: selectedId(tree) })]],
+  ['a topic of a graph', 'QZ_KnowledgeGraph_ID', nameTopic, ['deleteNode', (graph) => ({ id: Reflect.get(graph, 'selectedNodeId') })]],
+  ['a group of tasks', 'QZ_GanttChart_ID', begin, ['deletegroup', (chart) => ({ groupId: firstId('columns')(chart) })]],
+  ['a list of cards', 'QZ_Kanban_ID', begin, ['deletecolumn', (board) => ({ columnId: firstId('columns')(board) })]],
+  ['a lane', 'QZ_Swimlane_ID', begin, ['deleterow', (lanes) => ({ rowId: firstId('rows')(lanes) })]],
+  ['a whole chart', 'QZ_GanttChart_ID', begin, 'all of it'],
+  ['a whole table', 'QZ_BoardTable_ID', begin, 'all of it'],
+  ['a whole document', 'QZ_Document_ID', begin, 'all of it'],
+])('who writes in %s that somebody else deletes is told so, and has their words', async (_, type, start, deletion) => {
+  const { editor, powerUp } = await openPowerUp<PowerUp>(storedPowerUp(type, 'text', ''));
+  await start(powerUp);
+  await expect.poll(() => isTextField(document.activeElement)).toBe(true);
+  const words = `Plan of ${crypto.randomUUID()}`;
+  await userEvent.keyboard(words);
+  if (deletion === 'all of it') await takeFromOthers(editor, { type: 'removeComponents', cids: ['k'] });
+  else await othersChange(powerUp, deletion[0], deletion[1](powerUp));
+  await userEvent.keyboard('r');
+  await expect.element(shown.getByText('Somebody else has deleted what you were writing in')).toBeVisible();
+  await expect.poll(async () => (await keptHere()).some((kept) => kept.words.includes(words))).toBe(true);
+  expect(editor.page?.childComponents.data.length).toBe(deletion === 'all of it' ? 0 : 1);
 });
