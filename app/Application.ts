@@ -17,6 +17,7 @@ import type { FirstBrowser } from './shell/first-browser.ts';
 import { receiveScriptedAnswers } from './shell/scripted-answers.ts';
 import { Shell } from './shell/shell.ts';
 import type { Launch } from './shell/single-instance.ts';
+import { findUserLocale } from './shell/user-locale.ts';
 import { connectUpdates } from './updates.ts';
 
 /** The windows, the local service, and what joins them to the machine. */
@@ -58,6 +59,7 @@ export class Application {
     const { shell, boot } = this;
     const serviceFound = this.findService();
     const firstPage = serviceFound.then(() => findFirstPage(shell));
+    const localeFound = findUserLocale().then((locale) => shell.bridge.share('locale', locale));
     const updatesConnected = connectUpdates(shell, boot, () => this.end(0));
     void removeOldProjectFolders();
     void findLeftDrafts();
@@ -68,7 +70,7 @@ export class Application {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'] as const) process.once(signal, () => this.end(0));
     // The windows hold unsaved work: a background task that fails must not close them.
     for (const failure of ['unhandledRejection', 'uncaughtException']) process.on(failure, (error) => console.error(error));
-    await Promise.all([shell.start(), serviceFound, updatesConnected]);
+    await Promise.all([shell.start(), serviceFound, updatesConnected, localeFound]);
     // The stored login was read while the browser started. Where that takes much longer, the launch page waits for it.
     shell.openPages(await Promise.race([firstPage, wait(500, 'launch.html')]));
     shell.bridge.share('appopen', { prop: true });

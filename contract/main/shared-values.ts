@@ -5,6 +5,8 @@ export interface SharedValues {
   /** Every address ends with a slash; `url`, the application server's, is empty until a service is known. `isTeams` says that the user has given its address. */
   service: { url: string; hosts?: ServiceHosts; isTeams?: boolean };
   offline: { prop: boolean };
+  /** The user's language and country as the system names them. Ask `userLocale()` of `contract/locale.ts`, which knows it from here. */
+  locale: string;
   /** Which build this is; pages have its fields as globals. */
   flavour: { QZ_ISMAS: boolean; QZ_ISWAS: boolean; QZ_MODE: string };
   /** A project file that the system asked the application to open, until the dashboard has opened it. */
@@ -53,6 +55,7 @@ export type ServiceHosts = Partial<Record<ServiceHost, string>>;
 export const initialSharedValues: SharedValues = {
   service: { url: '' },
   offline: { prop: false },
+  locale: '',
   flavour: { QZ_ISMAS: false, QZ_ISWAS: false, QZ_MODE: '' },
   wireFilePath: { path: null },
   launchLink: { address: '' },

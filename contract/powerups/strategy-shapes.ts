@@ -1,4 +1,5 @@
 import { clamp } from '../clamp.ts';
+import { userLocale } from '../locale.ts';
 import type { LngLat } from '../maps.ts';
 
 export const lineStyles = ['solid', 'dashed', 'dotted'] as const;
@@ -115,7 +116,7 @@ export function shapeMeasure(shape: MapShape): string {
 }
 
 function written(value: number): string {
-  if (value >= 1000) return Math.round(value).toLocaleString();
+  if (value >= 1000) return Math.round(value).toLocaleString(userLocale());
   return String(value >= 10 ? Math.round(value) : Math.round(value * 10) / 10);
 }
 

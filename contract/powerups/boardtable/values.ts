@@ -1,4 +1,5 @@
 import { isUnderDomain, isVideoHost, videoHosts } from '../../link-preview.ts';
+import { userLocale } from '../../locale.ts';
 import { parseNumber } from '../../numbers.ts';
 import {
   type DateFormat,
@@ -187,7 +188,7 @@ export function formatDate(day: string, form: DateFormat | undefined = 'short'):
   const isOfThisYear = date.getFullYear() === new Date().getFullYear();
   const make = () => {
     const options = dateFormats[known];
-    return new Intl.DateTimeFormat(undefined, options.year || isOfThisYear ? options : { ...options, year: 'numeric' });
+    return new Intl.DateTimeFormat(userLocale(), options.year || isOfThisYear ? options : { ...options, year: 'numeric' });
   };
   return writerFor(`${known} ${isOfThisYear}`, make).format(date);
 }
@@ -202,7 +203,7 @@ export function formatNumber(number: unknown, { format = {} }: Pick<TableField, 
 function numberWriter({ style, decimals, sep, suffix, currency }: NumberFormat): Intl.NumberFormat {
   const isPlain = !style && decimals === undefined && !suffix && sep === undefined;
   // A year is no amount.
-  if (isPlain) return new Intl.NumberFormat(undefined, { useGrouping: 'min2', maximumFractionDigits: 3 });
+  if (isPlain) return new Intl.NumberFormat(userLocale(), { useGrouping: 'min2', maximumFractionDigits: 3 });
   const fixed = Math.min(20, Math.max(0, Math.round(Number(decimals)) || 0));
   const digits =
     decimals === undefined
@@ -210,9 +211,9 @@ function numberWriter({ style, decimals, sep, suffix, currency }: NumberFormat):
       : { minimumFractionDigits: fixed, maximumFractionDigits: fixed };
   const options = { useGrouping: sep !== false, ...digits };
   try {
-    return new Intl.NumberFormat(undefined, { ...options, ...(style === 'currency' && { style, currency: currency || 'USD' }) });
+    return new Intl.NumberFormat(userLocale(), { ...options, ...(style === 'currency' && { style, currency: currency || 'USD' }) });
   } catch {
-    return new Intl.NumberFormat(undefined, options);
+    return new Intl.NumberFormat(userLocale(), options);
   }
 }
 

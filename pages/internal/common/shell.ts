@@ -1,3 +1,4 @@
+import { tellLocale } from '#contract/locale.ts';
 import type { BridgeSnapshot, ToMain, ToPage } from '#contract/main/bridge.ts';
 import type { SignedInUser } from '#contract/main/login.ts';
 import type { MainMessages } from '#contract/main/main-messages.ts';
@@ -18,6 +19,8 @@ export const shell = new Proxy({} as Record<string, unknown>, {
 
 /** The values that all windows share, always current: `if (shared.offline.prop) …`. */
 export const shared: Readonly<SharedValues> = snapshot?.values ?? structuredClone(initialSharedValues);
+
+tellLocale(shared.locale);
 
 /** The page shows in a window of the application, not in somebody's browser. */
 export const isInApplication: boolean = snapshot !== undefined;

@@ -1,8 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
-import { counted } from '#common/utils/amounts.ts';
+import { counted, countText } from '#common/utils/amounts.ts';
 import { tally } from '#common/utils/tally.ts';
 import { busyLine } from '#common/widgets/progress.ts';
+import { userLocale } from '#contract/locale.ts';
 import { type AtelionTrackController, chartDays, getProjectCounts } from './AtelionTrackController.ts';
 
 /** Follows the items and members as they change. */
@@ -11,7 +12,7 @@ export function analyticsView(space: QZ_Atelion, controller: AtelionTrackControl
   const members = space.collaborators ?? [];
   const nameOf = (creator: string) => members.find(({ userid }) => userid === creator)?.name || creator;
   const creators = tally(items.map(({ creator }) => creator)).slice(0, 5);
-  const figure = (label: string, count: number) => html`<div><dt>${label}</dt><dd>${count.toLocaleString()}</dd></div>`;
+  const figure = (label: string, count: number) => html`<div><dt>${label}</dt><dd>${countText(count)}</dd></div>`;
   return html`<div class="qz-scroll analytics">
     <dl class="analytics-figures">${figure('Projects', projects)}${figure('Files', files)}${figure('Members', members.length)}</dl>
     <section aria-label="Activity by day"><h3>Activity, last ${chartDays} days</h3>${activityChart(space, controller)}</section>
@@ -33,7 +34,7 @@ function activityChart(space: QZ_Atelion, controller: AtelionTrackController): T
   }
   const most = Math.max(1, ...activity.map(({ count }) => count));
   const total = activity.reduce((sum, { count }) => sum + count, 0);
-  const dayText = (day?: Date) => day?.toLocaleDateString(undefined, { day: 'numeric', month: 'short' });
+  const dayText = (day?: Date) => day?.toLocaleDateString(userLocale(), { day: 'numeric', month: 'short' });
   const column = ({ day, count }: (typeof activity)[number]) =>
     html`<span title="${dayText(day)}: ${counted(count, 'change')}"><i style="height: ${(count / most) * 100}%"></i></span>`;
   return html`<div class="analytics-days" role="img" aria-label=${counted(total, 'change')}>${activity.map(column)}</div>

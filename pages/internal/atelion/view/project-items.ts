@@ -6,6 +6,7 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { card } from '#common/widgets/card.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
+import { userLocale } from '#contract/locale.ts';
 import { projectIconOf } from '#subjects/project-icon.ts';
 import type { AtelionProjectController } from '../AtelionProjectController.ts';
 
@@ -41,7 +42,7 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
         )
       : html`<div class="qz-row dashboard-row">
           <button class="qz-clip" @click=${open}>${icon(projectIconOf(project))}<span class="qz-clip">${title}</span>${globe}${lock}</button>
-          <span class="qz-quiet" title=${updateDate?.toLocaleString() ?? nothing}>${edited}</span>
+          <span class="qz-quiet" title=${updateDate?.toLocaleString(userLocale()) ?? nothing}>${edited}</span>
           <span class="qz-quiet qz-clip">${permissionTypeMsg(project)}</span>${options}
         </div>`;
   return html`<div draggable="true" @contextmenu=${openOptions} @keydown=${useKey}>${content}</div>`;

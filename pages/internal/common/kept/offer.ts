@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { userLocale } from '#contract/locale.ts';
 import { downloadWithNotice } from '../utils/download.ts';
 import { copyText } from '../widgets/copy-text.ts';
 import { openDialog } from '../widgets/dialog.ts';
@@ -33,7 +34,7 @@ async function showKept(kept: readonly KeptWork[]): Promise<void> {
         const take = () => (file ? downloadWithNotice(file, name) : copyText(copied));
         return html`<section class="qz-form" aria-label=${name}>
           <div class="qz-line">
-            <span class="qz-clip qz-grow"><b>${name}</b> <small class="qz-quiet">${new Date(date).toLocaleString()}</small></span>
+            <span class="qz-clip qz-grow"><b>${name}</b> <small class="qz-quiet">${new Date(date).toLocaleString(userLocale())}</small></span>
             <button class="qz-btn" @click=${() => remove(thing)}>Delete</button>
             <button class="qz-btn is-main" @click=${take}>${file ? 'Download' : 'Copy'}</button>
           </div>

@@ -1,5 +1,7 @@
+import { userLocale } from '#contract/locale.ts';
+
 /** "12", "1,234". The browser's own way takes up to 50 ms when it is first used, and most numbers do without. */
-export const countText = (count: number): string => (count < 1000 ? String(count) : count.toLocaleString());
+export const countText = (count: number): string => (count < 1000 ? String(count) : count.toLocaleString(userLocale()));
 
 /** "1 page", "2 pages". */
 export const counted = (count: number, noun: string): string => `${countText(count)} ${noun}${count === 1 ? '' : 's'}`;

@@ -1,5 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { countText } from '#common/utils/amounts.ts';
 import { clamp } from '#contract/clamp.ts';
+import { userLocale } from '#contract/locale.ts';
 import type { QZ_DashboardRTCController } from '../notices/QZ_DashboardRTCController.ts';
 
 /** The quota of AI credits and what is left of it, as the service sends them. */
@@ -24,7 +26,7 @@ export function readCredits(given: AICredits): { left: number; total: number; sh
 export function aiCredits(given: AICredits): TemplateResult | typeof nothing {
   const credits = readCredits(given);
   if (!credits) return nothing;
-  const [left, total] = [credits.left.toLocaleString(), credits.total.toLocaleString()];
+  const [left, total] = [countText(credits.left), countText(credits.total)];
   const title = `${left} of ${total} left${credits.isLow ? ', running low' : ''}. Resets on ${resetDay()}`;
   return html`<div class="qz-credits ${credits.isLow ? 'is-low' : ''}" title=${title}>
     <span class="qz-grow">AI credits</span><span class="qz-count">${left}/${total}</span>
@@ -34,7 +36,7 @@ export function aiCredits(given: AICredits): TemplateResult | typeof nothing {
 
 /** Credits come anew with the month. */
 export const resetDay = (now = new Date()): string =>
-  new Date(now.getFullYear(), now.getMonth() + 1, 1).toLocaleDateString(undefined, { day: 'numeric', month: 'short' });
+  new Date(now.getFullYear(), now.getMonth() + 1, 1).toLocaleDateString(userLocale(), { day: 'numeric', month: 'short' });
 
 /** Asks for them with every connection, and keeps `holder.credits` up to date. */
 export function followCredits(channel: QZ_DashboardRTCController, holder: { credits: AICredits; redraw(): void }): void {

@@ -2,6 +2,7 @@ import { html } from 'lit';
 import { shell } from '#common/shell.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { confirm } from '#common/widgets/questions.ts';
+import { userLocale } from '#contract/locale.ts';
 import type { DraftRecord } from '#contract/main/files.ts';
 import { openDraftWindow, openFileWindow } from './file-windows.ts';
 
@@ -30,7 +31,7 @@ export async function offerLeftDrafts(): Promise<void> {
       return html`<p>What was not saved is kept on this computer until you open and save it.</p>
         ${drafts.map(
           (draft, index) => html`<div class="qz-line" style="margin-top: var(--qz-3)">
-            <span class="qz-clip qz-grow"><b title=${draft.file}>${draft.title}</b><small class="qz-quiet">${new Date(draft.date).toLocaleString()}</small></span>
+            <span class="qz-clip qz-grow"><b title=${draft.file}>${draft.title}</b><small class="qz-quiet">${new Date(draft.date).toLocaleString(userLocale())}</small></span>
             <button class="qz-btn" @click=${() => remove(draft)}>Delete</button>
             <button class="qz-btn is-main" ?autofocus=${index === 0} @click=${() => open(draft)}>Open</button>
           </div>`,

@@ -7,6 +7,7 @@ import { rows } from '#common/templates.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { busyLine } from '#common/widgets/progress.ts';
+import { userLocale } from '#contract/locale.ts';
 import type { ActivityFeed } from './ActivityFeed.ts';
 import { getOperationName, operationSeparator } from './activity.ts';
 
@@ -42,7 +43,7 @@ function row(activity: QZ_Activity, entries: Entries): TemplateResult {
   const content = html`${avatar({ name, id: creator })}
     <span class="qz-grow">
       <b>${name}</b> ${getOperationName(activity)} <b>${subject}</b>
-      <small title=${createDate?.toLocaleString() ?? nothing}>${formatAgo(createDate)}${place && ` in ${place}`}</small>
+      <small title=${createDate?.toLocaleString(userLocale()) ?? nothing}>${formatAgo(createDate)}${place && ` in ${place}`}</small>
     </span>
     ${thumbnail}`;
   if (!action || !projectid) return html`<li class="qz-entry">${content}</li>`;

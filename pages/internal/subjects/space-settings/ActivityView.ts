@@ -6,6 +6,7 @@ import type { QZ_Activity } from '#common/records/QZ_Activity.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { busyLine } from '#common/widgets/progress.ts';
+import { userLocale } from '#contract/locale.ts';
 import { ActivityListing } from '../notices/ActivityListing.ts';
 import { getOperationName, operationSeparator } from '../notices/activity.ts';
 import { errorLine } from '../sharing/parts.ts';
@@ -21,7 +22,7 @@ const categories = { space: 'Space', project: 'Projects', page: 'Pages', comment
 export function dayLabel(time: Date, now = new Date()): string {
   const year = time.getFullYear() === now.getFullYear() ? undefined : 'numeric';
   const near = ['Today', 'Yesterday'][differenceInCalendarDays(now, time)];
-  return near ?? time.toLocaleDateString(undefined, { weekday: 'short', month: 'short', day: 'numeric', year });
+  return near ?? time.toLocaleDateString(userLocale(), { weekday: 'short', month: 'short', day: 'numeric', year });
 }
 
 /** The activity in a workspace, day by day. */
@@ -64,7 +65,7 @@ export class ActivityView {
     const name = creatorName || creator;
     const content = html`${avatar({ name, id: creator })}
       <span class="qz-grow"><b>${name}</b> ${getOperationName(entry)} <b>${label.replaceAll(operationSeparator, ', ')}</b></span>
-      <span class="qz-quiet">${createDate?.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })}</span>`;
+      <span class="qz-quiet">${createDate?.toLocaleTimeString(userLocale(), { hour: 'numeric', minute: '2-digit' })}</span>`;
     if (!action || !this.projects.has(projectid)) return html`<div class="qz-entry">${content}</div>`;
     const open = () => {
       this.close();

@@ -1,5 +1,6 @@
 import { addDays, addMonths, addYears, endOfWeek, format, isSameMonth, startOfMonth, startOfWeek } from 'date-fns';
 import { html, nothing, type TemplateResult } from 'lit';
+import { firstWeekday } from '#contract/locale.ts';
 import { icon } from '../../icons.ts';
 
 export interface CalendarState {
@@ -13,12 +14,11 @@ export interface CalendarState {
   readonly choose: (day: string) => void;
 }
 
-export const weekStartsOn = firstDayOfWeek();
 export const dayValue = (day: Date): string => format(day, 'yyyy-MM-dd');
 
 /** A calendar of one month, with a week in each row. */
 export function monthCalendar({ day, chosen, min = '', max = '9999', go, choose }: CalendarState): TemplateResult {
-  const first = startOfWeek(startOfMonth(day), { weekStartsOn });
+  const first = startOfWeek(startOfMonth(day), { weekStartsOn: firstWeekday() });
   const week = (start: Date) => Array.from({ length: 7 }, (_, index) => addDays(start, index));
   const cell = (date: Date) => {
     const text = dayValue(date);
@@ -61,17 +61,10 @@ function dayByKey(day: Date, { key, shiftKey }: KeyboardEvent): Date | undefined
     ArrowRight: () => addDays(day, 1),
     ArrowUp: () => addDays(day, -7),
     ArrowDown: () => addDays(day, 7),
-    Home: () => startOfWeek(day, { weekStartsOn }),
-    End: () => endOfWeek(day, { weekStartsOn }),
+    Home: () => startOfWeek(day, { weekStartsOn: firstWeekday() }),
+    End: () => endOfWeek(day, { weekStartsOn: firstWeekday() }),
     PageUp: () => page(day, -1),
     PageDown: () => page(day, 1),
   };
   return days[key]?.();
-}
-
-/** The first day of the week in the user's region; 0 is Sunday. */
-function firstDayOfWeek(): 0 | 1 | 6 {
-  const locale = new Intl.Locale(navigator.language) as Intl.Locale & { getWeekInfo?(): { firstDay: 1 | 6 | 7 } };
-  const firstDay = locale.getWeekInfo?.().firstDay ?? 1;
-  return firstDay === 7 ? 0 : firstDay;
 }

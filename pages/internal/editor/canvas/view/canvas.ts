@@ -1,3 +1,4 @@
+import { countText } from '#common/utils/amounts.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
@@ -69,7 +70,7 @@ export const canvasOperations = {
   },
 
   displaySizeRestiction(): void {
-    display_ActionIndicator(`A page cannot be larger than ${this.RESTRICT_SIZE_LIMIT.toLocaleString()} px`);
+    display_ActionIndicator(`A page cannot be larger than ${countText(this.RESTRICT_SIZE_LIMIT)} px`);
   },
 
   /** The nearest place that belongs to the page: nothing is drawn or placed left of it or above it. */

@@ -3,6 +3,7 @@ import { html } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import type { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.ts';
 import { safeMessageHtml } from '#common/utils/sanitise.ts';
+import { userLocale } from '#contract/locale.ts';
 import { escapedForChat } from '#contract/rooms/chat-markup.ts';
 import { AnswerText } from '#subjects/assistant/AnswerText.ts';
 import { type Candidate, decorateMentions } from '#subjects/mentions/mentions.ts';
@@ -45,13 +46,14 @@ export function dateLabel(date: Date | null, previous?: Date | null): string {
   const now = new Date();
   if (isSameDay(date, now)) return 'Today';
   if (isYesterday(date)) return 'Yesterday';
-  return date.toLocaleDateString([], {
+  return date.toLocaleDateString(userLocale(), {
     month: 'short',
     day: 'numeric',
     year: date.getFullYear() === now.getFullYear() ? undefined : 'numeric',
   });
 }
 
-export const timeLabel = (date: Date | null): string => date?.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' }) ?? '';
+export const timeLabel = (date: Date | null): string =>
+  date?.toLocaleTimeString(userLocale(), { hour: 'numeric', minute: '2-digit' }) ?? '';
 
 const harmless = (message: string | null) => new DOMParser().parseFromString(safeMessageHtml(message), 'text/html').body;

@@ -6,6 +6,7 @@ import type { QZ_StoreTemplate } from '#common/records/stored-components.ts';
 import { switchBox, textField } from '#common/widgets/controls.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
+import { userLocale } from '#contract/locale.ts';
 import { formProperty, typeField } from '#subjects/store/form.ts';
 import { PictureChoice } from '#subjects/store/pictures.ts';
 import { attempt } from '#subjects/workspaces/attempt.ts';
@@ -46,7 +47,7 @@ export class ItemPage {
       </div>
       <p>${description}</p>
       <p class="qz-quiet">
-        By ${author} · ${new Date(createDate ?? 0).toLocaleDateString(undefined, { dateStyle: 'medium' })}
+        By ${author} · ${new Date(createDate ?? 0).toLocaleDateString(userLocale(), { dateStyle: 'medium' })}
         ${downloads > 0 ? html`<br />Used ${downloads === 1 ? 'once' : `${downloads} times`}` : nothing}
       </p>
       <button class="qz-btn is-main is-large" @click=${() => view.use(item)}>${action}</button>

@@ -1,7 +1,7 @@
 import './calendar.css';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { keyName } from '#common/utils/key-name.ts';
-import { weekStartsOn } from '#common/widgets/fields/calendar.ts';
+import { firstWeekday, userLocale } from '#contract/locale.ts';
 import {
   type Calendar,
   type CalendarEvent,
@@ -24,11 +24,11 @@ import { Period } from './Period.ts';
 
 export { QZ_Calendar_IDQuickSettings, QZ_Calendar_IDSettings } from './panels.ts';
 
-const timeFormat = new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions().hour12 ? '12h' : '24h';
+const timeFormat = new Intl.DateTimeFormat(userLocale(), { hour: 'numeric' }).resolvedOptions().hour12 ? '12h' : '24h';
 
 /** A new calendar has the week and the clock of its maker's region. */
 const calendar = {
-  calendarData: encodeDocument({ events: [], settings: { weekStartsOn, timeFormat, startFrom: 'today' } }),
+  calendarData: encodeDocument({ events: [], settings: { weekStartsOn: firstWeekday(), timeFormat, startFrom: 'today' } }),
   calendarTheme: 'default' as CalendarTheme,
   calendarView: 'month' as CalendarView,
   autoSize: false,

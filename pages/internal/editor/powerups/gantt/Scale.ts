@@ -1,6 +1,6 @@
 import { startOfMonth, startOfWeek, startOfYear } from 'date-fns';
 import { html, type TemplateResult } from 'lit';
-import { weekStartsOn } from '#common/widgets/fields/calendar.ts';
+import { firstWeekday } from '#contract/locale.ts';
 import { dayNumber, midnightOf } from '#contract/powerups/days.ts';
 import type { DaySpan, GanttViewMode } from '#contract/powerups/gantt.ts';
 import { showDay } from '../planning/days.ts';
@@ -15,7 +15,7 @@ interface Unit {
 
 const unit = (start: (date: Date) => Date, longest: number): Unit => ({ first: (day) => dayNumber(start(midnightOf(day))), longest });
 const day = unit((date) => date, 1);
-const week = unit((date) => startOfWeek(date, { weekStartsOn }), 7);
+const week = unit((date) => startOfWeek(date, { weekStartsOn: firstWeekday() }), 7);
 const month = unit(startOfMonth, 31);
 const year = unit(startOfYear, 366);
 

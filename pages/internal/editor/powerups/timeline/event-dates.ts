@@ -1,3 +1,4 @@
+import { userLocale } from '#contract/locale.ts';
 import type { EventFields, TimelineSettings } from '#contract/powerups/timeline.ts';
 
 /** A year, a month or a day: what it does not name is 0. */
@@ -50,6 +51,8 @@ export function sortByDate<Event extends EventFields>(events: readonly Event[]):
 export function coverCaption({ date, labelValue }: EventFields): string {
   const text = date?.trim() ?? '';
   const day = new Date(`${/^\d{4}-\d\d-\d\d/.exec(text)?.[0]}T00:00`);
-  const when = Number.isNaN(day.getTime()) ? text : day.toLocaleDateString(undefined, { year: 'numeric', month: 'short', day: 'numeric' });
+  const when = Number.isNaN(day.getTime())
+    ? text
+    : day.toLocaleDateString(userLocale(), { year: 'numeric', month: 'short', day: 'numeric' });
   return [when, labelValue?.trim()].filter(Boolean).join(' · ');
 }

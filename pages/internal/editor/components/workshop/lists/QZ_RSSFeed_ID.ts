@@ -1,3 +1,4 @@
+import { userLocale } from '#contract/locale.ts';
 import './lists.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -80,7 +81,7 @@ export class QZ_RSSFeed_ID extends withProperties(Widget, feed) {
       <span class="widget-column" dir="auto">
         ${link ? html`<button class="feed-title" role="link" @click=${() => openWebPage(link)}>${title || link}</button>` : html`<b>${title}</b>`}
         ${description ? html`<span class="feed-description">${description}</span>` : nothing}
-        <span class="widget-quiet">${Number.isNaN(time.getTime()) ? date : time.toLocaleDateString(undefined, { dateStyle: 'medium' })}</span>
+        <span class="widget-quiet">${Number.isNaN(time.getTime()) ? date : time.toLocaleDateString(userLocale(), { dateStyle: 'medium' })}</span>
       </span>
     </li>`;
   }

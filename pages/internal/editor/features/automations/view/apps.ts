@@ -4,6 +4,7 @@ import { counted } from '#common/utils/amounts.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { type AppCapability, appCaps } from '#contract/automations/caps.ts';
 import type { App } from '#contract/automations/catalogue.ts';
+import { userLocale } from '#contract/locale.ts';
 import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 import { keyForm, messageLine } from '#subjects/connected-apps/key-form.ts';
 import type { ConnectedApps, ConnectedAppsTab } from '../ConnectedApps.ts';
@@ -86,7 +87,7 @@ function stateLine(apps: ConnectedApps, app: App): TemplateResult {
       : signIn === 'none'
         ? 'Not set up on this service'
         : 'Not connected';
-  const day = since ? new Date(since).toLocaleDateString([], { dateStyle: 'medium' }) : '';
+  const day = since ? new Date(since).toLocaleDateString(userLocale(), { dateStyle: 'medium' }) : '';
   const fact = joined(
     connected && day ? `since ${day}` : '',
     uses > 0 ? `${counted(uses, 'automation')} ${uses === 1 ? 'uses' : 'use'} it` : '',

@@ -6,9 +6,10 @@ import { appOf, type Catalogue } from '#contract/automations/catalogue.ts';
 import { isUnderWay } from '#contract/automations/run.ts';
 import { pillOf, type Tone } from '#contract/automations/runs.ts';
 import type { Template } from '#contract/automations/templates.ts';
+import { userLocale } from '#contract/locale.ts';
 import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 
-export const moment = (text: string): string => new Date(text).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' });
+export const moment = (text: string): string => new Date(text).toLocaleString(userLocale(), { dateStyle: 'medium', timeStyle: 'short' });
 
 /** "0:12". */
 export const duration = (milliseconds: number): string => formatMediaTime(Math.max(0, milliseconds) / 1000);

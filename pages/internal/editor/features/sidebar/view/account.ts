@@ -5,6 +5,7 @@ import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shared, shell } from '#common/shell.ts';
 import { chooseTheme, currentTheme } from '#common/theme.ts';
+import { countText } from '#common/utils/amounts.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { openMenu } from '#common/widgets/menu.ts';
@@ -28,7 +29,7 @@ export function accountBlock(sidebar: Sidebar): TemplateResult {
     <label for="account-button">
       ${keyed(photoTime, avatar({ name, id: username, picture }))}
       <span class="qz-grow qz-clip" id="qzWSAccountName">
-        ${name}${credits ? html`<small id="qzWSAccountCredits" class=${credits.look}>${credits.left.toLocaleString()} AI credits</small>` : nothing}
+        ${name}${credits ? html`<small id="qzWSAccountCredits" class=${credits.look}>${countText(credits.left)} AI credits</small>` : nothing}
       </span>
     </label>
     ${alertButton(sidebar.alerts, 9)}
@@ -70,7 +71,7 @@ function creditPanel(given: AICredits): TemplateResult | undefined {
   if (!credits) return undefined;
   const { left, total, look } = credits;
   return html`<div id="qzWSAccountMenuCredits" class="qz-credits ${look && 'is-low'}">
-    <span class="qz-grow">AI credits</span><span class="qz-count">${left.toLocaleString()} / ${total.toLocaleString()} left</span>
+    <span class="qz-grow">AI credits</span><span class="qz-count">${countText(left)} / ${countText(total)} left</span>
     <progress class="qz-progress" aria-label="AI credits" max=${total} value=${left}></progress>
     <small>Resets ${resetDay()}</small>
   </div>`;

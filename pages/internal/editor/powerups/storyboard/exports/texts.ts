@@ -1,4 +1,5 @@
 import { escapeCSV } from '#common/utils/csv.ts';
+import { userLocale } from '#contract/locale.ts';
 import { frameOrder, type Storyboard, type StoryboardFrame } from '#contract/powerups/storyboard.ts';
 import { isPlainAction } from '../scripts/fountain.ts';
 import { writeStoryboardJSON } from './formats.ts';
@@ -57,7 +58,7 @@ function writeMarkdown(board: Storyboard): string {
 }
 
 function writeFountain(board: Storyboard): string {
-  const date = new Date().toLocaleDateString();
+  const date = new Date().toLocaleDateString(userLocale());
   const head = [`Title: ${inLine(storyboardTitle(board))}`, 'Author: ', `Draft date: ${date}`, '', '===', ''];
   const frame = (frame: StoryboardFrame) => [
     // A bracket would end the note.

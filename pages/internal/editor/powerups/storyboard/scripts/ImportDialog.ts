@@ -2,7 +2,7 @@ import { inNextFrame } from '#common/utils/next-frame.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
 import './import-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { sizeText } from '#common/utils/amounts.ts';
+import { countText, sizeText } from '#common/utils/amounts.ts';
 import { checkBox, dropDown, toolButton } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { fileDrop } from '#common/widgets/file-drop.ts';
@@ -226,7 +226,7 @@ export class ImportDialog {
     if (this.typing > 0 || this.isReading) await this.read();
     const { script, replace } = this;
     const count = script?.frames.length ?? 0;
-    const question = `This script has ${count.toLocaleString()} frames. So many make the board slow for everybody. Import them all?`;
+    const question = `This script has ${countText(count)} frames. So many make the board slow for everybody. Import them all?`;
     if (script && count > 0 && (count <= easyCount || (await confirm(question, { action: 'Import' }))))
       this.dialog?.close({ script, replace });
   }

@@ -1,3 +1,4 @@
+import { countText } from '#common/utils/amounts.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
 import './import-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
@@ -121,7 +122,7 @@ class ImportSource {
       if (pages.length === 0)
         throw new TreeImportProblem('This site does not hand its site maps to a program. Open them, and drop their files here:', blocked);
       const read = treeOfPages(pages, total);
-      const unread = blocked.length > 0 ? [`Site maps that could not be read: ${blocked.length.toLocaleString()}.`] : [];
+      const unread = blocked.length > 0 ? [`Site maps that could not be read: ${countText(blocked.length)}.`] : [];
       this.show({ read: { ...read, notes: [...(read.notes ?? []), ...unread] } });
     } catch (error) {
       if (fetching.signal.aborted) this.show({});
@@ -181,9 +182,9 @@ class ImportSource {
     list(root, 0);
     const count = countNodes(root);
     const hidden = count - lines.length;
-    return html`<p><b>${count.toLocaleString()} ${flavour.noun}</b> · ${levels} ${levels === 1 ? 'level' : 'levels'} · ${flavour.label}</p>
+    return html`<p><b>${countText(count)} ${flavour.noun}</b> · ${levels} ${levels === 1 ? 'level' : 'levels'} · ${flavour.label}</p>
       ${notes.map((note) => html`<p class="qz-quiet">${note}</p>`)}
-      <ul class="tree-preview qz-scroll" tabindex="0" aria-label="Preview">${lines}${hidden > 0 ? html`<li class="qz-quiet">and ${hidden.toLocaleString()} more</li>` : nothing}</ul>
+      <ul class="tree-preview qz-scroll" tabindex="0" aria-label="Preview">${lines}${hidden > 0 ? html`<li class="qz-quiet">and ${countText(hidden)} more</li>` : nothing}</ul>
       ${this.diagram.tree ? html`<p class="qz-quiet">The present tree is replaced. Undo brings it back.</p>` : nothing}`;
   }
 }

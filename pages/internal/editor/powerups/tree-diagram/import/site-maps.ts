@@ -1,3 +1,4 @@
+import { countText } from '#common/utils/amounts.ts';
 import { decoded } from '#contract/decoded.ts';
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
 import { countNodes, type ImportedTree, pruneTree, TreeImportProblem } from './imported.ts';
@@ -46,7 +47,7 @@ export function treeOfPages(addresses: readonly string[], total = addresses.leng
   if (!only) throw new TreeImportProblem('There is no page in this site map.');
   const root = other ? { name: 'Sites', children: [...hosts.values()] } : only;
   const missing = Math.max(0, countNodes(root) - mostPages) + total - addresses.length;
-  const notes = missing > 0 ? [`${missing.toLocaleString()} pages further down are left out.`] : [];
+  const notes = missing > 0 ? [`${countText(missing)} pages further down are left out.`] : [];
   return { root: pruneTree(root, mostPages), flavor: 'sitemap', notes };
 }
 

@@ -1,4 +1,5 @@
 import { shell } from '#common/shell.ts';
+import { countText } from '#common/utils/amounts.ts';
 import { clamp } from '#contract/clamp.ts';
 import { PAINT_TAG, type PaintObject } from '#contract/paint-object.ts';
 import { isRecord } from '#contract/plain-data.ts';
@@ -156,7 +157,7 @@ function finish(page: WireframePage, notes: readonly string[]): ImportedScreen {
   const nodes = all.slice(0, mostWidgets);
   const cut =
     all.length > nodes.length
-      ? [`A screen holds ${mostWidgets.toLocaleString()} widgets. The other ${(all.length - nodes.length).toLocaleString()} are left out.`]
+      ? [`A screen holds ${countText(mostWidgets)} widgets. The other ${countText(all.length - nodes.length)} are left out.`]
       : [];
   const { w: usualW, h: usualH } = deviceOr(device);
   const reach = (side: 'w' | 'h', usual: number) =>

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
+import { countText } from '#common/utils/amounts.ts';
 import { inNextFrame } from '#common/utils/next-frame.ts';
 import { contentTypeOf } from '#contract/automations/catalogue.ts';
 import { setAgent } from '#contract/automations/choices.ts';
@@ -7,6 +8,7 @@ import { modeOf } from '#contract/automations/modes.ts';
 import { byHandTip } from '#contract/automations/remarks.ts';
 import { makeNoun } from '#contract/automations/wordings.ts';
 import { withArticle } from '#contract/automations/words.ts';
+import { userLocale } from '#contract/locale.ts';
 import type { AutomationBuilder } from '../AutomationBuilder.ts';
 import type { BuilderFrame } from './builder-page.ts';
 
@@ -75,8 +77,8 @@ function statusCard({ status, around }: AutomationBuilder): TemplateResult {
 function figures(usage: AutomationBuilder['around']['usage'], usualRun: string | undefined): unknown {
   const { runsUsed, credits } = usage ?? {};
   const rows = [
-    ['Runs this month', runsUsed?.toLocaleString()],
-    ['AI credits left', credits?.total ? `${credits.left.toLocaleString()} of ${credits.total.toLocaleString()}` : undefined],
+    ['Runs this month', runsUsed?.toLocaleString(userLocale())],
+    ['AI credits left', credits?.total ? `${countText(credits.left)} of ${countText(credits.total)}` : undefined],
     ['A run usually takes', usualRun],
   ].filter(([, value]) => value !== undefined);
   return rows.length > 0
