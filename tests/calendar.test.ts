@@ -63,7 +63,7 @@ test('a feed of another program comes in once and reaches another time zone, and
   const server = createServer(({ url }, response) => response.writeHead(url === '/feed.ics' ? 200 : 404).end(feed)).listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
   await once(server, 'listening');
-  const app = await shareApplication({ settings: { QZ_FETCH_PRIVATE: 'true', TZ: 'Europe/Berlin' } });
+  const app = await shareApplication({ settings: { QZ_FETCH_PRIVATE: 'true', TZ: 'Europe/Berlin', LC_ALL: 'de_DE.UTF-8' } });
   const { editor: one, user, project } = await openProject(app, [calendar]);
   const second = await shareApplication({ serviceUrl: await app.serviceUrl(), settings: { TZ: 'America/Los_Angeles' } });
   const two = await openEditor(second, user, project);
@@ -113,6 +113,13 @@ test('a feed of another program comes in once and reaches another time zone, and
   await photograph(one, 'event');
   await press(one.getByRole('dialog'), 'Edit');
   await photograph(one, 'form');
+  // The browser speaks English here as there.
+  await one
+    .getByRole('button', { name: /: calendar$/ })
+    .first()
+    .click();
+  await expect.poll(() => one.locator('.qz-calendar th').first().innerText()).toBe('Mo');
+  await one.keyboard.press('Escape');
   await one.keyboard.press('Escape');
   for (const [view, theme] of Object.entries({ Week: 'Dark', Year: 'Blue', Agenda: 'Purple' })) {
     await press(inside(one), view);

@@ -9,7 +9,7 @@ test.each([
   [{ LANG: 'en_US.UTF-8', LC_NUMERIC: 'C', LC_TIME: 'fr_FR@euro' }, 'fr-FR'],
   [{ LC_ALL: 'en_IN', LANG: 'de_DE' }, 'en-IN'],
   [{ LANG: 'C.UTF-8' }, ''],
-  [{ LANG: 'not a locale' }, ''],
+  [{ LANG: 'd_1' }, ''],
   [{}, ''],
 ])('the formats of %j are those of "%s"', (env, locale) => {
   expect(readLocales(env)).toBe(locale);

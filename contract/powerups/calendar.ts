@@ -1,5 +1,6 @@
 import { isRecord } from '../plain-data.ts';
 import type { DocumentChanges } from './document.ts';
+import { OldTimes } from './feed-times.ts';
 import { takeOut } from './lists.ts';
 import type { ProjectMember } from './planning.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
@@ -23,6 +24,12 @@ export interface CalendarEvent {
   uid?: string;
   /** The time zone in which an all-day event was made. It has the same dates everywhere. */
   timeZone?: string;
+}
+
+/** An event as a feed was just read. */
+export interface FeedEvent extends CalendarEvent {
+  /** What the feed calls all the times together, where it gives them all. */
+  series?: string;
 }
 
 export interface CalendarSettings {
@@ -74,14 +81,20 @@ export const calendarChanges = {
   deleteevent({ events }: Calendar, { eventId }: OfEvent): void {
     takeOut(events, eventId);
   },
-  /** Takes the events of a feed. One that came with an earlier sync takes what the feed says now, and keeps the rest. */
-  syncical(calendar: Calendar, { url, events }: { url: string; events: readonly CalendarEvent[] }): void {
+  /**
+   * Takes the events of a feed. One that came with an earlier sync takes what the feed says now, and keeps the rest; so does a time of a series
+   * that has moved. Times that a series no longer has go, and all else stays.
+   */
+  syncical(calendar: Calendar, { url, events }: { url: string; events: readonly FeedEvent[] }): void {
     const known = new Map(calendar.events.map((event) => [event.uid, event]));
-    for (const event of events) {
-      const same = event.uid && known.get(event.uid);
+    const old = new OldTimes(calendar.events, events);
+    for (const { series, ...event } of events) {
+      const same = (event.uid && known.get(event.uid)) || old.takeNearest(series, event);
       if (same) Object.assign(same, event);
       else calendar.events.push(event);
     }
+    const { left } = old;
+    calendar.events = calendar.events.filter((event) => !left.has(event));
     calendar.icalUrl = url;
   },
   /** Colours that were picked before would hide the theme. */

@@ -8,6 +8,7 @@ import {
   type CalendarTheme,
   type CalendarView,
   calendarChanges,
+  type FeedEvent,
   readCalendar,
 } from '#contract/powerups/calendar.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
@@ -151,7 +152,7 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cal
   }
 
   /** Shows the earliest of them. Without events the feed could not be had. */
-  importEvents(url: string, events: readonly CalendarEvent[]): void {
+  importEvents(url: string, events: readonly FeedEvent[]): void {
     const [earliest] = datedEvents(events);
     if (!earliest) {
       this.failedUrl = url;

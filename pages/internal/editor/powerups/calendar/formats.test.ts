@@ -1,5 +1,6 @@
-import { format } from 'date-fns';
+import { addDays, format } from 'date-fns';
 import { expect, test } from 'vitest';
+import { type Calendar, calendarChanges } from '#contract/powerups/calendar.ts';
 import { withStart } from './event-fields.ts';
 import { spanOf } from './events.ts';
 import { parseICal } from './parse-ical.ts';
@@ -40,6 +41,32 @@ test('a repeating event keeps its hour when the clocks change, and its exception
   ]);
   expect(new Set(events.map(({ id }) => id)).size).toBe(3);
   expect(parseICal(feedOf('UID:b DTSTART:19900105T090000Z RRULE:FREQ=MONTHLY'), new Date('2026-03-01'))).toHaveLength(24);
+});
+
+test('of a series that moves or loses a time its old times go, with what people added to them, and all else stays', () => {
+  const now = new Date();
+  const dayAt = (days: number, time: string) => `${format(addDays(now, days), 'yyyyMMdd')}T${time}`;
+  const calendar: Calendar = { events: [{ id: 'own', title: 'Own', start: now.toISOString() }], settings: {} };
+  const sync = (...events: string[]) => {
+    calendarChanges.syncical(calendar, { url: '', events: parseICal(feedOf(...events), now) });
+    return calendar.events.map(({ title, start = '', color = '' }) => `${title} ${format(start, 'yyyyMMdd HH')} ${color}`.trim()).sort();
+  };
+  const shown = (title: string, days: number, hour: string, color = '') =>
+    `${title} ${dayAt(days, '').slice(0, 8)} ${hour} ${color}`.trim();
+  const own = shown('Own', 0, format(now, 'HH'));
+  const lone = `UID:lone SUMMARY:Lone RECURRENCE-ID:${dayAt(1, '120000')} DTSTART:${dayAt(1, '120000')}`;
+  const series = (days: number, time: string, more = '') =>
+    `UID:a SUMMARY:Talk DTSTART:${dayAt(days, time)} RRULE:FREQ=WEEKLY;COUNT=3${more}`;
+  sync(series(2, '090000'), lone, `UID:gone SUMMARY:Gone DTSTART:${dayAt(3, '090000')}`);
+  for (const event of calendar.events) if (event.start?.startsWith(addDays(now, 9).toISOString().slice(0, 10))) event.color = 'red';
+  const others = [shown('Gone', 3, '09'), shown('Lone', 1, '12'), own];
+  expect(sync(series(3, '100000'))).toEqual(
+    [...others, shown('Talk', 3, '10'), shown('Talk', 10, '10', 'red'), shown('Talk', 17, '10')].sort(),
+  );
+  expect(sync(series(3, '100000', ` EXDATE:${dayAt(17, '100000')}`))).toEqual(
+    [...others, shown('Talk', 3, '10'), shown('Talk', 10, '10', 'red')].sort(),
+  );
+  expect(sync(`UID:a SUMMARY:Talk DTSTART:${dayAt(3, '110000')}`)).toEqual([...others, shown('Talk', 3, '11')].sort());
 });
 
 test.each([

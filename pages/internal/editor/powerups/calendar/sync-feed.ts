@@ -4,13 +4,13 @@ import { openDialog } from '#common/widgets/dialog.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { alert } from '#common/widgets/questions.ts';
-import type { CalendarEvent } from '#contract/powerups/calendar.ts';
+import type { FeedEvent } from '#contract/powerups/calendar.ts';
 
 /** In milliseconds, for fetching a feed and reading it. */
 const patience = 45_000;
 
 /** Asks for the address of a feed, and stays open until its events have come. `take` gets none for an address that has failed. */
-export function showICalSyncDialog(known: string, take: (url: string, events: CalendarEvent[]) => void): Promise<void> {
+export function showICalSyncDialog(known: string, take: (url: string, events: FeedEvent[]) => void): Promise<void> {
   let url = known;
   let isBusy = false;
   return openDialog({
@@ -51,7 +51,7 @@ export function showICalSyncDialog(known: string, take: (url: string, events: Ca
 }
 
 /** A worker reads it, which can be stopped: a rule that no day fulfils is searched for ever. */
-async function readFeed(url: string, lifetime: AbortSignal): Promise<CalendarEvent[] | undefined> {
+async function readFeed(url: string, lifetime: AbortSignal): Promise<FeedEvent[] | undefined> {
   const signal = AbortSignal.any([lifetime, AbortSignal.timeout(patience)]);
   const worker = new Worker(new URL('./feed-worker.ts', import.meta.url), { type: 'module' });
   const read = async () => {
