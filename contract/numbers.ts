@@ -1,28 +1,58 @@
-const grouped = /^\d{1,3}(?:([ ,.'’\u00a0\u202f])\d{3})(?:\1\d{3})*(?:(?!\1)[.,]\d+)?$/;
+/**
+ * Numbers as people write them. All that holds, adds up or draws numbers reads them here, so that a text is the same number wherever it
+ * stands and whoever looks at it. `moments.ts` does so for days and times.
+ *
+ * Most texts can only be read in one way: 7,50 and 1.234,56 and 1,23,456.50. Of 1.200 and 1,200 the comma parts thousands, here as
+ * everywhere. Where somebody means it the other way, `settleCells` writes the text anew as it comes in: what comes with it tells, then what
+ * stands there, then the country of the machine.
+ */
+
+const codes =
+  'EUR|USD|GBP|CHF|JPY|CNY|INR|PLN|SEK|NOK|DKK|ISK|CZK|HUF|RON|BGN|RSD|TRY|RUB|UAH|BRL|MXN|ARS|CLP|COP|AUD|NZD|CAD|SGD|HKD|TWD|KRW|THB|IDR|MYR|VND|ZAR|NGN|KES|EGP|ILS|AED|SAR';
+const currency = String.raw`(?:[A-Z]{0,3}\p{Sc}|zł|kr\.?|Kč|Ft|lei|лв\.?|руб\.?|Rs\.?|Rp|RM|${codes})`;
+const space = String.raw`[\s\u00a0\u202f]*`;
+const sign = String.raw`[+\-−]?`;
+const decorated = new RegExp(`^(${sign})${space}(?:${currency}${space})?(${sign})(.*?)(?:${space}(?:%|${currency}))?$`, 'su');
+/** Debts, as bookkeepers write them: (1,250.00). */
+const owed = new RegExp(String.raw`^\((${currency}?${space}[\d.,'’\s]*[.,]\d+${space}${currency}?)\)$`, 'u');
 
 /**
  * A number as people write it: with marks between the thousands, a comma or a point before the decimals, a sign of a currency or of
  * percents. Nothing for any other text.
  */
 export function parseNumber(text: string): number | undefined {
-  const bare = text
-    .trim()
-    .replace(/^([+\-−]?)\s*\p{Sc}\s*/u, '$1')
-    .replace(/\s*(?:%|\p{Sc})$/u, '');
-  const [, sign = '', digits = ''] = /^([+\-−]?)(.*)$/su.exec(bare) ?? [];
-  const plain = plainDigits(digits);
+  const bare = text.trim();
+  const [, debt] = owed.exec(bare) ?? [];
+  const [, first = '', second = '', digits = ''] = decorated.exec(debt ?? bare) ?? [];
+  const plain = first && second ? undefined : readDigits(digits)?.plain;
   const number = plain === undefined ? Number.NaN : Number(plain);
   if (!Number.isFinite(number)) return undefined;
-  return sign && sign !== '+' && number !== 0 ? -number : number;
+  const isNegative = debt !== undefined || /[-−]/.test(first + second);
+  return isNegative && number !== 0 ? -number : number;
 }
 
-function plainDigits(digits: string): string | undefined {
-  if (/^(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(digits)) return digits;
-  if (/^\d*,\d+$/.test(digits) && !/^[1-9]\d{0,2},\d{3}$/.test(digits)) return digits.replace(',', '.');
-  const [, mark] = grouped.exec(digits) ?? [];
+/** What digits with their marks say, and what they tell about others beside them. */
+export interface Digits {
+  /** The same with a point for the decimals and without marks between the thousands. */
+  readonly plain: string;
+  /** The sign before the decimals, where the text leaves no doubt. */
+  readonly decimal?: '.' | ',';
+  /** One point or comma before three digits parts thousands, or begins the decimals. */
+  readonly isOpen?: boolean;
+}
+
+const grouped = /^[1-9]\d{0,2}(?:([ ,.'’\u00a0\u202f])\d{3})(?:\1\d{3})*(?:(?!\1)([.,])\d+)?$/;
+const ofIndia = /^[1-9]\d?(?:,\d\d)+,\d{3}(?:\.\d+)?$/;
+
+export function readDigits(digits: string): Digits | undefined {
+  if (/^[1-9]\d{0,2}[.,]\d{3}$/.test(digits)) return { plain: digits.replace(',', ''), isOpen: true };
+  if (/^(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(digits)) return { plain: digits, ...(digits.includes('.') && { decimal: '.' }) };
+  if (/^\d*,\d+$/.test(digits)) return { plain: digits.replace(',', '.'), decimal: ',' };
+  if (ofIndia.test(digits)) return { plain: digits.replaceAll(',', ''), decimal: '.' };
+  const [, mark, before] = grouped.exec(digits) ?? [];
   if (mark === undefined) return undefined;
-  const whole = digits.replaceAll(mark, '');
-  return whole.replace(',', '.');
+  const decimal = before ?? (mark === ',' ? '.' : mark === '.' ? ',' : undefined);
+  return { plain: digits.replaceAll(mark, '').replace(',', '.'), ...(decimal && { decimal: decimal as '.' | ',' }) };
 }
 
 /** The number that somebody types into a cell of numbers, perhaps with a unit: "12 m2" is 12. */

@@ -1,5 +1,6 @@
 import { isUnderDomain, isVideoHost, videoHosts } from '../../link-preview.ts';
 import { userLocale } from '../../locale.ts';
+import { parseDay } from '../../moments.ts';
 import { parseNumber } from '../../numbers.ts';
 import {
   type DateFormat,
@@ -131,37 +132,8 @@ function optionIds(field: TableField, text: string): string[] {
 
 const isOption = ({ options = [] }: TableField, label: string) => options.some(({ l }) => l.toLowerCase() === label.trim().toLowerCase());
 
-const months =
-  'jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?';
-const dayForms = [
-  String.raw`\d{4}[-/]\d{1,2}[-/]\d{1,2}`,
-  String.raw`\d{1,2}[-/]\d{1,2}[-/]\d{2,4}`,
-  String.raw`\d{1,2}[\s-]+(?:${months})\.?[\s,-]+\d{2,4}`,
-  String.raw`(?:${months})\.?\s+\d{1,2},?\s+\d{4}`,
-];
-const clock = String.raw`\d{1,2}:\d\d(?::\d\d(?:\.\d+)?)?(?:\s*[ap]m)?(?:\s*(?:Z|UTC|GMT))?(?:\s*[+-]\d\d:?\d\d)?(?:\s*\([^()]*\))?`;
-const wholeDate = new RegExp(
-  String.raw`^(?:(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?,?\s+)?(${dayForms.join('|')})(?:(?:,?\s+|T)${clock})?$`,
-  'i',
-);
-
-/** A day like 2027-03-14. The platform takes "Room 1" for a day too, so only texts that are a date as a whole are handed to it. */
-export function parseDate(text: string): string | undefined {
-  if (/^\d{4}-\d\d-\d\d$/.test(text)) return text;
-  const [, day] = wholeDate.exec(text) ?? [];
-  const date = new Date(text);
-  if (!day || Number.isNaN(date.getTime())) return undefined;
-  // 30 February would become a day in March.
-  const numbers = day.match(/\d+/g) ?? [];
-  const isYearFirst = numbers[0]?.length === 4;
-  const alone = new Date(isYearFirst ? day.replaceAll('-', '/') : day);
-  return alone.getDate() === Number(numbers[isYearFirst ? 2 : numbers.length - 2]) ? isoDay(date) : undefined;
-}
-
-export const isoDay = (date: Date): string =>
-  [String(date.getFullYear()).padStart(4, '0'), ...[date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'))].join(
-    '-',
-  );
+/** A day like 2027-03-14, of a text that is a day as a whole. What is written so is kept, even where there is no such day. */
+export const parseDate = (text: string): string | undefined => (/^\d{4}-\d\d-\d\d$/.test(text) ? text : parseDay(text));
 
 const dateFormats: Readonly<Record<Exclude<DateFormat, 'iso'>, Intl.DateTimeFormatOptions>> = {
   short: { day: 'numeric', month: 'short' },

@@ -1,3 +1,5 @@
+import { parseDay } from '../../moments.ts';
+
 /** What a cell holds: the text as it was typed, or a number that a change of its format has made of one. */
 export type CellValue = string | number;
 
@@ -85,22 +87,6 @@ export function formatSheetDate(date: Date, pattern?: string): string {
 
 /** The local day that a text names, alone or before a time. Of 1/2/2024 the pattern says which of the two is the month. */
 export function readDate(value: CellValue, pattern = ''): Date | undefined {
-  const text = String(value)
-    .trim()
-    .replace(/[T ]\d{1,2}:\d\d.*$/, '');
-  const [, isoYear, isoMonth, isoDay] = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})$/.exec(text) ?? [];
-  if (isoYear) return dayOf(isoYear, isoMonth, isoDay);
-  const [, first, sign, second, year] = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4})$/.exec(text) ?? [];
-  const isDayFirst = sign === '.' || pattern.startsWith('DD');
-  if (year) return isDayFirst ? dayOf(year, second, first) : dayOf(year, first, second);
-  const [, day, named, ofYear] = /^(\d{1,2})\.? ([a-z]{3,9})\.?,? (\d{4})$/i.exec(text) ?? [];
-  const [, name, ofMonth, yearBehind] = /^([a-z]{3,9})\.? (\d{1,2}),? (\d{4})$/i.exec(text) ?? [];
-  const month = months.findIndex((each) => each.toLowerCase() === (named ?? name)?.slice(0, 3).toLowerCase());
-  return month < 0 ? undefined : dayOf(ofYear ?? yearBehind, String(month + 1), day ?? ofMonth);
-}
-
-/** Nothing for a day that there is not. */
-function dayOf(year?: string, month?: string, day?: string): Date | undefined {
-  const date = new Date(Number(year), Number(month) - 1, Number(day));
-  return date.getMonth() === Number(month) - 1 && date.getDate() === Number(day) ? date : undefined;
+  const day = typeof value === 'string' ? parseDay(value, pattern.startsWith('DD')) : undefined;
+  return day ? new Date(`${day}T00:00`) : undefined;
 }

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import type { IconName } from '#common/icons.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import { avatar } from '#common/widgets/avatar.ts';
+import { isoDay } from '#contract/moments.ts';
 import {
   type CellAlign,
   cellAligns,
@@ -18,7 +19,7 @@ import {
   textColors,
 } from '#contract/powerups/boardtable/document.ts';
 import { isFillable } from '#contract/powerups/boardtable/operations.ts';
-import { displayText, isoDay } from '#contract/powerups/boardtable/values.ts';
+import { displayText } from '#contract/powerups/boardtable/values.ts';
 import { nameOfType } from '#contract/powerups/boardtable.ts';
 import { aiFieldMenu, aiFillMenu, aiRowMenu } from './ai-menus.ts';
 import { fieldOptions } from './field-menus.ts';

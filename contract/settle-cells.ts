@@ -1,0 +1,93 @@
+import { type Customs, customsOf } from './locale.ts';
+import { parseMoment, readFigures } from './moments.ts';
+import { readDigits } from './numbers.ts';
+
+/** What tells how cells are meant that could be read in two ways. */
+export interface Surroundings {
+  /** What stands already in the column that the cells of this column come to. */
+  readonly beside?: (column: number) => readonly unknown[];
+  /** Holds where neither the cells nor what stands beside them tell. */
+  readonly customs?: Partial<Customs>;
+}
+
+type Custom = keyof Customs;
+type Evidence = Partial<Record<Custom, boolean | 'both'>>;
+
+/**
+ * Cells from the keyboard, the clipboard or a file, so that `parseNumber` and `parseMoment` read them as they are meant. What reads in one
+ * way stays as it was written; 1.200 from Germany becomes 1200 and 3/4/2027 from France 2027-04-03.
+ */
+export function settleCells(rows: readonly (readonly string[])[], { beside, customs }: Surroundings = {}): string[][] {
+  const columns = new Map<number, Evidence>();
+  const inColumn = (column: number) => {
+    const known = columns.get(column) ?? evidenceIn(rows.flatMap((row) => row[column] ?? []));
+    columns.set(column, known);
+    return known;
+  };
+  let all: Evidence | undefined;
+  const usual = { ...customsOf(), ...customs };
+  const means = (custom: Custom, column: number): boolean => {
+    const ask = [
+      () => inColumn(column),
+      () => (all ??= evidenceIn(rows.flat())),
+      () =>
+        evidenceIn(
+          (beside?.(column) ?? []).filter((cell) => typeof cell === 'string'),
+          true,
+        ),
+    ];
+    for (const look of ask) {
+      const { [custom]: told } = look();
+      if (typeof told === 'boolean') return told;
+    }
+    return usual[custom];
+  };
+  return rows.map((row) => row.map((cell, column) => settle(cell, (custom) => means(custom, column))));
+}
+
+/** The same for one cell alone. */
+export const settleCell = (
+  text: string,
+  { beside = [], customs }: { beside?: readonly unknown[]; customs?: Partial<Customs> } = {},
+): string => settleCells([[text]], { beside: () => beside, ...(customs && { customs }) })[0]?.[0] ?? text;
+
+/** A number with what stands around it: a currency, or a unit behind it. */
+const amount =
+  /^(\s*[+\-−(]?\s*(?:[A-Z]{0,3}\p{Sc}|[A-Z]{3}|kr\.?|Rs\.?|Rp|RM)?\s*[+\-−]?)((?:\d[\d.,'’\s]*)?[.,]?\d)(\s*(?:%|[A-Z]{0,3}\p{Sc}|\p{L}[\p{L}\d./²³]{0,11})?\)?\s*)$/u;
+
+function settle(cell: string, means: (custom: Custom) => boolean): string {
+  const [, before = '', digits = '', behind = ''] = amount.exec(cell) ?? [];
+  if (readDigits(digits)?.isOpen) {
+    if (!means('hasDecimalComma')) return cell;
+    // Of 1,200 and 1,234 come 1,2 and 1,2340, which are decimals to everybody.
+    const plain = digits.endsWith('0') ? digits.replace(/,?0+$/, '') : `${digits}0`;
+    const sum = before + (digits.includes(',') ? plain : digits.replace('.', '')) + behind;
+    return sum.includes('(') ? sum.replace('(', '-').replace(')', '') : sum;
+  }
+  if (!isOpenDay(cell) || !means('isDayFirst')) return cell;
+  const { day = cell } = parseMoment(cell, true) ?? {};
+  return day + (clock.exec(cell)?.[0] ?? '');
+}
+
+const clock = /,?\s+\d{1,2}:.*$/;
+const figuresOf = (cell: string) => (/^\s*\d{1,2}[/-]/.test(cell) ? readFigures(cell.trim().replace(clock, '')) : undefined);
+
+function isOpenDay(cell: string): boolean {
+  const figures = figuresOf(cell);
+  return figures !== undefined && figures.first <= 12 && figures.second <= 12 && figures.first !== figures.second;
+}
+
+/** What cells say about the others. Of those that are `settled` also the open ones do: they are meant as everybody reads them. */
+function evidenceIn(cells: readonly string[], isSettled = false): Evidence {
+  const evidence: Evidence = {};
+  const add = (custom: Custom, told: boolean) => {
+    evidence[custom] = evidence[custom] === undefined || evidence[custom] === told ? told : 'both';
+  };
+  for (const cell of cells) {
+    const { decimal, isOpen } = readDigits(amount.exec(cell)?.[2] ?? '') ?? {};
+    if (decimal || (isOpen && isSettled)) add('hasDecimalComma', decimal === ',');
+    const { first = 0, second = 0 } = figuresOf(cell) ?? {};
+    if (first > 12 || second > 12 || (isSettled && isOpenDay(cell))) add('isDayFirst', first > 12);
+  }
+  return evidence;
+}
