@@ -1,5 +1,6 @@
 import { calendarChanges } from '../powerups/calendar.ts';
-import { ganttChanges } from '../powerups/gantt.ts';
+import { dayNumber, readDay } from '../powerups/days.ts';
+import { ganttChanges, taskDatesOf } from '../powerups/gantt.ts';
 import { kanbanChanges } from '../powerups/kanban.ts';
 
 /** A part of what is placed, which takes a field of the app's item. */
@@ -53,8 +54,11 @@ export const placings: Readonly<Record<string, ItemPlacing>> = {
       const groupId = chart.columns[0]?.id ?? ganttChanges.addgroup(chart, { title: 'New' });
       const taskId = ganttChanges.addtask(chart, { groupId, title });
       if (description) ganttChanges.updatetask(chart, { taskId, task: { description } });
-      if (end) ganttChanges.settaskday(chart, { taskId, name: 'endDate', day: end });
-      if (start) ganttChanges.settaskday(chart, { taskId, name: 'startDate', day: start });
+      const [first, last, today] = [readDay(start), readDay(end), dayNumber(new Date())];
+      if (first === undefined && last === undefined) return;
+      // It takes a week from its start, as a new one does from today.
+      const span = { start: first ?? Math.min(today, last ?? today), end: last ?? (first ?? today) + 7 };
+      ganttChanges.updatetask(chart, { taskId, task: taskDatesOf(span) });
     },
   },
   calendar: {

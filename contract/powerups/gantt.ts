@@ -114,14 +114,10 @@ export const ganttChanges = {
     if ('endDate' in fields) task.dueDate = fields.endDate;
     if (fields.priority === '') task.priority = null;
   },
-  /** A day like 2027-03-14, or an empty text for none. An end before the start changes places with it. */
+  /** A day like 2027-03-14, or an empty text for none. The other day stays, also where the end comes before the start until that is set, too. */
   settaskday(chart: GanttChart, { taskId, name, day }: OfTask & { name: TaskDate; day: string }): void {
-    const task = findCard(chart, taskId)?.card;
     const picked = readDay(day);
-    const text = picked === undefined ? null : storedDay(picked);
-    const [start, end] = name === 'startDate' ? [picked, readDay(task?.endDate)] : [readDay(task?.startDate), picked];
-    const isTurned = start !== undefined && end !== undefined && end < start;
-    ganttChanges.updatetask(chart, { taskId, task: isTurned ? taskDatesOf({ start: end, end: start }) : { [name]: text } });
+    ganttChanges.updatetask(chart, { taskId, task: { [name]: picked === undefined ? null : storedDay(picked) } });
   },
   movetask: (chart: GanttChart, drop: ListDrop): void => moveCard(chart, drop),
   deletetask(chart: GanttChart, { taskId }: OfTask): void {

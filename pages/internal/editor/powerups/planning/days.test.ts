@@ -33,7 +33,7 @@ test.each([
   [null, ''],
 ])('the day of %s', (stored, day) => expect(showDay(readDay(stored))).toBe(day));
 
-test('a task’s day is stored as the local midnight, the due date follows the end, and an end before the start swaps', async () => {
+test('a task’s day is stored as the local midnight, the due date follows the end, and the other day stays', async () => {
   await liveIn('Europe/Berlin');
   const withEnd = (day: string) => {
     const task = { id: 'a', startDate: '2027-03-05', endDate: '2027-03-09' };
@@ -41,9 +41,9 @@ test('a task’s day is stored as the local midnight, the due date follows the e
     ganttChanges.settaskday(chart, { taskId: 'a', name: 'endDate', day });
     return task;
   };
-  const [start, end, later] = ['2027-03-01T23:00:00.000Z', '2027-03-04T23:00:00.000Z', '2027-03-10T23:00:00.000Z'];
+  const [earlier, later] = ['2027-03-01T23:00:00.000Z', '2027-03-10T23:00:00.000Z'];
   expect(withEnd('2027-03-11')).toEqual({ id: 'a', startDate: '2027-03-05', endDate: later, dueDate: later });
-  expect(withEnd('2027-03-02')).toEqual({ id: 'a', startDate: start, endDate: end, dueDate: end });
+  expect(withEnd('2027-03-02')).toEqual({ id: 'a', startDate: '2027-03-05', endDate: earlier, dueDate: earlier });
 });
 
 test.each([
