@@ -20,6 +20,7 @@ import { powerUpFont } from '../base/PowerUp.ts';
 import { Planning } from '../planning/Planning.ts';
 import { drawLanes } from './draw-lanes.ts';
 import { deleteLane } from './panels.ts';
+import { followLanes, stepsByLane } from './steps.ts';
 
 export { QZ_Swimlane_IDQuickSettings, QZ_Swimlane_IDSettings } from './panels.ts';
 
@@ -55,12 +56,15 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof swimla
     if (/^(add|delete|resize)row$/.test(name)) setHeights(rows, heightsIn(rows, this.height));
   }
 
-  /** The other lanes keep their height, and lie under their shapes again after undo. */
-  protected override followChange(name: keyof typeof swimlaneChanges, { rows }: Lanes): void {
+  /** The other lanes keep their height, and whatever lies on one goes where it goes. */
+  protected override followChange(name: keyof typeof swimlaneChanges, { rows }: Lanes, before: Lanes): void {
+    if (!/^(add|delete|move)row$/.test(name)) return;
+    const steps = stepsByLane(this, before.rows);
     const [first, other] = rows;
     const isFirst = name === 'addrow' && !other;
-    if (name === 'addrow' || name === 'deleterow')
+    if (name !== 'moverow')
       this.takeSize({ height: Math.max(lowestSwimlane, isFirst ? this.height + (first?.height ?? 0) : totalHeight(rows)) });
+    followLanes(this, rows, steps);
   }
 
   override stopInteract(): void {

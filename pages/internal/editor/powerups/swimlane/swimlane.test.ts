@@ -7,10 +7,10 @@ import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { pullBy } from '#editor/testing/pull-by.ts';
 import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';
 
-async function open(heights: Record<string, number>, height: number, role?: 'Reviewer') {
+async function open(heights: Record<string, number>, height: number, role?: 'Reviewer', steps = '') {
   const rows = Object.entries(heights).map(([id, height]) => ({ id, title: id, height }));
   const component = storedPowerUp('QZ_Swimlane_ID', 'swimlaneData', encodeDocument({ rows }), { h: height });
-  const opened = await openPowerUp<QZ_Swimlane_ID>(component, role);
+  const opened = await openPowerUp<QZ_Swimlane_ID>(component + steps, role);
   const lanes = () => opened.powerUp.document?.rows.map(({ title, height }) => `${title} ${height}`);
   opened.powerUp.openEditor();
   return { ...opened, swimlane: opened.powerUp, lanes };
@@ -62,6 +62,24 @@ test('a lane that is added after resizing takes its share of the new height', as
   swimlane.esize = { width: 600, height: 300 };
   swimlane.change('addrow', {});
   await expect.poll(() => [lanes(), swimlane.height]).toEqual([['A 150', 'B 150', 'Swim lane 150'], 450]);
+});
+
+test('what lies on a lane goes with it, and one undo takes all of it back', async () => {
+  const step = (id: string, y: number, h = 40) =>
+    `<component type="QZ_Rectangle2" eid="${id}" cid="${id}" x="200" y="${y}" w="90" h="${h}"><settings></settings></component>`;
+  // The swimlane begins at 60. The last one reaches over all lanes.
+  const steps = step('inA', 90) + step('inB', 180) + step('inC', 300) + step('line', 60, 300);
+  const { editor, swimlane } = await open({ A: 100, B: 100, C: 100 }, 300, undefined, steps);
+  const places = () => ['inA', 'inB', 'inC', 'line'].map((id) => editor.page?.getComponentByCID(id)?.y);
+  swimlane.selectRow('C');
+  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
+  await expect.poll(places).toEqual([90, 280, 200, 60]);
+  swimlane.change('addrow', { below: 'A' });
+  expect(places()).toEqual([90, 380, 300, 60]);
+  swimlane.change('deleterow', { rowId: 'C' });
+  expect(places()).toEqual([90, 280, 300, 60]);
+  for (let count = 0; count < 3; count++) QZ_ChangeManager.execUndo();
+  expect(places()).toEqual([90, 180, 300, 60]);
 });
 
 test('entering gives a Reviewer nothing to change', async () => {
