@@ -72,6 +72,7 @@ test.skipIf(!hasLlama())('a real model fills every kind of component, and hears 
   expect(changed).toMatch(/"steps":\s*\[|The AI has found nothing to change/);
 
   const { asked } = model.counts;
+  await model.holdNext();
   const cancelled = editor.evaluate(async () => {
     const job = new AbortController();
     Object.assign(globalThis, { job });

@@ -1,4 +1,5 @@
 // A process of its own for llama.cpp, which writes much to the console: node llama-server.mjs FOLDER MODEL
+import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
@@ -9,8 +10,13 @@ const { LlamaContext } = createRequire(join(folder, 'package.json'))('@fugood/no
 /** @param {object} news */
 const tell = (news) => process.send?.(news);
 
+let isNextHeld = false;
+
 /** @param {import('node:http').IncomingMessage} request @param {import('node:http').ServerResponse} response */
 async function answer(request, response) {
+  const isHeld = isNextHeld;
+  isNextHeld = false;
+  const closed = once(response, 'close');
   const { messages, response_format, temperature } = JSON.parse(await text(request));
   // One in which an answer was broken off may stay busy.
   const context = new LlamaContext({ model, n_ctx: 8192, n_gpu_layers: 0, n_threads: 1, use_mlock: false }, () => {});
@@ -26,6 +32,7 @@ async function answer(request, response) {
   const options = { messages, response_format, temperature, seed: 7, n_predict: 2048, jinja: true, penalty_repeat: 1.1 };
   try {
     const { content, text } = await context.completion(options, () => {});
+    if (isHeld) return void (await closed);
     send({ content: content || text }, null);
     send({}, 'stop');
     response.end('data: [DONE]\n\n');
@@ -37,6 +44,10 @@ async function answer(request, response) {
 let last = Promise.resolve();
 const server = createServer((request, response) => {
   if (request.url === '/v1/models') return void response.end('{"data":[{"id":"tiny"}]}');
+  if (request.url === '/v1/hold') {
+    isNextHeld = true;
+    return void response.end();
+  }
   tell({ asked: 1 });
   last = last.then(() => answer(request, response)).catch(() => void response.destroy());
 });

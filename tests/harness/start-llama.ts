@@ -24,6 +24,8 @@ export async function startLlama() {
     url: `http://127.0.0.1:${port}/v1`,
     /** How many answers it was asked for, and those that nobody waited for to the end. */
     counts,
+    /** Has it think about the next answer until nobody waits for that any more. */
+    holdNext: () => fetch(`http://127.0.0.1:${port}/v1/hold`),
     async close() {
       const ended = once(server, 'exit');
       server.kill();
