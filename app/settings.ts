@@ -39,6 +39,8 @@ export const settings = {
   isHeadless: !!env.QZ_HEADLESS,
   /** False keeps the pages from every address but this machine's own. */
   isOnline: !env.QZ_LOCAL_ONLY,
+  /** The address of a server that has the pages as they are written: `npm run dev` gives it. */
+  pageSources: env.QZ_PAGE_SOURCES,
   /** Set, any local program can drive the windows: for tests. */
   debuggingPort: env.QZ_DEBUGGING_PORT,
 };

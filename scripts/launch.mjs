@@ -9,7 +9,7 @@ import { setUp } from './setup.mjs';
  * @param {string} [module] what the program needs first and what does nothing by itself: it loads while the sources are compared
  */
 export async function launch(program, module) {
-  if (process.env.npm_lifecycle_event) endWithParent();
+  endWithParent();
   const build = setUp();
   const lastBuild = module && findLastBuild();
   // The program itself tells what is wrong.
@@ -21,7 +21,8 @@ export async function launch(program, module) {
 const load = (build, program) => import(pathToFileURL(join(build, 'node', program)).href);
 
 /** npm passes a signal on only to the shell that it runs a script in, and that one ends alone. */
-function endWithParent() {
+export function endWithParent() {
+  if (!process.env.npm_lifecycle_event) return;
   const parent = process.ppid;
   const watch = setInterval(() => {
     if (process.ppid === parent) return;

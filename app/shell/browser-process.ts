@@ -15,6 +15,8 @@ export interface BrowserSettings {
   isHeadless: boolean;
   /** False keeps the browser from every address but this machine's own. */
   isOnline: boolean;
+  /** Where the pages come from as they are written, which only developers see. */
+  pageSources?: string | undefined;
   /** Opens a port on which any local program can drive the browser: for tests. */
   debuggingPort?: string | undefined;
 }

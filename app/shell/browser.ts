@@ -100,7 +100,7 @@ export class Browser extends EventEmitter {
     session.on('Fetch.requestPaused', (request) => this.decide(window, request).catch(ignoreClosed));
     await Promise.all([
       session.send('Page.enable'),
-      hideBrowser(session),
+      hideBrowser(session, !!this.settings.pageSources),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: introduction(window), runImmediately: true }),
       watchPageLoads(window, (load) => this.emit('page-loaded', window, load)),
       session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),

@@ -16,7 +16,7 @@ export interface FirstBrowser {
 
 /** Apart from the shell, so that this little can run before the rest of the application is loaded. */
 export async function startFirstBrowser(settings: ShellSettings): Promise<FirstBrowser> {
-  const server = new PageServer(settings.pagesFolder);
+  const server = new PageServer(settings.pagesFolder, settings.pageSources);
   await server.listen();
   const running = startBrowser(inFolder(settings, 'browser'), server.port, server.gateAddress(firstTicket));
   // The shell waits for `running` later, and hears of a failure then.

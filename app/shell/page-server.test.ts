@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { get, type OutgoingHttpHeaders } from 'node:http';
-import { connect } from 'node:net';
+import { createServer, get, type OutgoingHttpHeaders } from 'node:http';
+import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -67,6 +67,27 @@ test.each([
     get({ host: '127.0.0.1', port, path, headers }, (response) => text(response).then(resolve, reject)).on('error', reject);
   });
   expect([page.includes('main-process'), page.includes('"password":"credential"')]).toEqual([true, isTold]);
+});
+
+test('a developer gets the pages from their sources, with all that a page is told', async () => {
+  const sources = createServer(({ url, headers }, response) => {
+    response.writeHead(200, { 'content-type': url === '/page.html' ? 'text/html' : 'text/javascript', 'cache-control': 'no-cache' });
+    response.end(url === '/page.html' ? '<head></head>' : `// ${url} for ${headers.cookie ?? 'nobody in particular'}`);
+  });
+  await once(sources.listen(0, '127.0.0.1'), 'listening');
+  const developed = new PageServer(folder, `http://127.0.0.1:${(sources.address() as AddressInfo).port}`);
+  await developed.listen();
+  const read = async (path: string, headers: OutgoingHttpHeaders) => {
+    const [response] = await once(get({ host: '127.0.0.1', port: developed.port, path, headers }), 'response');
+    return text(response);
+  };
+  const own = { host: 'app.localhost', cookie: `shell=${developed.secret}` };
+  expect(await read('/page.html', own)).toMatch(/^<head><script id="main-process"/);
+  expect(await read('/main.ts?t=1', own)).toBe('// /main.ts?t=1 for nobody in particular');
+  expect(await read('/main.ts', { ...own, cookie: 'shell=guess' })).toBe('');
+  developed.close();
+  sources.close();
+  sources.closeAllConnections();
 });
 
 test('a further window gets its page once it is prepared', async () => {

@@ -11,6 +11,7 @@ import type { BridgeSnapshot } from '#contract/main/bridge.ts';
 import { initialSharedValues } from '#contract/main/shared-values.ts';
 import { pagePolicy } from '#contract/page-policy.ts';
 import { pageOrigin, refusal } from './guard.ts';
+import { passOn } from './page-sources.ts';
 
 /** Serves the page files to our own browser, and to nobody else. */
 export class PageServer {
@@ -31,7 +32,11 @@ export class PageServer {
   private readonly gates = new Map<string, { isOpen: Promise<void>; open(): void }>();
   private firstPage = '';
 
-  constructor(private pagesFolder: string) {}
+  constructor(
+    private pagesFolder: string,
+    /** The address of a server that has the pages as they are written, for developers. */
+    private readonly sources = '',
+  ) {}
 
   /** Known once it listens. */
   get port(): number {
@@ -87,6 +92,9 @@ export class PageServer {
     if (address.pathname === '/shell/gate') return this.answerGate(address, response);
     if (refusal(request.headers, this.secret, false) || request.method !== 'GET') return void response.writeHead(403).end();
     const path = decodeURIComponent(address.pathname);
+    const isOfWindow = request.headers['sec-fetch-dest'] === 'document';
+    if (this.sources && ![...this.folders.keys()].some((folder) => path.startsWith(folder)))
+      return passOn(this.sources, request, response, (page) => this.sendPage(page, isOfWindow, response));
     const file = this.fileOf(path);
     if (!file) return void response.writeHead(404).end();
     // A project file can hold a script, which 'self' would let a page or a worker run.
@@ -94,7 +102,7 @@ export class PageServer {
     response.setHeader('content-type', isForeignScript ? 'text/plain' : fileTypeOf(file));
     response.setHeader('x-content-type-options', 'nosniff');
     if (file.startsWith(this.pagesFolder) && file.endsWith('.html'))
-      return this.sendPage(file, request.headers['sec-fetch-dest'] === 'document', response);
+      return this.sendPage(await readFile(file, 'utf8'), isOfWindow, response);
     // What others made may be shown, but runs no script beside our pages.
     if (!file.startsWith(this.pagesFolder)) response.setHeader('content-security-policy', 'sandbox');
     // The build names these files after their content.
@@ -109,11 +117,11 @@ export class PageServer {
     response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
   }
 
-  private async sendPage(file: string, isOfWindow: boolean, response: ServerResponse): Promise<void> {
-    const page = await readFile(file, 'utf8');
+  private sendPage(page: string, isOfWindow: boolean, response: ServerResponse): void {
     // Any other page would leave unread what it was told: only these have a script that runs before all others.
     const asksAhead = isOfWindow && page.includes('<script async ');
     const values = JSON.stringify(this.snapshot(asksAhead)).replaceAll('<', '\\u003c');
+    response.setHeader('content-type', 'text/html; charset=utf-8');
     response.setHeader('cache-control', 'no-store');
     response.setHeader('content-security-policy', contentSecurityPolicy);
     response.end(page.replace('<head>', () => `<head><script id="main-process" type="application/json">${values}</script>`));
