@@ -1,6 +1,7 @@
 import { readRows } from '#common/utils/csv.ts';
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
 import { type ImportedTree, TreeImportProblem } from './imported.ts';
+import { withWholeNames } from './whole-names.ts';
 
 /** What a column may be called, in lower case. */
 const HEADERS = {
@@ -74,10 +75,12 @@ export function findWbsColumn(header: Row, rows: readonly Row[]): number {
 
 /** A work breakdown where a column has outline codes or levels, else people with their managers. `title` names a root that the table lacks. */
 export function parseTreeTable(text: string, title = ''): ImportedTree {
-  const table = readRows(text)
+  const given = readRows(text)
     // Our tables mark what a spreadsheet would run as a formula.
     .map((row) => row.map((cell) => cell.trim().replace(/^'(?=\s*[=+\-@])/, '')))
     .filter((row) => row.some(Boolean));
+  const people = withWholeNames(given);
+  const table = people ?? given;
   const [first = []] = table;
   if (table.length < 2) throw new TreeImportProblem('This table needs at least two rows to build a hierarchy.');
   const hasHeader = looksLikeHeader(first) || isNobody(table);
@@ -87,7 +90,7 @@ export function parseTreeTable(text: string, title = ''): ImportedTree {
   if (column >= 0) return buildWbs(header, rows, column, title);
   const level = findColumn(header, 'level');
   const isDeep = level >= 0 && rows.every((row) => /^\d{1,2}$/.test(row[level] ?? '')) && findLeads(rows).manager < 0;
-  return isDeep ? buildLevels(header, rows, level, title) : buildOrg(header, rows, title);
+  return isDeep ? buildLevels(header, rows, level, title) : buildOrg(header, rows, title, people !== undefined);
 }
 
 const key = (text = '') => text.trim().toLowerCase();
@@ -189,7 +192,8 @@ function nameColumnOf(header: Row, rows: readonly Row[], others: readonly number
   );
 }
 
-function buildOrg(header: Row, rows: readonly Row[], title: string): ImportedTree {
+/** With `hasPeople` all names are those of people, whom others may call by one of them. */
+function buildOrg(header: Row, rows: readonly Row[], title: string, hasPeople: boolean): ImportedTree {
   const leads = findLeads(rows);
   const called = findColumn(header, 'manager');
   const managerColumn = called >= 0 ? called : leads.manager;
@@ -205,7 +209,8 @@ function buildOrg(header: Row, rows: readonly Row[], title: string): ImportedTre
   };
   const [byId, byName] = [listed(({ row }) => key(row[idColumn])), listed(({ seed }) => key(seed.name))];
   const find = (manager: string, entry: Entry) =>
-    [...((idColumn >= 0 && byId.get(manager)) || []), ...(byName.get(manager) ?? [])].find((each) => each !== entry);
+    [...((idColumn >= 0 && byId.get(manager)) || []), ...(byName.get(manager) ?? [])].find((each) => each !== entry) ??
+    (hasPeople ? findByOneName(manager, entries) : undefined);
   for (const entry of [...entries]) {
     const manager = entry.row[managerColumn] ?? '';
     const isID = idColumn >= 0 && byId.has(key(manager));
@@ -222,6 +227,12 @@ function buildOrg(header: Row, rows: readonly Row[], title: string): ImportedTre
   }
   const isSite = findColumn(header, 'url') >= 0 && findColumn(header, 'role') < 0;
   return { root: treeOf(entries, title || 'Organisation'), flavor: isSite ? 'sitemap' : 'orgchart' };
+}
+
+/** Nobody where several are called so. */
+function findByOneName(name: string, entries: readonly Entry[]): Entry | undefined {
+  const [only, other] = entries.filter(({ seed }) => key(seed.name).split(' ').includes(name));
+  return other ? undefined : only;
 }
 
 const isNumbered = (rows: readonly Row[], column: number) => rows.every((row) => /^[\w-]*\d[\w-]*$/.test(row[column] ?? ''));
