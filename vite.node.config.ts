@@ -34,7 +34,7 @@ export default defineConfig({
         main: 'app/main.ts',
         service: 'service/main.ts',
         administrate: 'service/administrate.ts',
-        calculations: 'service/calculations.ts',
+        thread: 'service/thread.ts',
         'write-library': 'service/write-library.ts',
         bridge: 'bridge/main.ts',
       },

@@ -2,10 +2,35 @@ import { type ArtworkKind, artworkPacks, searchArtwork } from '#contract/artwork
 import type { AskedRegion, FoundPlace, FoundRegions } from '#contract/maps.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { encodeValue } from '#contract/remote-call.ts';
+import { inTime } from './base/in-time.ts';
 import { openRegions } from './stock/world/Regions.ts';
 import { searchOwnPlaces } from './stock/world/search-places.ts';
 
 // What takes long and needs nothing that the service keeps: `base/Beside.ts` runs it in threads of its own.
+
+/** In milliseconds: the largest pages take a few seconds, on a slow machine. */
+const patience = 10_000;
+
+/** Reads what others wrote, which may be meant to take for ever. */
+const reading =
+  <Given, Result>(load: () => Promise<(given: Given) => Result>) =>
+  async (given: Given): Promise<Result> => {
+    const read = await load();
+    return inTime(() => read(given), patience);
+  };
+
+export const readPage = reading(async () => (await import('./reading/web-page.ts')).readPage);
+export const readSheet = reading(async () => (await import('./reading/web-page.ts')).readSheet);
+export const wordsOf = reading(async () => (await import('./reading/web-page.ts')).wordsOf);
+export const brandOfPage = reading(async () => (await import('./reading/site-brand.ts')).brandOfPage);
+export const stylesOfPage = reading(async () => (await import('./reading/site-brand.ts')).stylesOfPage);
+export const cleanSvg = reading(async () => (await import('./reading/clean-svg.ts')).cleanSvg);
+export const picturesIn = reading(async () => (await import('./reading/pictures.ts')).picturesIn);
+export const describePage = reading(async () => (await import('./reading/link-preview.ts')).describePage);
+export const offeredPicture = reading(async () => (await import('./reading/link-preview.ts')).offeredPicture);
+export const readFeed = reading(async () => (await import('./reading/feed.ts')).readFeed);
+export const mapsNamedIn = reading(async () => (await import('./reading/site-map.ts')).mapsNamedIn);
+export const readSiteMap = reading(async () => (await import('./reading/site-map.ts')).readSiteMap);
 
 interface Search {
   /** The pack to list. With `searchesAll` it is the text to find in all packs. */

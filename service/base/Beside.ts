@@ -3,33 +3,57 @@ import type { Piscina } from 'piscina';
 import type * as calculations from '../calculations.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
+import type { Outcome, Work } from '../thread.ts';
 import { asker, askerNetwork } from './asker.ts';
+import { tooTangled } from './in-time.ts';
 import { inTurns } from './one-at-a-time.ts';
 
 type Calculations = typeof calculations;
+type Name = keyof Calculations;
 
-/** Runs what takes long beside the thread that answers everybody. Strangers share one of its threads, so that members find another free. */
-export class Beside {
-  readonly #ofStrangers = inTurns(1, 100);
+/** Whoever runs calculations: threads, or a program that answers nobody else meanwhile. */
+export interface Reader {
+  run<Wanted extends Name>(name: Wanted, given: Parameters<Calculations[Wanted]>[0]): ReturnType<Calculations[Wanted]>;
+}
+
+/** The calculations of our own libraries; all others read what somebody else wrote. */
+const ofOwn: ReadonlySet<Name> = new Set<Name>(['listArtwork', 'matchShapes', 'findRegions', 'findPlaces', 'openPack']);
+
+/** In milliseconds. What others wrote is given up before, where it is read; this ends a thread that does not even hear that. */
+const longest = 60_000;
+
+/**
+ * Runs what takes long beside the thread that answers everybody. Strangers, and texts that others wrote, share one of its threads, so that
+ * members find another free.
+ */
+export class Beside implements Reader {
+  readonly #ofOthers = inTurns(1, 100);
   #threads: Promise<Piscina> | undefined;
 
   constructor(private readonly service: Service) {}
 
-  run<Name extends keyof Calculations>(name: Name, given: Parameters<Calculations[Name]>[0]): ReturnType<Calculations[Name]> {
+  run<Wanted extends Name>(name: Wanted, given: Parameters<Calculations[Wanted]>[0]): ReturnType<Calculations[Wanted]> {
     const who = asker();
     const work = async () => {
       if (who.hasLeft) throw new Refusal('Nobody waits for this any more.', 503);
       return this.#calculate(name, given);
     };
-    return (who.isStranger ? this.#ofStrangers(work, askerNetwork()) : work()) as ReturnType<Calculations[Name]>;
+    const isAlone = !who.isStranger && ofOwn.has(name);
+    return (isAlone ? work() : this.#ofOthers(work, askerNetwork(), !who.isStranger)) as ReturnType<Calculations[Wanted]>;
   }
 
-  async #calculate(name: keyof Calculations, given: unknown): Promise<unknown> {
+  async #calculate(name: Name, given: unknown): Promise<unknown> {
     const { pagesFolder } = this.service;
     // Threads run what was built, which lies beside the built pages.
-    if (!pagesFolder) return ((await import('../calculations.ts'))[name] as (given: unknown) => unknown)(given);
-    this.#threads ??= this.#start(join(pagesFolder, '..', 'node', 'calculations.js'));
-    return (await this.#threads).run(given, { name });
+    if (!pagesFolder) return calculateHere(name, given);
+    this.#threads ??= this.#start(join(pagesFolder, '..', 'node', 'thread.js'));
+    const threads = await this.#threads;
+    const signal = ofOwn.has(name) ? null : AbortSignal.timeout(longest);
+    const outcome: Outcome = await threads.run({ name, given } satisfies Work, { signal }).catch((error) => {
+      throw error.name === 'AbortError' || error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? tooTangled() : error;
+    });
+    if ('refused' in outcome) throw new Refusal(outcome.refused, outcome.status);
+    return outcome.done;
   }
 
   async #start(filename: string): Promise<Piscina> {
@@ -43,3 +67,9 @@ export class Beside {
     return threads;
   }
 }
+
+const calculateHere = async (name: Name, given: unknown): Promise<unknown> =>
+  ((await import('../calculations.ts'))[name] as (given: unknown) => unknown)(given);
+
+/** For a program of one person, as their own agent is. */
+export const readingHere = { run: calculateHere } as Reader;

@@ -21,7 +21,7 @@ export interface FetchLimits {
 
 export interface Fetched {
   /** The address at which the redirects ended. */
-  url: URL;
+  url: string;
   /** The whole Content-Type. */
   type: string;
   body: Buffer;
@@ -36,7 +36,7 @@ const mostRedirects = 5;
 
 /**
  * The one way in which the service reads an address that a user names. It never reaches this machine or its private network,
- * unless `QZ_FETCH_PRIVATE` is "true". Whatever goes wrong is a `Refusal`.
+ * unless `QZ_FETCH_PRIVATE` is "true". Whatever goes wrong is a `Refusal`. What others wrote is read by `reading/`, not here.
  */
 export async function fetchOutside(address: string, limits: FetchLimits): Promise<Fetched> {
   const signal = AbortSignal.timeout(limits.patience ?? 15_000);
@@ -45,7 +45,7 @@ export async function fetchOutside(address: string, limits: FetchLimits): Promis
     for (let redirects = 0; redirects <= mostRedirects; redirects++) {
       const response = await ask(url, limits, signal);
       const { statusCode = 0, headers } = response;
-      if (statusCode === 200) return { url, type: headers['content-type'] ?? '', body: await read(response, limits) };
+      if (statusCode === 200) return { url: url.href, type: headers['content-type'] ?? '', body: await read(response, limits) };
       response.destroy();
       if (statusCode < 300 || statusCode > 399 || !headers.location || limits.refusesRedirects)
         throw new Refusal(`This address answers with status ${statusCode}.`);
@@ -55,16 +55,6 @@ export async function fetchOutside(address: string, limits: FetchLimits): Promis
   } catch (error) {
     if (error instanceof Refusal) throw error;
     throw new Refusal(signal.aborted ? 'This address takes too long to answer.' : 'This address cannot be reached.');
-  }
-}
-
-/** The text of a fetched page, in the encoding that its type or its beginning names. */
-export function fetchedText({ type, body }: Fetched): string {
-  const [, charset] = /(?:charset|encoding)=["']?([\w-]+)/i.exec(`${type} ${body.toString('latin1', 0, 1024)}`) ?? [];
-  try {
-    return new TextDecoder(charset).decode(body);
-  } catch {
-    return body.toString();
   }
 }
 

@@ -1,18 +1,20 @@
 import { runInNewContext } from 'node:vm';
 import { Refusal } from '../Refusal.ts';
 
-/** In milliseconds. An ordinary page takes a few. */
-const patience = 250;
+/** An ordinary page takes a few milliseconds. */
+const ordinary = 250;
 
 /**
- * Runs a regular expression, or other work, with a time limit. What others wrote can make an expression take hours, in which the service
+ * Runs a regular expression, or other work, with a time limit in milliseconds. What others wrote can make an expression take hours, in which the service
  * answers nobody. The work is cut off anywhere, so it must change nothing.
  */
-export function inTime<Result>(work: () => Result): Result {
+export function inTime<Result>(work: () => Result, patience = ordinary): Result {
   try {
     return runInNewContext('work()', { work }, { timeout: patience });
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error;
-    throw new Refusal('This text is too tangled to be read.');
+    throw tooTangled();
   }
 }
+
+export const tooTangled = (): Refusal => new Refusal('This text is too tangled to be read.');

@@ -1,60 +1,19 @@
 import { z } from 'zod';
-import { type Feed, type FeedItem, feedPath, mostFeedItems } from '#contract/feed.ts';
-import { type Fetched, fetchedText, fetchOutside } from '../base/fetch-outside.ts';
+import { feedPath } from '#contract/feed.ts';
+import { Beside } from '../base/Beside.ts';
+import { fetchOutside } from '../base/fetch-outside.ts';
 import { formPath, type Manager, signedIn } from '../base/manager.ts';
-import { parseShallow } from '../base/shallow.ts';
-import { Refusal } from '../Refusal.ts';
 
-/** How much of an item is read, in characters: only its beginning and its first picture are shown. */
-const longestMarkup = 20_000;
 const accept = 'application/rss+xml, application/atom+xml, application/xml, text/xml, */*';
 
-/** Reads the news feeds that boards show, in RSS or Atom. */
+/** Reads the news feeds that boards show. */
 export default {
   paths: {
     [`POST ${feedPath}` as const]: formPath(
       { url: z.string().max(8000) },
-      signedIn(async (_caller, { url }) => readFeed(await fetchOutside(url, { largest: 4 * 2 ** 20, mayCut: true, accept }))),
+      signedIn(async ({ service }, { url }) =>
+        service.use(Beside).run('readFeed', await fetchOutside(url, { largest: 4 * 2 ** 20, mayCut: true, accept })),
+      ),
     ),
   },
 } satisfies Manager;
-
-export async function readFeed(fetched: Fetched): Promise<Feed> {
-  const { DomUtils } = await import('htmlparser2');
-  type Parent = Pick<ReturnType<typeof parseShallow>, 'children'>;
-  const all = ({ children }: Parent, names: RegExp) => DomUtils.findAll(({ name }) => names.test(name), children);
-  const textIn = (parent: Parent, ...names: string[]) =>
-    names.map((name) => DomUtils.textContent(DomUtils.getElementsByTagName(name, parent.children, false, 1)).trim()).find(Boolean) ?? '';
-  const plain = (markup: string, longest: number) =>
-    DomUtils.innerText(parseShallow(markup.replace(/<(?=\/?(p|br|div|li)\b)/gi, ' <')).children)
-      .replace(/\s+/g, ' ')
-      .trim()
-      .slice(0, longest);
-  const address = (given = '') => {
-    const url = given && URL.canParse(given, fetched.url.href) ? new URL(given, fetched.url).href : '';
-    return /^https?:/.test(url) ? url : '';
-  };
-  const readItem = (item: Parent): FeedItem => {
-    const markup = textIn(item, 'description', 'summary', 'content:encoded', 'content').slice(0, longestMarkup);
-    const page = all(item, /^link$/).find(({ attribs: { href, rel = 'alternate' } }) => href && rel === 'alternate');
-    const media = all(item, /^(enclosure|media:(thumbnail|content))$/).find(({ name, attribs }) =>
-      /^image|thumbnail/.test(attribs.type ?? attribs.medium ?? name),
-    );
-    return {
-      title: plain(textIn(item, 'title'), 300),
-      description: plain(markup, 500),
-      link: address(page?.attribs.href ?? textIn(item, 'link')),
-      image: address(media?.attribs.url ?? all(parseShallow(markup), /^img$/)[0]?.attribs.src),
-      date: textIn(item, 'pubDate', 'published', 'updated', 'dc:date').slice(0, 100),
-    };
-  };
-  const document = parseShallow(fetchedText(fetched), { xmlMode: true });
-  const [channel] = all(document, /^(channel|feed)$/);
-  if (!channel) throw new Refusal('This address holds no feed.');
-  return {
-    title: plain(textIn(channel, 'title'), 300),
-    items: all(document, /^(item|entry)$/)
-      .slice(0, mostFeedItems)
-      .map(readItem),
-  };
-}

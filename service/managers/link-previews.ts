@@ -1,9 +1,9 @@
 import { z } from 'zod';
-import { isVideoHost, type LinkPreview, linkPreviewPath } from '#contract/link-preview.ts';
-import { type Fetched, fetchedText, fetchOutside } from '../base/fetch-outside.ts';
+import { isVideoHost, linkPreviewPath } from '#contract/link-preview.ts';
+import { Beside } from '../base/Beside.ts';
+import { fetchOutside } from '../base/fetch-outside.ts';
 import { anybody, formPath, type Manager, signedIn } from '../base/manager.ts';
-import { shallow } from '../base/shallow.ts';
-import { Refusal } from '../Refusal.ts';
+import { Refusal, sentenceOf } from '../Refusal.ts';
 
 const url = z.string().max(8000);
 
@@ -12,8 +12,10 @@ export default {
   paths: {
     [`POST ${linkPreviewPath}` as const]: formPath(
       { url },
-      signedIn((_caller, { url }) =>
-        fetchOutside(url, { largest: 2 ** 20, mayCut: true, accept: 'text/html' }).then(describe, ({ message }) => ({ error: message })),
+      signedIn(({ service }, { url }) =>
+        fetchOutside(url, { largest: 2 ** 20, mayCut: true, accept: 'text/html' })
+          .then((page) => service.use(Beside).run('describePage', page))
+          .catch((error) => ({ error: sentenceOf(error) })),
       ),
     ),
 
@@ -31,34 +33,3 @@ export default {
     ),
   },
 } satisfies Manager;
-
-async function describe(page: Fetched): Promise<LinkPreview> {
-  if (!/html/i.test(page.type)) return { error: 'This address holds no web page.' };
-  const { Parser } = await import('htmlparser2');
-  const found = new Map<string, string>();
-  const note = (name = '', value = '') => found.has(name.toLowerCase()) || !value || found.set(name.toLowerCase(), value);
-  let title: string | undefined;
-  let isInTitle = false;
-  const handler = shallow({
-    onopentag(tag, { property, name, content, rel = '', href }) {
-      isInTitle = tag === 'title' && title === undefined;
-      if (tag === 'meta') note(property ?? name, content);
-      if (tag === 'link' && /(^|\s)icon(\s|$)/i.test(rel)) note('<icon>', href);
-    },
-    ontext(text) {
-      if (isInTitle) title = (title ?? '') + text;
-    },
-    onclosetag() {
-      isInTitle = false;
-    },
-  });
-  new Parser(handler).end(fetchedText(page));
-  const tidy = (text = '') => text.replace(/\s+/g, ' ').trim().slice(0, 500);
-  const named = found.get('<icon>') ?? '/favicon.ico';
-  const icon = URL.canParse(named, page.url.href) ? new URL(named, page.url).href : '';
-  return {
-    icon: /^https?:/.test(icon) ? icon : '',
-    ogTitle: tidy(found.get('og:title') ?? title),
-    metaDesc: tidy(found.get('description') ?? found.get('og:description')),
-  };
-}

@@ -1,5 +1,6 @@
 import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { readingHere } from '../base/Beside.ts';
 import { startTestServer } from '../startTestServer.ts';
 import { findSiteMap } from './site-maps.ts';
 
@@ -25,7 +26,7 @@ test('the maps that a site names are read with those that they refer to, and wha
     '/a.xml': pages('/', '/about', '/about'),
     '/b.xml.gz': gzipSync(packed),
   });
-  expect(await findSiteMap(site)).toEqual({
+  expect(await findSiteMap(site, readingHere)).toEqual({
     pages: [`${site}/`, `${site}/about`, 'https://example.org/packed'],
     total: 3,
     blocked: [`${site}/no.xml`],
@@ -34,6 +35,6 @@ test('the maps that a site names are read with those that they refer to, and wha
 
 test('without a word in robots.txt the usual place is tried, and a site without a map says so', async () => {
   const site = await serve({ '/sitemap.xml': pages('/one') });
-  expect((await findSiteMap(`${site}/some/page`)).pages).toEqual([`${site}/one`]);
-  await expect(findSiteMap(await serve({}))).rejects.toThrow('No site map was found there.');
+  expect((await findSiteMap(`${site}/some/page`, readingHere)).pages).toEqual([`${site}/one`]);
+  await expect(findSiteMap(await serve({}), readingHere)).rejects.toThrow('No site map was found there.');
 });

@@ -13,6 +13,7 @@ import {
 } from '#contract/ai/hands.ts';
 import { noModelFor } from '#contract/ai/missing-models.ts';
 import { type MadeName, thingOf } from '#contract/ai/things.ts';
+import { readingHere } from '../../base/Beside.ts';
 import { shapeInWords } from '../layouts/shape-in-words.ts';
 import { changeLines } from '../lines/lines.ts';
 import { Media } from '../media/Media.ts';
@@ -205,7 +206,7 @@ export class PageHands implements Hands {
         'Offers the pictures of a web page to choose from.',
         z.object({ address: z.string().min(1) }),
         async ({ address }) => {
-          const images = await (this.desk.window.picturesOf ?? findWebPictures)(address);
+          const images = await findWebPictures(address, this.desk.window.beside ?? readingHere);
           if (images.length === 0) throw new Error('There are no pictures on this page that can be taken.');
           return this.call('webimages', { images });
         },

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { AssistantStep } from '#contract/ai/assistant.ts';
 import type { QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
-import type { findWebPictures } from './page-pictures.ts';
+import type { Reader } from '../../base/Beside.ts';
 
 /** The window whose user asks. */
 export interface Window {
@@ -11,8 +11,8 @@ export interface Window {
   picture?(): Promise<Uint8Array | undefined>;
   /** Whether pictures can be drawn for it, where that does not follow from the settings here. */
   readonly canDraw?: boolean;
-  /** The pictures of a web page, where another program reads that. */
-  picturesOf?: typeof findWebPictures;
+  /** Where web pages are read, if not in this thread. */
+  readonly beside?: Reader;
 }
 
 /** Shows some of the work while it goes on. */

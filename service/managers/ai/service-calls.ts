@@ -1,4 +1,3 @@
-import { DomUtils } from 'htmlparser2';
 import { z } from 'zod';
 import type { assistantCall } from '#contract/ai/assistant.ts';
 import type { RequestData } from '#contract/ai/requests.ts';
@@ -8,13 +7,12 @@ import { longText } from '#contract/shapes.ts';
 import { cutTo } from '../../ai/assistant/Memory.ts';
 import { findWebPictures } from '../../ai/assistant/page-pictures.ts';
 import { Requests, type WindowAsking } from '../../ai/Requests.ts';
+import { Beside, type Reader } from '../../base/Beside.ts';
 import { checkShape } from '../../base/rights.ts';
-import { parseShallow } from '../../base/shallow.ts';
 import { readForPrompt } from '../../connectors/read-for-prompt.ts';
 import { Refusal, sentenceOf } from '../../Refusal.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import { answerArtifact } from '../artifacts/answer-artifact.ts';
-import { colorsIn, fontsIn } from '../brand-kits/site-colors.ts';
 import { tellAnswer } from './answer-window.ts';
 import { drawEach } from './illustrating.ts';
 import { drawPicture, libraryAddressOf } from './pictures.ts';
@@ -102,38 +100,23 @@ export const summarize = (socket: RoomSocket, { reqid, content }: CallOf<'summar
   );
 
 const readers = {
-  async fetch(address: string) {
-    const { html, title, url } = await readWebPage(address);
-    const text = wordsOf(html);
+  async fetch(address: string, beside: Reader) {
+    const { html, title, url } = await readWebPage(address, beside);
+    const text = await beside.run('wordsOf', html);
     if (!text) throw new Refusal('This page has no text.');
-    return { title, url: url.href, text: cutTo(mostOfPage, text) };
+    return { title, url, text: cutTo(mostOfPage, text) };
   },
-  async styles(address: string) {
-    const { html, title } = await readWebPage(address);
-    const { elementLooks: looksOf } = await import('../brand-kits/page-styles.ts');
-    const looks = await looksOf(parseShallow(/<body[\s>]/i.test(html) ? html : `<html><body>${html}</body></html>`));
-    return { title, colors: colorsIn(looks, ''), fonts: fontsIn(looks) };
+  async styles(address: string, beside: Reader) {
+    const { html, title } = await readWebPage(address, beside);
+    return { title, ...(await beside.run('stylesOfPage', html)) };
   },
-  images: async (address: string) => ({ images: await findWebPictures(address) }),
+  images: async (address: string, beside: Reader) => ({ images: await findWebPictures(address, beside) }),
 };
-
-const inLine = new Set('a abbr b bdi bdo cite code del dfn em font i ins kbd mark q s small span strong sub sup time u wbr'.split(' '));
-
-/** What a page says, a line for each of its blocks. Cells stay beside each other. */
-function wordsOf(html: string): string {
-  const gapAt = (name: string) => (inLine.has(name) ? '' : /^t[dh]$/.test(name) ? ' ' : '\n');
-  const page = parseShallow(html.replaceAll(/<\/?([a-z]\w*)/gi, (tag, name: string) => gapAt(name.toLowerCase()) + tag));
-  for (const title of DomUtils.getElementsByTagName('title', page)) DomUtils.removeElement(title);
-  return DomUtils.innerText(page)
-    .replaceAll(/[^\S\n]+/g, ' ')
-    .replaceAll(/\s*\n\s*/g, '\n')
-    .trim();
-}
 
 /** Reads a web page for an agent. No model is needed. */
 export const extractWeb = (socket: RoomSocket, { op, url, reqid }: CallOf<'webextract'>): Promise<void> =>
   answerByReading(socket, 'qz-webextract-reply', reqid, async () => ({
-    data: await readers[op](/^https?:/i.test(url) ? url : `https://${url}`),
+    data: await readers[op](/^https?:/i.test(url) ? url : `https://${url}`, socket.data.caller.service.use(Beside)),
   }));
 
 /** The events that answer, by the `aitype` or the `calltype`. */

@@ -10,6 +10,7 @@ import { layOutAnew } from '../../ai/layouts/lay-out-anew.ts';
 import { seesNoPictures } from '../../ai/model/problems.ts';
 import type { AnyAsking } from '../../ai/Requests.ts';
 import { contentForModel, findWriter, modelInstructions, writeContent, writers } from '../../ai/writers.ts';
+import { Beside, readingHere } from '../../base/Beside.ts';
 import { Refusal } from '../../Refusal.ts';
 import { writeArtifact } from '../artifacts/write-artifact.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
@@ -264,8 +265,8 @@ const byType: Record<string, Tool> = {
   genreview: async (asking) => ({ data: await writeComponentFields('genreview', about(asking, 'Review this screen.')) }),
 
   /** No model is needed: the window measures the page itself. */
-  genui4url: served(async ({ data }: AnyAsking) => {
-    const { html, title } = await readWebPage(data.prompt);
+  genui4url: served(async ({ data, ...asking }: AnyAsking) => {
+    const { html, title } = await readWebPage(data.prompt, 'caller' in asking ? asking.caller.service.use(Beside) : readingHere);
     return { aitype: 'genui', apptype: 'desktop', data: { html, title } };
   }),
 

@@ -3,6 +3,7 @@ import { rm, writeFile } from 'node:fs/promises';
 import { buffer } from 'node:stream/consumers';
 import type { BrandAnswers, BrandFields, KitBefore, KitPayload } from '#contract/brand-kit-calls.ts';
 import { type BrandKit, type BrandLogo, kindOfLogo, largestLogo, logoKinds, mostBrandColors } from '#contract/brand-kits.ts';
+import { Beside } from '../../base/Beside.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { examine } from '../../base/requests.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -164,7 +165,7 @@ export class BrandKits {
     try {
       await writeFile(location, content, { flush: true });
       const { type } = await examine(location).catch(() => ({ type: '' }));
-      const kept = type === 'image/svg+xml' ? Buffer.from((await import('./clean-svg.ts')).cleanSvg(content.toString())) : content;
+      const kept = type === 'image/svg+xml' ? Buffer.from(await this.service.use(Beside).run('cleanSvg', content.toString())) : content;
       if (!logoTypes.has(type) || kept.length === 0)
         throw new Refusal('This logo is no picture. Choose a PNG, JPEG, WebP, GIF or SVG file.');
       if (kept !== content) await writeFile(location, kept, { flush: true });

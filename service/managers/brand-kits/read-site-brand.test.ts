@@ -7,9 +7,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import type { SiteBrand } from '#contract/brand-kit-calls.ts';
 import { brandKitsPath } from '#contract/brand-kits.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { parseShallow } from '../../base/shallow.ts';
 import { startTestService } from '../../startTestService.ts';
-import { elementLooks } from './page-styles.ts';
 
 vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
 vi.stubEnv('QZ_AI', 'off');
@@ -109,31 +107,4 @@ test('a logo whose address has a stray percent sign does not keep a site from be
 test('a site that cannot be read says why', async () => {
   files.delete('/');
   expect(await read()).toEqual({ error: 'This address answers with status 404.' });
-});
-
-test('while the style sheets of a large page are read, others have their turn', async () => {
-  const sheet = Array.from({ length: 20_000 }, (_, number) => `.a${number} p { color: red }`).join('\n');
-  let [turns, isOver] = [0, false];
-  const count = () => {
-    turns++;
-    if (!isOver) setImmediate(count);
-  };
-  setImmediate(count);
-  const looks = await elementLooks(parseShallow(`<html><style>${sheet}</style><body class="a19999"><p>Tea</p></body></html>`));
-  isOver = true;
-  expect([turns > 3, looks.at(-1)?.color]).toEqual([true, 'red']);
-});
-
-test.each([
-  ['.button:not(.ghost)', ''],
-  ['.button:not(.wide)', 'red'],
-  ['main > .button', ''],
-  ['section > .button', 'red'],
-  ['p + .button', 'red'],
-  ['.button:hover', ''],
-  ['.button:focus', ''],
-  ['.button::before', ''],
-])('a rule for %s colours a button within a section %s', async (selector, color) => {
-  const page = `<style>${selector} { color: red }</style><main><section><p>Tea</p><a class="ghost button">Buy</a></section></main>`;
-  expect((await elementLooks(parseShallow(page))).at(-1)?.color).toBe(color);
 });

@@ -5,15 +5,14 @@ import { QZ_DesignEmbedManager } from '#contract/managers/QZ_DesignEmbedManager.
 import { type DesignEmbedRecord, largestDesignFile } from '#contract/records/DesignFileRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { projectId, text } from '#contract/shapes.ts';
-import { pleaseSignInAgain } from '../../base/Caller.ts';
+import { Beside } from '../../base/Beside.ts';
+import { type Caller, pleaseSignInAgain } from '../../base/Caller.ts';
 import { embedRoute } from '../../base/embed-hosts.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { answer, anybody, formPath, inProject, inProjectOrPublic, type Manager, signedIn, uploadPath } from '../../base/manager.ts';
 import { publicAddress } from '../../base/origins.ts';
-import { shallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import type { UserRow } from '../../store/Accounts.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { PublicLinks } from '../../store/PublicLinks.ts';
@@ -46,7 +45,7 @@ export const embedCalls = answer(QZ_DesignEmbedManager, {
     return 'success';
   }),
   updateThumbnail: inProject('Editor', async (caller, project) => {
-    const picture = await offeredPicture(caller.user, read(caller.service, project).origurl).catch(() => undefined);
+    const picture = await offeredPicture(caller, read(caller.service, project).origurl).catch(() => undefined);
     return showOnCard(caller.service, caller.project(project.id, 'Editor'), picture);
   }),
   suggest: signedIn(({ service, user }, { name }) => {
@@ -105,16 +104,10 @@ async function showOnCard({ files, projects }: Service, project: ProjectRecord, 
 }
 
 /** What a page wants shown where it is linked. */
-async function offeredPicture(user: UserRow, address: string): Promise<SmallPicture | undefined> {
+async function offeredPicture({ service, user }: Caller, address: string): Promise<SmallPicture | undefined> {
   const page = await fetchOutside(address, { largest: 2 ** 20, mayCut: true, accept: 'text/html' });
-  const { Parser } = await import('htmlparser2');
-  let offered: string | undefined;
-  const onopentag = (tag: string, { property, name, content }: Partial<Record<string, string>>) => {
-    if (tag === 'meta' && /^(og|twitter):image$/.test(property ?? name ?? '')) offered ??= content;
-  };
-  new Parser(shallow({ onopentag })).end(page.body.toString());
-  if (!offered) return undefined;
-  return makeSmallPicture(user, (await fetchOutside(new URL(offered, page.url).href, { largest: 10 * 2 ** 20 })).body);
+  const offered = await service.use(Beside).run('offeredPicture', page);
+  return offered ? makeSmallPicture(user, (await fetchOutside(offered, { largest: 10 * 2 ** 20 })).body) : undefined;
 }
 
 export const embedTables: Tables = {

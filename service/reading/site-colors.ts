@@ -10,7 +10,10 @@ export function fontsIn(looks: readonly ElementLook[]): string[] {
   const used = new Map<string, number>();
   for (const { element, font } of looks) {
     const length = ownText(element).length;
-    const [family = ''] = font.replace(/^.*?\d[\d.]*(?:px|rem|em|%|pt|vw)(?:\s*\/\s*[\d.]+\w*)?\s+/, '').split(',');
+    const [family = ''] = font
+      .slice(0, 300)
+      .replace(/^.*?\d[\d.]*(?:px|rem|em|%|pt|vw)(?:\s*\/\s*[\d.]+\w*)?\s+/, '')
+      .split(',');
     const name = family.trim().replaceAll(/^["']|["']$/g, '');
     if (length > 0 && /^[\p{L}\d][\p{L}\d _-]{1,59}$/u.test(name) && !ofSystem.test(name)) used.set(name, (used.get(name) ?? 0) + length);
   }
@@ -52,7 +55,7 @@ export function colorsIn(looks: readonly ElementLook[], theme = ''): string[] {
 /** The first colour of a value, unless it hardly shows. */
 function colorIn(value: string): string | undefined {
   for (const [text] of value.matchAll(/#[\da-f]{3,8}\b|(?:rgb|hsl)a?\([^()]*\)|^[a-z]+\b(?!\()/gi)) {
-    const color = colord(text.replaceAll(/\s*\/\s*/g, ' / '));
+    const color = colord(text.replace('/', ' / '));
     if (color.isValid()) return color.alpha() > 0.6 ? color.alpha(1).toHex() : undefined;
   }
   return undefined;

@@ -1,4 +1,3 @@
-import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { compile } from 'css-select';
 import { type CssNode, generate, parse, type Selector, walk } from 'css-tree';
 import { DomUtils } from 'htmlparser2';
@@ -21,45 +20,32 @@ interface Rule {
   readonly declarations: readonly (readonly [property: string, value: string])[];
 }
 
-/** How much of the processor's time a page may take, in milliseconds. Waiting for a busy machine, or for others, does not count. */
-const patience = 1500;
+/** In milliseconds. What a larger page holds beyond that does not count. */
+const patience = 3000;
 const mostElements = 4000;
 
-/** In milliseconds: others have their turn meanwhile. */
-const slice = 20;
 /** How much of a style sheet is read at a time, and how long a rule may be, in characters. */
 const [sheetPart, largestRule] = [2 ** 14, 2 ** 20];
 
 /** How the elements of a page look at rest on a light screen. It is near enough to count by: no layout is made. */
-export async function elementLooks(document: Document): Promise<ElementLook[]> {
-  let [left, start, pause] = [patience, worked(), 0];
-  const rest = async () => {
-    if (Date.now() < pause) return;
-    left -= worked() - start;
-    await letOthersIn();
-    [start, pause] = [worked(), Date.now() + slice];
-  };
-  const sheets = DomUtils.getElementsByTagName('style', document).filter(({ attribs }) => isShown(attribs.media ?? ''));
+export function elementLooks(document: Document): ElementLook[] {
+  const start = worked();
+  const isOver = () => worked() - start > patience;
   const rules = new Rules();
-  for (const sheet of sheets) {
-    for (const part of partsOf(DomUtils.textContent(sheet))) {
-      await rest();
-      if (left > 0) rules.add(part);
-    }
-  }
+  for (const sheet of DomUtils.getElementsByTagName('style', document).filter(({ attribs }) => isShown(attribs.media ?? '')))
+    for (const part of partsOf(DomUtils.textContent(sheet))) if (!isOver()) rules.add(part);
   const looks: ElementLook[] = [];
-  const visit = async (element: ParsedElement, inherited: Inherited) => {
-    await rest();
-    if (['head', 'script', 'template', 'noscript', 'style'].includes(element.name) || looks.length > mostElements || left <= 0) return;
+  const visit = (element: ParsedElement, inherited: Inherited) => {
+    if (['head', 'script', 'template', 'noscript', 'style'].includes(element.name) || looks.length > mostElements || isOver()) return;
     const look = rules.lookOf(element, inherited);
     looks.push(look);
-    for (const child of element.children) if (isElement(child)) await visit(child, look);
+    for (const child of element.children) if (isElement(child)) visit(child, look);
   };
-  for (const child of document.children) if (isElement(child)) await visit(child, { variables: {}, color: '', font: '' });
+  for (const child of document.children) if (isElement(child)) visit(child, { variables: {}, color: '', font: '' });
   return looks;
 }
 
-/** The processor's time that this program has had, in milliseconds. */
+/** The processor's time that this program has had, in milliseconds: waiting for a busy machine does not count. */
 function worked(): number {
   const { user, system } = process.cpuUsage();
   return (user + system) / 1000;

@@ -1,5 +1,5 @@
 import { DomUtils } from 'htmlparser2';
-import { parseShallow } from '../../base/shallow.ts';
+import { parseShallow } from '../base/shallow.ts';
 import { type Document, isElement, isTextNode, type ParsedElement } from './dom.ts';
 
 /** What a drawing is made of. Nothing of it runs, moves, or holds another document. */
@@ -14,7 +14,7 @@ const parts = new Set(
 
 const ownAddress = /^\s*(?:#|data:image\/(?:png|jpeg|gif|webp)[;,])/i;
 /** A backslash can spell an address in another way. */
-const leadsOutside = /@import|\\|(?:url|src|image|image-set)\(\s*["']?\s*(?!["'\s]|#|data:image\/(?:png|jpeg|gif|webp)[;,])/i;
+const leadsOutside = /@import|\\|(?:url|src|image|image-set)\(\s*(?:["']\s*)?(?!["'\s]|#|data:image\/(?:png|jpeg|gif|webp)[;,])/i;
 
 /** A vector picture without scripts and addresses of others, whoever has sent it. Empty for a text that is none. */
 export function cleanSvg(text: string): string {

@@ -1,5 +1,5 @@
 import type { DomUtils } from 'htmlparser2';
-import type { parseShallow } from '../../base/shallow.ts';
+import type { parseShallow } from '../base/shallow.ts';
 
 export type Document = ReturnType<typeof parseShallow>;
 export type ParsedElement = ReturnType<typeof DomUtils.getElementsByTagName>[number];
