@@ -24,6 +24,6 @@ export function cutBetweenWords(text: string, length: number): string {
   const end = text.lastIndexOf(' ', length);
   return text
     .slice(0, end > 0 ? end : length)
-    .replace(/[\s,;:]+$/, '')
+    .replace(/(?<![\s,;:])[\s,;:]+$/, '')
     .toWellFormed();
 }

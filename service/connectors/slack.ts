@@ -204,7 +204,10 @@ async function askAll<Entry>(token: string, method: string, field: string, query
 
 /** The messages as items, with the names of their authors and of those they mention. */
 async function itemsOf(token: string, messages: readonly SlackMessage[]): Promise<ReadItem[]> {
-  const mentioned = messages.flatMap(({ user, text = '' }) => [user, ...Array.from(text.matchAll(/<@(\w+)[^<>]*>/g), ([, id]) => id)]);
+  const mentioned = messages.flatMap(({ user, text = '' }) => [
+    user,
+    ...Array.from(text.matchAll(/<@(\w+)(?!\w)[^<>]*>/g), ([, id]) => id),
+  ]);
   const ids = [...new Set(mentioned)].filter((id) => id !== undefined);
   const names = new Map(
     await mapGently(ids, async (user): Promise<[string, string]> => {
@@ -218,7 +221,7 @@ async function itemsOf(token: string, messages: readonly SlackMessage[]): Promis
   return messages.map(({ ts, user = '', username, text = '' }) => {
     const from = names.get(user) ?? username ?? 'Somebody';
     const words = text
-      .replace(/<@(\w+)[^<>]*>/g, (_, id) => `@${names.get(id) ?? 'somebody'}`)
+      .replace(/<@(\w+)(?!\w)[^<>]*>/g, (_, id) => `@${names.get(id) ?? 'somebody'}`)
       .replace(/<[#!][^<|>]*\|([^<>]*)>/g, '$1')
       .replace(/<(https?:[^<|>]*)(?:\|([^<>]*))?>/g, (_, address, label) => label ?? address)
       .replace(/&lt;/g, '<')

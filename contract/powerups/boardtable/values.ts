@@ -83,7 +83,7 @@ export function valueFrom(given: string, field: TableField, people: readonly Tab
     case 'votes':
       return undefined;
     case 'stickies':
-      return unlessEmpty(splitAt(text, /\s*;\s*/).map((t) => ({ id: newId('n'), t, c: 0 })));
+      return unlessEmpty(splitAt(text, /(?<!\s)\s*;\s*/).map((t) => ({ id: newId('n'), t, c: 0 })));
     case 'media':
       return unlessEmpty(splitAt(text, /\s+/).filter(isWebAddress).map(mediaItem));
     case 'icon':
@@ -116,8 +116,8 @@ export function optionId(field: TableField, label: string): string | undefined {
 
 /** A name may have a comma itself: so the longest one that the field has already comes first. */
 function optionIds(field: TableField, text: string): string[] {
-  const pieces = text.split(/\s*[,;]\s*/);
-  const marks = text.match(/\s*[,;]\s*/g) ?? [];
+  const pieces = text.split(/(?<!\s)\s*[,;]\s*/);
+  const marks = text.match(/(?<!\s)\s*[,;]\s*/g) ?? [];
   const ids: string[] = [];
   for (let from = 0; from < pieces.length; ) {
     let to = pieces.length;

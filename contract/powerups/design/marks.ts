@@ -49,7 +49,7 @@ export function runsOf(text: string): TextRun[] {
 export function marksByParagraph(text: string): string {
   if (!text.includes('\n')) return text;
   const pairs = pairsOf(text, marksIn(text), true);
-  return text.replace(/\s*\n\s*/g, (gap, at: number) => {
+  return text.replace(/(?<!\s)\s*\n\s*/g, (gap, at: number) => {
     const signs = pairs.flatMap(([first, last]) => (first.at < at && at < last.at ? first.sign : []));
     return signs.toReversed().join('') + gap + signs.join('');
   });

@@ -41,9 +41,9 @@ export async function writeCode({ model, data, signal }: WindowAsking, metadata:
 export function withStyles(code: string, { head: framework }: CodeType, fonts: readonly string[] = []): string {
   if (!framework) return code;
   const head = framework + fontsIn(fonts);
-  const loaded = /[ \t]*<(?:link|script)\b[^>]*(?:tailwind|bootstrap|bulma)[^>]*>(?:\s*<\/script>)?[ \t]*\n?/gi;
+  const loaded = /(?<![ \t])[ \t]*<(?:link|script)\b(?=[^<>]*(?:tailwind|bootstrap|bulma))[^<>]*>(?:\s*<\/script>)?[ \t]*\n?/gi;
   const bare = code.replaceAll(loaded, '');
-  if (/<\/head>/i.test(bare)) return bare.replace(/([ \t]*)<\/head>/i, (end, indent: string) => `${indent}  ${head}\n${end}`);
+  if (/<\/head>/i.test(bare)) return bare.replace(/(?<![ \t])([ \t]*)<\/head>/i, (end, indent: string) => `${indent}  ${head}\n${end}`);
   const whole = `<head>${head}</head>\n`;
   return /<body\b/i.test(bare) ? bare.replace(/<body\b/i, (body) => whole + body) : whole + bare;
 }

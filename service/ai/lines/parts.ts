@@ -57,7 +57,7 @@ export const cellsIn = (line: string): string[] => line.split(/(?<!\\)\|/).map((
 export const inOneLine = (text: unknown): string =>
   String(text ?? '')
     .trim()
-    .replaceAll(/\s*\n\s*/g, ' / ')
+    .replaceAll(/(?<!\s)\s*\n\s*/g, ' / ')
     .replaceAll(/[|\s]+/g, ' ');
 
 const sayPart = <Item>({ name, say }: LinePart<Item>, item: Item): string => {

@@ -44,7 +44,7 @@ export const progressPart: FieldPart = {
   name: 'progress',
   say: ({ progress }) => progress || '',
   hear(item, text) {
-    const progress = Number(text.replace(/\s*%$/, ''));
+    const progress = Number(text.replace(/(?<!\s)\s*%$/, ''));
     if (!(progress >= 0 && progress <= 100)) throw new WrongForm(`“progress: ${text}” has to be a number from 0 to 100.`);
     item.progress = progress;
   },
@@ -79,7 +79,7 @@ const labelsPart: FieldPart = {
     listed((recordsIn(labels) as unknown as ItemLabel[]).map(({ text, color }) => `${text ?? ''} ${color ?? ''}`.trim())),
   hear(item, text) {
     item.labels = itemsIn(text).map((label): ItemLabel => {
-      const [, words, color] = /^(.*?)\s*(#[\da-f]{6})$/i.exec(label) ?? [];
+      const [, words, color] = /^(.*?)(?<!\s)\s*(#[\da-f]{6})$/i.exec(label) ?? [];
       if (words === undefined || !color) throw new WrongForm(`The label “${label}” needs a colour, as in “${label} #eb5a46”.`);
       return { text: words, color };
     });

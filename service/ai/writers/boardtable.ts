@@ -124,7 +124,7 @@ function textOf(cell: unknown): string {
 /** Notes and pictures that are still named keep their colours and names, and the cell keeps its look. */
 function withKnown(text: string, known: unknown, type: FieldSpec['type']): unknown {
   const { value } = cellFromSpec(known);
-  const mark = { stickies: /\s*;\s*/, media: /\s+/ }[String(type)];
+  const mark = { stickies: /(?<!\s)\s*;\s*/, media: /\s+/ }[String(type)];
   const before = Array.isArray(value) ? value : [];
   const now = mark ? text.split(mark).map((part) => before.find((each) => partText(each) === part) ?? part) : text;
   return isRecord(known) && 'value' in known ? { ...known, value: now } : now;

@@ -130,7 +130,7 @@ function write({ title, lines: all }: ContentLines, present: unknown): Record<st
     if (wish.area !== area) resizeRoom(plan, known, wish.area);
     if (furniture !== before?.furniture) furnished.push([known, furniture]);
   }
-  for (const [room, furniture] of furnished) furnishRoom(plan, room, furniture.split(/\s*,\s*/).filter(Boolean));
+  for (const [room, furniture] of furnished) furnishRoom(plan, room, furniture.split(/(?<!\s)\s*,\s*/).filter(Boolean));
   // The frame follows from what the plan holds.
   delete plan.frame;
   return answer(title === name ? undefined : title, { ...plan, ...(said && said !== theme && { theme: said }), isChanged: true });

@@ -183,7 +183,7 @@ function writeRows(map: Journey, lines: readonly ContentLine[]): void {
     const said = text.replace(rowMark, '');
     const known = before.find(({ id }) => id === (of as Known | undefined)?.section);
     if (known) map.sections.push(known);
-    const [, words = said, kind = 'text'] = /^(.*?)\s*\|\s*(text|icons|feelings)\b/.exec(said) ?? [];
+    const [, words = said, kind = 'text'] = /^(.*?)(?<!\s)\s*\|\s*(text|icons|feelings)\b/.exec(said) ?? [];
     if (!known) addRow(map, '', kind as keyof typeof kinds, rowColors[map.sections.length % rowColors.length] ?? newSectionColor);
     hearParts(map.sections.at(-1) as JourneySection, known ? said : words, rowParts);
   }

@@ -43,7 +43,7 @@ const wording = wordingOf<Named>([
     name: 'places',
     say: ({ places }) => (places ?? []).join('; '),
     hear(shape, text) {
-      if (text) Object.assign(shape, { places: text.split(/\s*;\s*/), coordinates: undefined });
+      if (text) Object.assign(shape, { places: text.split(/(?<!\s)\s*;\s*/), coordinates: undefined });
     },
   },
   {

@@ -31,7 +31,7 @@ const [usual, mostAtOnce] = [20, 50];
 /** How the ids end that we give. */
 const ownIds = '@quazel>';
 const longestBody = 4000;
-const mailForm = /^[^\s@,;]+@[^\s@,;]+\.?[^\s@,;]*$/;
+const mailForm = /^[^\s@,;]+@[^\s@,;]+$/;
 
 /** Any mailbox that speaks IMAP and SMTP. */
 export const mail: AppAdapter<MailSignIn> = {

@@ -12,7 +12,9 @@ export async function changeThings({ model, data, signal }: AnyAsking): Promise<
   const things = piecesIn(layout);
   const content = things.map((thing, index) => {
     const { t, x, y, w, h, fc, fontColor } = thing;
-    const kind = String(t).replace(/^QZ_|\d*(_(?:ID|html))?$/g, '');
+    const kind = String(t)
+      .slice(0, 100)
+      .replace(/^QZ_|\d*(_(?:ID|html))?$/g, '');
     const colours = [[fc].flat()[0], fontColor && `letters ${fontColor}`].filter(Boolean).join(', ');
     return `${index + 1} ${kind} ${JSON.stringify(pieceWords(thing))} ${x}, ${y}, ${w} × ${h} ${colours}`.trim();
   });

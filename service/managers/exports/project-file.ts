@@ -23,10 +23,11 @@ export async function collectProject(
   visit?: { readonly enableDocs: boolean; readonly enableComments: boolean },
 ): Promise<Entry[]> {
   const pages = service.pages.listOrphaned(project, []);
-  // A visitor sees only those symbols that lie on a page.
-  const symbols = service.database
-    .all<FileSymbol>('SELECT id, name, data, thumbnail FROM savedComponents WHERE projectid = ? ORDER BY sort, rowid', project.id)
-    .filter(({ id }) => !visit || pages.some(({ data }) => data.includes(id)));
+  const all = service.database.all<FileSymbol>(
+    'SELECT id, name, data, thumbnail FROM savedComponents WHERE projectid = ? ORDER BY sort, rowid',
+    project.id,
+  );
+  const symbols = visit ? namedIn(pages, all) : all;
   return [
     ...texts(service, project),
     ...pages.map(({ eid, data }): Entry => [`pages/${eid}.xml`, visit ? pageForVisitors(visit, data) : data]),
@@ -35,6 +36,16 @@ export async function collectProject(
     ...pictures(service, project),
     ...(await artworkOf([...pages, ...symbols])),
   ];
+}
+
+/** A visitor sees only those symbols that lie on a page. Each page is read once, however many symbols there are. */
+function namedIn(pages: readonly { data: string }[], symbols: readonly FileSymbol[]): FileSymbol[] {
+  const known = new Set(symbols.map(({ id }) => id));
+  const named = new Set<string>();
+  // In the document of a frame quotation marks are encoded.
+  for (const { data } of known.size > 0 ? pages : [])
+    for (const [word] of data.replaceAll('%22', '"').matchAll(/[\w-]+/g)) if (known.has(word)) named.add(word);
+  return symbols.filter(({ id }) => named.has(id));
 }
 
 /** Tells whether a project still gives the same archive. */

@@ -9,6 +9,7 @@ import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.t
 import type { Caller } from '../../base/Caller.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
+import { visible } from '../../store/Projects.ts';
 import { Artifacts, type StoredArtifact } from '../artifacts/Artifacts.ts';
 import { pictureFilesOf } from '../pictures/library.ts';
 
@@ -34,31 +35,59 @@ const artifact = /(<property name="artifactData"[^<>]*>)([^<]+)(?=<)/g;
 const prototype = /(<property name="prototypeData"[^<>]*>)([^<]+)(?=<)/g;
 
 /** Looks for them in the projects that the caller may read. */
-export function findAssets({ service, user }: Caller, data: string): ComponentAssets {
-  const { database, projects } = service;
+export function findAssets(caller: Caller, data: string): ComponentAssets {
   const namesOf = (pattern: RegExp) => namesIn(data, pattern);
-  const readable = <Row extends { projectid: string }>(rows: Row[]) =>
-    rows.flatMap(({ projectid, ...row }) => {
-      const project = projects.find(user, projectid);
-      return project ? [{ ...row, folder: projectFolder(project) }] : [];
-    });
-  type Image = Omit<ComponentAssets['images'][number], 'folder'> & { projectid: string };
-  const artifacts = findArtifacts(service, data);
+  const artifacts = findArtifacts(caller.service, data);
   const shown = artifacts.flatMap(({ page }) => Array.from(page.matchAll(/"qzlib:([\w-][\w.-]*)"/g), ([, id = '']) => id));
-  const images = [...new Set([...[picture, otherFile, encoded, marker, addressed].flatMap(namesOf), ...shown])].flatMap((id) =>
-    readable(database.all<Image>('SELECT projectid, id, name, width, height, type FROM images WHERE id = ?', id)).slice(0, 1),
+  const images = findImages(caller, [...new Set([...[picture, otherFile, encoded, marker, addressed].flatMap(namesOf), ...shown])]);
+  return { images, fonts: findFonts(caller, namesOf(font)), artifacts };
+}
+
+/** One question to the database, however many a paste names; and what one name has in several projects is the first that can be read. */
+function findImages(caller: Caller, ids: readonly string[]): ComponentAssets['images'] {
+  if (ids.length === 0) return [];
+  const { service, user } = caller;
+  type Image = Omit<ComponentAssets['images'][number], 'folder'> & { projectid: string };
+  const rows = service.database.all<Image>(
+    `SELECT projectid, id, name, width, height, type FROM images
+     WHERE projectid IN (${visible}) AND id IN (SELECT value FROM json_each($ids)) ORDER BY rowid`,
+    { user: user.username, ids: JSON.stringify(ids) },
   );
-  const fonts = namesOf(font).flatMap((filename) => {
-    const family = `fontFamily="${filename}"`;
-    const rows = database.all<{ projectid: string; entry: string }>(
-      'SELECT projectid, substr(data, instr(data, $family), 600) AS entry FROM projectXML WHERE instr(data, $family)',
-      { family },
-    );
-    const [found] = readable(rows);
-    const [, id] = /^[^>]*customfontid="([\w-]+)"/.exec(found?.entry ?? '') ?? [];
-    return found && id ? [{ id, filename: filename.replaceAll('&amp;', '&'), folder: found.folder }] : [];
+  const found = new Map(
+    withFolders(caller, rows)
+      .map((image) => [image.id, image] as const)
+      .toReversed(),
+  );
+  return ids.flatMap((id) => found.get(id) ?? []);
+}
+
+function findFonts(caller: Caller, names: readonly string[]): ComponentAssets['fonts'] {
+  if (names.length === 0) return [];
+  const { service, user } = caller;
+  const rows = service.database.all<{ projectid: string; data: string }>(
+    `SELECT projectid, data FROM projectXML WHERE projectid IN (${visible}) AND instr(data, 'customfontid="') ORDER BY rowid`,
+    { user: user.username },
+  );
+  const found = new Map<string, ComponentAssets['fonts'][number]>();
+  for (const { data, folder } of withFolders(caller, rows)) {
+    for (const [entry] of data.matchAll(/<[^<>]+>/g)) {
+      const [, name = ''] = /\bfontFamily="([^"]*)"/.exec(entry) ?? [];
+      const [, id] = /\bcustomfontid="([\w-]+)"/.exec(entry) ?? [];
+      if (id && !found.has(name)) found.set(name, { id, filename: name.replaceAll('&amp;', '&'), folder });
+    }
+  }
+  return names.flatMap((name) => found.get(name) ?? []);
+}
+
+/** Those of projects that the caller may read. */
+function withFolders<Row extends { projectid: string }>({ service, user }: Caller, rows: readonly Row[]) {
+  const ids = JSON.stringify([...new Set(rows.map(({ projectid }) => projectid))]);
+  const projects = service.projects.list(user, 'SELECT value FROM json_each($ids)', { ids }).filter(({ permissionType }) => permissionType);
+  const folders = new Map(projects.map((project) => [project.id, projectFolder(project)]));
+  return rows.flatMap(({ projectid, ...row }) => {
+    const folder = folders.get(projectid);
+    return folder ? [{ ...row, folder }] : [];
   });
-  return { images, fonts, artifacts };
 }
 
 const namesIn = (data: string, pattern: RegExp) => [...new Set(Array.from(data.matchAll(pattern), ([, , name = '']) => name))];

@@ -55,10 +55,14 @@ function pageNow({ pages, edits }: Service, project: ProjectRecord, pageid: stri
   return { saved, unsaved, isTaken };
 }
 
-/** The components in texts that name this id. The value of a property may be a Reviewer's words, which must not pass for a pin. */
+/**
+ * The components that name this id. The value of a property may be a Reviewer's words, which must not pass for a pin. A pin holds no other
+ * component, so of a large board only a few letters are parsed.
+ */
 function componentsIn({ saved, unsaved }: ReturnType<typeof pageNow>, id: string) {
   const markups = [saved, ...unsaved.filter(({ type }) => type !== 'propSingle').flatMap(markupsIn)].filter((text) => text.includes(id));
-  return markups.flatMap((text) => DomUtils.getElementsByTagName('component', parseShallow(text, { xmlMode: true })));
+  const parts = markups.flatMap((text) => text.split(/(?=<component\b)/)).filter((part) => part.includes(id));
+  return parts.flatMap((part) => DomUtils.getElementsByTagName('component', parseShallow(part, { xmlMode: true })));
 }
 
 const propertyOf = ({ children }: ReturnType<typeof componentsIn>[number], name: string): string =>

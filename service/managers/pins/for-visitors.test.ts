@@ -20,3 +20,11 @@ test('visitors get no comments of the team unless the link allows them, and neve
   expect(shown.match(/reactionJson.*?&quot;id&quot;:&quot;x&quot;/)).not.toBeNull();
   expect(pageForVisitors({ enableComments: true }, page)).toContain(comment);
 });
+
+test('a page that was written to be slow is read once', () => {
+  const start = process.cpuUsage();
+  const unfinished = ['<component<d', '<component type="QZ_CommentComp" ', '<property<p', '<property name="reactionJson"', '<property '];
+  for (const part of unfinished) pageForVisitors({ enableComments: false }, part.repeat(200_000));
+  // Not by the clock: other programs may be at work.
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(5000);
+});

@@ -50,7 +50,7 @@ export async function changePrototype(
       addIssue(error.message);
     }
   });
-  const [, colours = ''] = /:root (\{[^}]*\})/.exec(page) ?? [];
+  const [, colours = ''] = /:root (\{[^{}]*\})/.exec(page) ?? [];
   const answer = await askModel(asking, shape, {
     kind: 'prototype-change',
     caption: 'Changing your prototype…',
@@ -70,7 +70,7 @@ export async function changePrototype(
 }
 
 function changed(before: string, { colours, write, remove, screens }: Changes): string {
-  let page = colours ? before.replace(/:root \{[^}]*\}/, () => screenColors(colours.accent, colours.ground)) : before;
+  let page = colours ? before.replace(/:root \{[^{}]*\}/, () => screenColors(colours.accent, colours.ground)) : before;
   const elementOf = (number: number) => {
     const found = findElement(page, { number: `${number}` });
     if (!found) throw new WrongForm(`There is no element ${number}, or it went with another one.`);
