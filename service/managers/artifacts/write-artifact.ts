@@ -169,7 +169,7 @@ const changingPage = {
   },
 } as const;
 
-const dataBlock = /[ \t]*<script\b[^>]*\bid=["']data["'][^>]*>([\s\S]*?)<\/script>[ \t]*\n?/i;
+const dataBlock = /(?<![ \t])[ \t]*<script\b(?=[^<>]*\bid=["']data["'])[^<>]*>([\s\S]*?)<\/script>[ \t]*\n?/i;
 
 /** The page as the model has written it. */
 function withData({ page, data }: WrittenArtifact): string {
@@ -179,17 +179,17 @@ function withData({ page, data }: WrittenArtifact): string {
 
 /** Takes out of a page what is stored beside it. What has no tags is none: a model has said why. */
 export function readWrittenArtifact(text: string): WrittenArtifact {
-  if (!/<script\b/i.test(text) && !/<\w+[^>]*>/.test(text)) throw new Refusal(inPlaceOf(text));
+  if (!/<script\b/i.test(text) && !/<\w[^<>]*>/.test(text)) throw new Refusal(inPlaceOf(text));
   const [, written = ''] = dataBlock.exec(text) ?? [];
   const [, title = ''] = /<title>([^<]*)<\/title>/i.exec(text) ?? [];
-  const [, width = 480, height = 420] = /<meta\b[^>]*name=["']size["'][^>]*content=["'](\d+)\D+(\d+)/i.exec(text) ?? [];
+  const [, width = 480, height = 420] = /<meta\b(?=[^<>]*name=["']size["'])[^<>]*content=["'](\d+)\D+(\d+)/i.exec(text) ?? [];
   return {
     page: text.replace(dataBlock, ''),
     data: dataIn(written),
     title: title.replaceAll(/\s+/g, ' ').trim().slice(0, 80) || 'Artifact',
     width: clamp(Number(width), 200, 1600),
     height: clamp(Number(height), 120, 1200),
-    uses3d: /\b(?:from|import)\s*\(?\s*["']three["']/.test(text),
+    uses3d: /\b(?:from|import)\s*(?:\(\s*)?["']three["']/.test(text),
     isPrototype: false,
   };
 }

@@ -52,7 +52,7 @@ const oembed = formPath(
   { url: text },
   anybody((service, { url }) => {
     const address = URL.canParse(url) ? new URL(url) : undefined;
-    const [slug = '', ...options] = address?.searchParams.get('id')?.split('&') ?? address?.pathname.replace(/.*\//, '').split('&') ?? [];
+    const [slug = '', ...options] = address?.searchParams.get('id')?.split('&') ?? address?.pathname.replace(/^.*\//s, '').split('&') ?? [];
     const project = service.use(PublicLinks).find(slug);
     if (!project) throw new Refusal('There is no such link.', 404);
     const query = new URLSearchParams([...(address?.searchParams ?? []), ...new URLSearchParams(options.join('&'))]);
