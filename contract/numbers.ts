@@ -22,6 +22,8 @@ const owed = new RegExp(String.raw`^\((${currency}?${space}[\d.,'’\s]*[.,]\d+$
  */
 export function parseNumber(text: string): number | undefined {
   const bare = text.trim();
+  if (!/\d/.test(bare)) return undefined;
+  if (/^-?(?:0|[1-9]\d*)$/.test(bare)) return Number(bare) || 0;
   const [, debt] = owed.exec(bare) ?? [];
   const [, first = '', second = '', digits = ''] = decorated.exec(debt ?? bare) ?? [];
   const plain = first && second ? undefined : readDigits(digits)?.plain;
@@ -30,6 +32,13 @@ export function parseNumber(text: string): number | undefined {
   const isNegative = debt !== undefined || /[-−]/.test(first + second);
   return isNegative && number !== 0 ? -number : number;
 }
+
+/** The sign or the name of the currency that stands beside a number. */
+export const currencyIn = (value: unknown): string | undefined =>
+  typeof value === 'string' && parseNumber(value) !== undefined ? new RegExp(currency, 'u').exec(value)?.[0] : undefined;
+
+/** What a number could not give back as it was written: the zeros before a postcode, the last digits of an account. */
+export const isCode = (text: string): boolean => /^\s*[+-]?0\d/.test(text) || text.replace(/e.*$|\D/gi, '').replace(/^0+/, '').length > 15;
 
 /** What digits with their marks say, and what they tell about others beside them. */
 export interface Digits {
@@ -53,6 +62,20 @@ export function readDigits(digits: string): Digits | undefined {
   if (mark === undefined) return undefined;
   const decimal = before ?? (mark === ',' ? '.' : mark === '.' ? ',' : undefined);
   return { plain: digits.replaceAll(mark, '').replace(',', '.'), ...(decimal && { decimal: decimal as '.' | ',' }) };
+}
+
+const quantity = new RegExp(
+  String.raw`^${space}${sign}${space}(?:${currency}${space})?${sign}(?:[1-9]\d{0,2}(?:[ \u00a0\u202f]\d{3})+,\d+|[.,]?\d(?:[\d.,'’\u00a0\u202f]*\d)?)`,
+  'u',
+);
+
+/** The number that a text begins with, perhaps with a unit behind it: "7,50 kg" is 7.5. Nothing when it begins with none. */
+export function beginningNumber(text: string): number | undefined {
+  const whole = parseNumber(text);
+  const [beginning] = whole === undefined ? (quantity.exec(text) ?? []) : [];
+  if (!beginning) return whole;
+  // Of 1.2.3 the first two figures are a number.
+  return parseNumber(beginning) ?? parseNumber(/^.*?\d+(?:[.,]\d+)?/su.exec(beginning)?.[0] ?? '');
 }
 
 /** The number that somebody types into a cell of numbers, perhaps with a unit: "12 m2" is 12. */

@@ -1,4 +1,4 @@
-import { parseNumber } from '../../numbers.ts';
+import { isCode, parseNumber } from '../../numbers.ts';
 import {
   type BoardTable,
   fieldValueIn,
@@ -19,9 +19,6 @@ import { cellTextOf, isOneAddress, parseDate, type TablePerson, valueFrom } from
 export type TextGrid = readonly (readonly string[])[];
 
 const isTick = (text: string) => /^(?:yes|no|true|false|y|n|x|✓)$/i.test(text);
-
-/** Numbers that a number could not give back: a postal code keeps its zeros, and a long id all its digits. */
-const isCode = (text: string) => /^0\d/.test(text) || text.replaceAll(/\D/g, '').length > 15;
 
 /** The type that fits all texts of a column. */
 export function inferType(column: readonly string[]): TableFieldType {

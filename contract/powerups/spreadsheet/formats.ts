@@ -1,4 +1,5 @@
 import { parseDay } from '../../moments.ts';
+import { currencyIn, isCode, parseNumber } from '../../numbers.ts';
 
 /** What a cell holds: the text as it was typed, or a number that a change of its format has made of one. */
 export type CellValue = string | number;
@@ -20,24 +21,15 @@ export interface FormatOptions {
 export const currencies = { USD: '$', EUR: '€', GBP: '£', JPY: '¥', INR: '₹' } as const;
 export const datePatterns = ['MM/DD/YYYY', 'DD/MM/YYYY', 'YYYY-MM-DD', 'MMM DD, YYYY', 'DD MMM YYYY'] as const;
 
-/** What stands around the number in a cell of each format. */
-const decoration: Partial<Record<CellFormat, RegExp>> = { currency: /[$£€¥₹,\s]/g, percentage: /[%,\s]/g, number: /[,\s]/g };
-const wholeNumber = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i;
-/** What a number could not give back as it was written: the zeros before a postcode, the last digits of an account. */
-const isName = (text: string) => /^[+-]?0\d/.test(text) || text.replace(/e.*$|\D/gi, '').replace(/^0+/, '').length > 15;
-
-/** The number that a value is; nothing when there is more to it. */
+/** The number that a value is; nothing when there is more to it. Of a cell without a number format, only bare digits are a number to others. */
 export function extractNumericValue(value: CellValue, format: CellFormat): number | undefined {
   if (typeof value === 'number') return value;
-  const { [format]: signs } = decoration;
-  const text = signs ? value.replace(signs, '') : value;
-  const number = wholeNumber.test(text) && !isName(text) ? Number(text) : Number.NaN;
-  return Number.isFinite(number) ? number : undefined;
+  const isBare = format === 'currency' || format === 'percentage' || format === 'number' || /^[+-]?[\d.]+(?:e[+-]?\d+)?$/i.test(value);
+  return isBare && !isCode(value) ? parseNumber(value) : undefined;
 }
 
-/** Whether a text is a number as other programs copy it, with a currency or percent sign, and marks between the thousands. */
-export const isAmount = (text: string): boolean => amount.test(text) && !isName(text);
-const amount = /^[+-]?[$£€¥₹]?\s?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?\s?[$£€¥₹%]?$/;
+/** Whether a text is a number as people write it and as other programs copy it. */
+export const isAmount = (text: string): boolean => !isCode(text) && parseNumber(text) !== undefined;
 
 /** The number is never scaled: 50 is 50 % as a percentage. */
 export const convertValueBetweenFormats = (value: CellValue, fromFormat: CellFormat, _toFormat: CellFormat): CellValue =>
@@ -59,7 +51,8 @@ export function displayValue(
   const text = Math.abs(number).toLocaleString('en-US', digits);
   const sign = number < 0 && /[1-9]/.test(text) ? '-' : '';
   if (format === 'percentage') return `${sign}${text}%`;
-  return format === 'currency' ? `${sign}${signOf(currency)}${text}` : sign + text;
+  // A price in euros is none in dollars.
+  return format === 'currency' ? `${sign}${signOf(currencyIn(value) ?? currency)}${text}` : sign + text;
 }
 
 function digitsOf(decimals: unknown, otherwise: number | undefined) {

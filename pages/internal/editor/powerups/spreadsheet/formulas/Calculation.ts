@@ -1,10 +1,10 @@
 import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
-import { type CellValue, isFormula, readDate } from '#contract/powerups/spreadsheet/formats.ts';
+import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
-import { addToDate, dateText } from './dates.ts';
+import { addMoments, momentText } from './dates.ts';
 import { errorIn, type FormulaArgument, functions, isCondition } from './functions.ts';
 import { type FormulaTree, readFormula } from './read-formula.ts';
-import { CellError, compareWhole, isError, leadingNumber, sheetValueText, type Value } from './values.ts';
+import { CellError, compareWhole, countIn, isError, serialIn, sheetValueText, type Value } from './values.ts';
 
 /** The same formulas are read again with every key. */
 const trees = new Map<string, FormulaTree | CellError>();
@@ -35,9 +35,10 @@ export class Calculation {
     return this.known.get(id) ?? this.workOut(id, content);
   }
 
-  private dateIn(id: string, content: CellValue): CellValue {
-    const date = readDate(content, this.formats?.cellFormatOptions[id]?.format);
-    return date ? dateText(date) : content;
+  private dateIn(id: string, content: CellValue): Value {
+    const isDayFirst = this.formats?.cellFormatOptions[id]?.format?.startsWith('DD') ?? false;
+    const serial = serialIn(content, isDayFirst);
+    return serial ? momentText(serial) : content;
   }
 
   /** Works out first what the formula refers to, from the far end on: a long column would exhaust the stack otherwise. */
@@ -111,12 +112,12 @@ export class Calculation {
     if (/^[=<>]/.test(operator)) {
       // An empty cell equals 0 as well as the empty text.
       const besides = (value: Value, index: number, other: Value) =>
-        this.isEmptyCell(values[index]) && leadingNumber(other) !== undefined ? 0 : value;
+        this.isEmptyCell(values[index]) && countIn(other) !== undefined ? 0 : value;
       return compareWhole(besides(left, 0, right ?? ''), operator, besides(right ?? '', 1, left));
     }
-    const date = right === undefined ? undefined : addToDate(left, operator, right);
-    if (date !== undefined) return date;
-    const [one, other] = [leadingNumber(left) ?? 0, right === undefined ? undefined : (leadingNumber(right) ?? 0)];
+    const moment = right === undefined ? undefined : addMoments(left, operator, right);
+    if (moment !== undefined) return moment;
+    const [one, other] = [countIn(left) ?? 0, right === undefined ? undefined : (countIn(right) ?? 0)];
     const result = other === undefined ? (operator === '-' ? -one : one) : arithmetic[operator]?.(one, other);
     return result === undefined || Number.isNaN(result) ? new CellError('#DIV/0!', 'This has no result.') : result;
   }

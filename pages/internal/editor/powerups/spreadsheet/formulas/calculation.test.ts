@@ -102,6 +102,55 @@ test.each([
   ['=FOO(1)', '#NAME?'],
 ])('%s is %s', (formula, result) => expect(sheetValueText(new Calculation({ ...data, Z9: formula }, formats).resultOf('Z9'))).toBe(result));
 
+const timeSheet = {
+  A1: '31.12.2026',
+  A2: '01.01.2027',
+  B1: '8:30',
+  B2: '22:00',
+  B3: '0:00',
+  C1: '17:00',
+  C2: '6:00',
+  D1: '=C1-B1',
+  D2: '=MOD(C2-B2,1)',
+  D3: '=C3-C4',
+  E1: '7,50',
+  E2: '1.234,56 €',
+  E3: '5,5 kg',
+  E4: '31.12.2026',
+  E5: '8:30',
+  E6: '50%',
+};
+
+test.each([
+  ['=D1', '8:30'],
+  ['=D2', '8:00'],
+  ['=SUM(D1:D3)', '16:30'],
+  ['=SUM(D1:D3)*24*E1', '123.75'],
+  ['=SUM(D1:D2,D1:D2,D1)', '41:30'],
+  ['=AVERAGE(D1:D2)', '8:15'],
+  ['=MAX(B1:C2)', '22:00'],
+  ['=B1-C1', '-8:30'],
+  ['=ABS(B1-C1)', '8:30'],
+  ['=D1+"0:45"', '9:15'],
+  ['=IF(D1>"8:00","long","short")', 'long'],
+  ['=COUNTIF(D1:D2,">8:15")', '1'],
+  ['=IF(B3,1,2)', '2'],
+  ['=A2-A1', '1'],
+  ['=A1+B2', '2026-12-31 22:00'],
+  ['=A1+1', '2027-01-01'],
+  ['=(A2+C2)-(A1+B2)', '8:00'],
+  ['=MAX(A1:A2)', '2027-01-01'],
+  ['=YEAR(A1)', '2026'],
+  ['=SUM(A1:A2)', '0'],
+  ['=SUM(E1:E6)', '1297.56'],
+  ['=E1*2', '15'],
+  ['=E6*2', '100'],
+  ['=E1=7.5', 'TRUE'],
+  ['=COUNT(E1:E6)', '6'],
+])('with prices, days and times %s is %s', (formula, result) =>
+  expect(sheetValueText(new Calculation({ ...timeSheet, Z9: formula }).resultOf('Z9'))).toBe(result),
+);
+
 test('a circle names its cells, whichever is asked first', () => {
   const calculation = new Calculation(data);
   for (const id of ['C2', 'C3'])

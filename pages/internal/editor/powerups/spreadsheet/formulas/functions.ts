@@ -2,8 +2,8 @@ import { ABS, CEILING, FLOOR, INT, MOD, POWER, ROUND, SQRT } from '@formulajs/fo
 import type { CellPlace } from '#contract/powerups/spreadsheet/cells.ts';
 import { readDate } from '#contract/powerups/spreadsheet/formats.ts';
 import type { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
-import { dateText, dayOfSerial, timeText } from './dates.ts';
-import { CellError, dayIn, isError, leadingNumber, matchesCriteria, sheetValueText, type Value } from './values.ts';
+import { momentText, now, today } from './dates.ts';
+import { CellError, countIn, isError, leadingNumber, matchesCriteria, serialIn, sheetValueText, type Value } from './values.ts';
 
 /** One argument: a single value, or all that a range holds, with the places of these. */
 export interface FormulaArgument {
@@ -32,13 +32,35 @@ function first(argument: FormulaArgument = { values: [] }): Value {
 }
 
 /** A cell without a number is 0; what is left out is `otherwise`. */
-const numberOf = (argument: FormulaArgument | undefined, otherwise = 0) =>
-  leadingNumber(first(argument)) ?? (argument?.range ? 0 : otherwise);
+const numberOf = (argument: FormulaArgument | undefined, otherwise = 0) => countIn(first(argument)) ?? (argument?.range ? 0 : otherwise);
 const textsOf = (argument: FormulaArgument | undefined) => sheetValueText(first(argument));
 
-/** Cells without a number do not count. */
-const numbersIn = (given: readonly FormulaArgument[]) =>
-  given.flatMap(({ values }) => values.flatMap((value) => leadingNumber(value) ?? []));
+interface Amounts {
+  readonly numbers: readonly number[];
+  /** Writes a result as what these are. */
+  readonly write: (result: number) => Value;
+}
+
+/** What several cells come to together. Days and times don't add to numbers; where there are only such, they count as what they are. */
+function amountsIn(given: readonly FormulaArgument[]): Amounts {
+  const values = given.flatMap((argument) => argument.values);
+  const numbers = values.flatMap((value) => leadingNumber(value) ?? []);
+  // A row that waits for its times comes to 0.
+  const moments = numbers.some(Boolean) ? [] : values.flatMap((value) => serialIn(value) ?? []);
+  const times = moments.filter(({ hasDay }) => !hasDay);
+  const [kind] = times.length > 0 ? times : moments;
+  if (!kind) return { numbers, write: Number };
+  const serials = (kind.hasDay ? moments : times).map(({ days }) => days);
+  const hasTime = moments.some((moment) => moment.hasDay === kind.hasDay && moment.hasTime);
+  return { numbers: kind.hasDay ? serials : [...numbers, ...serials], write: (days) => momentText({ days, hasDay: kind.hasDay, hasTime }) };
+}
+
+/** Days have an order, and no sum. */
+function sumOf(given: readonly FormulaArgument[]): Value {
+  const { numbers, write } = amountsIn(given);
+  const isOfDays = numbers.length > 0 && serialIn(write(0))?.hasDay;
+  return isOfDays ? 0 : write(numbers.reduce((sum, number) => sum + number, 0));
+}
 
 /** A function of single numbers, as the library has it. */
 const ofNumbers =
@@ -49,13 +71,18 @@ const ofNumbers =
     return typeof result === 'number' ? result : new CellError(result instanceof Error ? result.message : '#VALUE!');
   };
 
+/** The same for what a time may be given to: the result is one, too. */
+const ofTimes =
+  (calculate: Calculated): Calculated =>
+  (...given) => {
+    const [result, serial] = [calculate(...given), serialIn(first(given[0]))];
+    return serial?.hasTime && typeof result === 'number' ? momentText({ days: result, hasDay: false, hasTime: true }) : result;
+  };
+
 const outermost = (given: readonly FormulaArgument[], choose: (one: number, other: number) => number) => {
-  const numbers = numbersIn(given);
-  const days = given.flatMap(({ values }) => values.flatMap((value) => dayIn(value) ?? []));
-  const areDates = days.length > 0 && days.length === numbers.length;
-  const [first = 0, ...others] = areDates ? days : numbers;
-  const most = others.reduce((most, number) => choose(most, number), first);
-  return areDates ? dayOfSerial(most) : most;
+  const { numbers, write } = amountsIn(given);
+  const [first = 0, ...others] = numbers;
+  return write(others.reduce((most, number) => choose(most, number), first));
 };
 
 const ofDate =
@@ -65,27 +92,27 @@ const ofDate =
     return date ? read(date) : new CellError('#VALUE!', 'This is no date.');
   };
 
-const isTrue = (value: Value) => (typeof value === 'string' && /^true$/i.test(value)) || (value !== '' && Boolean(leadingNumber(value)));
+const isTrue = (value: Value) => (typeof value === 'string' && /^true$/i.test(value)) || (value !== '' && Boolean(countIn(value)));
 const conditions = (given: readonly FormulaArgument[]) => given.flatMap(({ values }) => values.filter((value) => value !== '')).map(isTrue);
 
 /** The functions of formulas. `IF` is not here: only one of its two values is worked out. */
 export const functions: Readonly<Record<Exclude<(typeof formulaFunctions)[number], 'IF'>, Calculated>> = {
-  SUM: (...given) => numbersIn(given).reduce((sum, number) => sum + number, 0),
+  SUM: (...given) => sumOf(given),
   AVERAGE(...given) {
-    const numbers = numbersIn(given);
+    const { numbers, write } = amountsIn(given);
     return numbers.length > 0
-      ? numbers.reduce((sum, number) => sum + number, 0) / numbers.length
+      ? write(numbers.reduce((sum, number) => sum + number, 0) / numbers.length)
       : new CellError('#DIV/0!', 'There are no numbers.');
   },
   MAX: (...given) => outermost(given, Math.max),
   MIN: (...given) => outermost(given, Math.min),
-  COUNT: (...given) => numbersIn(given).length,
+  COUNT: (...given) => given.flatMap(({ values }) => values.flatMap((value) => countIn(value) ?? [])).length,
   COUNTA: (...given) => given.flatMap(({ values }) => values.filter((value) => value !== '')).length,
   SUMIF(range = { values: [] }, criterion, sums = range) {
     const places = placesOf(range);
     const compared = new Map(range.values.map((value, index) => [places[index], value]));
     const added = placesOf(sums).map((place) => matchesCriteria(compared.get(place) ?? '', first(criterion)));
-    return numbersIn([{ values: sums.values.filter((_, index) => added[index]) }]).reduce((sum, number) => sum + number, 0);
+    return sumOf([{ values: sums.values.filter((_, index) => added[index]) }]);
   },
   COUNTIF(range = { values: [] }, criterion) {
     const wanted = first(criterion);
@@ -95,16 +122,16 @@ export const functions: Readonly<Record<Exclude<(typeof formulaFunctions)[number
   AND: (...given) => conditions(given).every(Boolean),
   OR: (...given) => conditions(given).some(Boolean),
   NOT: (given) => !isTrue(first(given)),
-  ABS: ofNumbers(ABS, 0),
+  ABS: ofTimes(ofNumbers(ABS, 0)),
   ROUND: ofNumbers(ROUND, 0, 0),
-  CEILING: ofNumbers(CEILING, 0, 1),
-  FLOOR: ofNumbers(FLOOR, 0, 1),
+  CEILING: ofTimes(ofNumbers(CEILING, 0, 1)),
+  FLOOR: ofTimes(ofNumbers(FLOOR, 0, 1)),
   SQRT: ofNumbers(SQRT, 0),
   POWER: ofNumbers(POWER, 0, 1),
-  MOD: ofNumbers(MOD, 0, 0),
+  MOD: ofTimes(ofNumbers(MOD, 0, 0)),
   INT: ofNumbers(INT, 0),
-  TODAY: () => dateText(new Date()),
-  NOW: () => timeText(new Date()),
+  TODAY: today,
+  NOW: now,
   YEAR: ofDate((date) => date.getFullYear()),
   MONTH: ofDate((date) => date.getMonth() + 1),
   DAY: ofDate((date) => date.getDate()),

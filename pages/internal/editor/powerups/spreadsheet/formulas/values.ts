@@ -1,4 +1,5 @@
-import { readDate } from '#contract/powerups/spreadsheet/formats.ts';
+import { type Moment, parseMoment } from '#contract/moments.ts';
+import { beginningNumber, parseNumber } from '#contract/numbers.ts';
 
 /** What a formula comes to, and what a cell counts as. */
 export type Value = number | string | boolean | CellError;
@@ -14,25 +15,51 @@ export class CellError {
 
 export const isError = (value: unknown): value is CellError => value instanceof CellError;
 
-const signs = /[$£€¥₹,\s%]/g;
-const leading = /^\s*[+-]?(?:(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?|Infinity)/i;
-const grouped = /^\s*[+-]?\d{1,3}(?:,\d{3})+(?:\.\d+)?(?![\d,])/;
-
-/** The number that a text begins with, thousands and the sign of a currency included; nothing when it begins with none. */
+/** The number that a text begins with, whatever unit follows; nothing when it begins with none, or is a day or a time. */
 export function leadingNumber(value: Value): number | undefined {
   if (typeof value === 'number') return value;
-  if (typeof value !== 'string') return typeof value === 'boolean' ? Number(value) : undefined;
-  const [whole] = grouped.exec(value) ?? [];
-  if (whole) return Number(whole.replaceAll(',', ''));
-  const [text] = leading.exec(value) ?? leading.exec(value.replace(signs, '')) ?? [];
-  return text === undefined ? undefined : Number(text);
+  return typeof value === 'string' ? readText(value).number : typeof value === 'boolean' ? Number(value) : undefined;
 }
 
-/** The days from 1970 to a date, whatever its hour; nothing for what is none. */
-export function dayIn(value: Value): number | undefined {
-  const date = typeof value === 'string' && value.length > 7 ? readDate(value) : undefined;
-  return date && Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / 86_400_000;
+/** A day, a time or both, as the days since 30 December 1899: workbooks count so. A time is a share of a day. */
+export interface Serial {
+  readonly days: number;
+  readonly hasDay: boolean;
+  readonly hasTime: boolean;
 }
+
+export function serialIn(value: Value, isDayFirst = false): Serial | undefined {
+  if (typeof value !== 'string') return undefined;
+  return isDayFirst ? serialOf(parseMoment(value, isDayFirst)) : readText(value).serial;
+}
+
+interface Read {
+  readonly number?: number | undefined;
+  readonly serial?: Serial | undefined;
+}
+
+/** The same texts are asked for with every key, and by every sum that they are in. */
+const read = new Map<string, Read>();
+
+function readText(text: string): Read {
+  const known = read.get(text);
+  if (known) return known;
+  const serial = serialOf(parseMoment(text));
+  const [, sign, infinity] = /^\s*([+-]?)(Infinity)/i.exec(text) ?? [];
+  const number = infinity ? (sign === '-' ? -Infinity : Infinity) : serial ? undefined : beginningNumber(text);
+  if (read.size > 100_000) read.clear();
+  read.set(text, { number, serial });
+  return { number, serial };
+}
+
+function serialOf({ day, seconds }: Moment = {}): Serial | undefined {
+  if (day === undefined && seconds === undefined) return undefined;
+  const days = (day ? Date.parse(day) / 86_400_000 + 25_569 : 0) + (seconds ?? 0) / 86_400;
+  return { days, hasDay: day !== undefined, hasTime: seconds !== undefined };
+}
+
+/** What a value counts as where it is multiplied or compared: there days and times are numbers, too. */
+export const countIn = (value: Value): number | undefined => leadingNumber(value) ?? serialIn(value)?.days;
 
 export const sheetValueText = (value: Value): string =>
   isError(value) ? value.code : typeof value === 'boolean' ? String(value).toUpperCase() : String(value);
@@ -48,12 +75,11 @@ const compared: Readonly<Record<string, (order: number) => boolean>> = {
 };
 
 /**
- * Compares two values: dates by their days, numbers by their size, also those that texts begin with; other texts by the alphabet, whatever
- * their case.
+ * Compares two values: days and times by their order, numbers by their size, also those that texts begin with; other texts by the alphabet,
+ * whatever their case.
  */
 export function compare(one: Value, operator: string, other: Value): boolean {
-  const days = [dayIn(one), dayIn(other)];
-  const [first, second] = days.includes(undefined) ? [leadingNumber(one), leadingNumber(other)] : days;
+  const [first, second] = [countIn(one), countIn(other)];
   const areNumbers = first !== undefined && second !== undefined;
   const [before, after] = areNumbers ? [first, second] : [sheetValueText(one).toLowerCase(), sheetValueText(other).toLowerCase()];
   return isOrdered(before, operator, after);
@@ -62,7 +88,7 @@ export function compare(one: Value, operator: string, other: Value): boolean {
 const isOrdered = <Compared extends string | number>(before: Compared, operator: string, after: Compared): boolean =>
   compared[operator]?.(before < after ? -1 : before > after ? 1 : 0) ?? false;
 
-/** Compares within formulas, where of "3 rooms" and "3 beds", or 10:30 and 10:45, the rest counts too. */
+/** Compares within formulas, where of "3 rooms" and "3 beds" the rest counts too. */
 export function compareWhole(one: Value, operator: string, other: Value): boolean {
   const beginAlike = [one, other].every(saysMore) && compare(one, '=', other);
   return beginAlike
@@ -70,13 +96,12 @@ export function compareWhole(one: Value, operator: string, other: Value): boolea
     : compare(one, operator, other);
 }
 
-const saysMore = (value: Value) =>
-  typeof value === 'string' && dayIn(value) === undefined && value.replace(signs, '').replace(leading, '') !== '';
+const saysMore = (value: Value) => typeof value === 'string' && parseMoment(value) === undefined && parseNumber(value) === undefined;
 
 /** A criterion such as ">5", "<>apple" or "apple". Texts are only equal or not. */
 export function matchesCriteria(value: Value, criterion: Value): boolean {
   const [, operator = '=', rest = ''] = /^(>=|<=|<>|!=|>|<|=)(.+)$/s.exec(sheetValueText(criterion).trim()) ?? [];
   const target = rest || sheetValueText(criterion).trim();
-  const areNumbers = leadingNumber(value) !== undefined && leadingNumber(target) !== undefined;
+  const areNumbers = countIn(value) !== undefined && countIn(target) !== undefined;
   return (areNumbers || /^(=|<>|!=)$/.test(operator)) && compare(value, operator, target);
 }
