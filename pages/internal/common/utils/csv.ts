@@ -1,3 +1,5 @@
+import type { Customs } from '#contract/locale.ts';
+
 /** The name of each column, and its value for a row. */
 export type CSVColumns<Row> = Readonly<Record<string, (row: Row) => string | null | undefined>>;
 
@@ -37,6 +39,9 @@ export function delimiterOf(text: string): string {
 
 /** The rows of a text from another program, whatever parts its cells there. */
 export const readRows = (text: string): string[][] => parseDelimited(text, delimiterOf(text));
+
+/** What the delimiter tells of the numbers between it: where a decimal has a comma, cells are parted by something else. */
+export const customsBeside = (delimiter: string): Partial<Customs> => (delimiter === ',' ? { hasDecimalComma: false } : {});
 
 /** The rows of a text, each with its cells as they stand. The last row may hold one empty cell. */
 export function parseDelimited(text: string, delimiter: string): string[][] {

@@ -2,7 +2,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { fromSeed, mostLines, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
-import { parseSheetText, rowsToSpreadsheetData } from '../../powerups/spreadsheet/delimited.ts';
+import { readSheetCells, sheetOf } from '../../powerups/spreadsheet/delimited.ts';
 import type { QZ_Spreadsheet_ID } from '../../powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { fewestColumns, sheetSize } from '../../powerups/spreadsheet/sizes.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -15,10 +15,10 @@ export type SheetPlace = Readonly<Point> & { readonly isBelow?: boolean };
 
 /** Fills the empty spreadsheet that is selected, or else makes a new one around this place. */
 export async function pasteTable(editor: EditorController, text: string, place: SheetPlace): Promise<void> {
-  const rows = parseSheetText(text);
+  const rows = readSheetCells(text);
   if (rows.length > mostLines.rows)
     notice(`A spreadsheet holds ${mostLines.rows} rows. The others of this table are left out.`, { time: 6000 });
-  const cells = rowsToSpreadsheetData(rows.slice(0, mostLines.rows));
+  const cells = sheetOf(rows.slice(0, mostLines.rows));
   // Columns without a word would only take room from what stands there.
   const sheet = { ...cells, cols: Math.max(fewestColumns, ...rows.map(({ length }) => length)) };
   const [selected, other] = editor.selectedItems;

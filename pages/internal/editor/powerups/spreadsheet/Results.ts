@@ -30,8 +30,8 @@ export class Results {
 
   /** Takes the sheet, with what is being written. True when formulas wait for their code, and show their texts until then. */
   takeIn(sheet: Worksheet, field: SheetCellField | undefined): boolean {
-    const { place, element } = field ?? {};
-    this.data = place && element ? { ...sheet.data, [getCellId(place.row, place.col)]: element.value } : sheet.data;
+    const { place, kept } = field ?? {};
+    this.data = place && kept ? { ...sheet.data, [getCellId(place.row, place.col)]: kept.data } : sheet.data;
     const hasFormulas = Object.values(this.data).some(isFormula);
     this.calculation = hasFormulas && formulas ? new formulas.Calculation(this.data, sheet) : undefined;
     return hasFormulas && !formulas && !hasFailed;

@@ -3,8 +3,10 @@ import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { type CellPlace, getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
-import { isNumeric, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { type CopiedCell, isNumeric, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
+import { aroundCell } from './around-cell.ts';
+import { cellsFrom } from './delimited.ts';
 import { FormulaEntry } from './formulas/FormulaEntry.ts';
 import { pressSheetKeyWhileWriting } from './keys.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
@@ -115,6 +117,21 @@ export class SheetCellField {
     return mergePlainWords(hasOwn ? stored : first, value, present);
   }
 
+  /** What the cell is to hold: the text as it was typed, unless others would read it otherwise. */
+  get kept(): CopiedCell {
+    return this.settled(this.element.value);
+  }
+
+  private settled(text: string): CopiedCell {
+    const { place, first } = this;
+    const { document: sheet } = this.spreadsheet;
+    if (!place || !sheet || text === first || isFormula(text)) return { data: text };
+    const { beside, customs } = aroundCell(sheet, place);
+    // Somebody who changes a number goes on as it was written.
+    const around = { beside: (column: number) => [first, ...(beside?.(column) ?? [])], ...(customs && { customs }) };
+    return cellsFrom([[text]], around)[0]?.[0] ?? { data: text };
+  }
+
   /** Stores the text, unless somebody else writes in the cell, too: then it waits until the user leaves the cell or the project. */
   private keep(): void {
     if (this.present === this.stored) this.store(this.element.value);
@@ -124,9 +141,14 @@ export class SheetCellField {
     const { spreadsheet, place, present } = this;
     const undo = spreadsheet.onPage?.undo;
     if (!place || !undo || text === present) return;
-    this.stored = text;
-    const values = { [getCellId(place.row, place.col)]: text };
-    this.step.add(undo, () => spreadsheet.change('setcells', { values }));
+    const cell = this.settled(text);
+    if (cell.data === present) return;
+    this.stored = String(cell.data);
+    const write = () =>
+      cell.cellFormats
+        ? spreadsheet.change('pastecells', { at: place, rows: [[cell]] })
+        : spreadsheet.change('setcells', { values: { [getCellId(place.row, place.col)]: cell.data } });
+    this.step.add(undo, write);
   }
 }
 

@@ -1,7 +1,9 @@
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { customsBeside } from '#common/utils/csv.ts';
 import { type CellPlace, getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import type { CopiedCell, Worksheet } from '#contract/powerups/spreadsheet.ts';
-import { readBlock } from './delimited.ts';
+import { aroundCell } from './around-cell.ts';
+import { cellsFrom, delimiterOfBlock, readBlock } from './delimited.ts';
 import { shownValue } from './draw-grid.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
@@ -79,7 +81,7 @@ function paste(spreadsheet: QZ_Spreadsheet_ID, text: string): void {
   const [rows, cols] = [selection.linesOf('rows'), selection.linesOf('cols')];
   if (!text || !rows || !cols || spreadsheet.isReadonly) return;
   const own = copied && sameText(copied.text, text) ? copied : undefined;
-  const block = own?.rows ?? readBlock(text).map((row) => row.map((data) => ({ data })));
+  const block = own?.rows ?? readCells(spreadsheet.document, { row: rows[0], col: cols[0] }, text);
   const [height, width] = [block.length, block.reduce((most, { length }) => Math.max(most, length), 0)];
   // A selection that the block fits into several times is filled with it.
   const times = ([from, to]: readonly [number, number], size: number) => ((to - from + 1) % size === 0 ? (to - from + 1) / size : 1);
@@ -89,6 +91,12 @@ function paste(spreadsheet: QZ_Spreadsheet_ID, text: string): void {
   selection.selectCell(at);
   selection.selectRange({ row: at.row + height * down - 1, col: at.col + width * across - 1 });
   spreadsheet.showClipboardFeedback('paste');
+}
+
+function readCells(sheet: Worksheet | undefined, place: CellPlace, text: string): CopiedCell[][] {
+  const block = readBlock(text);
+  const { customs, ...around } = sheet ? aroundCell(sheet, place, block.length) : {};
+  return cellsFrom(block, { ...around, customs: { ...customs, ...customsBeside(delimiterOfBlock(text)) } });
 }
 
 /** The system may give lines other ends. */

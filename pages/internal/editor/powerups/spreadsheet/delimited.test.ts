@@ -32,8 +32,8 @@ test.each([
     'semicolons and a decimal comma',
     'Item;Price\nRent;1.234,56\nTea;5,99 €\nAll;1.200',
     [
-      ['Rent', '1234.56'],
-      ['Tea', '5.99 €'],
+      ['Rent', '1.234,56'],
+      ['Tea', '5,99 €'],
       ['All', '1200'],
     ],
   ],
@@ -41,7 +41,7 @@ test.each([
     'spaces between thousands',
     'Loyer;1 234,5\nThé;5',
     [
-      ['Loyer', '1234.5'],
+      ['Loyer', '1 234,5'],
       ['Thé', '5'],
     ],
   ],
@@ -67,7 +67,7 @@ test.each([
     [
       ['Day', '12.03.2026'],
       ['Call', '030 123 456'],
-      ['Tea', '5.9'],
+      ['Tea', '5,9'],
     ],
   ],
   [

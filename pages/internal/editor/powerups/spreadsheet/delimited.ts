@@ -1,8 +1,9 @@
-import { delimiterOf, parseDelimited, readRows } from '#common/utils/csv.ts';
+import { customsBeside, delimiterOf, parseDelimited, readRows } from '#common/utils/csv.ts';
 import { parseNumber } from '#contract/numbers.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
-import { firstColumns, firstRows, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
+import { type CopiedCell, firstColumns, firstRows, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
+import { type Surroundings, settleCells } from '#contract/settle-cells.ts';
 
 const isBlank = (row: readonly string[]) => row.every((cell) => !cell.trim());
 
@@ -13,27 +14,35 @@ export function parseDelimitedText(text: string): string[][] {
   return hasFormulas ? rows.slice(0, rows.findLastIndex((row) => !isBlank(row)) + 1) : rows.filter((row) => !isBlank(row));
 }
 
-const number = /^(?:[+-]?\s*\p{Sc}?\s*)(\d[\d.,\s’']*?)(?:\s*(?:%|\p{Sc}))?$/u;
-const withPoint = /^(?:[1-9]\d{0,2}(?:,\d{3})+|\d+)(?:\.\d+)?$/;
-const withComma = /^(?:[1-9]\d{0,2}(?:[.\s’']\d{3})+|\d+)(?:,\d+)?$/;
+/** The same rows, with numbers and days that everybody reads as they are meant. What can only be read in one way stays as it was written. */
+export const parseSheetText = (text: string): string[][] => settleCells(parseDelimitedText(text), aroundIn(text));
 
-/**
- * Reads rows of cells from a text, with points for the decimals. Programs part cells by semicolons where decimals have a comma. Only where
- * all numbers of the text read so, and one of them cannot be read otherwise, is that certain: else each cell stays as it is.
- */
-export function parseSheetText(text: string): string[][] {
-  const rows = parseDelimitedText(text);
-  if (delimiterOf(text) !== ';') return rows;
-  const numbers = rows.flat().flatMap((cell) => number.exec(cell.trim())?.[1] ?? []);
-  const known = numbers.filter((digits) => withPoint.test(digits) || withComma.test(digits));
-  if (!known.every((digits) => withComma.test(digits)) || known.every((digits) => withPoint.test(digits))) return rows;
-  const pointed = (digits: string) => (withComma.test(digits) ? digits.replaceAll(/[^\d,]/g, '').replace(',', '.') : digits);
-  return rows.map((row) =>
-    row.map((cell) => {
-      const digits = number.exec(cell.trim())?.[1];
-      return digits ? cell.replace(digits, pointed(digits)) : cell;
+/** The cells that a text becomes in a sheet of its own. */
+export const readSheetCells = (text: string): CopiedCell[][] => cellsFrom(parseDelimitedText(text), aroundIn(text));
+
+const aroundIn = (text: string): Surroundings => ({ customs: customsBeside(delimiterOf(text)) });
+
+/** Cells from the keyboard or the clipboard as they come into a sheet. A day that is written anew looks as it was typed. */
+export function cellsFrom(rows: readonly (readonly string[])[], around?: Surroundings): CopiedCell[][] {
+  const settled = settleCells(rows, around);
+  return rows.map((row, index) =>
+    row.map((text, col) => {
+      const data = settled[index]?.[col] ?? text;
+      const isDay = data !== text && /^\d{4}-\d\d-\d\d$/.test(data);
+      return isDay ? { data, cellFormats: 'date', cellFormatOptions: { format: 'DD/MM/YYYY' } } : { data };
     }),
   );
+}
+
+/** A sheet that has only these cells. */
+export function sheetOf(cells: readonly (readonly CopiedCell[])[]): SheetSeed {
+  const formats: Required<Pick<SheetSeed, 'cellFormats' | 'cellFormatOptions'>> = { cellFormats: {}, cellFormatOptions: {} };
+  for (const [row, line] of cells.entries())
+    for (const [col, { cellFormats, cellFormatOptions }] of line.entries()) {
+      if (cellFormats) formats.cellFormats[getCellId(row, col)] = cellFormats;
+      if (cellFormatOptions) formats.cellFormatOptions[getCellId(row, col)] = cellFormatOptions;
+    }
+  return { ...rowsToSpreadsheetData(cells.map((line) => line.map(({ data }) => String(data)))), ...formats };
 }
 
 export function rowsToSpreadsheetData(
@@ -49,9 +58,12 @@ export function rowsToSpreadsheetData(
   };
 }
 
-/** The cells of a text from another program, at the places that they have there. A text with commas may be a sentence. */
+/** What parts the cells of a text from another program. One with commas may be a sentence. */
+export const delimiterOfBlock = (text: string): string => (isTabular(text) ? delimiterOf(text) : '\t');
+
+/** The cells of a text from another program, at the places that they have there. */
 export function readBlock(text: string): string[][] {
-  const rows = parseDelimited(text, isTabular(text) ? delimiterOf(text) : '\t');
+  const rows = parseDelimited(text, delimiterOfBlock(text));
   // Programs end the last row like all others.
   if (rows.length > 1 && rows.at(-1)?.join('') === '') rows.pop();
   return rows;
