@@ -25,3 +25,12 @@ export const alertApplications = ['lattico', 'mindcove'] as const;
 
 /** What the service reads of a user argument. */
 export type Credentials = Pick<UserRecord, 'username' | 'password'>;
+
+/** What the link to a new address says of who wants it. */
+export interface AddressChangeRecord {
+  /** The present address of the account. */
+  username: string;
+  newUsername: string;
+  /** The name of its user. */
+  name: string;
+}

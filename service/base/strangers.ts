@@ -20,6 +20,7 @@ const groups: readonly Group[] = [
       'GET /call/api/push/key',
       'GET /certificate',
       'GET /files/app/lattico/fileexport/:name',
+      'GET /newaddress',
       'GET /oembed',
       'GET /oiembed',
       'GET /outbox',

@@ -96,10 +96,10 @@ test.each(['renamed', 'deleted'])('nothing stays under the address of an account
 });
 
 test('every column that names a user follows the account, so that nobody inherits it with the address', () => {
-  // An invitation names an address, as an account does that waits to be confirmed: both are taken up only by the key that was mailed there.
+  // An invitation and a contact name an address, as an account does that waits to be confirmed: only who has the mail there takes them up.
   const loose = database.all<{ name: string }>(
     `SELECT tables.name || '.' || columns.name AS name FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns
-     WHERE tables.type = 'table' AND tables.name NOT IN ('users', 'invitations', 'newcomers')
+     WHERE tables.type = 'table' AND tables.name NOT IN ('users', 'invitations', 'contacts', 'newcomers')
        AND lower(columns.name) IN ('username', 'userid', 'creator', 'author', 'owner', 'sender', 'receiver', 'uploader', 'deletedby')
        AND columns.name NOT IN (SELECT "from" FROM pragma_foreign_key_list(tables.name) WHERE "table" = 'users' AND on_update = 'CASCADE')
        AND NOT EXISTS (SELECT 1 FROM sqlite_schema WHERE sql LIKE '% ' || tables.name || ' SET ' || columns.name || ' = %new.username%')`,

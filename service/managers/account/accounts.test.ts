@@ -122,7 +122,8 @@ test('a new password needs the old one, and ends the other sign-ins', async () =
   expect(await accounts.changePassword(here, 'correct horse', 'new password')).toBe(true);
   expect(await accounts.get2FA(here)).toBe(false);
   await expect(accounts.get2FA(elsewhere)).rejects.toThrow('Please sign in again.');
-  expect((await post('address', { key: service.lastMail().match(/key=(\S+)/)?.[1] ?? '' })).status).toBe(422);
+  const key = service.lastMail().match(/key=(\S+)/)?.[1] ?? '';
+  expect((await post('address', { key, password: 'new password' })).status).toBe(422);
 });
 
 test('an address changes by its mailed link, once, and open windows go on', async () => {
@@ -133,7 +134,13 @@ test('an address changes by its mailed link, once, and open windows go on', asyn
   expect(await accounts.changeID(user, 'ida@new.example', 'correct horse')).toBe('verify');
   expect(await authentication.checkUser('ida@new.example', 'correct horse')).toBeNull();
   const key = service.lastMail().match(/^To: ida@new.*key=(\S+)/s)?.[1] ?? '';
-  expect([(await post('address', { key })).status, (await post('address', { key })).status]).toEqual([204, 422]);
+  expect(await (await fetch(`${service.url}newaddress?key=${key}`)).json()).toMatchObject({
+    username: 'ida@example.com',
+    name: 'Ada Byron',
+  });
+  const open = async (password: string) => (await post('address', { key, password })).status;
+  // Whoever has the mail may be somebody else than who has asked.
+  expect([await open('guess'), await open('correct horse'), await open('correct horse')]).toEqual([403, 204, 422]);
   expect(await accounts.update2FA(user, false)).toBe(true);
   expect(await authentication.checkUser(user.username, user.password, false, false)).toMatchObject({ username: 'ida@new.example' });
   expect(await authentication.checkUser(user.username, 'correct horse')).toBeNull();

@@ -1,4 +1,5 @@
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
@@ -107,6 +108,21 @@ test('an address that nobody has confirmed waits for what is shared with it; a l
   await expect(as(squatter).getProjectInfoData('', other)).rejects.toThrow('no access');
   service.inside.accounts.markVerified(squatter.username);
   expect(await as(squatter).getProjectInfoData('', other)).toMatchObject({ permissionType: 'Editor' });
+});
+
+test('whoever moves an account to another address takes nothing along that waits at the former one', async () => {
+  vi.stubEnv('QZ_TRUSTED_MAIL_DOMAINS', '');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const [id, team] = [await newProject(), service.manager<QZ_TeamManager>('QZ_TeamManager', ada)];
+  await projects.addCollaborator(ada, id, 'chief@example.com', 'Editor');
+  await team.addMember(ada.company, { id: 'chief', userid: 'chief@example.com' }, ada);
+  const squatter = await service.signUp('chief@example.com');
+  await service.manager<QZ_AccountManager>('QZ_AccountManager').changeID(squatter, 'mallory@example.com', 'correct horse');
+  const key = /address\?key=(\S+)/.exec(service.lastMail())?.[1] ?? '';
+  expect((await post('address', { key, password: 'correct horse' })).ok).toBe(true);
+  await expect(as({ ...squatter, username: 'mallory@example.com' }).getProjectInfoData('', id)).rejects.toThrow('no access');
+  expect(((await team.list('')) ?? []).map(({ userid }) => userid)).toEqual(['chief@example.com']);
+  await team.deleteMember(ada, 'chief@example.com');
 });
 
 test('a setting names nobody who has only signed up under the address', () => {

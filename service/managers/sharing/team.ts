@@ -52,4 +52,6 @@ export const contactTables: Tables = {
       UPDATE OR REPLACE contacts SET userid = lower(new.username) WHERE userid = old.username;
     END;
     CREATE TRIGGER contactDeleted AFTER DELETE ON users BEGIN DELETE FROM contacts WHERE userid = old.username; END;`,
+  // Anybody can make an account at an address and move it elsewhere: what a team then shares with its contact would go there.
+  'contacts are the addresses that the team has written': 'DROP TRIGGER contactRenamed;',
 };
