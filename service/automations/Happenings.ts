@@ -1,5 +1,6 @@
 import type { QuazelEventName } from '#contract/automations/quazel-events.ts';
 import { type ProjectRecord, unnamedBoards } from '#contract/records/ProjectRecord.ts';
+import { Comments } from '../managers/comments/Comments.ts';
 import { findThread } from '../managers/pins/find-pin.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
@@ -60,14 +61,14 @@ export class Happenings {
 
   /** Nothing where it is gone. Of a new board only its title is told: the AI would write about whoever has made it. */
   private wordsOf(event: QuazelEventName, subject: string, project?: ProjectRecord): string | undefined {
-    const { database, accounts } = this.service;
+    const { accounts } = this.service;
     if (event === 'meeting') return subject;
     if (event === 'board') return '';
     if (event === 'member') return accounts.find(subject) ? `${this.nameOf(subject)} has joined this space.` : undefined;
-    const thread = database.all<{ creatorName: string; message: string }>(
-      'SELECT creatorName, message FROM comments WHERE $id IN (id, reply) OR id = (SELECT reply FROM comments WHERE id = $id) ORDER BY rowid',
-      { id: subject },
-    );
+    // Ids are given by windows, so another project may have a thread with the same one.
+    const comments = this.service.use(Comments);
+    const about = project && comments.find(project, subject);
+    const thread = about ? comments.thread(project, about.reply ?? about.id) : [];
     const pinned = thread.length === 0 && project ? findThread(this.service, project, subject) : [];
     const said = [
       ...thread.map(({ creatorName, message }) => `${creatorName}: ${message}`),

@@ -299,6 +299,16 @@ test('a comment starts the automations that wait for it, of those who can see it
   expect((await draw(grace))?.drawing.board).toMatchObject({ id: 'plan', isNew: false });
   expect((await ask('runs', { id: eves.id }, eve)).runs).toEqual([]);
 
+  // A thread on a board of her own brings her nothing of the one with the same id.
+  const hers = service.manager<QZ_ProjectManager>('QZ_ProjectManager', eve);
+  await hers.create(eve, { id: 'hers', title: 'Hers', projectType: 'uidrawing', drawingType: 'mindcove' });
+  const same = { id: 'c1', projectid: 'hers', pageid: 'first', message: 'Only mine' };
+  await service.manager<QZ_FeedbackManager>('QZ_FeedbackManager', eve).addFeedback(eve, same as never);
+  await ask('toggle', { id: eves.id, active: true }, eve);
+  await lastRun(eves.id, ({ stage }) => stage === 'drawing', eve);
+  const told = JSON.stringify(model.asked.at(-1)?.messages);
+  expect([told.includes('Only mine'), told.includes('Who books the room?')]).toEqual([true, false]);
+
   // What is under way when it is turned off ends there, also for the window that draws it.
   await comment('c2');
   await ask('toggle', { id: graces.id, active: true }, grace);

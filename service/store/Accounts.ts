@@ -368,6 +368,9 @@ export class Accounts {
   }
 }
 
+/** An SQL condition: the account of `$user` was not closed. */
+export const isOpen = 'EXISTS (SELECT 1 FROM users WHERE username = $user AND isActive)';
+
 /** Windows that were open while the account got another address go on under the former one. */
 const isOwn = "hash = ? AND instr(' ' || lower(concat_ws(' ', username, signedInAs)) || ' ', ' ' || lower(?) || ' ')";
 const keyOf = ({ username, password }: Credentials) => [hashSecret(password), username];

@@ -2,7 +2,7 @@ import type { NewProject } from '#contract/managers/QZ_ProjectManager.ts';
 import type { BuiltInLabel } from '#contract/records/LabelRecord.ts';
 import type { OpenProjectRecord, ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
-import type { UserRow } from './Accounts.ts';
+import { isOpen, type UserRow } from './Accounts.ts';
 import type { Database, Tables } from './Database.ts';
 import { projectFolder } from './Files.ts';
 import { editorPermissionsOf, memberList, reviewerPermissionsOf, strongerRole } from './members.ts';
@@ -25,9 +25,9 @@ export class Projects {
     return rows.map((row) => this.#toRecord(row));
   }
 
-  /** Undefined when the user has no role in it. */
+  /** Undefined when the user has no role in it, or can no longer sign in: mails and pushes ask here whom they may reach. */
   find(user: UserRow, id: string): ProjectRecord | undefined {
-    return this.list(user, '$id', { id }).find(({ permissionType }) => permissionType);
+    return this.list(user, `SELECT $id WHERE ${isOpen}`, { id }).find(({ permissionType }) => permissionType);
   }
 
   /** Whether the project is in the trash, by itself or with its workspace. */

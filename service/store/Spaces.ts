@@ -2,7 +2,7 @@ import type { NewAtelion } from '#contract/managers/QZ_AtelionManager.ts';
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import type { MemberRecord, Role } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
-import type { UserRow } from './Accounts.ts';
+import { isOpen, type UserRow } from './Accounts.ts';
 import type { Database, Tables } from './Database.ts';
 import { memberList } from './members.ts';
 import { isPinOfDeleted } from './Projects.ts';
@@ -24,8 +24,10 @@ export class Spaces {
     return rows.map(toRecord);
   }
 
+  /** Undefined when the user is no member, or can no longer sign in. */
   find(user: UserRow, id: string): AtelionRecord | undefined {
-    return this.list(user, id)[0];
+    const canSignIn = this.database.get(`SELECT 1 WHERE ${isOpen}`, { user: user.username }) !== undefined;
+    return canSignIn ? this.list(user, id)[0] : undefined;
   }
 
   create(user: UserRow, { id, title, coverArt = 'qzcoverart1' }: NewAtelion): AtelionRecord {

@@ -28,6 +28,9 @@ export const artifactTables: Tables = {
   prototypeVersions: `
     ALTER TABLE artifactVersions ADD isPrototype INTEGER NOT NULL DEFAULT 0;
     UPDATE artifactVersions SET isPrototype = 1 WHERE instr(page, ' data-screen="') AND NOT instr(page, '<script');`,
+  'each version has a token of its own': `
+    ALTER TABLE artifactVersions ADD site TEXT NOT NULL DEFAULT '';
+    UPDATE artifactVersions SET site = token;`,
 };
 
 /** What a model has written of an application. */
@@ -46,6 +49,8 @@ export interface WrittenArtifact {
 export interface StoredArtifact extends WrittenArtifact {
   readonly cid: string;
   readonly token: string;
+  /** All versions have this in common: under its host a prototype keeps what one types into it. Missing in what packs have kept for long. */
+  readonly site?: string;
   readonly rev: number;
   readonly dataRev: number;
 }
@@ -73,7 +78,8 @@ type ArtifactName = Pick<StoredArtifact, 'cid' | 'token' | 'rev' | 'dataRev'>;
 
 /**
  * The applications of all projects. A version never changes: a tile that has been copied, or gone back to an earlier step, still finds its
- * own. Its token names it, and opens it for nobody: `FrameKeys` says who may see it.
+ * own, also in another project. Its token names it, and opens it for nobody: `FrameKeys` says who may see it. Each version has one of its
+ * own, so that whoever has left takes none along that is made later.
  */
 export class Artifacts {
   /** The ids of the applications at which a model is working. */
@@ -128,8 +134,8 @@ export class Artifacts {
   add(projectid: string, cid: string, written: WrittenArtifact, before?: VersionName): StoredArtifact {
     const { database } = this.service;
     return database.transaction(() => {
-      const known = database.get<Pick<Row, 'token' | 'isPrototype'>>(
-        'SELECT token, isPrototype FROM artifactVersions WHERE projectid = ? AND cid = ?',
+      const known = database.get<Pick<Row, 'site' | 'isPrototype'>>(
+        'SELECT site, isPrototype FROM artifactVersions WHERE projectid = ? AND cid = ?',
         projectid,
         cid,
       );
@@ -139,9 +145,9 @@ export class Artifacts {
       const old = before && this.version(projectid, cid, before);
       const rev = old?.page === written.page ? old.rev : (last?.rev ?? 0) + 1;
       const dataRev = written.data === '' ? 0 : old?.data === written.data ? old.dataRev : (last?.dataRev ?? 0) + 1;
-      const version = { ...written, cid, token: known?.token ?? createSecret(), rev, dataRev };
-      this.insert(projectid, version, old);
-      return version;
+      this.insert(projectid, { ...written, cid, token: createSecret(), site: known?.site ?? createSecret(), rev, dataRev }, old);
+      // It may have been there before, under the token that its tiles have.
+      return this.version(projectid, cid, { rev, dataRev }) as StoredArtifact;
     });
   }
 
@@ -170,14 +176,15 @@ export class Artifacts {
 
   private insert(projectid: string, version: StoredArtifact, before?: VersionName): void {
     this.service.database.run(
-      `INSERT INTO artifactVersions (projectid, cid, token, rev, dataRev, page, data, title, width, height, uses3d, isPrototype,
+      `INSERT INTO artifactVersions (projectid, cid, token, site, rev, dataRev, page, data, title, width, height, uses3d, isPrototype,
           beforeRev, beforeDataRev)
-        VALUES ($projectid, $cid, $token, $rev, $dataRev, $page, $data, $title, $width, $height, $uses3d, $isPrototype,
+        VALUES ($projectid, $cid, $token, $site, $rev, $dataRev, $page, $data, $title, $width, $height, $uses3d, $isPrototype,
           $beforeRev, $beforeDataRev)
         ON CONFLICT DO NOTHING`,
       {
         ...version,
         projectid,
+        site: version.site ?? version.token,
         uses3d: Number(version.uses3d),
         isPrototype: Number(version.isPrototype),
         beforeRev: before?.rev ?? null,

@@ -79,7 +79,12 @@ test('a merge leaves the other files as they are, and only who edits the project
   expect(first).toMatchObject({ artifactTitle: 'Lottery', artifactRev: 1, artifactDataRev: 1 });
   const { answer: second } = await store({ ...first, merge: true, files: { 'data.json': '{"names":["Lin"]}' } });
   expect(second).toMatchObject({ cid: first.cid, artifactRev: 1, artifactDataRev: 2 });
-  expect(service.inside.use(Artifacts).page(first.cid, first.artifactToken, 1)?.page).toBe(page);
+  const artifacts = service.inside.use(Artifacts);
+  expect(artifacts.page(first.cid, second.artifactToken, 1)?.page).toBe(page);
+  // Who has left with the first one finds nothing that came later, and the same version keeps its name.
+  expect([first, second].map(({ artifactToken }) => artifacts.data(first.cid, artifactToken, 2))).toEqual([undefined, '{"names":["Lin"]}']);
+  const { answer: again } = await store({ ...second, merge: true, files: { 'data.json': '{"names":["Lin"]}' } });
+  expect(again.artifactToken).toBe(second.artifactToken);
   expect((await store({ ...second, merge: true, files: { 'data.json': '{}' } }, grace)).status).not.toBe(200);
 });
 

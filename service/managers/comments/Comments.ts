@@ -45,7 +45,7 @@ export class Comments {
   }
 
   thread(project: ProjectRecord, id: string): FeedbackRecord[] {
-    return this.select('AND first.id = $id', { project: project.id, id });
+    return this.select('AND first.id = $id ORDER BY own.rowid', { project: project.id, id });
   }
 
   add(

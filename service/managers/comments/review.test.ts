@@ -63,8 +63,11 @@ test('the service says who wrote a comment, and only that one changes it', async
   expect(await list()).toMatchObject([{ creator: reviewer.username, creatorName: 'Ada Byron', message: 'Better words', attached: null }]);
 });
 
-test('a comment is mailed to the other members who want it', async () => {
-  const { post } = await newProject();
+test('a comment is mailed to the other members who want it and can still sign in', async () => {
+  const { post, projectid } = await newProject();
+  const former = await service.signUp('former@example.com');
+  await projects.addCollaborator(owner, projectid, former.username, 'Editor');
+  await service.changeRights('UPDATE users SET isActive = 0 WHERE username = ?', former.username);
   service.inside.database.run('UPDATE users SET emailAlert = ? WHERE username = ?', '{"flag":{"lattico":false}}', editor.username);
   await post(reviewer, 'mailed');
   const files = (await readdir(service.data, { recursive: true })).filter((name) => name.endsWith('.eml'));

@@ -66,7 +66,7 @@ async function send(service: Service, wanted: Wanted): Promise<unknown> {
   reply.header('Cache-Control', 'no-store');
   if (file === zip) return sendCode(service, wanted, found.page);
   // What one types into it, no page reads that somebody has stored under its name elsewhere.
-  const host = embedHostOf(`prototype ${cid} ${token}`);
+  const host = embedHostOf(`prototype ${cid} ${found.site}`);
   reply.header('Content-Security-Policy', policy);
   if (hostname !== host) {
     const address = new URL(url, service.url);
