@@ -3,7 +3,17 @@ import { firstName, lastName, newPassword, newUsername } from '../account-shapes
 import type { DashboardListing } from '../records/AtelionRecord.ts';
 import type { SSOSettings } from '../records/ProviderRecord.ts';
 import { alertApplications } from '../records/UserRecord.ts';
-import { type Calls, call, flag, longText, text, unread, user } from '../shapes.ts';
+import { type Calls, call, count, flag, longText, text, unread, user } from '../shapes.ts';
+
+const keyKinds = ['agent', 'notifications'] as const;
+
+export interface AccountKey {
+  /** An agent that writes for automations, or a browser that shows notifications while no window is open. */
+  readonly kind: (typeof keyKinds)[number];
+  readonly id: number;
+  /** When it was connected, or last heard of. */
+  readonly date: Date | null;
+}
 
 export const QZ_AccountManager = {
   getDashboardListing: call({ user }, { isIntegration: flag.optional() }).answers<DashboardListing>(),
@@ -27,6 +37,10 @@ export const QZ_AccountManager = {
   uploadProfilePhoto: call({ user }, { usernameMD5: unread<string>() }, { picture: longText }).answers(),
   removeProfileImage: call({ user }, { usernameMD5: unread<string>() }).answers(),
   updateCommentAlert: call({ user }, { isOn: flag }, { application: z.enum(alertApplications) }).answers(),
+
+  /** What has a key of its own to the account, besides the browsers that `QZ_ClipManager` lists. */
+  listKeys: call({ user }).answers<AccountKey[]>(),
+  endKey: call({ user }, { kind: z.enum(keyKinds) }, { key: count }).answers(),
 
   /** These three are for the owner of the team only. */
   getSSOSettings: call({ user }).answers<SSOSettings>(),

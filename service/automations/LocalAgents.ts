@@ -49,19 +49,35 @@ export class LocalAgents {
     done: { readonly id: string; readonly answer?: string | undefined; readonly error?: string | undefined } | undefined,
     hasGone: () => boolean,
   ) {
-    const row = this.service.database.get<{ username: string }>('SELECT username FROM automationAgents WHERE digest = ?', digestOf(token));
-    if (!row) throw new Refusal('This agent has to be connected again.', 401);
-    const key = row.username.toLowerCase();
+    const key = this.userOf(token);
     this.heard.set(key, Date.now());
     const job = done && this.begun.get(done.id);
     if (job && job.work.username === key) job.end(done.answer ?? new Refusal(done.error || unusable));
     if (!this.jobs.get(key)?.length) await this.callFor(key);
+    // It may have been disconnected while it waited.
+    this.userOf(token);
     const next = hasGone() ? undefined : this.jobs.get(key)?.shift();
     if (!next) return {};
     this.begun.set(next.work.id, next);
     next.isTaken?.();
     const { username: _, ...work } = next.work;
     return { work };
+  }
+
+  list(username: string): { id: number; createDate: Date }[] {
+    const sql = 'SELECT rowid AS id, createDate FROM automationAgents WHERE username = ? ORDER BY createDate';
+    const rows = this.service.database.all<{ id: number; createDate: number }>(sql, username);
+    return rows.map(({ id, createDate }) => ({ id, createDate: new Date(createDate) }));
+  }
+
+  disconnect(username: string, id: number): void {
+    this.service.database.run('DELETE FROM automationAgents WHERE username = ? AND rowid = ?', username, id);
+  }
+
+  private userOf(token: string): string {
+    const row = this.service.database.get<{ username: string }>('SELECT username FROM automationAgents WHERE digest = ?', digestOf(token));
+    if (!row) throw new Refusal('This agent has to be connected again.', 401);
+    return row.username.toLowerCase();
   }
 
   /** Refuses where the user's agent is not there. `isTaken` hears when it begins with the work. */

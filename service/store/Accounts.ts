@@ -36,6 +36,9 @@ const day = 24 * 60 * 60_000;
 /** How long a sign-in that nobody uses holds at a service that other computers reach. */
 const longestRest = 30 * day;
 
+/** The tables of the user's agents, of the browsers that send clips, and of those that hear of calls. */
+const otherKeys = ['automationAgents', 'clipBrowsers', 'pushes'];
+
 /**
  * Stands behind the first name of a user who came without showing that the address is theirs: all that others see has it, and nobody takes
  * it off.
@@ -303,9 +306,12 @@ export class Accounts {
     this.database.run('DELETE FROM windowKeys WHERE createDate < ?', Date.now() - longestRest);
   }
 
-  /** Ends every sign-in of the account, but for the one that is spared. */
+  /** Ends every sign-in of the account, but for the one that is spared, and all that has a key of its own to it. */
   revokeCredentials(username: string, spared?: Credentials): void {
-    this.database.run('DELETE FROM credentials WHERE username = ? AND hash != ?', username, spared ? hashSecret(spared.password) : '');
+    this.database.transaction(() => {
+      this.database.run('DELETE FROM credentials WHERE username = ? AND hash != ?', username, spared ? hashSecret(spared.password) : '');
+      for (const table of otherKeys) this.database.run(`DELETE FROM ${table} WHERE username = ?`, username);
+    });
   }
 
   /** Whether sign-ins of the user's team need a mailed code. */

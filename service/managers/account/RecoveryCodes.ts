@@ -23,9 +23,11 @@ export class RecoveryCodes {
     return this.#find(username) !== undefined;
   }
 
-  check(username: string, code: string): void {
+  /** Whether the user has the code that was shown to whoever made the account. Refuses a wrong one. */
+  check(username: string, code: string): boolean {
     const hash = this.#find(username);
     if (hash !== undefined && hash !== hashOf(code)) throw new Refusal('This is not the recovery code of your account.', 403);
+    return hash !== undefined;
   }
 
   #find(username: string): string | undefined {

@@ -50,8 +50,8 @@ export default {
       { key: text, password: newPassword, recovery: text.default('') },
       anybody(async (service, { key, password, recovery }, _caller, cookies) => {
         const claim = (user: UserRow) => {
-          service.use(RecoveryCodes).check(user.username, recovery);
-          claimAccount(service, user);
+          if (service.use(RecoveryCodes).check(user.username, recovery)) service.accounts.markVerified(user.username);
+          else claimAccount(service, user);
         };
         if (await service.accounts.resetPassword(key, password, claim, guestOf(cookies))) return;
         throw new Refusal('This link was used or is older than one hour: ask for a new one on the sign-in page.');

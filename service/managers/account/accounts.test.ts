@@ -2,8 +2,11 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { LocalAgents } from '../../automations/LocalAgents.ts';
 import { cookieName, publicAddress } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
+import { ClipBox } from '../clips/ClipBox.ts';
+import { Pushes } from '../push/Pushes.ts';
 
 let service: Awaited<ReturnType<typeof startTestService>>;
 let authentication: QZ_Authentication;
@@ -113,13 +116,26 @@ test('a sign-in from before the team asked for codes waits for one at its next s
   expect((await resume(user as UserRecord))?.auth2fa).toBe(false);
 });
 
-test('a new password needs the old one, and ends the other sign-ins', async () => {
+test('a new password needs the old one, and ends the other sign-ins with all that has a key of its own', async () => {
   const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
   const here = await service.signUp('hana@example.com');
+  const { inside } = service;
+  const subscribe = (endpoint: string) => inside.use(Pushes).subscribe(here.username, { endpoint, keys: { p256dh: '', auth: '' } });
+  for (const place of ['lost', 'kept']) subscribe(`https://push.example/${place}`);
+  const [token, browser] = [inside.use(LocalAgents).issue(here.username), inside.use(ClipBox).connect(here as never)];
+  const keys = async () => (await accounts.listKeys(here)).map(({ kind }) => kind);
+  expect(await keys()).toEqual(['agent', 'notifications', 'notifications']);
+  const [, lost] = await accounts.listKeys(here);
+  await accounts.endKey(await service.signUp('eve2@example.com'), 'notifications', lost?.id ?? 0);
+  await accounts.endKey(here, 'notifications', lost?.id ?? 0);
+  expect(await keys()).toEqual(['agent', 'notifications']);
   const elsewhere = (await authentication.checkUser(here.username, 'correct horse')) as UserRecord;
   await accounts.changeID(elsewhere, 'thief@example.com', 'correct horse');
   expect(await accounts.changePassword(here, 'wrong', 'new password')).toBe(false);
   expect(await accounts.changePassword(here, 'correct horse', 'new password')).toBe(true);
+  expect(await keys()).toEqual([]);
+  await expect(inside.use(LocalAgents).next(token, undefined, () => true)).rejects.toThrow('connected again');
+  expect(() => inside.use(ClipBox).ownerOf(browser)).toThrow('no longer knows');
   expect(await accounts.get2FA(here)).toBe(false);
   await expect(accounts.get2FA(elsewhere)).rejects.toThrow('Please sign in again.');
   const key = service.lastMail().match(/key=(\S+)/)?.[1] ?? '';

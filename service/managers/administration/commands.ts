@@ -35,7 +35,6 @@ export const commands: Record<string, Command> = {
     const heir = heirAddress === undefined ? undefined : find(service, heirAddress);
     if (heir && (heir.username === user.username || !heir.isActive)) throw new Refusal(`${heir.username} cannot take over what is left.`);
     await service.rooms.changeRights(() => service.accounts.setActive(user, false));
-    service.database.run('DELETE FROM clipBrowsers WHERE username = ?', user.username);
     if (heir) await handOverAll(service, user, heir);
     service.meetingSockets.checkRights();
     const { spaces, projects } = ownedBy(service, user);

@@ -1,6 +1,9 @@
+import { Automations } from '../../automations/Automations.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { Teams } from './Teams.ts';
+
+const pausedReason = 'Turn it on if you have made it: somebody else could have signed up with your address before.';
 
 /**
  * Hands an account to the first who proves to own its address. Anybody may have signed up with it,
@@ -13,13 +16,17 @@ export function claimAccount(service: Service, user: UserRow): UserRow {
   const owner = accounts.ownerOf(user);
   const hadTeamSignIn = database.transaction(() => {
     database.run("UPDATE users SET isVerified = 1, passwordHash = '' WHERE username = ?", username);
-    database.run('DELETE FROM identities WHERE username = ?', username);
+    // What a stranger has set up neither reads nor sends anything more in the owner's name.
+    for (const table of ['identities', 'toolConfigurations', 'appConnections'])
+      database.run(`DELETE FROM ${table} WHERE username = ?`, username);
+    const running = database.all<{ id: string }>('SELECT id FROM automations WHERE username = ? AND active', username);
+    for (const { id } of running) service.use(Automations).pause(id, pausedReason);
     accounts.revokeCredentials(username);
     return owner === username && service.use(Teams).disconnect(user.company);
   });
   service.rooms.checkRights();
   const text = [
-    'You have shown that this address is yours. Somebody else could have signed up with it, so the former password no longer holds and all earlier sign-ins have ended. "Forgot Password ?" sets a new one at any time.',
+    'You have shown that this address is yours. Somebody else could have signed up with it, so the former password no longer holds and all earlier sign-ins, agents and connected apps have ended. Automations are off. "Forgot Password ?" sets a new one at any time.',
     hadTeamSignIn && "Your team's single sign-on and SCIM token were removed: set them up again in the account settings.",
     owner !== username && `This account belongs to the team of ${owner}, whose identity provider can sign in to it.`,
     'If you did not make this account yourself, look with whom its spaces and projects are shared.',

@@ -161,8 +161,13 @@ test.each([
   const address = `taken.${way}@example.com`;
   const { owner: squatter, scim, signInAs } = await createTeam(address);
   const byOwnProvider = (await signInAs(address)) as UserRecord;
+  const { database } = service.inside;
+  database.run("INSERT INTO automations (id, username, record, active, createDate) VALUES (?, ?, '{}', 1, 0)", way, address);
+  database.run("INSERT INTO appConnections (username, app, since) VALUES (?, 'mail', 0)", address);
   const owner = (await prove(address)) as UserRecord;
 
+  expect(database.all('SELECT 1 FROM automations WHERE username = ? AND active', address)).toEqual([]);
+  expect(database.all('SELECT 1 FROM appConnections WHERE username = ?', address)).toEqual([]);
   expect(await authentication.checkUser(address, 'correct horse')).toBeNull();
   for (const former of [squatter, byOwnProvider]) await expect(accounts.get2FA(former)).rejects.toThrow('Please sign in again.');
   await expect(signInAs(address)).rejects.toThrow('no single sign-on');

@@ -27,11 +27,12 @@ export class Pushes {
   subscribe(username: string, { endpoint, keys }: Subscription): void {
     const { database } = this.service;
     database.run(
-      'INSERT OR REPLACE INTO pushes (endpoint, username, p256dh, auth) VALUES (?, ?, ?, ?)',
+      'INSERT OR REPLACE INTO pushes (endpoint, username, p256dh, auth, lastUse) VALUES (?, ?, ?, ?, ?)',
       endpoint,
       username,
       keys.p256dh,
       keys.auth,
+      Date.now(),
     );
     database.run(
       'DELETE FROM pushes WHERE rowid IN (SELECT rowid FROM pushes WHERE username = ? ORDER BY rowid DESC LIMIT -1 OFFSET ?)',
@@ -42,6 +43,17 @@ export class Pushes {
 
   unsubscribe(username: string, endpoint: string): void {
     this.service.database.run('DELETE FROM pushes WHERE username = ? AND endpoint = ?', username, endpoint);
+  }
+
+  /** Each window that opens in a browser subscribes again. */
+  list(username: string): { id: number; lastUse: Date | null }[] {
+    const sql = 'SELECT rowid AS id, lastUse FROM pushes WHERE username = ? ORDER BY rowid';
+    const rows = this.service.database.all<{ id: number; lastUse: number }>(sql, username);
+    return rows.map(({ id, lastUse }) => ({ id, lastUse: lastUse ? new Date(lastUse) : null }));
+  }
+
+  disconnect(username: string, id: number): void {
+    this.service.database.run('DELETE FROM pushes WHERE username = ? AND rowid = ?', username, id);
   }
 
   /** The secret of the old subscription proves who asks: only its browser and we know it. */
@@ -78,4 +90,5 @@ export class Pushes {
 
 export const pushTables: Tables = {
   pushes: `CREATE TABLE pushes (endpoint TEXT PRIMARY KEY, username ${userColumn}, p256dh TEXT NOT NULL, auth TEXT NOT NULL);`,
+  'browsers that hear of calls have an age': 'ALTER TABLE pushes ADD lastUse INTEGER NOT NULL DEFAULT 0;',
 };

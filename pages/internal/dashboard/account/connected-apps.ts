@@ -10,6 +10,7 @@ import type { ConnectedApp } from '#contract/records/ProviderRecord.ts';
 import { isKnownAsClassic } from '#subjects/workspaces/layout.ts';
 import type { AccountController, AccountTab } from './AccountController.ts';
 import { browsers } from './browsers.ts';
+import { keys } from './keys.ts';
 
 export const connectedAppsTab: AccountTab = {
   title: 'Connected apps',
@@ -25,8 +26,8 @@ export const connectedAppsTab: AccountTab = {
         content = loaded;
         account.redraw();
       });
-    const ownBrowsers = browsers(account);
-    return () => [content, ownBrowsers(), agents()];
+    const [ownBrowsers, ownKeys] = [browsers(account), keys(account)];
+    return () => [content, ownBrowsers(), ownKeys(), agents()];
   },
 };
 
