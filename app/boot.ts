@@ -17,9 +17,12 @@ export interface Boot {
   relaunchAtExit(files?: string[]): void;
 }
 
-const launch: Launch = { files: process.argv.slice(2).map(readArgument) };
 const code = new CodeRoot(join(import.meta.dirname, '..'), settings);
+/** In a checkout this is no part of any build: started again, it runs the newest. */
+const program = process.argv[1] ?? import.meta.filename;
+const launch: Launch = { files: process.argv.slice(2).map(readArgument), program, version: code.shellVersion };
 let main: typeof import('./main.ts') | undefined;
+let updaters: Promise<Updaters> | undefined;
 
 try {
   // Only the owner of the profile may touch its packs.
@@ -55,9 +58,9 @@ async function run(): Promise<void> {
   await main.start({ launch, code, relaunchAtExit, startUpdaters });
 }
 
-async function startUpdaters(host: UpdateHost): Promise<Updaters> {
-  const updaters = await import('./ota/start-updaters.ts');
-  return updaters.startUpdaters(code, host, settings);
+function startUpdaters(host: UpdateHost): Promise<Updaters> {
+  updaters = import('./ota/start-updaters.ts').then((module) => module.startUpdaters(code, host, settings));
+  return updaters;
 }
 
 /** Whether an error is a fault of the code, most of which `main.ts` loads only when it has started. */
@@ -69,10 +72,13 @@ function isMistake(error: unknown): error is Error {
 function receive(later: Launch): boolean {
   const isTaken = main?.open(later);
   if (isTaken === undefined) launch.files.push(...later.files);
+  if (isTaken && later.program === program) void updaters?.then(({ packs }) => packs.noteNewerBuild(later.version));
   return isTaken ?? true;
 }
 
 function relaunchAtExit(files: string[] = []): void {
-  const program = [...process.execArgv, import.meta.filename, ...files];
-  process.once('exit', () => spawn(process.execPath, program, { detached: true, stdio: ['ignore', 'inherit', 'inherit'] }));
+  // npm is not there to end it.
+  const env = { ...process.env, npm_lifecycle_event: undefined };
+  const given = [...process.execArgv, program, ...files];
+  process.once('exit', () => spawn(process.execPath, given, { detached: true, stdio: ['ignore', 'inherit', 'inherit'], env }));
 }

@@ -1,6 +1,6 @@
 import './node-version.mjs';
 import { execFile } from 'node:child_process';
-import { existsSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 const root = join(import.meta.dirname, '..');
@@ -47,6 +47,30 @@ export function finishBuild({ folder, workFolder }) {
   if (existsSync(folder)) rmSync(workFolder, { recursive: true });
   else renameSync(workFolder, folder);
   removeOldBuilds();
+}
+
+/** Keeps a build for as long as this process runs: its windows go on loading files of it. @param {string} folder */
+export function holdBuild(folder) {
+  const mark = join(folder, holders, String(process.pid));
+  mkdirSync(join(folder, holders), { recursive: true });
+  writeFileSync(mark, '');
+  process.once('exit', () => rmSync(mark, { force: true }));
+}
+
+/** The folder of a build in which each process that runs it has a file with its id. */
+const holders = 'held-by';
+
+/** @param {string} folder */
+function isHeld(folder) {
+  const ids = existsSync(join(folder, holders)) ? readdirSync(join(folder, holders)) : [];
+  return ids.some((id) => {
+    try {
+      return process.kill(Number(id), 0);
+    } catch (error) {
+      // It is there, and somebody else's.
+      return /** @type {NodeJS.ErrnoException} */ (error).code === 'EPERM';
+    }
+  });
 }
 
 /** Names the sources' state by their sizes and times: reading them all would slow every start down. */
@@ -98,6 +122,6 @@ function removeOldBuilds() {
     const folder = join(out, name);
     // Another build may have just put its folder in place.
     const built = statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
-    if (built < anHourAgo) rmSync(folder, { recursive: true, force: true });
+    if (built < anHourAgo && !isHeld(folder)) rmSync(folder, { recursive: true, force: true });
   }
 }

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { findLastBuild } from './builds.mjs';
+import { findLastBuild, holdBuild } from './builds.mjs';
 import { setUp } from './setup.mjs';
 
 /**
@@ -14,7 +14,9 @@ export async function launch(program, module) {
   const lastBuild = module && findLastBuild();
   // The program itself tells what is wrong.
   if (lastBuild) load(lastBuild, module).catch(() => {});
-  await load(await build, program);
+  const folder = await build;
+  holdBuild(folder);
+  await load(folder, program);
 }
 
 /** @param {string} build @param {string} program */

@@ -1,6 +1,19 @@
 import { once } from 'node:events';
-import { appendFileSync, cpSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, watch, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  watch,
+  writeFileSync,
+} from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest';
 import { readState } from '#app/ota/pack-store.ts';
@@ -152,6 +165,50 @@ test('killed while it downloads, unpacks or records a pack, the application star
   await app.ask(await shownPage(app), 'qz-ota-check');
   await app.restart(options);
   expect(await app.ask(await shownPage(app), 'qz-ota-state')).toMatchObject({ source: 'ota', codeVersion: '99' });
+});
+
+/** A checkout whose sources change, with a ready build of each state. */
+class Checkout {
+  readonly folder = join(publisher.home, 'checkout');
+  readonly program = join(this.folder, 'scripts', 'start.mjs');
+
+  constructor() {
+    cpSync(join(import.meta.dirname, '..', 'scripts'), join(this.folder, 'scripts'), { recursive: true });
+    symlinkSync(join(import.meta.dirname, '..', 'node_modules'), join(this.folder, 'node_modules'));
+  }
+
+  /** Changes the sources and builds them, as the next start does. Answers the folder of the build. */
+  async change(version: string): Promise<string> {
+    writeFileSync(join(this.folder, 'package.json'), JSON.stringify({ version, type: 'module' }));
+    const { findBuild, finishBuild } = await import(/* @vite-ignore */ pathToFileURL(join(this.folder, 'scripts', 'builds.mjs')).href);
+    const build = await findBuild();
+    cpSync(inject('build'), build.workFolder, { recursive: true });
+    cpSync(join(this.folder, 'package.json'), join(build.workFolder, 'package.json'));
+    finishBuild(build);
+    return build.folder;
+  }
+}
+
+test('a checkout that was updated while it runs goes on with its own build, and offers to restart with the new one', async () => {
+  const checkout = new Checkout();
+  const { program } = checkout;
+  const running = await checkout.change('1.0');
+  const app = await startApplication({ program, signedIn: true });
+  const unused = join(running, '..', 'unused');
+  mkdirSync(unused);
+  const longAgo = new Date(Date.now() - 2 * 3_600_000);
+  for (const build of [running, unused]) utimesSync(build, longAgo, longAgo);
+  await checkout.change('1.1');
+  expect([running, unused].map((build) => existsSync(build))).toEqual([true, false]);
+
+  const dashboard = await app.page('dashboard');
+  await dashboard.reload();
+  await dashboard.getByRole('main').waitFor();
+  const [code] = await once(app.startAgain([], { program }), 'exit');
+  expect(code).toBe(0);
+  await dashboard.getByText('Version 1.1 has been downloaded (you have 1.0)').waitFor();
+  await Promise.all([followRelaunch(app), dashboard.getByRole('button', { name: 'Restart now' }).click()]);
+  expect(await app.ask(await shownPage(app), 'qz-ota-state')).toMatchObject({ shellVersion: '1.1', restartReady: false });
 });
 
 test('without an updater the dashboard warns only of a version for its own system', async () => {

@@ -36,6 +36,8 @@ const checkInterval = 60 * 60_000;
 export class PackUpdater {
   private isInitialized = false;
   private restartReady = false;
+  /** The version of a build that has taken the place of this one, which goes on until its user restarts it. */
+  private newerBuild: string | undefined;
   private check: Promise<void> | undefined;
   private progress = 0;
   private lastError: string | null = null;
@@ -81,8 +83,15 @@ export class PackUpdater {
   /** The waiting pack, in the words of the application's updater: the dashboard has one question for both. */
   readyState(): UpdateState {
     const { pending, codeVersion: currentVersion } = this.getState();
-    const version = pending.code ?? currentVersion;
+    const version = this.newerBuild ?? pending.code ?? currentVersion;
     return { status: 'downloaded', supported: true, ota: true, version, currentVersion, progress: 100, error: null };
+  }
+
+  /** Somebody has started the application again, which was built anew meanwhile: only a restart brings that. */
+  noteNewerBuild(version: string | undefined): void {
+    if (compareVersions(version, this.code.shellVersion) <= 0) return;
+    this.newerBuild = version;
+    this.announceRestart();
   }
 
   /** Never fails: the state tells what went wrong. Whoever asks during a check gets the result of that one. */

@@ -8,6 +8,9 @@ import { parsedJSON } from '#contract/plain-data.ts';
 export interface Launch {
   /** Absolute paths, and links to boards and spaces. */
   files: string[];
+  /** The program that was started, and its version: the running one may be older. */
+  program?: string;
+  version?: string;
 }
 
 /**

@@ -30,6 +30,8 @@ export interface ApplicationOptions {
   isFirstStart?: boolean;
   /** Another build than that of the sources. */
   build?: string;
+  /** What a user starts in place of the build itself, as the `scripts/start.mjs` of a checkout. */
+  program?: string;
   /** Another computer than that of the test on which it runs, as those of `start-network.ts`. */
   computer?: Pick<Computer, 'start' | 'reach'>;
   /** Further environment settings. */
@@ -55,10 +57,17 @@ export async function launchApplication(options: ApplicationOptions): Promise<Ap
 
 function launch(
   profileFolder: string,
-  { files = [], serviceUrl, settings, build = inject('build'), computer }: ApplicationOptions,
+  {
+    files = [],
+    serviceUrl,
+    settings,
+    build = inject('build'),
+    program: started = join(build, 'node', 'boot.js'),
+    computer,
+  }: ApplicationOptions,
 ): ChildProcess {
   const [program, ...options] = computer?.start ?? [];
-  return fork(join(build, 'node', 'boot.js'), files, {
+  return fork(started, files, {
     ...(program && { execPath: program, execArgv: [...options, process.execPath] }),
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     env: {
@@ -176,8 +185,8 @@ export class Application {
   }
 
   /** What a further start of the same program does. */
-  startAgain(files: string[] = []): ChildProcess {
-    return launch(this.profileFolder, { files, ...(this.computer && { computer: this.computer }) });
+  startAgain(files: string[] = [], options: ApplicationOptions = {}): ChildProcess {
+    return launch(this.profileFolder, { ...options, files, ...(this.computer && { computer: this.computer }) });
   }
 
   /** Ends the application and starts it anew with the same profile. */

@@ -18,7 +18,8 @@ const nativePackages = {
 export function bundleShell(appDir: string, checkout: string, out: string): void {
   if (existsSync(out)) stop(`refusing to overwrite ${out}`);
   try {
-    cpSync(appDir, out, { recursive: true });
+    // The ids of the processes that run this build here are none of the release.
+    cpSync(appDir, out, { recursive: true, filter: (file) => basename(file) !== 'held-by' });
     for (const path of runtimePackages(checkout)) {
       const folder = join(checkout, path);
       // The packages inside a package have lines of their own.
