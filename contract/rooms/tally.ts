@@ -34,6 +34,9 @@ export const ownersOwn = ['startPoll', 'pollEnded', 'pollDataJson', 'pollOptions
 
 export const voterId = (voter: Voter): string => (typeof voter === 'string' ? voter : voter.userId);
 
+/** Whether such a widget is this user's. One without an owner is everybody's. */
+export const isOwnedBy = (ownerUserId: string | undefined, userId: string | undefined): boolean => !ownerUserId || ownerUserId === userId;
+
 /** The members of the JSON object in a text; none where it cannot be read. */
 export function readObject(text: unknown): Readonly<Record<string, unknown>> {
   try {

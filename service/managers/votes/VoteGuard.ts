@@ -3,7 +3,7 @@ import { limitFor } from '#contract/powerups/boardtable/votes.ts';
 import { largestPage } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
-import { ownersOwn, readTally, type Tally, type TallyRules, tallyRules, voterId, votesOf } from '#contract/rooms/tally.ts';
+import { isOwnedBy, ownersOwn, readTally, type Tally, type TallyRules, tallyRules, voterId, votesOf } from '#contract/rooms/tally.ts';
 import { writeProperty } from '#contract/saved-property.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -83,7 +83,7 @@ export class VoteGuard {
     const options = ballot.properties.get(ballot.rules.list ?? '') ?? '';
     if (act && 'among' in act && act.among !== options) throw new Refusal('The options have changed meanwhile. Try again');
     const history = this.historyOf(place, ballot, standing);
-    const isOwner = owns(place, history);
+    const isOwner = isOwnedBy(history.owner, place.username);
     const text = textAfter(ballot, change);
     if (change.propName !== ballot.rules.name) {
       if (!isOwner && ownersOwn.includes(change.propName) && text !== ballot.properties.get(change.propName)) throw new Refusal(onlyOwner);
@@ -226,16 +226,15 @@ function historyIn(row: BallotRow | undefined, ballot: Ballot, standing: Standin
 /** Whether people alone give the votes. In a table they are a part of the cells, which editors fill as they like. */
 const isOfPeople = ({ rules }: Ballot) => !rules.isTable;
 
-/** One without an owner is everybody's. */
-const owns = ({ username }: Place, { owner }: History) => owner === '' || owner === username;
-
 const nameOf = (key: string, userId: string) => JSON.stringify([key, userId]);
 
 const namesOf = (tally: Tally) => votesOf(tally).map(([key, voter]) => nameOf(key, voterId(voter)));
 
 /** A vote is the sender's own, or the widget has held it. Where the owner moves options, their votes move along. */
 function trueVotes(place: Place, { rules }: Ballot, history: History): (key: string, userId: string) => boolean {
-  const movable = new Set(rules.list && owns(place, history) ? [...history.votes].map((name) => JSON.parse(name)[1]) : []);
+  const movable = new Set(
+    rules.list && isOwnedBy(history.owner, place.username) ? [...history.votes].map((name) => JSON.parse(name)[1]) : [],
+  );
   return (key, userId) => userId === place.username || movable.has(userId) || history.votes.has(nameOf(key, userId));
 }
 

@@ -7,7 +7,7 @@ import { mayExport } from '../../model/may-export.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { downloadingOperations } from './downloading.ts';
 import { ExportState, type Screen } from './ExportState.ts';
-import { type ExportType, formats } from './formats/formats.ts';
+import { type ExportType, exportTypes, formats } from './formats/formats.ts';
 import { jobOperations } from './jobs.ts';
 import { exportListingOperations } from './listing.ts';
 import { screenBody, screenFooter } from './screens.ts';
@@ -39,8 +39,9 @@ export class ExportController extends withOperations(
       run: () => this.openExportDialog(type),
     });
     const hasSelection = editor.componentSelect.length > 0;
+    const [pictures, ...files] = exportTypes.filter((type) => !qz_main.IDEAMODE || formats[type].boardNote).map(item);
     return [
-      item('images'),
+      pictures,
       editor.isEditing && {
         label: this.ownDialog ? 'Selection…' : 'Selection as image…',
         icon: 'crop',
@@ -48,8 +49,7 @@ export class ExportController extends withOperations(
         run: () => this.exportSelection(),
       },
       'line',
-      item('pdf'),
-      ...(qz_main.IDEAMODE ? [] : (['interactivepdf', 'html', 'word', 'ppt'] as const).map(item)),
+      ...files,
       'line',
       !qz_main.FILEMODE && {
         label: qz_main.IDEAMODE ? 'Editable board file' : 'Editable project file',

@@ -1,3 +1,4 @@
+import { isOwnedBy } from '#contract/rooms/tally.ts';
 import { getCurrentUserId } from './people.ts';
 import { Widget } from './Widget.ts';
 
@@ -6,10 +7,8 @@ export const owned = { ownerUserId: '', ownerCid: '' };
 
 /** A widget that belongs to whoever has placed it, if its kind has those properties. */
 export abstract class Owned extends Widget {
-  /** One without an owner is everybody's. */
   isOwner(): boolean {
-    const { ownerUserId } = this as Partial<typeof owned>;
-    return !ownerUserId || ownerUserId === getCurrentUserId();
+    return isOwnedBy((this as Partial<typeof owned>).ownerUserId, getCurrentUserId());
   }
 
   /** A copy belongs to whoever has made it. */

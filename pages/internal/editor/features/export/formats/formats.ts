@@ -8,7 +8,7 @@ export interface Format {
   readonly icon: IconName;
   /** What the user will get. */
   readonly note: string;
-  /** What the user of a board will get: its one page, about which nobody is asked. */
+  /** What the user of a board will get: its one page, about which nobody is asked. Without it boards do not offer the format. */
   readonly boardNote?: string;
   /** What the user is told when it fails. */
   readonly failure?: string;
@@ -19,10 +19,8 @@ export interface Format {
   write(job: Job): Promise<Blob>;
 }
 
-export type ExportType = 'images' | 'pdf' | 'interactivepdf' | 'html' | 'word' | 'ppt';
-
-/** The formats to which a list of pages can be exported. */
-export const formats: Readonly<Record<ExportType, Format>> = {
+/** The formats to which a list of pages can be exported, in the order of the menu. */
+const listed = {
   images: {
     label: 'Images',
     title: 'Export as images',
@@ -75,4 +73,8 @@ export const formats: Readonly<Record<ExportType, Format>> = {
     extension: () => 'pptx',
     write: async (job) => (await import('./slides.ts')).writeSlides(job),
   },
-};
+} satisfies Record<string, Format>;
+
+export type ExportType = keyof typeof listed;
+export const formats: Readonly<Record<ExportType, Format>> = listed;
+export const exportTypes = Object.keys(formats) as readonly ExportType[];
