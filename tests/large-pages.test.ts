@@ -13,7 +13,7 @@ test('a page of tens of thousands of shapes is saved and kept in a revision, who
   const revision = await editor.evaluate(async () => {
     const controller = qz_main.editorController;
     await controller?.createComponent('QZ_Rectangle2', 100, 100);
-    if (!(await controller?.saveProject())) throw new Error(controller?.savingProblem);
+    if (!(await controller?.saveProject())) throw controller?.savingProblem;
     return (await controller?.use('revisionController'))?.addRevision('All of it');
   });
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);

@@ -16,7 +16,7 @@ async function openTwo(options = '', drawingType = 'wireframe') {
   const open = async (seed: string) => {
     const page = await stage.openWindow({ service: relay.url, user, seed, drawingType });
     await page.evaluate(() => hands.open('project', 'company', true));
-    expect(await page.evaluate(() => hands.main.editorController.loadingProblem)).toBe('');
+    expect(await page.evaluate(() => hands.main.editorController.loadingProblem?.message)).toBeUndefined();
     return page;
   };
   const [one, two] = await Promise.all([open('1'), open('2')]);

@@ -1,11 +1,10 @@
 import { noModel } from '#contract/ai/missing-models.ts';
-import { incompleteReply } from './remote.ts';
+import { Unanswered } from './remote.ts';
 import { notice } from './widgets/notice.ts';
 
 /** The reason why a call to the service has failed, in words for the user. */
 export function problemText(error: unknown): string {
-  const { message } = error as Error;
-  return message === incompleteReply ? 'The service did not answer.' : message;
+  return error instanceof Unanswered ? 'The service did not answer.' : (error as Error).message;
 }
 
 /**

@@ -19,8 +19,14 @@ interface WaitingCall extends ManagerCall {
   reject(error: Error): void;
 }
 
-/** The message of a call that the service did not answer. */
-export const incompleteReply = 'Incomplete reply from server';
+/** The service has not answered a call, so nobody knows what it has done. */
+export class Unanswered extends Error {
+  override readonly name = 'Unanswered';
+
+  constructor() {
+    super('Incomplete reply from server');
+  }
+}
 
 let waiting: WaitingCall[] = [];
 
@@ -99,7 +105,7 @@ async function sendBatch(calls: WaitingCall[]): Promise<void> {
     if (reply && 'result' in reply) {
       tellStored(call.method, call.values);
       call.resolve(reply.result);
-    } else call.reject(new Error(reply?.error ?? incompleteReply));
+    } else call.reject(reply?.error === undefined ? new Unanswered() : new Error(reply.error));
   }
 }
 

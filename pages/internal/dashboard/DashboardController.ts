@@ -2,7 +2,7 @@ import { QZ_AccountManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { type UserOnboard, UserOptions } from '#common/records/account.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { onMessage } from '#common/shell.ts';
 import type { DashboardListing } from '#contract/records/AtelionRecord.ts';
 import { AlertController } from './AlertController.ts';
@@ -54,8 +54,7 @@ export class DashboardController {
       return true;
     } catch (error) {
       if (!(await main.confirmSignIn())) return false;
-      const { message } = error as Error;
-      this.refusal = message === incompleteReply ? '' : message;
+      this.refusal = error instanceof Unanswered ? '' : (error as Error).message;
       if (this.listing === 'loading') this.listing = 'failed';
       return false;
     } finally {

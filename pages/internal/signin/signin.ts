@@ -2,7 +2,7 @@ import { html, render } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { QZ_Authentication } from '#common/managers.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { onShared, shared, shell } from '#common/shell.ts';
 import { startWindow } from '#common/start-window.ts';
 import { isValidEmailAddress } from '#common/utils/text.ts';
@@ -150,8 +150,8 @@ async function goTo(address: string): Promise<void> {
 
 /** Only what is set up. A service that cannot say has them all. */
 async function showProviders(): Promise<void> {
-  const names = await QZ_Authentication.listProviders().catch(({ message }: Error): ProviderName[] | undefined =>
-    message === incompleteReply ? [] : undefined,
+  const names = await QZ_Authentication.listProviders().catch((error): ProviderName[] | undefined =>
+    error instanceof Unanswered ? [] : undefined,
   );
   const buttons = [...passwordStep.querySelectorAll<HTMLElement>('.is-provider')];
   for (const button of buttons) button.hidden = names !== undefined && !names.includes(button.dataset.provider as ProviderName);
@@ -240,6 +240,6 @@ function say(step: HTMLFieldSetElement, text: string, isProblem = false): void {
   Object.assign(step.querySelector('[role="alert"]') as HTMLElement, { textContent: text, className: isProblem ? 'is-problem' : '' });
 }
 
-function reasonOf({ message }: Error): string {
-  return message === incompleteReply ? noAnswer : message;
+function reasonOf(error: Error): string {
+  return error instanceof Unanswered ? noAnswer : error.message;
 }

@@ -116,7 +116,7 @@ export class EditorState {
   hasStarted = false;
 
   /** Why the page or the project could not be fetched; the canvas says so and offers to try again. */
-  loadingProblem = '';
+  loadingProblem: Error | undefined;
 
   /** The part of a saved component that a picture is to show. */
   screenshotObj: { readonly cid: string; readonly x: number; readonly y: number; readonly w: number; readonly h: number } | null = null;
@@ -129,7 +129,7 @@ export class EditorState {
   /** How many save passes have failed since the last one that did not. */
   failedSaves = 0;
   /** Why the last of them failed. */
-  savingProblem = '';
+  savingProblem: Error | undefined;
   autoSaveStarted = false;
   autoSaveCounter = 0;
   retryTimer = 0;

@@ -47,7 +47,7 @@ export class QZ_Main extends withOperations(
       requestIdleCallback(() => void import('#common/kept/offer.ts').then(({ offerKept }) => offerKept()), { timeout: 2000 });
       if (this.IMPORTTEMPLATE && editor.EDITOR) void editor.loadDBComponent(this.IMPORTTEMPLATE).catch(tellProblem);
     } catch (error) {
-      editor.loadingProblem = (error as Error).message;
+      editor.loadingProblem = error as Error;
       editor.redraw();
     }
     // The next frame draws the whole window.

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { encodeValue } from '#contract/remote-call.ts';
 import { askForNext, isAnswered, isAskedFor, takeNext, whenAnswered } from './next-project.ts';
 
@@ -22,11 +22,11 @@ test.each([
 });
 
 test.each([
-  { fails: 'You have no access to this project.', says: 'You have no access to this project.', asksAgain: true },
-  { fails: incompleteReply, says: '', asksAgain: false },
-])('of a project that fails with "$fails" the window hears "$says" before it leaves', async ({ fails, says, asksAgain }) => {
+  { fails: new Error('You have no access to this project.'), says: 'You have no access to this project.', asksAgain: true },
+  { fails: new Unanswered(), says: '', asksAgain: false },
+])('of a project that fails with "$fails.message" the window hears "$says" before it leaves', async ({ fails, says, asksAgain }) => {
   QZ_UserSession.setUser({ username: 'ada' } as never);
-  Object.assign(QZ_ProjectManager, { getProjectInfoData: () => Promise.reject(new Error(fails)) });
+  Object.assign(QZ_ProjectManager, { getProjectInfoData: () => Promise.reject(fails) });
   askForNext('', 'gone', '');
   expect([await whenAnswered('other'), await whenAnswered('gone'), isAskedFor('gone')]).toEqual(['', says, !asksAgain]);
 });

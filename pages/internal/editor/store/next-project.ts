@@ -1,6 +1,6 @@
 import { QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { takeStoredText, writeStoredText } from '#common/utils/storage.ts';
 import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { decodeValue, encodeValue } from '#contract/remote-call.ts';
@@ -60,7 +60,7 @@ export async function whenAnswered(id: string): Promise<string> {
   if (next?.id !== id) return '';
   const refusal = next.text.then(
     () => '',
-    ({ message }: Error) => (message === incompleteReply ? '' : message),
+    (error: Error) => (error instanceof Unanswered ? '' : error.message),
   );
   const isLate = new Promise<string>((resolve) => setTimeout(() => resolve(''), longestWait));
   const reason = await Promise.race([refusal, isLate]);

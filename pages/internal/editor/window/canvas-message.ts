@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { storeUnfinished } from '#common/unfinished.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { busyLine } from '#common/widgets/progress.ts';
@@ -11,7 +11,7 @@ export function canvasMessage(editor: EditorController): unknown {
   const { page, loadingProblem, pageloaded, glimpse } = editor;
   // The page before would stand there under the name of the next.
   if (!loadingProblem) return pageloaded || glimpse ? nothing : html`<div class="editor-message is-late">${busyLine('Loading')}</div>`;
-  const isUnanswered = loadingProblem === incompleteReply;
+  const isUnanswered = loadingProblem instanceof Unanswered;
   // A user who has lost access finds none of the pages.
   const isOfPage = page && !qz_main.rtc?.refusal;
   const again = () => {
@@ -26,7 +26,7 @@ export function canvasMessage(editor: EditorController): unknown {
   return html`<div class="editor-message">
     ${emptyState(`This ${isOfPage ? 'page' : 'project'} could not be opened`, {
       icon: isUnanswered ? 'wifi-off' : 'alert-triangle',
-      text: isUnanswered ? 'The service does not answer.' : loadingProblem,
+      text: isUnanswered ? 'The service does not answer.' : loadingProblem.message,
       actions: html`${isOfPage ? nothing : leave} <button class="qz-btn is-main" @click=${again}>Try again</button>`,
     })}
   </div>`;

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { IsMacPlatform } from '#common/utils/platform.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
@@ -28,8 +28,9 @@ export function saveState(editor: EditorController): unknown {
 }
 
 /** The bar has room for the beginning of the reason. */
-function failure(reason: string): unknown {
-  const isCutOff = reason === incompleteReply;
-  const short = isCutOff ? 'No connection' : reason.split(/[,.:;]/)[0];
-  return problemSign(isCutOff ? 'wifi-off' : 'alert-triangle', html`Not saved yet<small>${short}</small>`, isCutOff ? short : reason);
+function failure(problem: Error | undefined): unknown {
+  const isCutOff = !problem || problem instanceof Unanswered;
+  const reason = isCutOff ? 'No connection' : problem.message;
+  const short = reason.split(/[,.:;]/)[0];
+  return problemSign(isCutOff ? 'wifi-off' : 'alert-triangle', html`Not saved yet<small>${short}</small>`, reason);
 }

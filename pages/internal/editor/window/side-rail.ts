@@ -15,7 +15,7 @@ export function sideRail(editor: EditorController): TemplateResult {
     html`<button id=${panel.id} class="qz-tool" aria-label=${panel.title} aria-pressed=${panel === open && !part} @click=${() => toggle(panel)}>
       ${icon(panel.icon)}
     </button>`;
-  const isWithoutProject = !editor.projectObj && editor.loadingProblem !== '';
+  const isWithoutProject = !editor.projectObj && editor.loadingProblem !== undefined;
   return html`<aside class="qz-side is-railed ${editor.isSideFloating ? 'is-floating' : ''}" ?hidden=${isWithoutProject || (qz_main.PUBLIC && panels.length === 0)}>
     <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${panels.map(button)}<span class="qz-grow"></span>${editor.partsAt('railFoot')}${miniModeButton()}</nav>
     ${part ? html`<section class="qz-rail-panel">${part}</section>` : open ? panelOf(open, editor) : placeOfPanel(editor)}

@@ -37,7 +37,7 @@ export async function drawOn(
   beginPicture: false | (() => Promise<void>),
 ): Promise<Drawn> {
   await whenJoined(editor);
-  const problem = editor.loadingProblem || obstacleIn(editor);
+  const problem = editor.loadingProblem?.message || obstacleIn(editor);
   if (problem || !editor.page) throw new Error(problem || 'The board could not be opened.');
   const before = qz_main.rtc?.aiCredits?.availableCredits ?? 0;
   const components = await put(editor, editor.page, what);

@@ -1,5 +1,5 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
 import type { AutomationFields } from '#contract/automations/calls.ts';
 import type { RunDrawing } from '#contract/automations/drawing.ts';
@@ -50,9 +50,8 @@ async function draw({ run, claim, board, what, isPictured }: RunDrawing): Promis
     const drawn = await drawOn(main.editorController, what, isPictured && (() => say('picture')));
     await automationCall('enddrawing', { run, claim, boardTitle: main.editorController.projectObj?.title ?? board.title, ...drawn });
   } catch (error) {
-    const { message } = error as Error;
-    const isLeft = isCut || message === incompleteReply;
-    await automationCall('enddrawing', { run, claim, ...(isLeft ? { isLeft } : { problem: message }) });
+    const isLeft = isCut || error instanceof Unanswered;
+    await automationCall('enddrawing', { run, claim, ...(isLeft ? { isLeft } : { problem: (error as Error).message }) });
   } finally {
     clearInterval(timer);
   }

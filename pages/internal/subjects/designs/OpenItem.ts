@@ -4,7 +4,7 @@ import { icon } from '#common/icons.ts';
 import { QZ_ProjectManager } from '#common/managers.ts';
 import { problemText, tellProblem } from '#common/problems.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
@@ -52,7 +52,7 @@ export abstract class OpenItem<Content> {
       if (turn === this.fetches) this.take(content);
       this.redraw();
     } catch (error) {
-      if ((error as Error).message !== incompleteReply) this.leave(problemText(error));
+      if (!(error instanceof Unanswered)) this.leave(problemText(error));
     }
   }
 

@@ -2,7 +2,7 @@ import { QZ_AtelionManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { slugFault } from '#contract/records/SharingRecord.ts';
 import type { LinkSettings } from '#contract/sharing.ts';
 import { addUserLog } from '../account/user-log.ts';
@@ -83,9 +83,9 @@ function checkSlug(slug: string, words: Wording): void {
 }
 
 async function expectSuccess(call: Promise<string>, failure: string, exist = failure): Promise<void> {
-  const answer = await call.catch((error: Error) => {
+  const answer = await call.catch((error) => {
     // The service says why it refuses; only without an answer nobody does.
-    if (error.message !== incompleteReply) throw error;
+    if (!(error instanceof Unanswered)) throw error;
   });
   if (answer !== 'success') throw new Error(answer === 'exist' ? exist : failure);
 }

@@ -2,13 +2,13 @@ import { QZ_ProjectManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { notice } from '#common/widgets/notice.ts';
 
 /** The item with this id, where the user can open it. Rejects where the service does not answer: then nobody knows. */
 export async function findItem(id: string): Promise<QZ_Project | undefined> {
-  const answer = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, id).catch((error: Error) => {
-    if (error.message === incompleteReply) throw error;
+  const answer = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, id).catch((error) => {
+    if (error instanceof Unanswered) throw error;
   });
   return answer && !answer.isdeleted ? new QZ_Project().cast(answer) : undefined;
 }

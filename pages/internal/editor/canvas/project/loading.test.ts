@@ -104,7 +104,7 @@ test('a page that does not come, or comes as another, can be asked for again', a
   const { editor, store, refused, pageOf } = await openTestEditor(stored());
   refused.add('b');
   await editor.viewPage(pageOf('b'));
-  expect([editor.loadingProblem, editor.pageloaded]).toEqual(['b is refused', false]);
+  expect([editor.loadingProblem?.message, editor.pageloaded]).toEqual(['b is refused', false]);
   refused.clear();
   const load = store.loadPage;
   store.loadPage = () => load('c');
@@ -112,7 +112,7 @@ test('a page that does not come, or comes as another, can be asked for again', a
   expect(pageOf('b').loaded).toBe(false);
   store.loadPage = load;
   await editor.viewPage(pageOf('b'), true);
-  expect([shown(), editor.loadingProblem]).toEqual([['on b'], '']);
+  expect([shown(), editor.loadingProblem]).toEqual([['on b'], undefined]);
 });
 
 test('saved pages that the project has lost come back', async () => {

@@ -117,7 +117,7 @@ export const loadingOperations = {
     this.page = page;
     this.loadedPages = pages;
     this.pageloaded = false;
-    this.loadingProblem = '';
+    this.loadingProblem = undefined;
     // The browser has enough to do until the window shows.
     if (isFirst) void afterPaint().then(() => this.formAddressHash());
     else this.formAddressHash();
@@ -130,7 +130,7 @@ export const loadingOperations = {
     } catch (error) {
       if (this.loadedPages === pages) {
         endGlimpse(this);
-        this.loadingProblem = (error as Error).message;
+        this.loadingProblem = error as Error;
       }
     }
     this.redraw();
@@ -142,7 +142,7 @@ export const loadingOperations = {
     for (const page of this.loadedPages) if (!page.changed) page.remove();
     this.canvas.pages.replaceChildren();
     this.pageloaded = false;
-    this.loadingProblem = reason;
+    this.loadingProblem = new Error(reason);
     this.redraw();
   },
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
@@ -132,7 +132,7 @@ test('a list of pages that could not be saved at once is saved a few seconds lat
   const { editor, store, pages } = await openPages();
   const [page] = pages;
   if (page) page.pageName = 'Renamed';
-  const save = vi.spyOn(store, 'saveProject').mockRejectedValueOnce(new Error(incompleteReply));
+  const save = vi.spyOn(store, 'saveProject').mockRejectedValueOnce(new Unanswered());
   room.settled.mockResolvedValue(true);
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -1,4 +1,4 @@
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { storeUnfinished } from '#common/unfinished.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -65,7 +65,7 @@ export const pageSavingOperations = {
       page.forgetSymbolUpdates(appliedSymbols);
       return true;
     } catch (error) {
-      this.savingProblem = (error as Error).message;
+      this.savingProblem = error as Error;
       return false;
     }
   },
@@ -102,9 +102,9 @@ export const pageSavingOperations = {
       projectObj.data = data;
       return true;
     } catch (error) {
-      const { message } = error as Error;
-      this.savingProblem = message;
-      return message !== incompleteReply && (await qz_main.rtc?.giveUpSiteMap(message)) === true && this.saveTree();
+      this.savingProblem = error as Error;
+      if (error instanceof Unanswered) return false;
+      return (await qz_main.rtc?.giveUpSiteMap(this.savingProblem.message)) === true && this.saveTree();
     }
   },
 
@@ -180,18 +180,18 @@ function retrySaving(editor: EditorController): void {
 /** Whether the room lets a page, or the list of pages, be saved now. */
 async function isSettled(editor: EditorController, document: string): Promise<boolean> {
   if ((await qz_main.rtc?.settled(document)) !== false) return true;
-  editor.savingProblem = incompleteReply;
+  editor.savingProblem = new Unanswered();
   return false;
 }
 
 export const cannotSave = 'Cannot save due to server issue. Try again';
 
 /** Tells the user that saving has failed, with the service's reason if there is one: only they can make room on a full disk. */
-function tellFailure(reason: string): void {
+function tellFailure(problem: Error | undefined): void {
   // A message over the canvas says so already.
   if (qz_main.rtc?.isSignedOut || qz_main.rtc?.refusal) return;
-  if (reason === incompleteReply) display_ActionIndicator(cannotSave);
-  else display_ActionIndicator(`${cannotSave}\n${reason}`, 8000);
+  if (!problem || problem instanceof Unanswered) display_ActionIndicator(cannotSave);
+  else display_ActionIndicator(`${cannotSave}\n${problem.message}`, 8000);
 }
 
 /** A project of this machine goes from its folder into its file. False when that fails, or when the user names no file. */

@@ -2,7 +2,7 @@ import { QZ_ImageManager } from '#common/managers.ts';
 import { isLibraryID } from '#common/media/picture-address.ts';
 import { problemText } from '#common/problems.ts';
 import { projectImageURL } from '#common/records/asset-addresses.ts';
-import { incompleteReply } from '#common/remote.ts';
+import { Unanswered } from '#common/remote.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -25,8 +25,7 @@ export async function withoutBackground(eid: string, imageId: string): Promise<s
     qz_main.imageController?.refresh();
     return newId;
   } catch (error) {
-    const { message } = error as Error;
-    display_ActionIndicator(message === incompleteReply ? tryAgain : problemText(error), 6000);
+    display_ActionIndicator(error instanceof Unanswered ? tryAgain : problemText(error), 6000);
     return undefined;
   }
 }

@@ -122,7 +122,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   /** Drawn with the editor's window, which is how the sidebar follows the open project. */
   overCanvas(): unknown {
     const { projectObj, loadingProblem } = this.editor;
-    const shown = JSON.stringify([projectObj?.title, projectObj?.spaceId, loadingProblem, qz_main.OFFLINE]);
+    const shown = JSON.stringify([projectObj?.title, projectObj?.spaceId, loadingProblem?.message, qz_main.OFFLINE]);
     if (shown !== this.shown) queueMicrotask(() => this.followEditor());
     this.shown = shown;
     return this.whatsNew.draw();

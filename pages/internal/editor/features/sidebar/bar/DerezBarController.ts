@@ -195,7 +195,8 @@ export class DerezBarController {
     const from = cameFrom();
     if (!from) return;
     const before = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, from).catch(() => null);
-    if (before && (await this.openBoard(before))) leaveNotice(`The project could not be opened. ${this.editor.loadingProblem}`);
+    if (before && (await this.openBoard(before)))
+      leaveNotice(`The project could not be opened. ${this.editor.loadingProblem?.message ?? ''}`);
   }
 
   /** The next start lands here. What is to be said after a way that goes on is for the page where it ends. */
