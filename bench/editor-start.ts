@@ -33,7 +33,7 @@ function notePaint(): void {
   const painted = new Promise((resolve, reject) => {
     const check = () => {
       const editor = globalThis.qz_main?.editorController;
-      if (editor?.loadingProblem?.message) reject(new Error(editor.loadingProblem));
+      if (editor?.loadingProblem) reject(editor.loadingProblem);
       else if (editor ? editor.pageloaded : document.querySelector('body > h1')) setTimeout(() => resolve(performance.now()));
       else requestAnimationFrame(check);
     };

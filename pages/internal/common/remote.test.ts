@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { decodeValue, encodeValue } from '#contract/remote-call.ts';
-import { remote } from './remote.ts';
+import { remote, Unanswered } from './remote.ts';
 
 interface Clock {
   add(user: unknown, date: Date, days: number): Promise<Date>;
@@ -30,7 +30,7 @@ test('calls of one tick travel together, and each has its own outcome', async ()
   expect(outcomes).toEqual([
     { status: 'fulfilled', value: day },
     { status: 'rejected', reason: new Error('No') },
-    { status: 'rejected', reason: new Error('Incomplete reply from server') },
+    { status: 'rejected', reason: new Unanswered() },
   ]);
   expect(posts).toHaveLength(1);
   expect(posts[0]?.address).toMatch(/\/QZ_Clock\.add\.call$/);
