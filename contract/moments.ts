@@ -89,6 +89,9 @@ function dayOf(year: number, month: number, day: number): string | undefined {
   return date.toISOString().slice(0, 10);
 }
 
+/** The days from 30 December 1899, as workbooks count them. A time is a share of a day. */
+export const serialOf = ({ day, seconds = 0 }: Moment): number => (day ? Date.parse(day) / 86_400_000 + 25_569 : 0) + seconds / 86_400;
+
 /** The local day of a date. */
 export const isoDay = (date: Date): string =>
   [String(date.getFullYear()).padStart(4, '0'), ...[date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'))].join(

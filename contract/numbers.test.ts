@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type Customs, customsOf } from './locale.ts';
 import { parseDay, parseMoment } from './moments.ts';
 import { parseNumber } from './numbers.ts';
-import { settleCell, settleCells } from './settle-cells.ts';
+import { localCell, settleCell, settleCells } from './settle-cells.ts';
 
 test.each<[string, number | undefined]>([
   ['7,50', 7.5],
@@ -63,7 +63,7 @@ test('a moment of another time zone is told in our own', () => {
   expect(parseMoment('2027-06-01T10:15:00+05:00')).toEqual({ day: parseDay(here.toDateString()), seconds });
 });
 
-const [german, american]: readonly Customs[] = [customsOf('de-DE'), customsOf('en-US')];
+const [german, american] = [customsOf('de-DE'), customsOf('en-US')];
 
 test('countries have their customs', () => {
   expect(german).toEqual({ hasDecimalComma: true, isDayFirst: true });
@@ -72,7 +72,7 @@ test('countries have their customs', () => {
   expect(customsOf('en-DE')).toEqual({ hasDecimalComma: true, isDayFirst: true });
 });
 
-test.each<[string, { beside?: string[]; customs?: Customs }, string]>([
+test.each<[string, { beside?: string[]; customs: Customs }, string]>([
   ['1.200', { customs: german }, '1200'],
   ['-1.200 €', { customs: german }, '-1200 €'],
   ['1.200 kg', { customs: german }, '1200 kg'],
@@ -90,7 +90,22 @@ test.each<[string, { beside?: string[]; customs?: Customs }, string]>([
   ['3/4/2027', { customs: german, beside: ['12/31/2027'] }, '3/4/2027'],
   ['12.345.678', { customs: american }, '12.345.678'],
   ['192.168', { customs: american }, '192.168'],
-])('%s with %j is kept as %s', (text, around, kept) => expect(settleCell(text, around)).toBe(kept));
+])('%s with %j is kept as %s', (text, { beside = [], customs }, kept) =>
+  expect(settleCell(text, { beside: () => beside, customs })).toBe(kept),
+);
+
+test.each([
+  ['7.5', '7,5'],
+  ['1.234', '1,234'],
+  ['1,200', '1200'],
+  ['$1,250.50', '$1250,50'],
+  ['7,50 €', '7,50 €'],
+  ['2027', '2027'],
+  ['2027-12-31', '2027-12-31'],
+])('%s is %s in Germany, and comes back as the same number', (cell, written) => {
+  expect(localCell(cell, german)).toBe(written);
+  expect(parseNumber(settleCell(written, { customs: german }))).toBe(parseNumber(cell));
+});
 
 test('cells tell each other how they are meant: those of a column first, then all that come with them', () => {
   const prices = [
@@ -98,7 +113,7 @@ test('cells tell each other how they are meant: those of a column first, then al
     ['Rent', '1.234', '2.500'],
     ['3/4/2027', '31/12/2027', '1.5'],
   ];
-  expect(settleCells(prices, { customs: american as Customs })).toEqual([
+  expect(settleCells(prices, { customs: american })).toEqual([
     ['Tea', '7,50', '1.250'],
     ['Rent', '1234', '2.500'],
     ['2027-04-03', '31/12/2027', '1.5'],

@@ -2,11 +2,13 @@ import { type Customs, customsOf } from './locale.ts';
 import { parseMoment, readFigures } from './moments.ts';
 import { readDigits } from './numbers.ts';
 
-/** What tells how cells are meant that could be read in two ways. */
+/** What tells how cells are meant that could be read in two ways, where they don't tell each other. */
 export interface Surroundings {
+  /** What is known of where they come from. */
+  readonly source?: Partial<Customs>;
   /** What stands already in the column that the cells of this column come to. */
   readonly beside?: (column: number) => readonly unknown[];
-  /** Holds where neither the cells nor what stands beside them tell. */
+  /** Holds where nothing else tells; by default those of the user's country. */
   readonly customs?: Partial<Customs>;
 }
 
@@ -17,7 +19,7 @@ type Evidence = Partial<Record<Custom, boolean | 'both'>>;
  * Cells from the keyboard, the clipboard or a file, so that `parseNumber` and `parseMoment` read them as they are meant. What reads in one
  * way stays as it was written; 1.200 from Germany becomes 1200 and 3/4/2027 from France 2027-04-03.
  */
-export function settleCells(rows: readonly (readonly string[])[], { beside, customs }: Surroundings = {}): string[][] {
+export function settleCells(rows: readonly (readonly string[])[], { source = {}, beside, customs }: Surroundings = {}): string[][] {
   const columns = new Map<number, Evidence>();
   const inColumn = (column: number) => {
     const known = columns.get(column) ?? evidenceIn(rows.flatMap((row) => row[column] ?? []));
@@ -30,6 +32,7 @@ export function settleCells(rows: readonly (readonly string[])[], { beside, cust
     const ask = [
       () => inColumn(column),
       () => (all ??= evidenceIn(rows.flat())),
+      () => source,
       () =>
         evidenceIn(
           (beside?.(column) ?? []).filter((cell) => typeof cell === 'string'),
@@ -46,10 +49,16 @@ export function settleCells(rows: readonly (readonly string[])[], { beside, cust
 }
 
 /** The same for one cell alone. */
-export const settleCell = (
-  text: string,
-  { beside = [], customs }: { beside?: readonly unknown[]; customs?: Partial<Customs> } = {},
-): string => settleCells([[text]], { beside: () => beside, ...(customs && { customs }) })[0]?.[0] ?? text;
+export const settleCell = (text: string, around?: Surroundings): string => settleCells([[text]], around)[0]?.[0] ?? text;
+
+/** A settled cell as people of the user's country write and read it: 7.5 is 7,5 in Germany. The other way round it comes back by `settleCell`. */
+export function localCell(cell: string, { hasDecimalComma } = customsOf()): string {
+  const [, before = '', digits = '', behind = ''] = amount.exec(cell) ?? [];
+  const { plain, decimal, isOpen } = readDigits(digits) ?? {};
+  const own = hasDecimalComma ? ',' : '.';
+  if (!plain || (isOpen ? !hasDecimalComma : !decimal || decimal === own)) return cell;
+  return before + plain.replace('.', own) + behind;
+}
 
 /** A number with what stands around it: a currency, or a unit behind it. */
 const amount =

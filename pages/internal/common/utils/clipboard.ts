@@ -1,7 +1,11 @@
-/** Copies a text to the clipboard. Rejects when the window may not use it, as while another has the focus. */
-export function copyToClipBoard4(text: string): Promise<void> {
+/**
+ * Copies a text to the clipboard, with markup beside it for programs that take it. Rejects when the window may not use it, as while another
+ * has the focus.
+ */
+export function copyToClipBoard4(text: string, markup?: string): Promise<void> {
   const clipboard = navigator.clipboard as Clipboard | undefined;
-  return clipboard ? clipboard.writeText(text) : copySelected(text);
+  if (!clipboard) return copySelected(text);
+  return markup ? clipboard.write([new ClipboardItem({ 'text/plain': text, 'text/html': markup })]) : clipboard.writeText(text);
 }
 
 /** Browsers give a page that has come without encryption, such as a public link in an office, no other clipboard. */

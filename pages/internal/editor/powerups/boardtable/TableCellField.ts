@@ -6,6 +6,7 @@ import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { typedNumber } from '#contract/numbers.ts';
 import type { Sticky, TableField, TableFieldType } from '#contract/powerups/boardtable/document.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
+import { localCell, settleCell } from '#contract/settle-cells.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { pasteAt } from './clipboard.ts';
 import { pressTableKeyWhileWriting } from './keys.ts';
@@ -44,7 +45,7 @@ export class TableCellField {
     this.step = new OneStep(isAdded ? table.onPage?.undo.at(-1) : undefined);
     const { element } = this;
     const { signal } = this.end;
-    // A number stands as it is, however it is shown.
+    // A number stands with all its digits, however it is shown.
     this.first = this.stored = element.value = this.present.trim() === '' ? '' : this.present;
     this.type = table.fieldOf(cell)?.type;
     // A number is none before it is whole, and waits until the user leaves the cell or the project.
@@ -77,7 +78,7 @@ export class TableCellField {
     else if (this.isConverted) this.convert();
     else this.store(true);
     // A number may be stored otherwise than it was typed, as 1.50.
-    if (this.type === 'number' && String(typedNumber(this.element.value)) === this.present) giveUpIn(this.element);
+    if (this.type === 'number' && this.typed === this.table.valueAt(this.cell)) giveUpIn(this.element);
   }
 
   /** Somebody else has given the field another type meanwhile. */
@@ -120,7 +121,14 @@ export class TableCellField {
 
   /** What stands there by now. */
   private get present(): string {
-    return this.noteId === undefined ? String(this.table.valueAt(this.cell) ?? '') : (this.note?.t ?? '');
+    if (this.noteId !== undefined) return this.note?.t ?? '';
+    const value = this.table.valueAt(this.cell) ?? '';
+    return typeof value === 'number' ? localCell(String(value)) : String(value);
+  }
+
+  /** The number that was typed. */
+  private get typed(): number | undefined {
+    return typedNumber(settleCell(this.element.value));
   }
 
   private store(isEnd = false): void {
@@ -134,7 +142,7 @@ export class TableCellField {
     const write = () => {
       if (isGone) table.change('deletenote', { ...cell, noteId });
       else if (noteId !== undefined) table.change('updatenote', { ...cell, noteId, note: { t: text } });
-      else table.setCell(cell, this.isText ? text : table.fieldOf(cell)?.type === 'number' ? typedNumber(text) : text.trim());
+      else table.setCell(cell, this.isText ? text : table.fieldOf(cell)?.type === 'number' ? this.typed : text.trim());
     };
     this.step.add(undo, write);
   }

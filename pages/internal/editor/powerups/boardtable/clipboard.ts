@@ -1,10 +1,12 @@
-import { parseDelimited } from '#common/utils/csv.ts';
+import { cellMarkup, customsOfMarkup } from '#common/utils/cell-markup.ts';
+import { customsBeside, parseDelimited } from '#common/utils/csv.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+import { delimiterOfPaste, settleFor } from './settling.ts';
 
 /** The rows of a text. Empty lines stay, as they are empty cells of a column; only what follows the last line end is none. */
-export function readPastedRows(text: string, delimiter = text.includes('\t') ? '\t' : ','): string[][] {
+export function readPastedRows(text: string, delimiter: string): string[][] {
   const rows = parseDelimited(text, delimiter);
   return rows.at(-1)?.join('') === '' ? rows.slice(0, -1) : rows;
 }
@@ -15,23 +17,28 @@ export function takeTableClipboard(table: QZ_BoardTable_ID, { type, clipboardDat
   if (!selected) return false;
   if (type === 'paste') {
     const text = clipboardData?.getData('text/plain') ?? '';
-    if (isBlock(text)) paste(table, selected, text);
-    else table.change('settext', { ...selected, text, people: table.people });
+    const markup = clipboardData?.getData('text/html');
+    if (isBlock(text)) paste(table, selected, text, markup);
+    else {
+      const [[settled = text] = []] = settleFor([table.fieldOf(selected)], [[text]], customsOfMarkup(markup));
+      table.change('settext', { ...selected, text: settled, people: table.people });
+    }
     return true;
   }
-  clipboardData?.setData('text/plain', textOf(table));
+  const grid = cellsOf(table);
+  clipboardData?.setData('text/plain', tabbed(grid));
+  clipboardData?.setData('text/html', cellMarkup(grid));
   if (type === 'cut' && selected.type === 'cell') table.clearCell(selected);
   return true;
 }
 
-/** The text of the selected cell, row or field. */
-function textOf(table: QZ_BoardTable_ID): string {
+/** The texts of the selected cell, row or field. */
+function cellsOf(table: QZ_BoardTable_ID): string[][] {
   const { selected, document: read } = table;
-  if (!selected || !read) return '';
+  if (!selected || !read) return [];
   const cols = selected.type === 'row' ? read.cols : read.cols.filter(({ id }) => id === selected.fieldId);
   const rows = selected.type === 'field' ? read.rows : read.rows.filter(({ id }) => id === selected.rowId);
-  const grid = gridOfTable({ ...read, cols, rows }, table.people).slice(1);
-  return tabbed(grid);
+  return gridOfTable({ ...read, cols, rows }, table.people).slice(1);
 }
 
 /** Writes cells as text with tabs between them, as spreadsheets take it. */
@@ -41,9 +48,12 @@ export const tabbed = (grid: readonly (readonly string[])[]): string =>
 /** Several cells: tabs between them, or a line and another one after it. */
 const isBlock = (text: string) => /\t|\n[^\n]/.test(text.replaceAll('\r', ''));
 
-function paste(table: QZ_BoardTable_ID, cell: OfCell, text: string): void {
-  const grid = readPastedRows(text);
-  if (grid.length > 0) table.change('paste', { rowId: cell.rowId, fieldId: cell.fieldId, grid, people: table.people });
+function paste(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell, text: string, markup?: string): void {
+  const delimiter = delimiterOfPaste(text);
+  const { cols = [] } = table.document ?? {};
+  const fields = cols.slice(cols.findIndex(({ id }) => id === fieldId));
+  const grid = settleFor(fields, readPastedRows(text, delimiter), { ...customsBeside(delimiter), ...customsOfMarkup(markup) });
+  if (grid.length > 0) table.change('paste', { rowId, fieldId, grid, people: table.people });
 }
 
 /** What is pasted while somebody writes: several cells go into the table, anything else is a part of the text. */
@@ -55,6 +65,6 @@ export function pasteAt(table: QZ_BoardTable_ID, cell: OfCell, event: ClipboardE
   event.stopPropagation();
   if (isBlock(text)) {
     table.endWriting();
-    paste(table, cell, text);
+    paste(table, cell, text, event.clipboardData?.getData('text/html'));
   } else document.execCommand('insertText', false, line);
 }

@@ -1,4 +1,5 @@
-import { escapeCSV } from '#common/utils/csv.ts';
+import { cellMarkup } from '#common/utils/cell-markup.ts';
+import { delimiterOf, escapeCSV } from '#common/utils/csv.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
@@ -10,6 +11,7 @@ import { displayText } from '#contract/powerups/boardtable/values.ts';
 import { type BoardTable, type TextGrid, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { readPastedRows, tabbed } from './clipboard.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+import { settleTable } from './settling.ts';
 
 /** How many rows of a file are imported. */
 const mostRows = 500;
@@ -20,9 +22,10 @@ export const writeTable = (grid: TextGrid): string => grid.map((row) => row.map(
 /** A text that another program could take for a formula was written with an apostrophe before it. */
 const withoutGuard = (text: string) => text.replace(/^'(?=\s*[=+\-@]|[\t\r])/, '');
 
+const delimiterIn = (text: string, name: string) => (/\.tsv$/i.test(name) || /^[^\r\n]*\t/.test(text) ? '\t' : delimiterOf(text));
+
 export const readTableFile = (text: string, name: string): string[][] => {
-  const isTabbed = /\.tsv$/i.test(name) || /^[^\r\n]*\t/.test(text);
-  const rows = readPastedRows(text, isTabbed ? '\t' : ',').filter((row) => row.some((cell) => cell.trim()));
+  const rows = readPastedRows(text, delimiterIn(text, name)).filter((row) => row.some((cell) => cell.trim()));
   return rows.map((row) => row.map(withoutGuard));
 };
 
@@ -42,9 +45,7 @@ export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
   const [file] = await pickFiles({ accept: '.csv,.tsv,text/csv,text/tab-separated-values' });
   if (!file) return;
   const text = await readTextFile(file);
-  const [heads = ''] = /^.*/.exec(text) ?? [];
-  if (/^[^,\t]*;[^,\t]*$/.test(heads) && !(await confirm(semicolons, { action: 'Import anyway' }))) return;
-  const grid = readTableFile(text, file.name);
+  const grid = settleTable(readTableFile(text, file.name), delimiterIn(text, file.name));
   if (grid.length === 0) {
     await alert('That file has no rows to import');
     return;
@@ -54,13 +55,12 @@ export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
   if (isReplaced && grid.length > mostRows + 1) display_ActionIndicator(`Imported the first ${mostRows} rows`);
 }
 
-const semicolons = 'This file has semicolons between its columns. Drop it on the board, and it becomes a spreadsheet with all of them.';
-
 export const csvOf = (table: QZ_BoardTable_ID, read: BoardTable): string => `\uFEFF${writeTable(gridOfTable(read, table.people))}`;
 
 /** Copies the table for a spreadsheet, which puts each text into a cell. */
-export const copyForSheets = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> =>
-  copyText(tabbed(gridOfTable(read, table.people)), 'Copied for spreadsheets');
+export const copyForSheets = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> => copyGrid(gridOfTable(read, table.people));
+
+const copyGrid = (grid: TextGrid) => copyText(tabbed(grid), 'Copied for spreadsheets', undefined, cellMarkup(grid));
 
 export const copyMarkdown = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> =>
   copyText(markdownOf(read, table), 'Copied as a Markdown table');

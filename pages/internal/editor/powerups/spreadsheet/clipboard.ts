@@ -1,6 +1,9 @@
+import { cellMarkup, customsOfMarkup } from '#common/utils/cell-markup.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { customsBeside } from '#common/utils/csv.ts';
+import { isoDay } from '#contract/moments.ts';
 import { type CellPlace, getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { readDate } from '#contract/powerups/spreadsheet/formats.ts';
 import type { CopiedCell, Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { aroundCell } from './around-cell.ts';
 import { cellsFrom, delimiterOfBlock, readBlock } from './delimited.ts';
@@ -15,8 +18,13 @@ let copied:
 /** Copies, cuts or pastes in the spreadsheet. True where cells are selected: only then is the event for this spreadsheet. */
 export function takeSheetClipboard(spreadsheet: QZ_Spreadsheet_ID, { type, clipboardData }: ClipboardEvent): boolean {
   if (spreadsheet.selection.isEmpty) return false;
-  if (type === 'paste') paste(spreadsheet, clipboardData?.getData('text/plain') || copied?.text || '');
-  else if (type === 'copy' || !spreadsheet.isReadonly) clipboardData?.setData('text/plain', take(spreadsheet, type === 'cut'));
+  if (type === 'paste') paste(spreadsheet, clipboardData?.getData('text/plain') || copied?.text || '', clipboardData?.getData('text/html'));
+  else if (type === 'copy' || !spreadsheet.isReadonly) {
+    // What is cut reads as nothing afterwards.
+    const markup = markupOf(spreadsheet);
+    clipboardData?.setData('text/plain', take(spreadsheet, type === 'cut'));
+    clipboardData?.setData('text/html', markup);
+  }
   return true;
 }
 
@@ -25,7 +33,8 @@ export function takeSheetClipboard(spreadsheet: QZ_Spreadsheet_ID, { type, clipb
  * refuses it.
  */
 export function copyCells(spreadsheet: QZ_Spreadsheet_ID, isCut = false): void {
-  copyToClipBoard4(take(spreadsheet, isCut)).catch(() => {});
+  const markup = markupOf(spreadsheet);
+  copyToClipBoard4(take(spreadsheet, isCut), markup).catch(() => {});
 }
 
 export async function pasteIntoSheet(spreadsheet: QZ_Spreadsheet_ID): Promise<void> {
@@ -58,6 +67,20 @@ export function shownCells(spreadsheet: QZ_Spreadsheet_ID): string[][] {
   return sheet ? blockOf(selection).map((row) => row.map((id) => (id ? shownValue(spreadsheet, sheet, id) : ''))) : [];
 }
 
+/** The selected cells for other programs, with what they come to: a rounded price keeps its last digits. */
+function markupOf(spreadsheet: QZ_Spreadsheet_ID): string {
+  const { document: sheet, selection, results } = spreadsheet;
+  const readCell = (id: string) => {
+    const [result, pattern] = [results.resultOf(id), sheet?.cellFormatOptions[id]?.format];
+    const date = sheet?.cellFormats[id] === 'date' ? readDate(result, pattern) : undefined;
+    return date ? isoDay(date) : result;
+  };
+  return cellMarkup(
+    shownCells(spreadsheet),
+    blockOf(selection).map((row) => row.map((id) => (id ? readCell(id) : ''))),
+  );
+}
+
 /** The selected cells as a block. If they were picked one by one, those between them are empty. */
 function blockOf(selection: QZ_Spreadsheet_ID['selection']): string[][] {
   const [rows, cols] = [selection.linesOf('rows'), selection.linesOf('cols')];
@@ -76,12 +99,12 @@ const copyOf = ({ data, formatting, cellFormats, cellFormatOptions }: Worksheet,
 /** A cell with tabs, quotes or several lines, as spreadsheets write it. */
 const quoted = (text: string) => (/["\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
 
-function paste(spreadsheet: QZ_Spreadsheet_ID, text: string): void {
+function paste(spreadsheet: QZ_Spreadsheet_ID, text: string, markup = ''): void {
   const { selection } = spreadsheet;
   const [rows, cols] = [selection.linesOf('rows'), selection.linesOf('cols')];
   if (!text || !rows || !cols || spreadsheet.isReadonly) return;
   const own = copied && sameText(copied.text, text) ? copied : undefined;
-  const block = own?.rows ?? readCells(spreadsheet.document, { row: rows[0], col: cols[0] }, text);
+  const block = own?.rows ?? readCells(spreadsheet.document, { row: rows[0], col: cols[0] }, text, markup);
   const [height, width] = [block.length, block.reduce((most, { length }) => Math.max(most, length), 0)];
   // A selection that the block fits into several times is filled with it.
   const times = ([from, to]: readonly [number, number], size: number) => ((to - from + 1) % size === 0 ? (to - from + 1) / size : 1);
@@ -93,10 +116,10 @@ function paste(spreadsheet: QZ_Spreadsheet_ID, text: string): void {
   spreadsheet.showClipboardFeedback('paste');
 }
 
-function readCells(sheet: Worksheet | undefined, place: CellPlace, text: string): CopiedCell[][] {
+function readCells(sheet: Worksheet | undefined, place: CellPlace, text: string, markup: string): CopiedCell[][] {
   const block = readBlock(text);
-  const { customs, ...around } = sheet ? aroundCell(sheet, place, block.length) : {};
-  return cellsFrom(block, { ...around, customs: { ...customs, ...customsBeside(delimiterOfBlock(text)) } });
+  const source = { ...customsBeside(delimiterOfBlock(text)), ...customsOfMarkup(markup) };
+  return cellsFrom(block, { ...(sheet && aroundCell(sheet, place, block.length)), source });
 }
 
 /** The system may give lines other ends. */

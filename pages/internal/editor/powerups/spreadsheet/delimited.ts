@@ -20,7 +20,7 @@ export const parseSheetText = (text: string): string[][] => settleCells(parseDel
 /** The cells that a text becomes in a sheet of its own. */
 export const readSheetCells = (text: string): CopiedCell[][] => cellsFrom(parseDelimitedText(text), aroundIn(text));
 
-const aroundIn = (text: string): Surroundings => ({ customs: customsBeside(delimiterOf(text)) });
+const aroundIn = (text: string): Surroundings => ({ source: customsBeside(delimiterOf(text)) });
 
 /** Cells from the keyboard or the clipboard as they come into a sheet. A day that is written anew looks as it was typed. */
 export function cellsFrom(rows: readonly (readonly string[])[], around?: Surroundings): CopiedCell[][] {

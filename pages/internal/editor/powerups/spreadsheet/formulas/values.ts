@@ -1,4 +1,4 @@
-import { type Moment, parseMoment } from '#contract/moments.ts';
+import { type Moment, parseMoment, serialOf } from '#contract/moments.ts';
 import { beginningNumber, parseNumber } from '#contract/numbers.ts';
 
 /** What a formula comes to, and what a cell counts as. */
@@ -30,7 +30,7 @@ export interface Serial {
 
 export function serialIn(value: Value, isDayFirst = false): Serial | undefined {
   if (typeof value !== 'string') return undefined;
-  return isDayFirst ? serialOf(parseMoment(value, isDayFirst)) : readText(value).serial;
+  return isDayFirst ? withSerial(parseMoment(value, isDayFirst)) : readText(value).serial;
 }
 
 interface Read {
@@ -44,7 +44,7 @@ const read = new Map<string, Read>();
 function readText(text: string): Read {
   const known = read.get(text);
   if (known) return known;
-  const serial = serialOf(parseMoment(text));
+  const serial = withSerial(parseMoment(text));
   const [, sign, infinity] = /^\s*([+-]?)(Infinity)/i.exec(text) ?? [];
   const number = infinity ? (sign === '-' ? -Infinity : Infinity) : serial ? undefined : beginningNumber(text);
   if (read.size > 100_000) read.clear();
@@ -52,11 +52,8 @@ function readText(text: string): Read {
   return { number, serial };
 }
 
-function serialOf({ day, seconds }: Moment = {}): Serial | undefined {
-  if (day === undefined && seconds === undefined) return undefined;
-  const days = (day ? Date.parse(day) / 86_400_000 + 25_569 : 0) + (seconds ?? 0) / 86_400;
-  return { days, hasDay: day !== undefined, hasTime: seconds !== undefined };
-}
+const withSerial = (moment: Moment | undefined): Serial | undefined =>
+  moment && { days: serialOf(moment), hasDay: moment.day !== undefined, hasTime: moment.seconds !== undefined };
 
 /** What a value counts as where it is multiplied or compared: there days and times are numbers, too. */
 export const countIn = (value: Value): number | undefined => leadingNumber(value) ?? serialIn(value)?.days;

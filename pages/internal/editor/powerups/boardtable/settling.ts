@@ -1,0 +1,31 @@
+import { customsBeside, delimiterOf } from '#common/utils/csv.ts';
+import type { TableField } from '#contract/powerups/boardtable/document.ts';
+import { inferType } from '#contract/powerups/boardtable/grids.ts';
+import { type Surroundings, settleCells } from '#contract/settle-cells.ts';
+import { isTabular } from '../spreadsheet/delimited.ts';
+
+/** Of 3/4/2027 alone the month comes first in a table. */
+const usual: Surroundings = { customs: { isDayFirst: false } };
+
+/** Cells for these fields, with numbers and days as they are meant. Words stay as they were written. */
+export function settleFor(fields: readonly (TableField | undefined)[], grid: readonly (readonly string[])[], source = {}): string[][] {
+  const settled = settleCells(grid, { ...usual, source });
+  const isRead = (column: number) => /^(?:number|date)$/.test(fields[column]?.type ?? '');
+  return grid.map((row, index) => row.map((text, column) => (isRead(column) ? (settled[index]?.[column] ?? text) : text)));
+}
+
+/** The same for a table of its own, whose fields are yet to be made: a column of words stays as it is. */
+export function settleTable([head = [], ...records]: readonly (readonly string[])[], delimiter: string): string[][] {
+  const settled = settleCells(records, { ...usual, source: customsBeside(delimiter) });
+  const isRead = head.map((_, column) => /^(?:number|date)$/.test(inferType(settled.map((row) => row[column] ?? ''))));
+  return [
+    [...head],
+    ...records.map((row, index) => row.map((text, column) => (isRead[column] ? (settled[index]?.[column] ?? text) : text))),
+  ];
+}
+
+/** What parts pasted cells. The commas of "12,50" part none. */
+export function delimiterOfPaste(text: string): string {
+  if (text.includes('\t')) return '\t';
+  return isTabular(text) || /(?<!\d),|,(?!\d)/.test(text) ? delimiterOf(text) : '\t';
+}
