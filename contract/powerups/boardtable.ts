@@ -1,3 +1,4 @@
+import { settleCells } from '../settle-cells.ts';
 import {
   type BoardTable,
   type FieldOption,
@@ -345,10 +346,14 @@ function convert(table: BoardTable, field: TableField, type: TableFieldType, peo
   else delete field.options;
   if (type === 'number') field.summary ??= 'sum';
   if (type === 'media') field.size ??= 'm';
+  const texts = table.rows.map((row) => cellTextOf(fieldValueIn(row, before), before, people));
+  // What was words until now may be written as in the user's country.
+  const isRead = before.type !== 'number' && (type === 'number' || type === 'date');
+  const settled = isRead ? settleCells([texts], { customs: { isDayFirst: false } })[0] : texts;
   let lost = 0;
-  for (const row of table.rows) {
+  for (const [index, row] of table.rows.entries()) {
     const value = fieldValueIn(row, before);
-    const text = cellTextOf(value, before, people);
+    const text = settled?.[index] ?? '';
     // The name of an option may have a comma, at which a text would fall apart.
     const isOption = before.type === 'select' && type === 'multi' && text !== '';
     const next = isOption ? [String(value)] : valueFrom(text, field, people);
