@@ -39,8 +39,8 @@ const addressIn = ({ 'x-forwarded-for': list = '' }: IncomingHttpHeaders) =>
 
 function networkOf(address: string): string {
   if (!isIPv6(address)) return address;
-  // One subscriber has all IPv6 addresses with the same first half.
+  // A subscriber may have all IPv6 addresses with the same first 48 bits.
   const [start, end] = address.split('::').map((part) => part.split(':').filter(Boolean));
   const missing = end ? 8 - (start?.length ?? 0) - end.length : 0;
-  return [...(start ?? []), ...Array(missing).fill('0'), ...(end ?? [])].slice(0, 4).join(':');
+  return [...(start ?? []), ...Array(missing).fill('0'), ...(end ?? [])].slice(0, 3).join(':');
 }

@@ -84,8 +84,17 @@ export class Accounts {
   }
 
   async signIn(username: string, password: string, guest?: string): Promise<UserRecord | null> {
+    const isKnown = this.knows(username, guest);
     const user = await this.checkPassword(username, password, guest);
-    return user && this.admit(user, false);
+    return user && this.admit(user, false, !isKnown && this.#isTried(user));
+  }
+
+  /**
+   * Whether strangers are guessing the password from everywhere: it is not enough then. Only an address that is known to be the user's gets
+   * the code, and only where mails leave, as nobody is to be kept out by the guesses of others.
+   */
+  #isTried({ username, isVerified }: UserRow): boolean {
+    return publicAddress !== undefined && isVerified === 1 && this.mails.state !== 'kept' && this.#guesses.isTried(username.toLowerCase());
   }
 
   /** Whether this guest has signed in to the account before. */
@@ -116,8 +125,8 @@ export class Accounts {
   }
 
   /** Signs in a user who has proved who they are; null for one whom their team has shut out. */
-  admit(user: UserRow, isFromProvider: boolean): UserRecord | null {
-    return user.isActive ? this.#issueCredential(user, { needsCode: this.asksForCode(user), isFromProvider }) : null;
+  admit(user: UserRow, isFromProvider: boolean, needsCode = false): UserRecord | null {
+    return user.isActive ? this.#issueCredential(user, { needsCode: needsCode || this.asksForCode(user), isFromProvider }) : null;
   }
 
   /** The user of a credential; while a sign-in waits for its code, only for the calls that bring it. */
@@ -177,7 +186,7 @@ export class Accounts {
     const hash = hashSecret(password);
     this.database.run('UPDATE credentials SET codeHash = ?, codeDate = ? WHERE hash = ?', hashSecret(hash + code), Date.now(), hash);
     const text = `Your login code is ${code}. It is valid for ten minutes.\n\nIf you did not sign in, change your password.`;
-    this.mails.send({ to: username, subject: 'Your Quazel login code', text });
+    this.mails.send({ to: username, subject: 'Your Quazel login code', text }, username);
   }
 
   /**

@@ -6,16 +6,22 @@ export const tooManyAttempts = 'Too many attempts. Please try again in a few min
 /**
  * Ten wrong guesses close a door to the guest who made them, for ten minutes. A hundred within an hour close it to all strangers,
  * but never to a guest who was right before: nobody keeps the others out by guessing. Where strangers come from other computers, they
- * close it only to their own network.
+ * close it only to their own network; from everywhere together they close nothing, but `isTried` tells of it.
  */
 export class GuessLimit {
   readonly #ofGuests = new Guesses(10, 10);
   readonly #ofAll = new Guesses(100, 60);
+  readonly #fromEverywhere = new Guesses(100, 60);
   readonly #known = new Set<string>();
 
   /** Whether the guest was right there before. */
   knows(door: string, guest: string | undefined): boolean {
     return guest !== undefined && this.#known.has(JSON.stringify([door, guest]));
+  }
+
+  /** Whether so many were wrong at this door, wherever they came from, that the next one who is right may only have been lucky. */
+  isTried(door: string): boolean {
+    return this.#fromEverywhere.areTooMany(door);
   }
 
   /**
@@ -32,18 +38,23 @@ export class GuessLimit {
     const isKnown = this.knows(door, guest);
     if ((!isKnown && this.#ofAll.areTooMany(everybody)) || (guest !== undefined && this.#ofGuests.areTooMany(name)))
       throw new Refusal(tooManyAttempts);
+    const isTried = this.isTried(door);
     this.#ofAll.count(everybody, 1);
+    this.#fromEverywhere.count(door, 1);
     this.#ofGuests.count(name, 1);
     try {
       const answer = await guess(isKnown);
       if (!answer) return null;
       this.#ofGuests.forget(name);
-      if (guest !== undefined) this.#known.add(name);
+      // Whoever was lucky does not count as known from then on.
+      if (guest !== undefined && !isTried) this.#known.add(name);
       this.#ofAll.count(everybody, -1);
+      this.#fromEverywhere.count(door, -1);
       return answer;
     } catch (error) {
       // Nobody has heard it.
       this.#ofAll.count(everybody, -1);
+      this.#fromEverywhere.count(door, -1);
       this.#ofGuests.count(name, -1);
       throw error;
     }

@@ -62,7 +62,9 @@ export default {
     'POST /recovery': formPath(
       { username: email, password: text },
       anybody(async (service, { username, password }, _caller, cookies) => {
-        const user = await service.accounts.checkPassword(username, password, guestOf(cookies));
+        const { gate, accounts } = service;
+        const guest = guestOf(cookies);
+        const user = await gate.guess(accounts.knows(username, guest), () => accounts.checkPassword(username, password, guest));
         if (!user) throw new Refusal('Wrong password!', 403);
         return service.use(RecoveryCodes).make(user.username);
       }),

@@ -83,6 +83,6 @@ testForTeams('who guesses a password closes the door to their own network, and t
   for (let time = 0; time < 100; time += 10)
     await Promise.all(Array.from({ length: 10 }, (_, place) => guess(`2001:db8:0:1::${time + place}`, 'guess')));
   expect(await guess('2001:db8::1:0:0:0:1', password)).toContain('Too many attempts');
-  expect(await guess('2001:db8:0:2::1', password)).toContain('"username":"emil@example.com"');
+  expect(await guess('2001:db8:1:2::1', password)).toContain('"username":"emil@example.com"');
   expect(await guess('203.0.113.7', password)).toContain('"username":"emil@example.com"');
 });

@@ -103,7 +103,11 @@ export default {
         const [username, guest] = [invitation.userid, guestOf(cookies)];
         // A user with an account gives no more than its password.
         if (!account.firstName && !accounts.username(username)) throw new Refusal('First name is required');
-        if (!(await accounts.signUp({ ...account, username }, guest)) && !(await accounts.checkPassword(username, account.password, guest)))
+        const check = () => accounts.checkPassword(username, account.password, guest);
+        if (
+          !(await accounts.signUp({ ...account, username }, guest)) &&
+          !(await service.gate.guess(accounts.knows(username, guest), check))
+        )
           throw new Refusal(`There is an account for ${username} already: enter its password.`);
         // Checking takes time, in which the invitation may have been withdrawn.
         const standing = members.invitedBy(key);
