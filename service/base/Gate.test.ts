@@ -1,6 +1,6 @@
 import { request } from 'node:http';
 import { text } from 'node:stream/consumers';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { newUsername } from '#contract/account-shapes.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
@@ -51,7 +51,7 @@ testForTeams('a network has its share, which keeps neither others nor its own me
   expect(asked.filter(({ status }) => status === 429)).toHaveLength(5);
   const { cookies } = await ask('remote/plain/x', { from: '2001:db8:0:1::8', headers: proofOf(ada), body: '' });
   const others = [
-    { from: '2001:db8:0:2::7' },
+    { from: '2001:db8:1:1::7' },
     { from: '2001:db8:0:1::8', headers: proofOf(ada) },
     // As windows ask where a request names nobody.
     { from: '2001:db8:0:1::8', headers: { Cookie: cookies } },
@@ -71,8 +71,38 @@ testForTeams('one password tried at many accounts ends soon, but not for whoever
     answers.push(...(await Promise.all(guesses.splice(0, 10).map((body) => ask('remote/plain/x', { from, body })))));
   expect(answers.filter(({ answer }) => answer.includes('Too many attempts')).length).toBeGreaterThan(25);
   expect((await ask('remote/plain/x', { from, body: known.body })).answer).toContain('Too many attempts');
+  // It is no way around that the password is asked for elsewhere, too.
+  expect((await ask('recovery', { from, body: 'username=ada@example.com&password=correct horse' })).answer).toContain('Too many attempts');
   expect((await ask('remote/plain/x', known)).answer).toContain('"username":"ada@example.com"');
   expect((await ask('remote/plain/x', { from: '192.0.2.8', body: known.body })).answer).toContain('"username":"ada@example.com"');
+});
+
+testForTeams('guesses from everywhere close no door, but then the password alone opens it only to whoever was there before', async () => {
+  vi.stubEnv('QZ_MAIL_SERVER', 'smtp://127.0.0.1:1');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const body = signIn(ada, 'correct horse');
+  const answerTo = async (asking: Asking) => (await ask('remote/plain/x', asking)).answer;
+  const { cookies } = await ask('remote/plain/x', { from: '192.0.2.20', body: '' });
+  const known = { from: '192.0.2.20', headers: { Cookie: cookies }, body };
+  expect(await answerTo(known)).toContain('"auth2fa":false');
+  const guess = signIn(ada, 'Summer2026');
+  for (let network = 0; network < 10; network++)
+    await Promise.all(
+      Array.from({ length: 10 }, (_, index) => ask('remote/plain/x', { from: `2001:db8:${network}a:${index}::7`, body: guess })),
+    );
+  const { cookies: others } = await ask('remote/plain/x', { from: '192.0.2.21', body: '' });
+  const lucky = { from: '192.0.2.21', headers: { Cookie: others }, body };
+  // Nor does it do so the second time.
+  for (let time = 0; time < 2; time++) expect(await answerTo(lucky)).toContain('"auth2fa":true');
+  expect(await answerTo(known)).toContain('"auth2fa":false');
+});
+
+testForTeams('starts of requests take their part of what a network may have under way', async () => {
+  const cut: unknown[] = [];
+  const headers = { Cookie: 'full='.padEnd(1_000_000, 'a') };
+  // Each waits for its turn, and then a second for its refusal.
+  await Promise.all(Array.from({ length: 60 }, () => ask('files/none', { from: '192.0.2.30', headers }).catch((error) => cut.push(error))));
+  expect(cut.length).toBeGreaterThan(20);
 });
 
 testForTeams('the time of an answer does not tell who has an account', async () => {

@@ -5,8 +5,10 @@ import { setImmediate as letOthersIn, setTimeout as pause } from 'node:timers/pr
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
+import { Allowance } from '../store/Allowance.ts';
 import { tooManyAttempts } from '../store/GuessLimit.ts';
 import { asker, askerNetwork, runForAsker } from './asker.ts';
+import type { Caller } from './Caller.ts';
 import { hasFileKey } from './file-key.ts';
 import { HeldAnswers } from './HeldAnswers.ts';
 import { inTurns } from './one-at-a-time.ts';
@@ -22,8 +24,12 @@ declare module 'fastify' {
 }
 
 const minute = 60_000;
-/** In bytes. */
-const roomOfMembers = 2 ** 30;
+/** In bytes: what uploads leave of the disk, as edits need it. Strangers leave as much again to the files of members. */
+const lastRoom = 2 ** 30;
+/** In bytes: what may be on its way at once. */
+const [ofNetwork, ofStrangers, ofMember, ofMembers] = [32, 256, 192, 512].map((size) => size * 2 ** 20) as [number, number, number, number];
+/** In bytes: what a member may upload within an hour. */
+const mostUploads = 4 * 2 ** 30;
 /** In milliseconds: a request has an end where nothing moves for so long, and where it takes so long in all. */
 const [longestRest, longestRequest] = [minute, 30 * minute];
 
@@ -33,11 +39,14 @@ type Limit = ReturnType<FastifyInstance['createRateLimit']>;
 const anyRequest = { routeOptions: {} } as FastifyRequest;
 
 /**
- * The one door of a service that other computers reach. Members pass; strangers come in behind them, and each network has its share: of
- * requests and calls, of guesses, and of the memory that answers take. On one machine everybody passes.
+ * The one door of a service that other computers reach. Members pass, and have a share of its memory and its disk that nobody needs; strangers
+ * come in behind them, and each network has its share: of requests and calls, of guesses, and of the memory that answers take. On one machine
+ * everybody passes.
  */
 export class Gate {
-  readonly #answers = new HeldAnswers();
+  readonly #answers = new HeldAnswers(ofNetwork, ofStrangers);
+  readonly #bodies = new HeldAnswers(ofMember, ofMembers);
+  readonly #uploads = new Allowance(mostUploads, 60);
   readonly #turns = inTurns(1, 5000);
   readonly #shares = new Map<string, Limit>();
   #refusals: Limit | undefined;
@@ -94,16 +103,24 @@ export class Gate {
     return runForAsker(headers, isKnown).catch(() => false);
   }
 
-  /** What a stranger does not read is cut off where it becomes too much. */
-  hold({ raw }: FastifyReply, size: number): void {
-    if (asker().isStranger) this.#answers.hold(askerNetwork(), raw, size);
+  /** What a stranger does not read is cut off where it becomes too much. What they have sent counts, too. */
+  hold({ raw, request }: FastifyReply, size: number): void {
+    if (asker().isStranger) this.#answers.hold(askerNetwork(), raw, size + sizeOfStart(request));
   }
 
-  /** Strangers store nothing in the last of the disk: members go on working there. */
-  async keepRoom(folder: string, size: number): Promise<void> {
-    if (!asker().isStranger) return;
+  /** What a request sends, or has the service fetch, takes memory whoever asks. */
+  holdBody(reply: FastifyReply, caller: Caller | undefined, size: number): void {
+    if (!caller) this.hold(reply, size);
+    else if (publicAddress) this.#bodies.hold(caller.user.username, reply.raw, size);
+  }
+
+  /** Files are refused where the disk is nearly full, and where a member brings more than anybody needs. */
+  async keepRoom(folder: string, caller: Caller | undefined, size: number): Promise<void> {
+    if (!publicAddress) return;
     const { bavail, bsize } = await statfs(folder);
-    if (bavail * bsize < size + roomOfMembers) throw new Refusal('The service has no room for this now.', 507);
+    if (bavail * bsize < size + (caller ? 1 : 2) * lastRoom) throw new Refusal('The service has no room for this now.', 507);
+    if (caller && !this.#uploads.take(caller.user.username, size))
+      throw new Refusal('You have uploaded very much within an hour. Please go on later.', 429);
   }
 
   /** `guess` answers nothing where it was wrong. Whoever was right here before does not suffer from what others of their network try. */
@@ -129,6 +146,10 @@ async function dropSlowly(body: Readable): Promise<void> {
     // The sender has gone.
   }
 }
+
+/** The start of a request may be a megabyte. */
+const sizeOfStart = ({ raw: { url = '', rawHeaders } }: FastifyRequest) =>
+  rawHeaders.reduce((size, text) => size + text.length, url.length);
 
 async function isSpent(limit: Limit | undefined): Promise<boolean> {
   const state = await limit?.(anyRequest);

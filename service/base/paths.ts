@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { z } from 'zod';
 import type { Service } from '../Service.ts';
 import type { ReceivedFile } from '../store/Files.ts';
-import { callerOf, mostFrom, readRequestFields, readUpload } from './requests.ts';
+import { callerOf, mostFrom, readRequestFields, readUpload, sizeOfBody } from './requests.ts';
 import type { Guarded } from './rights.ts';
 
 export interface ServicePath {
@@ -59,13 +59,12 @@ export function addPaths(server: FastifyInstance, service: Service): void {
       };
       if (!largestFile) {
         const most = mostFrom(service, request, caller);
-        // The body of a request takes memory as an answer does.
-        service.gate.hold(reply, Math.min(most, Number(request.headers['content-length'] ?? most)));
+        service.gate.holdBody(reply, caller, sizeOfBody(request, most));
         return enter(await readRequestFields(request, most));
       }
       const location = service.files.incoming();
       try {
-        await service.gate.keepRoom(service.folder, largestFile);
+        await service.gate.keepRoom(service.folder, caller, sizeOfBody(request, largestFile));
         const check = (fields: object) => entrance.check(service, caller, { ...(request.query as object), ...fields });
         const { fields, file } = await readUpload(request, location, largestFile, check);
         return await enter(fields, file);

@@ -6,7 +6,7 @@ import type { Service } from '../Service.ts';
 import { giveFileKey } from './file-key.ts';
 import { greet } from './guest.ts';
 import { parseJSON } from './parse-json.ts';
-import { callerOf, largestBody, readRequestFields } from './requests.ts';
+import { callerOf, largestBody, readRequestFields, sizeOfBody } from './requests.ts';
 import { type Entrance, notUnderstood } from './rights.ts';
 import { writeReply } from './written.ts';
 
@@ -19,7 +19,9 @@ const largestAnswerToNobody = 16 * 2 ** 20;
 export function addRemoteCalls(server: FastifyInstance, service: Service): void {
   server.post('/remote/plain/:call', { config: { isBatch: true } }, async (request, reply) => {
     const caller = callerOf(service, request);
-    const form = await readRequestFields(request, caller ? largestBody.signedIn : largestBody.nobody);
+    const most = caller ? largestBody.signedIn : largestBody.nobody;
+    service.gate.holdBody(reply, caller, sizeOfBody(request, most));
+    const form = await readRequestFields(request, most);
     if (caller) giveFileKey(reply, caller);
     greet(reply, request);
     if (`c${mostCalls}-id` in form) throw new Refusal(`A batch holds at most ${mostCalls} calls.`, 413);

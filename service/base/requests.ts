@@ -35,6 +35,9 @@ export function mostFrom(service: Service, { query, headers }: FastifyRequest, c
   return isVisitor ? largestBody.visitor : largestBody.nobody;
 }
 
+/** What a request is about to send, or may at most, in bytes. */
+export const sizeOfBody = ({ headers }: FastifyRequest, most: number): number => Math.min(most, Number(headers['content-length'] ?? most));
+
 /** The fields of a posted form or JSON object; none without a body. */
 export async function readRequestFields({ raw, headers }: FastifyRequest, limit: number): Promise<Record<string, unknown>> {
   const chunks: Buffer[] = [];

@@ -76,7 +76,7 @@ class DashboardHands implements Hands {
   private writeToSupport(): DashboardCalls['send_support_email'] {
     const { service, user } = this.caller;
     const { mails } = service;
-    mails.send({ to: supportAddress, subject: 'A message by way of Veka', text: `${this.words}\n\n${user.username}` });
+    mails.send({ to: supportAddress, subject: 'A message by way of Veka', text: `${this.words}\n\n${user.username}` }, user.username);
     return whereMessageIs[mails.state].replace('ADDRESS', () => user.username);
   }
 }

@@ -16,7 +16,7 @@ export default {
       // This service asks no first questions.
       getUserOptions: signedIn(({ user }) => ({ clientid: user.company, onboard: false })),
       contactCustomerSupport: signedIn(({ service, user }, { subject, message, clientVersion }) =>
-        service.mails.send({ to: supportAddress, subject, text: `${message}\n\n${user.username}, ${clientVersion}` }),
+        service.mails.send({ to: supportAddress, subject, text: `${message}\n\n${user.username}, ${clientVersion}` }, user.username),
       ),
       get2FA: signedIn(({ service, user }) => service.accounts.asksForCode(user)),
       update2FA: signedIn(({ service, user }, { isOn }) => service.accounts.askForCode(user, isOn)),

@@ -75,7 +75,7 @@ async function mailLink({ service, user, credentials }: Caller, newUsername: str
     Date.now(),
   );
   const text = `${user.username} wants to sign in to Quazel with this address. If that is you, open this page within one hour:\n\n${url}address?key=${key}\n\nIf you did not ask for it, do nothing.`;
-  mails.send({ to: newUsername, subject: 'Confirm your new Quazel ID', text });
+  mails.send({ to: newUsername, subject: 'Confirm your new Quazel ID', text }, user.username);
   return 'verify';
 }
 

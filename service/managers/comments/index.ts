@@ -95,6 +95,6 @@ function mailMembers(service: Service, project: ProjectRecord, { id, reply, crea
     if (!member || member.username === author || !service.projects.find(member, project.id)) continue;
     const { flag = {} } = JSON.parse(member.emailAlert);
     if (flag[project.drawingType === 'mindcove' ? 'mindcove' : 'lattico'] !== false)
-      service.mails.send({ to: userid, subject, text: message });
+      service.mails.notify({ to: userid, subject, text: message }, author ?? '');
   }
 }

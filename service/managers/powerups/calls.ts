@@ -127,9 +127,12 @@ export const powerupCalls = answer(QZ_PowerupManager, {
   }),
 
   sendEmail: inProject('Editor', ({ service, user }, { title }, { to, subject, content }) => {
-    if (!/^[^\s@,;<>]+@[^\s@,;<>]+$/.test(to) || !service.use(SentMails).mayMore(user.username)) return 'fail';
+    if (!/^[^\s@,;<>]+@[^\s@,;<>]+$/.test(to) || !service.use(SentMails).take(user.username)) return 'fail';
     const name = `${user.firstName} ${user.lastName}`.trim();
-    service.mails.send({ to, subject, text: `${content}\n\n${name} (${user.username}) has sent you this from “${title}” in Quazel.` });
+    service.mails.send(
+      { to, subject, text: `${content}\n\n${name} (${user.username}) has sent you this from “${title}” in Quazel.` },
+      user.username,
+    );
     return 'success';
   }),
 

@@ -61,14 +61,12 @@ export class Members {
     const user = accounts.find(email);
     const username = user && (isConfirmed(user) || this.#hasHandedLink(by, user)) ? user.username : undefined;
     const table = username ? `${kind}Members` : 'invitations';
-    database.run(
-      `INSERT INTO ${table} (${kind}id, userid, type, sharePerm) VALUES (?, ?, ?, ?)`,
-      id,
-      username ?? email,
-      grant.role,
-      stored(grant),
-    );
-    this.mail(by, shared, email);
+    const sql = `INSERT INTO ${table} (${kind}id, userid, type, sharePerm) VALUES (?, ?, ?, ?)`;
+    // Whoever hears nothing of it is not added.
+    database.transaction(() => {
+      database.run(sql, id, username ?? email, grant.role, stored(grant));
+      this.mail(by, shared, email);
+    });
     // A member of the workspace may have been given more in one project.
     rooms.checkRights();
     if (kind === 'project') rooms.tellPresence(id);
@@ -121,7 +119,7 @@ export class Members {
     const way = `${join} opens here:\n\n${url}#/${kind === 'space' ? 'space' : 'board'}/${encodeURIComponent(id)}`;
     const name = `${by.firstName} ${by.lastName}`.trim();
     const text = `${name} (${by.username}) has added you as "${role}" for the ${kind} "${title}".\n\n${way}${teamLine}`;
-    mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text });
+    mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text }, by.username);
   }
 
   /**
