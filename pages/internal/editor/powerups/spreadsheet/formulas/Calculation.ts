@@ -3,7 +3,9 @@ import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/format
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { addMoments, momentText } from './dates.ts';
 import { errorIn, type FormulaArgument, functions, isCondition } from './functions.ts';
+import { callLibrary, mayTakeErrors } from './library.ts';
 import { type FormulaTree, readFormula } from './read-formula.ts';
+import { spreadOver } from './spread.ts';
 import { CellError, compareWhole, countIn, isError, serialIn, sheetValueText, type Value } from './values.ts';
 
 /** The same formulas are read again with every key. */
@@ -130,9 +132,21 @@ export class Calculation {
       const branch = isCondition(chosen) ? whenTrue : whenFalse;
       return branch ? this.shown(branch) : isCondition(chosen);
     }
-    if (!Object.hasOwn(functions, name)) return new CellError('#NAME?', `There is no function ${name}.`);
+    if (!Object.hasOwn(functions, name)) return this.callLibrary(name, values);
     const given = values.map((value) => this.argument(value));
     return errorIn(given) ?? functions[name as keyof typeof functions](...given);
+  }
+
+  /** Files bring functions that nobody is offered here. */
+  private callLibrary(name: string, values: readonly FormulaTree[]): Value {
+    const given = values.map((value) => this.argumentOver(value));
+    const error = mayTakeErrors(name) ? undefined : errorIn(given);
+    return error ?? callLibrary(name, given) ?? new CellError('#NAME?', `There is no function ${name}.`);
+  }
+
+  private argumentOver(tree: FormulaTree): FormulaArgument {
+    const range = tree.type === 'operation' ? spreadOver(tree, this.grid.length) : undefined;
+    return range ? { values: range.cells.map((cell) => this.single(cell.tree)), range } : this.argument(tree);
   }
 
   private argument(tree: FormulaTree): FormulaArgument {

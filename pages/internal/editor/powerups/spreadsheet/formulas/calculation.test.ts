@@ -151,6 +151,43 @@ test.each([
   expect(sheetValueText(new Calculation({ ...timeSheet, Z9: formula }).resultOf('Z9'))).toBe(result),
 );
 
+const orders = {
+  A1: 'Apples',
+  A2: 'Pears',
+  A3: 'Apples',
+  B1: '7,50',
+  B2: '2',
+  B3: '1.5',
+  C1: '2026-03-04',
+  C2: '31.03.2026',
+  C3: '2026-04-01',
+  D1: '8:30',
+  D2: '0:45',
+  E1: '=1/0-1/0',
+};
+
+test.each([
+  ['=VLOOKUP("Pears",A1:B3,2,FALSE)', '2'],
+  ['=VLOOKUP("Plums",A1:B3,2,FALSE)', '#N/A'],
+  ['=IFERROR(VLOOKUP("Plums",A1:B3,2,FALSE),"none")', 'none'],
+  ['=IFERROR(E1,0)', '0'],
+  ['=SUMIFS(B1:B3,A1:A3,"Apples",C1:C3,"<2026-04-01")', '7.5'],
+  ['=SUMIFS(B1:B50000,A1:A50000,"Apples")', '9'],
+  ['=SUMPRODUCT((A1:A3="Apples")*B1:B3)', '9'],
+  ['=SUMPRODUCT((MONTH(C1:C3)=3)*B1:B3)', '9.5'],
+  ['=INDEX(C1:C3,MATCH("Pears",A1:A3,0))', '31.03.2026'],
+  ['=EDATE(C2,1)', '2026-04-30'],
+  ['=WEEKDAY(C1,2)', '3'],
+  ['=TIME(8,30,0)+D2', '9:15'],
+  ['=ROUND(STDEV.S(B1:B3),4)', '3.3292'],
+  ['=TEXT(1234.5,"#,##0.00")', '1,234.50'],
+  ['=REPT("a",9^9)', '#VALUE!'],
+  ['=WORKDAY(C1,9^15)', '#NUM!'],
+  ['=CONSTRUCTOR(1)', '#NAME?'],
+])('what files bring is worked out, too: %s is %s', (formula, result) =>
+  expect(sheetValueText(new Calculation({ ...orders, Z9: formula }).resultOf('Z9'))).toBe(result),
+);
+
 test('a circle names its cells, whichever is asked first', () => {
   const calculation = new Calculation(data);
   for (const id of ['C2', 'C3'])
