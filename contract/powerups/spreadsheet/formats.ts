@@ -60,8 +60,11 @@ function digitsOf(decimals: unknown, otherwise: number | undefined) {
   return count === undefined ? { maximumFractionDigits: 15 } : { minimumFractionDigits: count, maximumFractionDigits: count };
 }
 
-/** Some sheets name the sign itself. */
-const signOf = (currency: string) => (currencies as Readonly<Record<string, string>>)[currency.toUpperCase()] ?? currency;
+/** What stands before a price. Some sheets name the sign itself; one of letters stands apart. */
+export function signOf(currency: string): string {
+  const sign = (currencies as Readonly<Record<string, string>>)[currency.toUpperCase()] ?? currency;
+  return /[\p{L}.]$/u.test(sign) ? `${sign}\u00a0` : sign;
+}
 
 const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 

@@ -92,10 +92,12 @@ export function growLines(sheet: NamedSheet, axis: SheetAxis, count: number): Na
   return { ...sheet, [axis]: lines };
 }
 
+export const removeLines = (sheet: NamedSheet, axis: SheetAxis, at: number, count: number): NamedSheet =>
+  withoutLines(sheet, axis, new Set(sheet[axis].slice(at, at + count).map(({ id }) => id)));
+
 /** A range loses what is gone of it. A reference to a cell that is gone says so. */
-export function removeLines(sheet: NamedSheet, axis: SheetAxis, at: number, count: number): NamedSheet {
+export function withoutLines(sheet: NamedSheet, axis: SheetAxis, gone: ReadonlySet<string>): NamedSheet {
   const { [axis]: lines, cells } = sheet;
-  const gone = new Set(lines.slice(at, at + count).map(({ id }) => id));
   const order = lines.map(({ id }) => id);
   const entries = Object.entries(cells).filter(([key]) => !gone.has(key.split(' ')[axis === 'rows' ? 1 : 2] ?? ''));
   const shortened = entries.map(([key, value]) => [key, isFormula(value) ? withoutEnds(value, axis, order, gone) : value]);

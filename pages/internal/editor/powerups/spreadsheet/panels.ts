@@ -9,6 +9,8 @@ import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 const formats = { text: 'Text', number: 'Number', currency: 'Currency', percentage: 'Percentage', date: 'Date' };
 const currencyNames = Object.fromEntries(Object.entries(currencies).map(([code, sign]) => [code, `${code} ${sign}`]));
+/** A sheet that was brought here may have another one. */
+const withOwn = (currency = '') => (currency in currencyNames ? currencyNames : { ...currencyNames, [currency]: currency });
 const dateNames = Object.fromEntries(datePatterns.map((pattern) => [pattern, pattern]));
 const aligns = {
   left: { label: 'Align left', icon: 'align-left' },
@@ -49,7 +51,7 @@ class QZ_SheetFormatSettings extends SettingsPart<{ spreadsheetData: string }> {
           whenEmpty: firstOptions[format].decimals ?? 0,
           ...(format !== 'currency' && { width: 'wide' }),
         }),
-      format === 'currency' && dropDown('Currency', option('currency'), currencyNames),
+      format === 'currency' && dropDown('Currency', option('currency'), withOwn(options.currency)),
       format === 'number' && switchBox('Thousands separator', option('separator'), { width: 'wide' }),
       format === 'date' && dropDown('Date format', option('format'), dateNames, { width: 'wide' }),
     ];

@@ -6,6 +6,7 @@ import { boardPictureTypes } from '#common/media/picture-file.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { imageEditorId } from '#contract/artifact-library.ts';
 import { pasteTable, placeSheet, type SheetPlace } from '#editor/canvas/project/paste-table.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
@@ -21,13 +22,14 @@ async function placeTable(editor: BoardController, file: File, at: SheetPlace): 
   if (!/\.xls[xm]$/i.test(file.name)) await pasteTable(editor, await readTextFile(file), at);
   else {
     const { readWorkbook } = await import('#editor/powerups/spreadsheet/files/read-workbook.ts');
-    const sheets = await readWorkbook(file).catch(() => []);
+    const { sheets, remarks } = await readWorkbook(file).catch(() => ({ sheets: [], remarks: '' }));
     if (sheets.length === 0) return false;
     let next = at;
     for (const sheet of sheets) {
       await placeSheet(editor, sheet, next);
       next = { x: at.x, y: belowSelected(editor, next.y), isBelow: true };
     }
+    if (remarks) notice(remarks, { time: 15_000 });
   }
   return true;
 }

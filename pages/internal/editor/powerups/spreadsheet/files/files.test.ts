@@ -3,15 +3,19 @@ import { strToU8, zipSync } from 'fflate';
 import Papa from 'papaparse';
 import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
-import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
-import { readSheet, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { displayValue } from '#contract/powerups/spreadsheet/formats.ts';
+import { readSheet, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { parseSheetText, rowsToSpreadsheetData } from '../delimited.ts';
 import { Calculation } from '../formulas/Calculation.ts';
 import { sheetValueText } from '../formulas/values.ts';
 import { buildCSV } from './csv.ts';
 import { readWorkbook } from './read-workbook.ts';
+import budget from './samples/budget.xlsx?url';
 import csvFile from './samples/films.csv?url';
 import workbookFile from './samples/films.xlsx?url';
+import invoice from './samples/invoice.xlsx?url';
+import timeSheet from './samples/time-sheet.xlsx?url';
 import { writeWorkbook } from './workbook.ts';
 import { writeFormula } from './write-formula.ts';
 
@@ -25,11 +29,10 @@ test('what LibreOffice Calc 7.4 writes for Germany adds up, from both of its fil
   const [text, book] = await Promise.all([fetch(csvFile), fetch(workbookFile)]);
   const { data } = rowsToSpreadsheetData(parseSheetText(await text.text()));
   expect(sheetValueText(new Calculation({ ...data, E1: '=SUM(B3:B4)' }).resultOf('E1'))).toBe('1240.55');
-  const [sheet] = await readWorkbook(await book.blob());
-  expect(sheet).toMatchObject({
-    data: { B3: '1234.56', C3: '0.98403355', C4: '=1-C3' },
-    cellFormats: { C3: 'number', C4: 'number' },
-    cellFormatOptions: { C3: { decimals: 4 } },
+  const { sheets } = await readWorkbook(await book.blob());
+  expect(sheets[0]).toMatchObject({
+    data: { B3: '1234.56', C3: '98.403355', C4: '=100-C3' },
+    cellFormats: { C3: 'percentage', C4: 'percentage' },
   });
 });
 
@@ -48,10 +51,14 @@ test('a workbook comes back as it went; formulas that it stores once for many ce
   // Nothing stands in the second one: a title may run over it.
   const formatting = { A1: { fontWeight: 'bold' }, C1: { backgroundColor: '#FFE08A' } };
   const sheet = readSheet({ data, cellFormats, cellFormatOptions, formatting });
-  expect(await readWorkbook(await writeWorkbook(sheet, () => 3))).toMatchObject([{ data, cellFormats, cellFormatOptions, formatting }]);
+  const result = (id: string) => sheetValueText(new Calculation(sheet.data).resultOf(id));
+  expect(await readWorkbook(await writeWorkbook(sheet, result))).toMatchObject({
+    sheets: [{ data, cellFormats, cellFormatOptions, formatting }],
+    remarks: '',
+  });
 
-  const cells = `<c r="A1"><f t="shared" si="0" ref="A1:A2">B1*$C$1</f><v>6</v></c><c r="A2"><f t="shared" si="0"/><v>8</v></c>
-    <c r="B1"><f>Other!A1</f><v>2</v></c><c r="B2" t="s"><v>0</v></c><c r="D1" s="1"><v>45000</v></c><c r="D2" s="1"><v>491511234567</v></c>`;
+  const cells = `<c r="A1"><f t="shared" si="0" ref="A1:A2">B1*$C$1</f><v>6</v></c><c r="A2"><f t="shared" si="0"/><v>12</v></c>
+    <c r="B1"><f>Other!A1</f><v>2</v></c><c r="C1"><v>3</v></c><c r="B2"><v>4</v></c><c r="B3" t="s"><v>0</v></c><c r="D1" s="1"><v>45000</v></c><c r="D2" s="1"><v>491511234567</v></c>`;
   const file = zipSync({
     'xl/workbook.xml': strToU8('<workbook xmlns:r="r"><sheets><sheet name="One" r:id="a"/></sheets></workbook>'),
     'xl/_rels/workbook.xml.rels': strToU8('<Relationships><Relationship Id="a" Target="worksheets/one.xml"/></Relationships>'),
@@ -59,8 +66,17 @@ test('a workbook comes back as it went; formulas that it stores once for many ce
     'xl/styles.xml': strToU8('<styleSheet><cellXfs><xf/><xf numFmtId="14"/></cellXfs></styleSheet>'),
     'xl/worksheets/one.xml': strToU8(`<worksheet><sheetData>${cells}</sheetData></worksheet>`),
   });
-  const [read] = await readWorkbook(new Blob([file as BlobPart]));
-  expect(read?.data).toEqual({ A1: '=B1*$C$1', A2: '=B2*$C$1', B1: '2', B2: 'Two words', D1: '2023-03-15', D2: '491511234567' });
+  const { sheets } = await readWorkbook(new Blob([file as BlobPart]));
+  expect(sheets[0]?.data).toEqual({
+    A1: '=B1*$C$1',
+    A2: '=B2*$C$1',
+    B1: '2',
+    C1: '3',
+    B2: '4',
+    B3: 'Two words',
+    D1: '2023-03-15',
+    D2: '491511234567',
+  });
   await expect(readWorkbook(new Blob(['broken']))).rejects.toThrow();
 });
 
@@ -79,7 +95,7 @@ test.each([
 /** What another program calculates, as numbers or as it shows them. */
 async function elsewhere(sheet: Partial<Worksheet>, format: 'raw' | 'preserve', calculates = true): Promise<string[][]> {
   const whole = readSheet(sheet);
-  const calculation = new Calculation(whole.data);
+  const calculation = new Calculation(whole.data, whole);
   const file = await writeWorkbook(whole, (id) => sheetValueText(calculation.resultOf(id)));
   const bytes = btoa(Array.from(new Uint8Array(await file.arrayBuffer()), (byte) => String.fromCharCode(byte)).join(''));
   const options = [
@@ -141,6 +157,74 @@ test('another program counts days and empty cells as they count here', async () 
   const rows = await elsewhere({ data }, 'preserve');
   expect(rows.map((row) => row[3])).toEqual(['119', '2024-02-04', '3', '14', 'late']);
   expect(rows.slice(0, 2).map(([date]) => date)).toEqual(['2024-01-05', '5/3/2024']);
+});
+
+const fixedBy = 'These keep their results from the file and no longer follow other cells, as they need';
+const hidden = 'What is hidden in the file stays out of the board.';
+
+test.each<{ file: string; url: string; changed: Record<string, string>; remarks: string; shown: Record<string, string> }>([
+  {
+    file: 'an invoice',
+    url: invoice,
+    changed: { B2: '05.03.2026', B4: '7,7', B5: '10', A8: 'Konzept', B8: '12,5', C8: '150', B9: '900', C9: '0.4', B10: '2', C10: '15' },
+    remarks: `${hidden} ${fixedBy} other sheets: C8:C10.`,
+    shown: {
+      B3: '2026-04-04',
+      B8: '12.5',
+      D12: '-CHF\u00a0226.50',
+      D13: 'CHF\u00a0156.96',
+      D15: 'CHF\u00a02,265.00',
+      D16: 'CHF\u00a02,195.45',
+    },
+  },
+  {
+    file: 'a time sheet',
+    url: timeSheet,
+    changed: {
+      B2: '7:30',
+      C2: '18:00',
+      D2: '0:45',
+      B3: '9:15',
+      C4: '20:10',
+      D5: '1:00',
+      B6: '21:30',
+      A6: '07.03.2026',
+      E9: '45',
+      E11: '40:00',
+    },
+    remarks: '',
+    shown: { E6: '8:00', E7: '42:10', F7: '3:55', E8: '42.17', E10: '€1,897.50', E12: '2:10', E13: '8:26', E14: '10', E15: '2026-03-07' },
+  },
+  {
+    file: 'a household budget',
+    url: budget,
+    changed: { C2: '2500', D2: '2450,50', D3: '301.2', D4: '1700', C5: '250', D5: '199', D6: '90', B6: 'Leben', C6: '99', D17: '15' },
+    remarks: `${hidden} ${fixedBy} other sheets and hidden cells: “Budżet” D12 and D14.`,
+    shown: {
+      F2: '51.7%',
+      F7: '100.0%',
+      E7: 'zł\u00a0218.30',
+      D8: 'zł\u00a02,751.70',
+      D9: '1',
+      D10: 'Miete',
+      D11: '96100',
+      D16: '96%',
+      D18: 'zł\u00a0932.10',
+    },
+  },
+])('$file of LibreOffice comes to the same here, and after ten changes in another program', async ({ url, changed, remarks, shown }) => {
+  const read = await readWorkbook(await (await fetch(url)).blob());
+  expect(read.remarks).toBe(remarks);
+  const sheet = readSheet(read.sheets[0]);
+  spreadsheetChanges.setcells(sheet, { values: changed });
+  const rows = await elsewhere(sheet, 'preserve');
+  const calculation = new Calculation(sheet.data, sheet);
+  for (const [id, text] of Object.entries(shown)) {
+    const [result, { row, col }] = [calculation.resultOf(id), parseCellId(id) as CellPlace];
+    const value = typeof result === 'number' ? result : sheetValueText(result);
+    const here = displayValue(value, sheet.cellFormats[id] ?? 'text', sheet.cellFormatOptions[id] ?? {});
+    expect({ id, here, there: rows[row]?.[col]?.replace('\u2212', '-') }).toEqual({ id, here: text, there: text });
+  }
 });
 
 test('another program calculates random sheets to the values that the board shows', async () => {

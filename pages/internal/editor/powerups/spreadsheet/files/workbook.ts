@@ -2,44 +2,71 @@ import { colord } from 'colord';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import writeExcelFile, { type CellObject } from 'write-excel-file/universal';
 import { hvoEscapeXMLText } from '#common/utils/escaping.ts';
+import { currencyIn, readDigits } from '#contract/numbers.ts';
 import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import {
+  type CellFormat,
   type CellValue,
-  currencies,
   extractNumericValue,
   type FormatOptions,
+  isAmount,
   isFormula,
-  readDate,
+  signOf,
 } from '#contract/powerups/spreadsheet/formats.ts';
 import { extentOfCells, isBold, isUnderlined, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { referenceColorAt, referencesIn } from '../formulas/references.ts';
-import { leadingNumber } from '../formulas/values.ts';
+import { leadingNumber, serialIn } from '../formulas/values.ts';
 import { columnWidth } from '../sizes.ts';
+import { scaledFormulas } from './bring-shares.ts';
 import { writeFormula } from './write-formula.ts';
 
 /** The sheet as a file for other programs, in which formulas go on calculating. `resultOf` answers what a cell comes to here. */
 export async function writeWorkbook(sheet: Worksheet, resultOf: (id: string) => CellValue): Promise<Blob> {
   const end = extentOfCells({ ...sheet.data, ...sheet.formatting });
   const named = Object.values(sheet.data).flatMap((value) => (isFormula(value) ? referencesIn(value) : []));
+  const out: Leaving = { sheet, resultOf, named, ...sharesIn(sheet, resultOf) };
   const cell = (row: number, col: number): CellObject => {
     const [id, height] = [getCellId(row, col), sheet.rowHeights[row]];
     // Programs count heights in points.
-    return { ...styleOf(sheet, id), ...contentOf(sheet, id, resultOf(id), named), ...(height && { height: height * 0.75 }) };
+    return { ...styleOf(sheet, id), ...contentOf(out, id), ...(height && { height: height * 0.75 }) };
   };
   const rows = Array.from({ length: end.row + 1 }, (_, row) => Array.from({ length: end.col + 1 }, (_, col) => cell(row, col)));
   // A character of the usual font takes seven pixels, beside five at the edges.
   const columns = Array.from({ length: end.col + 1 }, (_, col) => ({ width: ((sheet.columnWidths[col] ?? columnWidth) - 5) / 7 }));
-  return withResults(await writeExcelFile(rows, { columns, sheet: 'Sheet1' }).toBlob(), resultOf);
+  return withResults(await writeExcelFile(rows, { columns, sheet: 'Sheet1' }).toBlob(), out);
 }
 
+interface Leaving {
+  readonly sheet: Worksheet;
+  readonly resultOf: (id: string) => CellValue;
+  /** The cells that formulas name. */
+  readonly named: Parameters<typeof referenceColorAt>[0];
+  /** Cells with percents that the file has as hundredths, and the formulas that change with them. */
+  readonly shares: ReadonlySet<string>;
+  readonly scaled: ReadonlyMap<string, string>;
+}
+
+function sharesIn({ data, cellFormats }: Worksheet, resultOf: Leaving['resultOf']): Pick<Leaving, 'shares' | 'scaled'> {
+  const percents = Object.keys(data).filter((id) => cellFormats[id] === 'percentage');
+  if (percents.length === 0) return { shares: new Set(), scaled: new Map() };
+  const numbers = Object.keys(data).filter((id) => numberIn(resultOf(id), cellFormats[id]) !== undefined);
+  const shares = new Set(numbers.filter((id) => cellFormats[id] === 'percentage'));
+  const formulas = Object.entries(data).flatMap(([id, value]): [string, string][] => (isFormula(value) ? [[id, value]] : []));
+  const scaled = scaledFormulas(formulas, shares, 1, numbers);
+  return { shares, scaled };
+}
+
+const numberIn = (value: CellValue, format: CellFormat = 'text') => (value === '' ? undefined : extractNumericValue(value, format));
+
 /** Programs that do not calculate, such as a preview, show what stands beside a formula. */
-async function withResults(file: Blob, resultOf: (id: string) => CellValue): Promise<Blob> {
+async function withResults(file: Blob, { resultOf, shares }: Leaving): Promise<Blob> {
   const parts = unzipSync(new Uint8Array(await file.arrayBuffer()));
   const name = 'xl/worksheets/sheet1.xml';
   const cells = strFromU8(parts[name] ?? new Uint8Array()).replaceAll(
     /<c r="([A-Z]+\d+)"([^>]*)>(<f>[^<]*<\/f>)<\/c>/g,
     (_, id: string, look: string, formula: string) => {
-      const [type, value] = storedResult(resultOf(id));
+      const result = resultOf(id);
+      const [type, value] = storedResult(shares.has(id) ? Number(result) / 100 : result);
       return `<c r="${id}"${look}${type && ` t="${type}"`}>${formula}<v>${hvoEscapeXMLText(value)}</v></c>`;
     },
   );
@@ -48,70 +75,76 @@ async function withResults(file: Blob, resultOf: (id: string) => CellValue): Pro
 
 function storedResult(result: CellValue): [type: string, value: string] {
   const text = String(result);
-  if (momentFormat(text))
-    return ['', String((Date.parse(`${text.replace(' ', 'T')}${text.includes(' ') ? 'Z' : ''}`) - firstDay) / 86_400_000)];
+  const serial = serialIn(text);
+  if (serial) return ['', String(serial.days)];
   if (/^(TRUE|FALSE)$/.test(text)) return ['b', String(Number(text === 'TRUE'))];
   if (text.startsWith('#')) return ['e', text];
   return text !== '' && String(Number(text)) === text ? ['', text] : ['str', text];
 }
 
-/** The day from which other programs count. */
-const firstDay = Date.UTC(1899, 11, 30);
-
-function contentOf(sheet: Worksheet, id: string, result: CellValue, named: Parameters<typeof referenceColorAt>[0]): CellObject {
-  const { data, cellFormats, cellFormatOptions } = sheet;
+function contentOf(out: Leaving, id: string): CellObject {
+  const { data, cellFormats, cellFormatOptions } = out.sheet;
   const [value = '', kind = 'text', options = {}] = [data[id], cellFormats[id], cellFormatOptions[id]];
+  const isShare = out.shares.has(id);
   if (value === '') return {};
   if (isFormula(value)) {
-    const formula = writeFormula(value);
-    const format = kind === 'date' ? dateFormat(options.format) : (formatOf(kind, options, result) ?? momentFormat(result));
+    const [formula, result] = [writeFormula(out.scaled.get(id) ?? value), out.resultOf(id)];
+    const format = momentFormat(String(result), kind === 'date' ? options.format : undefined) ?? formatOf(kind, options, result, isShare);
     return formula === undefined ? { value, type: String } : { value: formula, type: 'Formula', ...(format && { format }) };
   }
-  const isNamed = () => referenceColorAt(named, parseCellId(id) as CellPlace) !== undefined;
-  const date = kind === 'date' || (kind === 'text' && !String(value).includes(':')) ? readDate(value, options.format) : undefined;
-  if (date && (kind === 'date' || isNamed())) {
-    const format = kind === 'date' ? dateFormat(options.format) : writtenFormat(String(value));
-    return { value: new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())), format };
+  const isNamed = () => referenceColorAt(out.named, parseCellId(id) as CellPlace) !== undefined;
+  const serial = kind === 'date' || kind === 'text' ? serialIn(value, options.format?.startsWith('DD')) : undefined;
+  if (serial && (kind === 'date' || !serial.hasDay || isNamed())) {
+    const format = momentFormat(String(value), kind === 'date' ? (options.format ?? 'M/D/YYYY') : undefined);
+    return { value: serial.days, type: Number, ...(format && { format }) };
   }
   const number = extractNumericValue(value, kind);
   if (number !== undefined) {
-    const format = formatOf(kind, options, number);
-    return { value: number, type: Number, ...(format && { format }) };
+    const format = formatOf(kind, options, number, isShare, value);
+    return { value: isShare ? Number((number / 100).toPrecision(15)) : number, type: Number, ...(format && { format }) };
   }
-  return (isNamed() && withWords(String(value))) || { value: String(value), type: String, format: '@' };
+  return ((isNamed() || isAmount(String(value))) && withWords(String(value))) || { value: String(value), type: String, format: '@' };
 }
 
 /** Formulas here take "12 apples" as 12. Other programs do so when the words are a part of how the number looks. */
 function withWords(text: string): CellObject | undefined {
-  const [, before = '', digits = '', decimals = '', behind = ''] = /^([^\d"]*?)([+-]?\d[\d,]*)(?:\.(\d+))?([^"]*)$/s.exec(text) ?? [];
+  const [, before = '', digits = '', behind = ''] = /^([^\d"]*?)((?:[+-](?=\d))?\d(?:[\d.,'’\s]*\d)?)([^\d"]*)$/s.exec(text) ?? [];
+  const { plain = '' } = readDigits(digits.replace(/^[+-]/, '')) ?? {};
   const value = leadingNumber(text);
-  if (value === undefined || value !== Number(`${digits.replaceAll(',', '')}.${decimals}`) || text.length > 100) return undefined;
-  const format = `${words(before)}${digits.includes(',') ? '#,##0' : '0'}${decimals && `.${'0'.repeat(decimals.length)}`}${words(behind)}`;
+  if (value === undefined || Math.abs(value) !== Number(plain) || text.length > 100) return undefined;
+  const [whole = '', decimals = ''] = plain.split('.');
+  const isGrouped = whole.length < digits.replace(/^[+-]/, '').length - (decimals ? decimals.length + 1 : 0);
+  const format = `${words(before)}${isGrouped ? '#,##0' : '0'}${decimals && `.${'0'.repeat(decimals.length)}`}${words(behind)}`;
   return { value, type: Number, format, align: 'left' };
 }
 
 const words = (text: string) => text && `"${text}"`;
 
-/** Nothing for a cell that shows numbers as they are. 50 is 50 % here, so the sign is only written behind it. */
-function formatOf(kind: string, { decimals, separator, currency = 'USD' }: FormatOptions, value: CellValue): string | undefined {
+/** Nothing for a cell that shows numbers as they are. A share is a hundredth in files, and shows as percents. */
+function formatOf(
+  kind: string,
+  { decimals, separator, currency = 'USD' }: FormatOptions,
+  number: CellValue,
+  isShare: boolean,
+  written = number,
+): string | undefined {
   const count = decimals ?? (kind === 'number' ? undefined : 2);
-  const places = count ?? Math.min(15, (/\.(\d+)$/.exec(String(value))?.[1] ?? '').length);
-  const number = `${kind === 'currency' || separator ? '#,##0' : '0'}${places > 0 ? `.${'0'.repeat(places)}` : ''}`;
-  if (kind === 'currency') return `"${(currencies as Readonly<Record<string, string>>)[currency.toUpperCase()] ?? currency}"${number}`;
-  if (kind === 'percentage') return `${number}"%"`;
-  return kind === 'number' && (count !== undefined || separator) ? number : undefined;
+  const places = count ?? Math.min(15, (/\.(\d+)$/.exec(String(number))?.[1] ?? '').length);
+  const digits = `${kind === 'currency' || separator ? '#,##0' : '0'}${places > 0 ? `.${'0'.repeat(places)}` : ''}`;
+  if (kind === 'currency') return `"${signOf(currencyIn(written) ?? currency)}"${digits}`;
+  if (kind === 'percentage') return isShare ? `${digits}%` : `${digits}"%"`;
+  return kind === 'number' && (count !== undefined || separator) ? digits : undefined;
 }
 
-const dateFormat = (pattern = 'M/D/YYYY') => pattern.toLowerCase();
-
-/** Elsewhere a formula that comes to a date comes to a number. */
-function momentFormat(result: CellValue): string | undefined {
-  const [date, time] = /^\d{4}-\d\d-\d\d( \d\d:\d\d)?$/.exec(String(result)) ?? [];
-  return date && (time ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd');
+/** How others write a day, a time or both as it stands here, or a day by its pattern. Nothing for any other text. */
+function momentFormat(text: string, pattern?: string): string | undefined {
+  const serial = serialIn(text);
+  if (!serial) return undefined;
+  const [, hours = '', seconds] = /(\d+):\d\d(:\d\d)?/.exec(text) ?? [];
+  const time = `${serial.hasDay ? 'hh' : hours.startsWith('0') && hours.length > 1 ? 'hh' : '[h]'}:mm${seconds ? ':ss' : ''}`;
+  const day = pattern?.toLowerCase() ?? (/^\d{4}/.test(text) ? 'yyyy-mm-dd' : /^\d+\./.test(text) ? 'd.m.yyyy' : 'm/d/yyyy');
+  return serial.hasDay ? `${day}${serial.hasTime ? ` ${time}` : ''}` : time;
 }
-
-/** The format of a date in a cell that has none, as it is written. */
-const writtenFormat = (text: string) => (/^\d{4}/.test(text) ? 'yyyy-mm-dd' : /^\d+\./.test(text) ? 'd.m.yyyy' : 'm/d/yyyy');
 
 function styleOf({ formatting }: Worksheet, id: string): CellObject {
   const style = formatting[id];

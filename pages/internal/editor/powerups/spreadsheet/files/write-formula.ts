@@ -9,16 +9,21 @@ const lacking: Readonly<Record<string, readonly string[]>> = {
   MID: ['""', '1', '0'],
 };
 
+/** Files name functions that came after 2007 with a sign. */
+const later =
+  /^(?:A?COTH?|ARABIC|BASE|BIT\w+|CONCAT|COMBINA|CSCH?|DAYS|DECIMAL|GAMMA|GAUSS|IFNA|IFS|ISOWEEKNUM|MAXIFS|MINIFS|NUMBERVALUE|PDURATION|PERMUTATIONA|PHI|RRI|SECH?|SWITCH|TEXTJOIN|UNICHAR|UNICODE|XOR|(?!NETWORKDAYS|WORKDAY|ERROR)\w+\.\w+(?:\.\w+)?)$/;
+
 /** The formula as other spreadsheets read it, without its "="; nothing for one that is wrong. */
 export function writeFormula(formula: string): string | undefined {
   try {
-    return write(readFormula(formula));
+    return writeTree(readFormula(formula));
   } catch {
     return undefined;
   }
 }
 
-function write(tree: FormulaTree): string {
+/** Writes it so that it means the same here and in other programs. */
+export function writeTree(tree: FormulaTree): string {
   if (tree.type === 'range') return tree.text;
   if (tree.type === 'error') return tree.code;
   if (tree.type === 'call') return callOf(tree.name, tree.values);
@@ -28,8 +33,8 @@ function write(tree: FormulaTree): string {
 }
 
 function callOf(name: string, values: readonly FormulaTree[]): string {
-  const given = values.map((value) => (value.type === 'value' && value.value === '' ? '' : write(value)));
-  return `${name}(${[...given, ...(lacking[name] ?? []).slice(given.length)].join()})`;
+  const given = values.map((value) => (value.type === 'value' && value.value === '' ? '' : writeTree(value)));
+  return `${later.test(name) ? '_xlfn.' : ''}${name}(${[...given, ...(lacking[name] ?? []).slice(given.length)].join()})`;
 }
 
 /**
@@ -40,11 +45,12 @@ function operationOf(operator: string, [left, right]: readonly FormulaTree[]): s
   if (!right) return `${operator}${within(left, 9)}`;
   if (operator === '%') return `(${within(left, 4)}-${within(right, 5)}*TRUNC(${within(left, 4)}/${within(right, 5)}))`;
   const force = strength[operator] ?? 0;
-  return within(left, force) + (operator === '**' ? '^' : operator) + within(right, force + 0.5);
+  const isSigned = left.type === 'operation' && left.values.length === 1 && force < 6;
+  return (isSigned ? writeTree(left) : within(left, force)) + (operator === '**' ? '^' : operator) + within(right, force + 0.5);
 }
 
 /** Writes a part of a formula, in parentheses if it binds less than it has to. */
 function within(tree: FormulaTree, least: number): string {
   const force = tree.type !== 'operation' ? 10 : tree.values.length === 1 || tree.operator === '%' ? 0 : (strength[tree.operator] ?? 0);
-  return force < least ? `(${write(tree)})` : write(tree);
+  return force < least ? `(${writeTree(tree)})` : writeTree(tree);
 }
