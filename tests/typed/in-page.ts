@@ -133,7 +133,8 @@ export function find(): void {
         [before, box] = [box, field.getBoundingClientRect()];
       }
       const { x, y, width, height } = box;
-      const isTitle = field instanceof HTMLInputElement && !field.closest('dialog, [popover]');
+      const isTitle =
+        (field instanceof HTMLInputElement && !field.closest('dialog, [popover]')) || field.closest('.journey-writing') !== null;
       return { x: x + width / 2, y: y + Math.min(height / 2, 20), isTitle };
     },
     takesKeys(name) {

@@ -1,3 +1,4 @@
+import { keyName } from '../utils/key-name.ts';
 import { type KeptWork, keep, keepWhileOpen, keptHere, letGo } from './drawer.ts';
 import { fieldWords, fillField, isWritten, mayKeep, placeOf, show, writtenFieldOf } from './fields.ts';
 import { hasGained, holdsWords } from './holds-words.ts';
@@ -13,6 +14,8 @@ interface Typed {
   words: string;
   /** Letters have come since then. */
   isGoingOn: boolean;
+  /** What came last was an undo: what is left of stored words is no work. */
+  isUndone: boolean;
   /** The text as it is stored in the drawer. */
   kept?: string | undefined;
   /** The user has done something else since the last letter. */
@@ -55,10 +58,12 @@ export function followTyping(lifetime: AbortSignal): void {
     const field = writtenFieldOf(event);
     const each = field && typed.get(field);
     if (!each) return;
-    Object.assign(each, { ...newTyped, isGoingOn: true });
+    Object.assign(each, { ...newTyped, isGoingOn: true, isUndone: isUndo(event) });
     timer ||= window.setTimeout(() => void keepTyped(), keepTime);
   };
   const decide = (event: Event) => {
+    // An editor that takes back words by itself tells nobody: they are gone as if its user had deleted them.
+    if (isUndo(event)) type(event);
     if (typed.size === 0 || (event instanceof KeyboardEvent && event.key !== 'Enter' && event.key !== 'Escape')) return;
     look();
     for (const [field, each] of typed) {
@@ -97,7 +102,7 @@ export async function keepTyped(): Promise<void> {
   look();
   const kept = [...typed.values()].map((each) => {
     const { id, place, name, first, words } = each;
-    if (isNothing(words, first)) return forget(each);
+    if (isNoWork(each)) return forget(each);
     if (words === each.kept) return undefined;
     each.kept = words;
     return keepWhileOpen({ id, place, name, first, words });
@@ -188,7 +193,7 @@ export function takenBack(change: string): string {
 /** Whether anything is kept for which `wasStored` would have to look. */
 export const isAnythingKept = (): boolean => typed.size > 0 || left.size > 0;
 
-const newTyped = { isGoingOn: false, isLeft: false, isDecided: false, wasDecided: false };
+const newTyped = { isGoingOn: false, isUndone: false, isLeft: false, isDecided: false, wasDecided: false };
 
 function join(field: HTMLElement, now: string): void {
   const where = placeOf(field);
@@ -213,11 +218,19 @@ function look(): void {
 
 const isNothing = (words: string, first: string) => !words.trim() || words === first;
 
+const isNoWork = ({ words, first, isUndone }: Typed) => isNothing(words, first) || (isUndone && holdsWords(first, words));
+
+/** The keys that take words back or bring them again, and what a plain field says of them. */
+const isUndo = (event: Event) =>
+  event instanceof KeyboardEvent
+    ? /^Ctrl\+(?:Shift\+)?[zy]$/.test(keyName(event))
+    : event instanceof InputEvent && event.inputType.startsWith('history');
+
 function end(field: HTMLElement, each: Typed): void {
   typed.delete(field);
   const { id, place, name, first, words, isLeft } = each;
   const isDecided = each.isDecided || (each.wasDecided && field.isConnected);
-  if (isDecided || isNothing(words, first)) {
+  if (isDecided || isNoWork(each)) {
     forget(each);
     return;
   }

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
+import { giveUpIn } from '#common/kept/typing.ts';
 import { shownAddress } from '#common/media/picture-address.ts';
 import { choice, colorBox, dropDown, type Property, swatches, textField, toolButton } from '#common/widgets/controls.ts';
 import { edits, settled } from '#common/widgets/fields/edit.ts';
@@ -27,7 +28,7 @@ import {
 import { firstGraph, firstLevels } from '#contract/powerups/journey-steps.ts';
 import { BesidePanel } from '../base/BesidePanel.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
-import type { CellText } from './CellText.ts';
+import { CellText } from './CellText.ts';
 import { drawJourneyIcon } from './draw-journey.ts';
 import { pictureAddressOf } from './pictures.ts';
 import type { JourneyPlace } from './places.ts';
@@ -71,7 +72,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     const signal = this.open(labels[at.kind], 'journey-panel');
     const { element } = this;
     if (!signal || !element) return;
-    if (this.cell?.section.type === 'text') void this.openText(signal);
+    if (this.cell?.section.type === 'text') this.openText(signal);
     else element.querySelector<HTMLInputElement>('input:not([type])')?.select();
   }
 
@@ -331,10 +332,9 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
   }
 
   /** What was written is kept however the panel closes, but for Escape. */
-  private async openText(signal: AbortSignal): Promise<void> {
-    const { CellText } = await import('./CellText.ts');
+  private openText(signal: AbortSignal): void {
     const { at, cell, powerUp, element } = this;
-    if (signal.aborted || !cell || !element) return;
+    if (!cell || !element) return;
     const { stageId } = cell;
     const sectionId = cell.section.id;
     const text = new CellText(cellMarkup(cell.item), () => this.text === text && this.at === at && this.renderNow());
@@ -348,6 +348,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
       const present = cellMarkup(powerUp.document?.sections.find(({ id }) => id === sectionId)?.items[stageId]);
       const content = isKept ? text.over(present) : undefined;
       if (this.text === text) this.text = undefined;
+      if (!isKept) giveUpIn(text.element);
       text.destroy();
       if (content !== undefined) powerUp.change('setcell', { sectionId, stageId, cell: { content: encodeURIComponent(content) } });
     });

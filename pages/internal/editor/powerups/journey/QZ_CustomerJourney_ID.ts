@@ -1,3 +1,4 @@
+import { isLetter } from '#common/utils/key-name.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
 import { decoded } from '#contract/decoded.ts';
 import './journey.css';
@@ -62,6 +63,8 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   /** The pack of the icon that was picked last. */
   lastIconPack = '';
   private panel: JourneyPanel | undefined;
+  /** Letters that have come before the panel was loaded. */
+  private typed = '';
   /** What was asked for once: a picture that cannot be had leaves its place empty. */
   private readonly icons = new Set<string>();
 
@@ -131,15 +134,39 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
 
   /** Loads the text editor ahead, as a user who comes in is about to write. */
   override startInteract(): void {
-    void Promise.all([import('./JourneyPanel.ts'), import('./CellText.ts')]);
+    void this.loadPanel();
+  }
+
+  private async loadPanel(): Promise<JourneyPanel> {
+    const { JourneyPanel } = await import('./JourneyPanel.ts');
+    this.panel ??= new JourneyPanel(this);
+    return this.panel;
   }
 
   /** Shows the fields of a stage, a section or a cell beside it. */
   async edit(place: JourneyPlace): Promise<void> {
-    if (this.isReadonly) return;
-    const { JourneyPanel } = await import('./JourneyPanel.ts');
-    this.panel ??= new JourneyPanel(this);
-    this.panel.show(place);
+    if (!this.isReadonly) (await this.loadPanel()).show(place);
+  }
+
+  /** Opens the words of a place in time for the letter that is being typed. */
+  private writeAt(place: JourneyPlace, event: KeyboardEvent): void {
+    const { sections = [] } = this.document ?? {};
+    const hasWords = place.kind !== 'cell' || sections.find(({ id }) => id === place.sectionId)?.type === 'text';
+    if (!hasWords) return;
+    if (this.panel) {
+      this.panel.show(place);
+      return;
+    }
+    event.preventDefault();
+    this.typed += event.key;
+    const write = (panel: JourneyPanel) => {
+      const { typed } = this;
+      this.typed = '';
+      if (!typed) return;
+      panel.show(place);
+      document.execCommand('insertText', false, typed);
+    };
+    void this.loadPanel().then(write);
   }
 
   move(place: JourneyPlace, by: -1 | 1): void {
@@ -171,7 +198,10 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
     if (!place || target.matches('button') || this.isReadonly || event.ctrlKey || event.metaKey) return;
     const step = event.altKey && { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 }[event.key];
     if (step) this.move(place, step as -1 | 1);
-    else if (event.key === 'Enter' || event.key === 'F2') void this.edit(place);
+    else if (isLetter(event)) {
+      this.writeAt(place, event);
+      return;
+    } else if (event.key === 'Enter' || event.key === 'F2' || event.key === ' ') void this.edit(place);
     else if ((event.key === 'Delete' || event.key === 'Backspace') && place.kind !== 'cell') void this.remove(place);
     else return;
     event.preventDefault();

@@ -1,6 +1,8 @@
 import '#styles/index.css';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { keptHere } from '#common/kept/drawer.ts';
+import { followTyping, keepTyped } from '#common/kept/typing.ts';
 import {
   cellMarkup,
   firstLook,
@@ -204,6 +206,32 @@ test('a text is written with a list; what is pasted or dropped comes without its
   const [cell] = Object.values(shown().sections[0]?.items ?? {});
   expect(decodeURIComponent(cell?.content ?? '')).toBe('<ul><li><p>Find a time</p></li><li><p>Call usCall us</p></li></ul>');
   await expect.element(inside.getByText('Call us')).toBeVisible();
+});
+
+test('letters on a cell that was clicked are written there, and what Escape or an undo has given up does not come back', async () => {
+  const end = new AbortController();
+  onTestFinished(() => end.abort());
+  followTyping(end.signal);
+  const { map, shown, inside } = await open(mapOf(2, { type: 'text' }));
+  map.openEditor();
+  const [first, second] = [inside.getByRole('cell').first(), inside.getByRole('cell').nth(1)];
+  await first.click();
+  await userEvent.keyboard('Find a time{Escape}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await first.click();
+  await userEvent.keyboard('Call');
+  await userEvent.click(second);
+  await userEvent.keyboard('Wait');
+  // After a second it lies on this machine.
+  await keepTyped();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await userEvent.click(first);
+  await userEvent.click(second);
+  await userEvent.keyboard('Pay');
+  await page.getByRole('button', { name: 'Save' }).click();
+  expect(shown().stages.map(({ id }) => cellMarkup(shown().sections[0]?.items[id]))).toEqual(['<p>Call</p>', '<p>Pay</p>']);
+  await keepTyped();
+  expect((await keptHere()).map(({ words }) => words)).toEqual([]);
 });
 
 test('a panel closes and says so when its stage is deleted elsewhere', async () => {
