@@ -9,6 +9,7 @@ import {
   proofOf,
   writeBatch,
 } from '#contract/remote-call.ts';
+import { storesWords } from '#contract/storing-calls.ts';
 import { isAnythingKept, wasStored } from './kept/typing.ts';
 import { QZ_Global } from './QZ_Global.ts';
 import { QZ_UserSession } from './QZ_UserSession.ts';
@@ -74,7 +75,8 @@ export async function askAsUser<Answer, Refusal = { readonly error: string }>(
   const response = await postAsUser(address, fields, signal).catch(() => undefined);
   const said = await response?.json().catch(() => undefined);
   if (response?.ok && said && !said.error) {
-    tellStored(address.replace(/^.*\//, ''), [JSON.stringify(fields)]);
+    const [folder = '', name = ''] = address.split('/').slice(-2);
+    tellStored(folder, name, [JSON.stringify(fields)]);
     return { answer: said };
   }
   return typeof said?.error === 'string' ? { refusal: said, status: response?.status ?? 0 } : {};
@@ -103,17 +105,14 @@ async function sendBatch(calls: WaitingCall[]): Promise<void> {
   for (const [index, call] of calls.entries()) {
     const reply = replies.find(({ id }) => id === String(index));
     if (reply && 'result' in reply) {
-      tellStored(call.method, call.values);
+      tellStored(call.manager, call.method, call.values);
       call.resolve(reply.result);
     } else call.reject(reply?.error === undefined ? new Unanswered() : new Error(reply.error));
   }
 }
 
-/** A question stores nothing, and whole pages hold more than what was just typed: the project tells of that. */
-const storesNothing = /^((get|list|find|search|check|is|has|load|suggest)([A-Z]|$)|savePage|saveNew|saveRevision)/;
-
-function tellStored(method: string, values: readonly string[]): void {
-  if (isAnythingKept() && !storesNothing.test(method)) wasStored(values.map((now) => ({ now })));
+function tellStored(place: string, name: string, values: readonly string[]): void {
+  if (isAnythingKept() && storesWords(place, name)) wasStored(values.map((now) => ({ now })));
 }
 
 /** The address names the first call only; the form carries them all. */
