@@ -105,6 +105,12 @@ export class Computer {
     ip('-n', this.space, 'rule', 'add', 'ipproto', 'udp', 'dport', '40000-40999', 'blackhole');
   }
 
+  /** From now on nothing arrives: what the computer sends seems to go out, and nobody ever refuses it. */
+  hush(): void {
+    const chain = 'add table inet hush; add chain inet hush in { type filter hook input priority 0; }';
+    ip('netns', 'exec', this.space, 'nft', `${chain}; add rule inet hush in iifname eth0 drop`);
+  }
+
   /** Pulls its cable out. */
   cut(): void {
     ip('-n', this.wires, 'link', 'set', this.name, 'down');

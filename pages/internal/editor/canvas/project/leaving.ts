@@ -1,4 +1,5 @@
 import { keepTyped } from '#common/kept/typing.ts';
+import { fetchFromService } from '#common/remote.ts';
 import { isAnythingUnfinished, lossesNow, saveUnfinished, storeUnfinished } from '#common/unfinished.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { askToSave, confirm } from '#common/widgets/questions.ts';
@@ -9,6 +10,8 @@ const longestGeneration = 15 * 60 * 1000;
 
 /** How long a closing window waits for a network that hangs, in milliseconds: the work lies on this machine too. */
 const longestGoodbye = 2000;
+/** How long a service that is still there takes to say so at the most, in milliseconds. */
+const longestSilence = 3000;
 
 export const leavingOperations = {
   /** Whether there is something to finish before the window goes, though the project is saved. */
@@ -38,7 +41,7 @@ export const leavingOperations = {
     void keepTyped();
     this.endWriting();
     await storeUnfinished();
-    await qz_main.docsController?.document.flush();
+    await Promise.race([qz_main.docsController?.document.flush(), pause(longestGoodbye)]);
     // Nobody has changed what is still on its way here.
     const documents = this.projectObj ? ['', ...this.changedPages.map(({ eid }) => eid)] : [];
     await Promise.all(documents.map((document) => qz_main.rtc?.settled(document, longestGoodbye)));
@@ -77,8 +80,8 @@ export const leavingOperations = {
 async function finishAndAsk(editor: EditorController, isClosing: boolean): Promise<boolean> {
   const warning = editor.leaveWarning();
   if (warning && !(await confirm(warning, { action: 'Leave' }))) return false;
-  await (qz_main.FILEMODE ? editor.finishWork() : editor.saveWork());
-  await editor.askForPictures();
+  if (qz_main.FILEMODE) await editor.finishWork();
+  else await whileServiceAnswers(editor.saveWork().then(() => editor.askForPictures()));
   const { losses, isUnsaved, comesBack } = editor;
   if (!isUnsaved && losses.length === 0) return true;
   const unsaved = isClosing ? 'Project is not saved. Do you want to close window?' : 'Exit project with unsaved changes?';
@@ -101,3 +104,23 @@ async function mayLeaveFile(editor: EditorController, question: string, detail?:
   const { losses } = editor;
   return losses.length === 0 || confirm(`${losses.join(' ')} Do you want to go on?`, { action: 'Leave', danger: true });
 }
+
+/** Waits for a service that takes its time. In a network that swallows everything, none of its calls would ever end. */
+async function whileServiceAnswers(work: Promise<unknown>): Promise<void> {
+  let isDone = false;
+  const end = work.finally(() => {
+    isDone = true;
+  });
+  while (!isDone) {
+    await Promise.race([end, pause(longestGoodbye)]);
+    if (!isDone && !(await isServiceThere())) return;
+  }
+}
+
+const isServiceThere = () =>
+  fetchFromService('about', { signal: AbortSignal.timeout(longestSilence) }).then(
+    () => true,
+    () => false,
+  );
+
+const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
