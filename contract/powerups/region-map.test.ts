@@ -61,6 +61,25 @@ test('a region is known by its name, whatever its case, and is looked up where i
   expect(map.regions).toHaveLength(2);
 });
 
+test('on a map with a palette a new value or region shades all anew, but for colours that were picked', () => {
+  const map = readRegionMap({ regions: [] });
+  regionMapChanges.palettechange(map, { color: 'Blues' });
+  const countries = ['Peru', 'Chile', 'Cuba', 'Fiji', 'Mali'];
+  regionMapChanges.addregions(map, { regions: countries.map((name, index) => ({ name, value: index + 7 })) });
+  const shades = () => map.regions.map(({ color = '' }) => shadesOf('Blues', map.regions.length).indexOf(color));
+  expect(shades()).toEqual([0, 1, 2, 3, 4]);
+  regionMapChanges.editregion(map, { name: 'Peru', region: { value: 5000 } });
+  expect(shades()).toEqual([4, 0, 1, 2, 3]);
+  // The darkest shade, too.
+  regionMapChanges.editregion(map, { name: 'Chile', region: { color: shadesOf('Blues', 1)[0] as string } });
+  regionMapChanges.addregions(map, { regions: [{ name: 'Togo', value: 1 }] });
+  expect(shades()).toEqual([5, 5, 2, 3, 4, 0]);
+  regionMapChanges.rewrite(map, { title: '', regions: map.regions.map(({ isPicked: _, ...region }) => ({ ...region, value: 1 })) });
+  expect(shades()).toEqual([0, 5, 2, 3, 4, 5]);
+  regionMapChanges.palettechange(map, { color: 'Blues' });
+  expect(shades()).toEqual([0, 1, 2, 3, 4, 5]);
+});
+
 test('what is no map is refused, and one of an older version is complete', () => {
   expect(() => readRegionMap('regions')).toThrow();
   expect(readRegionMap({ regions: [{ iso: 'FR' }] })).toMatchObject({

@@ -16,6 +16,8 @@ export interface Region {
   value?: number;
   /** A colour like #3b82f6. */
   color?: string;
+  /** The user has picked it for this region: no palette shades it along with the others. */
+  isPicked?: boolean;
   category?: string;
   description?: string;
 }
@@ -94,16 +96,16 @@ export const regionMapChanges = {
     // The regions that are there keep to their own level: Georgia is a country, and a state.
     if (level && map.regions.length === 0) map.level = level;
     const rows = regions.map((region) => ({ ...region, ...(level && level !== map.level && { level }) }));
-    if (map.paletteColor) shadeRows(rows, map.paletteColor);
-    else autoColor(rows, map.regions);
+    if (!map.paletteColor) autoColor(rows, map.regions);
     for (const { color, ...row } of rows) {
       const known = findRegion(map, row.name || row.iso || '');
       if (known) {
         Object.assign(known, row, { name: known.name });
         if (!row.level) delete known.level;
       }
-      if (!known) map.regions.push({ ...row, ...(color && { color }), id: regionKey(row) });
+      if (!known) map.regions.push({ ...row, ...(color && !map.paletteColor && { color }), id: regionKey(row) });
     }
+    shadeAnew(map);
   },
   /** Changes only the given fields. Another name makes another region of it. */
   editregion(map: RegionMap, { name, region }: OfRegion & { region: Partial<NewRegion> }): void {
@@ -112,7 +114,9 @@ export const regionMapChanges = {
       Object.assign(found, region);
       for (const key of ['value', 'iso'] as const) if (found[key] === undefined || found[key] === '') delete found[key];
       found.id = regionKey(found);
+      if (region.color) found.isPicked = true;
     }
+    if ('value' in region) shadeAnew(map);
   },
   deleteregion(map: RegionMap, { name }: OfRegion): void {
     map.regions = map.regions.filter((region) => regionKey(region) !== plainName(name));
@@ -125,6 +129,7 @@ export const regionMapChanges = {
     if (!color) return;
     Object.assign(map, { paletteColor: color, colorMode: 'gradient', legend: [] });
     shadeRows(map.regions, color);
+    for (const region of map.regions) delete region.isPicked;
   },
   settitle(map: RegionMap, { title }: { title: string }): void {
     map.title = title;
@@ -142,24 +147,35 @@ export const regionMapChanges = {
     );
     regionMapChanges.palettechange(map, { color: paletteColor });
   },
-  /** Takes a map that the AI has changed. Only what is new there gets a colour, unless all are to have other `shades`. */
+  /** Takes a map that the AI has changed. Colours that no palette has given stay, unless all are to have other `shades`. */
   rewrite(map: RegionMap, { title, regions, shades }: { title: string; regions: readonly NewRegion[]; shades?: string }): void {
     const known = new Set<string>();
     const rows = regions.map((region) => ({ ...region, id: regionKey(region) })).filter(({ id }) => known.size < known.add(id).size);
-    Object.assign(map, { title, regions: rows });
-    const bare = map.regions.filter(({ color }) => !color);
+    const isPicked = ({ id, color }: Region) => map.regions.some((old) => old.isPicked && old.id === id && old.color === color);
+    Object.assign(map, { title, regions: rows.map((region) => (isPicked(region) ? { ...region, isPicked: true } : region)) });
     if (shades) regionMapChanges.palettechange(map, { color: shades });
-    else if (map.paletteColor) for (const region of bare) region.color = nearestShade(region, map);
-    else autoColor(bare, map.regions);
+    else if (map.paletteColor) shadeAnew(map);
+    else
+      autoColor(
+        map.regions.filter(({ color }) => !color),
+        map.regions,
+      );
   },
 } satisfies DocumentChanges<RegionMap>;
 
-/** The colour of the region with the nearest value. */
-function nearestShade({ value = 0 }: Region, { regions, paletteColor }: RegionMap): string {
-  const awayFrom = (other: Region) => Math.abs(Number(other.value ?? 0) - Number(value));
-  const coloured = regions.filter(({ color }) => color);
-  const [nearest] = coloured.sort((one, other) => awayFrom(one) - awayFrom(other));
-  return nearest?.color ?? (shadesOf(paletteColor, 3)[1] as string);
+/** Shades all regions by their values as they are now, but for those that have a colour of their own. */
+function shadeAnew({ regions, paletteColor }: RegionMap): void {
+  if (!paletteColor) return;
+  const shades = new Set([3, 4, 5, 6, 7].flatMap((count) => shadesOf(paletteColor, count)));
+  const shaded = shadeRows(
+    regions.map(({ value }) => ({ ...(value !== undefined && { value }), color: '' })),
+    paletteColor,
+  );
+  for (const [index, region] of regions.entries()) {
+    // Older maps do not say what was picked.
+    const isOwn = region.isPicked || (region.color && !shades.has(region.color));
+    if (!isOwn) region.color = shaded[index]?.color ?? '';
+  }
 }
 
 /** One colour for each category, or else for each region; first those that nothing has yet. */

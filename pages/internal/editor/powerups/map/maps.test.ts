@@ -193,5 +193,5 @@ test('a generated map takes the place of the old one when its regions are found'
   const [peru] = map.document?.regions ?? [];
   const changed = { isChanged: true, regions: [{ ...peru, name: 'Atlantis' }, { name: 'Chile' }] };
   map.sendGenText({ data: { generatedmapregions: JSON.stringify({ title: 'Sales', ...changed }) } });
-  await expect.poll(() => map.document).toMatchObject({ regions: [peru, { name: 'Chile' }] });
+  await expect.poll(() => map.document).toMatchObject({ regions: [{ name: 'Peru', value: 3 }, { name: 'Chile' }] });
 });
