@@ -1,6 +1,7 @@
 import { plainName } from '../maps.ts';
 import { typedNumber } from '../numbers.ts';
 import { isRecord } from '../plain-data.ts';
+import { localCell, settleCells } from '../settle-cells.ts';
 import type { DocumentChanges } from './document.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
 import { shadeRows, shadesOf } from './region-colors.ts';
@@ -201,26 +202,26 @@ export interface Pasted {
 
 /** One region in each line, with its value after a tab, a comma or a semicolon. */
 export function parsePaste(text: string): Pasted {
-  const rows: NewRegion[] = [];
-  let skipped = 0;
-  for (const line of text.split('\n').map((line) => line.trim())) {
-    if (!line) continue;
-    if (rows.length >= MAX_PASTE_ROWS) return { rows, skipped, isTruncated: true };
-    const row = parseRow(line);
-    if (row.name) rows.push(row);
-    else skipped++;
-  }
-  return { rows, skipped, isTruncated: false };
+  const rows = parseRows(text.split('\n').filter((line) => line.trim()));
+  const named = rows.filter(({ name }) => name);
+  return { rows: named.slice(0, MAX_PASTE_ROWS), skipped: rows.length - named.length, isTruncated: named.length > MAX_PASTE_ROWS };
 }
 
 /** A line that names a region. What that lies in may stand after the name: "Georgia, USA, 12". */
 const entry = /^([^\t,;]*(?:,(?=[^\t,;\d]*\p{L})[^\t,;\d]*(?=[\t,;]|$))*)(?:[\t,;]([^\t;]*))?/u;
 
-export function parseRow(line: string): NewRegion {
-  const [, name = '', given = ''] = entry.exec(line) ?? [];
-  const value = typedNumber(given);
-  return { name: name.trim().slice(0, 120), ...(value !== undefined && { value }) };
+export const parseRow = (line: string): NewRegion => parseRows([line])[0] ?? { name: '' };
+
+/** The values tell each other how they are meant. */
+function parseRows(lines: readonly string[]): NewRegion[] {
+  const parts = lines.map((line) => entry.exec(line.trim()) ?? []);
+  const values = settleCells(parts.map(([, , given = '']) => [given]));
+  return parts.map(([, name = ''], index) => {
+    const value = typedNumber(values[index]?.[0] ?? '');
+    return { name: name.trim().slice(0, 120), ...(value !== undefined && { value }) };
+  });
 }
 
 /** A region as users write it in one field: its name and its value. */
-export const regionEntry = ({ name, value }: Pick<Region, 'name' | 'value'>): string => (value === undefined ? name : `${name}, ${value}`);
+export const regionEntry = ({ name, value }: Pick<Region, 'name' | 'value'>): string =>
+  value === undefined ? name : `${name}, ${localCell(String(value))}`;

@@ -1,5 +1,6 @@
 import { htmlUnescape } from '#common/utils/escaping.ts';
 import { clamp } from '#contract/clamp.ts';
+import { beginningNumber } from '#contract/numbers.ts';
 
 /** Rows of cells, as they were typed. Row 0 is the header, and column 0 names the rows. */
 export type TableData = readonly (readonly string[])[];
@@ -71,7 +72,7 @@ export const widthOf = (table: TableData): number => table.reduce((widest, { len
 
 /** The number in a cell; undefined where it holds none. Beyond these limits, sums and quotients would overflow. */
 export function cellNumber(cell = ''): number | undefined {
-  const value = Number.parseFloat(cell);
+  const value = beginningNumber(cell) ?? Number.parseFloat(cell);
   if (Math.abs(value) < 1e-150) return 0;
   return Number.isNaN(value) ? undefined : clamp(value, -1e150, 1e150);
 }

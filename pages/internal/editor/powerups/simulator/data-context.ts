@@ -1,30 +1,24 @@
-import { readRows } from '#common/utils/csv.ts';
+import { customsBeside, delimiterOf, readRows } from '#common/utils/csv.ts';
 import { parseNumber } from '#contract/numbers.ts';
+import { settleCells } from '#contract/settle-cells.ts';
 
 const shownRows = 12;
 
 /** What the AI reads of a table: its columns with their range, and the first rows. Nothing for what is no table. */
 export function buildDataContext(text: string, fileName: string): string {
   const rows = readRows(text.replace(/^\uFEFF/, '')).filter((row) => row.some((cell) => cell.trim()));
-  const [head = [], ...data] = rows;
+  const [head = [], ...written] = rows;
+  const data = settleCells(written, { source: customsBeside(delimiterOf(text)) });
   if (data.length === 0 || !head.some((name) => name.trim())) return '';
-  const numberOf = numbersIn(data.flat());
-  const numbersOf = (column: number) => data.flatMap((row) => (row[column]?.trim() ? numberOf(row[column]) : []));
+  const numbersOf = (column: number) => data.flatMap((row) => (row[column]?.trim() ? parseNumber(row[column]) : []));
   const columns = head.slice(0, 20).map((name, index) => `${name.trim() || `Column ${index + 1}`}${rangeOf(numbersOf(index))}`);
   const sample = data.slice(0, shownRows).map((row) =>
     row
       .slice(0, 20)
-      .map((cell) => (/[.,]/.test(cell) ? String(numberOf(cell) ?? cell) : cell).trim().slice(0, 40))
+      .map((cell) => (/[.,]/.test(cell) ? String(parseNumber(cell) ?? cell) : cell).trim().slice(0, 40))
       .join(' | '),
   );
   return [`Data of the file ${fileName}, ${data.length} rows:`, ...columns, '', head.slice(0, 20).join(' | '), ...sample].join('\n');
-}
-
-/** Reads the numbers of a column. If its decimals follow a comma, "1.234" is more than a thousand. */
-function numbersIn(cells: readonly string[]): typeof parseNumber {
-  const isIn = (form: RegExp) => cells.some((cell) => form.test(cell.trim()));
-  if (!isIn(/^\D?[\d.]*\d,\d{1,2}\D*$/) || isIn(/^\D?\d+\.\d{1,2}\D*$/)) return parseNumber;
-  return (cell) => parseNumber(/^\D?\d{1,3}(?:\.\d{3})+\D*$/.test(cell.trim()) ? cell.replaceAll('.', '') : cell);
 }
 
 /** Nothing for a column that also has texts. */

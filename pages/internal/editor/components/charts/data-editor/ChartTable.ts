@@ -1,5 +1,7 @@
-import { delimiterOf } from '#common/utils/csv.ts';
+import { customsBeside, delimiterOf } from '#common/utils/csv.ts';
+import { customsOf } from '#contract/locale.ts';
 import { parseNumber } from '#contract/numbers.ts';
+import { settleCell, settleCells } from '#contract/settle-cells.ts';
 import type { Chart } from '../Chart.ts';
 import { coordinateForm, csvForm, evenedOut, readTable, type TableData, widthOf } from '../chart-text.ts';
 
@@ -12,6 +14,8 @@ export class ChartTable {
   tableData: TableData;
   private readonly undoStack: TableData[] = [];
   private readonly redoStack: TableData[] = [];
+  /** Where something was typed that may yet mean a number otherwise written. */
+  private typed: { readonly row: number; readonly column: number } | undefined;
 
   constructor(readonly chart: Chart) {
     const stored = chart.tableData;
@@ -42,14 +46,21 @@ export class ChartTable {
   /** Further letters in the same cell belong to the step of the first. */
   type(row: number, column: number, text: string, isNewStep: boolean): void {
     const next = this.tableData.map((cells, index) => (index === row ? cells.with(column, text) : cells));
+    this.typed = { row, column };
     if (isNewStep) this.change(next);
     else this.tableData = next;
   }
 
-  /** What was typed with commas becomes the number that it says: "3,5" and "1,200". Only now, as each of them may begin the other. */
+  /** What was typed becomes the number that it says: "3,5" and "1,200". Only now, as each of them may begin the other. */
   settle(): void {
-    const settled = (text: string, row: number, column: number) => (text.includes(',') ? this.written(text, row, column) : text);
-    this.tableData = this.tableData.map((cells, row) => cells.map((text, column) => settled(text, row, column)));
+    const { typed, tableData } = this;
+    this.typed = undefined;
+    if (!typed || !this.isNumeric(typed.row, typed.column) || this.isOfPoints) return;
+    const { row, column } = typed;
+    const text = tableData[row]?.[column] ?? '';
+    // Whole numbers stay as they were typed, also with zeros before them.
+    const number = /[.,]\d/.test(text) ? parseNumber(settleCell(text)) : undefined;
+    if (number !== undefined) this.tableData = tableData.with(row, (tableData[row] ?? []).with(column, String(number)));
   }
 
   add(axis: ChartTableAxis): void {
@@ -78,7 +89,10 @@ export class ChartTable {
     const separator = !text.includes('\t') && /[\r\n]/.test(text.trim()) && !this.hasCommas(text) ? delimiterOf(text) : '\t';
     // An empty line within a copied column is an empty cell: the values below it keep their rows.
     const lines = text.replace(/[\r\n]+$/, '').split(/\r\n?|\n/);
-    const block = lines.map((line) => line.split(separator));
+    const block = this.settled(
+      lines.map((line) => line.split(separator)),
+      separator,
+    );
     const width = this.widthFor(column + widthOf(block));
     const rows = Array.from({ length: Math.max(this.count('row'), row + block.length) }, (_, index) => this.tableData[index] ?? []);
     const pasted = (text: string | undefined, down: number, across: number) => text && this.written(text, down, across);
@@ -91,7 +105,12 @@ export class ChartTable {
 
   /** A whole table instead of this one. Where the first line is no header, the present one stays. */
   replace(text: string): void {
-    const pasted = cellsIn(text.replace(/^[ \r\n]+|\s+$/g, ''), this.isOfPoints ? '\t' : delimiterOf(text));
+    const delimiter = this.isOfPoints ? '\t' : delimiterOf(text);
+    this.take(this.settled(cellsIn(text.replace(/^[ \r\n]+|\s+$/g, ''), delimiter), delimiter));
+  }
+
+  /** The same with cells that others have read already. */
+  take(pasted: TableData): void {
     if (pasted.length === 0) throw new TypeError('There are no cells');
     const hasNames = !pasted.every(([first = '']) => isNumber(first));
     const rows = hasNames ? pasted : pasted.map((cells, index) => [`Item ${index + 1}`, ...cells]);
@@ -130,6 +149,11 @@ export class ChartTable {
     this.change(axis === 'row' ? change(this.tableData) : this.tableData.map((cells) => change(cells)));
   }
 
+  /** Numbers as they are meant. */
+  private settled(cells: TableData, delimiter: string): TableData {
+    return this.isOfPoints ? cells : settleCells(cells, { source: customsBeside(delimiter) });
+  }
+
   private get isOfPoints(): boolean {
     return this.chart.form === coordinateForm;
   }
@@ -157,9 +181,10 @@ const isNumber = (cell: string) => /^\s*-?[\d.]+(,\s*-?[\d.]+)?\s*$/.test(cell);
 const cellsIn = (text: string, separator: string | RegExp): TableData =>
   text.split(/[\r\n]+/).flatMap((line) => (line ? [line.split(separator)] : []));
 
-/** Cleans typed text for a cell of numbers: digits, commas, one point, and a minus in front. */
+/** Cleans typed text for a cell of numbers: digits, commas, one point, and a minus in front. Where points part thousands, all of them stay. */
 export function cleanNumber(text: string): string {
   const signs = text.replace(/[^\d.,-]/g, '');
+  if (customsOf().hasDecimalComma) return signs.replace(/(?!^)-/g, '');
   const [whole = '', ...fractions] = signs.replaceAll('-', '').split('.');
   return `${signs.startsWith('-') ? '-' : ''}${whole}${fractions.length > 0 ? '.' : ''}${fractions.join('')}`;
 }

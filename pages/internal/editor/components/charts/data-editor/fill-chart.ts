@@ -19,7 +19,7 @@ export function fieldsFor(chart: Chart, cells: TableData): { text: string; title
   const isPie = chart.form === pieForm;
   const rows = (isPie ? !isLong : chart.columns.areOpen && isLong) ? turned(cells) : cells;
   const table = new ChartTable(chart);
-  table.replace(rows.map((row) => row.map((cell) => cell.replaceAll(/\s+/g, ' ')).join('\t')).join('\n'));
+  table.take(rows.flatMap((row) => (row.some(Boolean) ? [row.map((cell) => cell.replaceAll(/\s+/g, ' '))] : [])));
   const [, first = [], other] = table.tableData;
   const [name = ''] = isPie ? (rows[0] ?? []).slice(1) : other ? [] : first;
   // The title of the sample would not fit the new data.
