@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { isRecord } from '#contract/plain-data.ts';
 import { parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { percentRule } from '#contract/powerups/spreadsheet/functions.ts';
 import { type AgentTool, defineAgentTool } from '../ToolRegistry.ts';
 
 const charts = [
@@ -48,7 +49,7 @@ export const dataTools: readonly AgentTool[] = [
   }),
   defineAgentTool({
     mcpToolName: 'render_spreadsheet',
-    mcpDescription: 'Draws a spreadsheet that calculates. A cell holds a text, a number or a formula, as "=SUM(B2:B9)".',
+    mcpDescription: `Draws a spreadsheet that calculates. A cell holds a text, a number or a formula, as "=SUM(B2:B9)". ${percentRule}`,
     shape: z.object({
       cellData: cells('what stands in them'),
       formulas: cells('their formulas'),

@@ -35,6 +35,10 @@ export const formulaFunctions = [
   'TRIM',
 ] as const;
 
+/** What a model cannot know of formulas: other programs scale a percentage. */
+export const percentRule =
+  'Percentages are not scaled: a cell that shows 19% counts as 19, so write "=B2*C1/100", and "=B2/B9*100" for a share with the format percentage.';
+
 /** The first function that a formula calls and no sheet has. */
 export const unknownFunction = (cell: string): string | undefined =>
   cell.startsWith('=')

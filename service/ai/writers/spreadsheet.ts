@@ -1,5 +1,5 @@
 import { getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
-import { formulaFunctions, unknownFunction } from '#contract/powerups/spreadsheet/functions.ts';
+import { formulaFunctions, percentRule, unknownFunction } from '#contract/powerups/spreadsheet/functions.ts';
 import { endOfContent, readSheet, type SheetAxis, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { spreadsheet } from '../forms/spreadsheet.ts';
 import { linesOfTable, type TextRows, tableOfLines } from '../lines/grid-lines.ts';
@@ -8,7 +8,7 @@ import { cellsIn } from '../lines/parts.ts';
 import { dropLooks, isLookLine, linesOfLooks, lookNames, takeLook } from '../lines/sheet-looks.ts';
 import { type ContentLine, writer } from '../writer.ts';
 
-const functions = `Formulas can call ${formulaFunctions.join(', ')}.`;
+const functions = `Formulas can call ${formulaFunctions.join(', ')}. ${percentRule}`;
 
 export default writer({
   asked: ['QZ_Spreadsheet_ID', 'genspreadsheet'],

@@ -1,8 +1,9 @@
 import { html, nothing } from 'lit';
-import { delimiterOf, parseDelimited } from '#common/utils/csv.ts';
+import { customsBeside, delimiterOf, parseDelimited } from '#common/utils/csv.ts';
 import { choice, colorBox, dropDown, numberBox, switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import { typedNumber } from '#contract/numbers.ts';
 import { contrast, type DesignFill, type ElementOf } from '#contract/powerups/design.ts';
+import { settleCells } from '#contract/settle-cells.ts';
 import type { TitledSection } from '../../stage/Sections.ts';
 import { chartSingle } from '../drawing/charts/chart.ts';
 import { chartSeriesColors, colorAt, seriesCount } from '../drawing/charts/parts.ts';
@@ -55,9 +56,12 @@ export function readDataRows(text: string): string[][] {
 
 const inNumber = '\0';
 
+/** The same rows, with their numbers as they are meant. */
+const readFigures = (text: string): string[][] => settleCells(readDataRows(text), { source: customsBeside(delimiterOf(text)) });
+
 /** The lines of a chart's data. A first one without any number names the series. */
 export function readChart(text: string): Pick<ElementOf<'chart'>, 'data' | 'series'> {
-  const rows = readDataRows(text);
+  const rows = readFigures(text);
   const isHead = ([, ...values]: readonly string[] = []) =>
     values.length > 0 && values.every((value) => value && typedNumber(value) === undefined);
   const [head = []] = rows;
@@ -198,7 +202,7 @@ export function mapSections(part: SelectionPart<ElementOf<'map'>>, palette: read
   const regions = part.words(
     ({ regions = [] }) => writeRows(regions.map(({ id, value }) => [nameOf(id), ...(value === undefined ? [] : [String(value)])])),
     (text, { regions: before = [] }) => ({
-      regions: readDataRows(text).map(([name, value]) => {
+      regions: readFigures(text).map(([name, value]) => {
         const id = codeOf(name);
         return { ...before.find((region) => region.id === id), id, value: typedNumber(value ?? '') };
       }),
