@@ -1,3 +1,4 @@
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -160,4 +161,13 @@ test.each(stored)('the file "%s" of a PDF belongs to the project, or does not', 
   qz_main.FILEMODE = true;
   expect(viewer.getFileAssets()).toEqual(ofFile);
   qz_main.FILEMODE = false;
+});
+
+test('a new sound says within its bar what to do first', async () => {
+  const { powerUp, inside } = await openPowerUp<FilePlayer>(storedPowerUp('QZ_AudioPlayer_ID', 'text', '', { w: 360, h: 72 }));
+  const { top, bottom } = powerUp.element.getBoundingClientRect();
+  for (const part of [inside.getByText('No sound yet'), inside.getByRole('button', { name: 'Upload' })]) {
+    const box = part.element().getBoundingClientRect();
+    expect([box.top > top, box.bottom < bottom]).toEqual([true, true]);
+  }
 });
