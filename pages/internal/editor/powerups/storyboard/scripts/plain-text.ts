@@ -2,10 +2,22 @@ import { cutSceneNumber, type ImportFrame, type ReadScript, sceneHeading, withou
 
 const time = String.raw`\d{1,2}:\d{2}(?::\d{2})?(?:[.,]\d{1,3})?`;
 
+const daytimes = [
+  'dawn|sunrise|morning|day|noon|afternoon|dusk|sunset|evening|night|midnight',
+  'morgengrauen|morgen|tag|mittag|nachmittag|(?:morgen|abend)?d(?:ä|ae)mmerung|sonnen(?:auf|unter)gang|abend|nacht|mitternacht',
+  'aube|matin|jour|midi|apr[èe]s-midi|cr[ée]puscule|soir|nuit|minuit',
+  'amanecer|ma[ñn]ana|d[íi]a|mediod[íi]a|tarde|atardecer|anochecer|noche|medianoche|alba|mattina|giorno|pomeriggio|tramonto|sera|notte',
+].join('|');
+
+/** "Inside" and "outside", as scripts begin their scenes in German, French, Spanish and Italian. */
+const places = 'innen|au(?:ss|ß)en|int[ée]rieur|ext[ée]rieur|interior|exterior|interno|esterno';
+
 /** Each pattern is for a whole line. */
 const patterns = {
   empty: /^\s*$/,
-  numberedItem: /^\s*(?:#?(\d{1,3}[a-z]?)[.):]|(?:shot|frame|panel)\s+#?(\d{1,3}[a-z]?)(?:[.):]|\s*[–—-]))\s+(\S.*)$/is,
+  /** Also a row of a table, which has its number in the first column. */
+  numberedItem:
+    /^\s*(?:(?:#?(\d{1,3}[a-z]?)[.):]|(?:shot|frame|panel)\s+#?(\d{1,3}[a-z]?)(?:[.):]|\s*[–—-]))\s+|#?\d{1,3}[a-z]?[.)]?[^\S\t]*[\t;]\s*)(\S.*)$/is,
   bulletItem: /^\s*[-*•–]\s+\S/,
   /** A name of up to four words, each with a capital: "Old Man (whispering): Come in." */
   characterDialogue: /^\s*(\p{Lu}[\p{L}\p{M}\d.'’-]*(?: [\p{Lu}\d][\p{L}\p{M}\d.'’-]*){0,3})(?: \([^()]{1,60}\))?:(?:\s+(\S.*))?$/su,
@@ -15,11 +27,13 @@ const patterns = {
   /** Stands above the time of each subtitle, and says nothing. */
   subtitleNumber: /^\d+[^\S\n]*\n(?=\d+:\d\d:\d\d[,.]\d{3} -->)/gm,
   sceneHeader: /^\s*(scene)\s+#?(\d+[a-z]?|[ivxlc]+)(?![\p{L}\d])/iu,
-  timeOfDay: /^\s*\S.{0,80}? ?[-–—,] ?(?:dawn|sunrise|morning|day|noon|afternoon|dusk|sunset|evening|night|midnight)[.:]?\s*$/i,
+  timeOfDay: new RegExp(String.raw`^\s*\S.{0,80}? ?[-–—,/] ?(?:${daytimes})[.:]?\s*$`, 'iu'),
+  place: new RegExp(String.raw`^(?:\d{1,3}[a-z]?\s+)?(?:${places})(?:\s?/\s?(?:${places}))?[.:]\s*\S`, 'iu'),
 } as const;
 
 const speechOf = (line: string) => (patterns.direction.test(line) ? null : patterns.characterDialogue.exec(line));
-const isTimeLocation = (line: string) => patterns.timeOfDay.test(line) || sceneHeading.test(line.trim());
+const isTimeLocation = (line: string) =>
+  patterns.timeOfDay.test(line) || patterns.place.test(line.trim()) || sceneHeading.test(line.trim());
 
 /** What a line counts as is what accepts it first. */
 const counted = [
@@ -85,9 +99,17 @@ function cut(lines: readonly string[], open: (line: string) => Found | undefined
 function parseNumberedList(text: string): Found[] {
   return cut(text.split('\n'), (line) => {
     const item = patterns.numberedItem.exec(line);
-    return item ? { type: 'numbered', title: (item[3] ?? '').trim(), description: '' } : undefined;
+    return item ? { type: 'numbered', title: cellsIn(item[3] ?? ''), description: '' } : undefined;
   });
 }
+
+/** The cells of a row that has any, as one reads them. */
+const cellsIn = (text: string) =>
+  text
+    .split(/\t|;(?=\S)/)
+    .map((cell) => cell.trim())
+    .filter(Boolean)
+    .join(', ');
 
 function parseTimestamped(text: string): Found[] {
   return cut(text.split('\n'), (line) => {

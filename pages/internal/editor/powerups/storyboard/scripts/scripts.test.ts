@@ -123,6 +123,13 @@ test.each([
   ['numbered', ['My shots', '1. Rain', 'on a roof', '', ' 2) Wind'], ['Rain/on a roof', 'Wind/']],
   ['numbered', ['Shot 1: Rain', 'Shot 2: Wind'], ['Rain/', 'Wind/']],
   ['numbered', ['Shot 1 – Wide of the city', 'Rain', 'Shot 2 - A window'], ['Wide of the city/Rain', 'A window/']],
+  ['numbered', ['Shot\tSize\tWhat', '1\tWide\tA roof', '2a\tClose\tRain'], ['Wide, A roof/', 'Close, Rain/']],
+  ['numbered', ['Nr.;Größe;Bild', '1;Totale;Ein Dach', '2;Nah;Regen'], ['Totale, Ein Dach/', 'Nah, Regen/']],
+  [
+    'scene',
+    ['INNEN. KÜCHE - NACHT', 'Regen', 'AUSSEN. HOF / TAG', 'DACHBODEN – ABENDDÄMMERUNG', 'Innen ist es dunkel', '4 INT. RUE – JOUR'],
+    ['INNEN. KÜCHE - NACHT/Regen', 'AUSSEN. HOF / TAG/', 'DACHBODEN – ABENDDÄMMERUNG/Innen ist es dunkel', 'INT. RUE – JOUR/'],
+  ],
   ['scene', ['1  INT. BAR - DAY  1', 'Rain', '2  EXT. HARBOR  2', '3A EXT. ROAD'], ['INT. BAR - DAY/Rain', 'EXT. HARBOR/', 'EXT. ROAD/']],
   ['dialogue', ['A bar.', 'Ada: Hi', 'She sits.', 'Old Bob (low): Hello'], ['Opening/A bar.', 'Ada/Hi\nShe sits.', 'Old Bob/Hello']],
   [
