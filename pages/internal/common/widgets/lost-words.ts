@@ -22,6 +22,13 @@ export function keepLostWords(reason: string, typed: string): void {
   copy().catch(() => notice(reason, { action: 'Copy what you wrote', run: () => void copy().catch(() => {}), time: 60_000 }));
 }
 
+/** Somebody else has deleted what a dialog or a panel is about, and it goes with that. What the user was writing there is offered. */
+export function closeWithThing(close: () => void): void {
+  if (isTextField(focusedElement())) restUntilPause(rest);
+  close();
+  void import('../kept/offer.ts').then(({ offerKept }) => offerKept());
+}
+
 /** The name under which letters are kept that were typed after their field had gone. */
 export const rest = 'The end of what you wrote';
 

@@ -1,5 +1,6 @@
 import './beside-panel.css';
 import { render, type TemplateResult } from 'lit';
+import { closeWithThing } from '#common/widgets/lost-words.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import { type Follower, followers, type Redrawable } from '#editor/model/render-queue.ts';
 
@@ -64,8 +65,10 @@ export abstract class BesidePanel<PowerUp extends Redrawable & { readonly isRead
 
   renderNow(): void {
     const { element } = this;
-    const rows = this.powerUp.isReadonly ? undefined : this.rows();
-    if (!rows) this.close();
+    const { isReadonly } = this.powerUp;
+    const rows = isReadonly ? undefined : this.rows();
+    if (!rows && !isReadonly && element) closeWithThing(() => this.close());
+    else if (!rows) this.close();
     else if (element) render(rows, element);
     if (element?.isConnected) this.place();
   }

@@ -1,10 +1,9 @@
 import './item-dialog.css';
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
-import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { type Dialog, type DialogOptions, openDialog } from '#common/widgets/dialog.ts';
-import { rest, restUntilPause } from '#common/widgets/lost-words.ts';
+import { closeWithThing } from '#common/widgets/lost-words.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { type Follower, followers, type Redrawable } from '#editor/model/render-queue.ts';
 
@@ -43,15 +42,8 @@ export abstract class LiveDialog implements Follower {
   }
 
   renderNow(): void {
-    if (this.isGone && this.isOpen) this.endWithItem();
+    if (this.isGone && this.isOpen) closeWithThing(() => this.close());
     this.dialog?.redraw();
-  }
-
-  /** Somebody else may have deleted it while the user was writing in it: the words are offered. */
-  private endWithItem(): void {
-    if (isTextField(focusedElement())) restUntilPause(rest);
-    this.close();
-    void import('#common/kept/offer.ts').then(({ offerKept }) => offerKept());
   }
 
   /** One that is open is drawn again. */
