@@ -88,23 +88,16 @@ export const ganttChanges = {
 
   /** Adds a task that takes a week from today. Answers its id. */
   addtask({ columns }: GanttChart, { groupId, title }: OfGroup & { title: string }): string {
-    const today = dayNumber(new Date());
-    const dates = taskDatesOf({ start: today, end: today + 7 });
-    const task: Task = {
-      id: crypto.randomUUID(),
-      title,
-      description: '',
-      ...dates,
-      dueDate: dates.endDate,
-      progress: 0,
-      priority: 'medium',
-      assignees: [],
-      labels: [],
-      comments: [],
-      createdAt: new Date().toISOString(),
-    };
+    const task = newTask({ title });
     columns.find(({ id }) => id === groupId)?.cards.push(task);
     return task.id;
+  },
+  /** Adds tasks behind that one, or at the end of the group. Each has an id of its own. Answers them. */
+  addtasks({ columns }: GanttChart, { groupId, after, tasks }: OfGroup & { after?: string; tasks: readonly Partial<Task>[] }): string[] {
+    const cards = columns.find(({ id }) => id === groupId)?.cards ?? [];
+    const added = tasks.map(newTask);
+    cards.splice(cards.findIndex(({ id }) => id === after) + 1 || cards.length, 0, ...added);
+    return added.map(({ id }) => id);
   },
   /** Changes only the given fields. */
   updatetask(chart: GanttChart, { taskId, task: fields }: OfTask & { task: Partial<Task> }): void {
@@ -124,6 +117,25 @@ export const ganttChanges = {
     takeCardOut(chart, taskId);
   },
 } satisfies DocumentChanges<GanttChart>;
+
+function newTask(fields: Partial<Task>): Task {
+  const today = dayNumber(new Date());
+  const dates = taskDatesOf({ start: today, end: today + 7 });
+  return {
+    title: '',
+    description: '',
+    ...dates,
+    dueDate: dates.endDate,
+    progress: 0,
+    priority: 'medium',
+    assignees: [],
+    labels: [],
+    comments: [],
+    ...fields,
+    id: crypto.randomUUID(),
+    createdAt: new Date().toISOString(),
+  };
+}
 
 function set({ settings }: GanttChart, fields: GanttSettings): void {
   Object.assign(settings, fields);

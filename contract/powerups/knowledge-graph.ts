@@ -65,6 +65,13 @@ export interface GraphSeed {
   readonly edges?: readonly Readonly<Partial<Relationship>>[];
 }
 
+/** A topic with those that are linked from it. */
+export interface LinkedTopic {
+  readonly label: string;
+  readonly weight?: unknown;
+  readonly topics: readonly LinkedTopic[];
+}
+
 type OfThing = { id: string };
 
 /** What can be done to a graph. What is gone by then is left alone. */
@@ -81,6 +88,17 @@ export const knowledgeGraphChanges = {
     nodes.push({ id, label: 'New Topic', weight: 3 });
     edges.push({ id: crypto.randomUUID(), from, to: id, label: '' });
     return id;
+  },
+  /** Adds topics that are linked from that one, and from each the ones below it. Answers the ids of the first. */
+  addtopics(graph: KnowledgeGraph, { id, topics }: OfThing & { topics: readonly LinkedTopic[] }): string[] {
+    return topics.flatMap(({ label, weight, topics }) => {
+      const added = knowledgeGraphChanges.addConnectedNode(graph, { id });
+      if (!added) return [];
+      const node = graph.nodes.at(-1) as KnowledgeTopic;
+      Object.assign(node, { label: label.trim() || node.label, weight: weightOf(weight) });
+      knowledgeGraphChanges.addtopics(graph, { id: added, topics });
+      return added;
+    });
   },
   /** Answers the relationship between two topics, which may have stood there already. */
   addEdge({ nodes, edges }: KnowledgeGraph, { from, to }: { from: string; to: string }): string | undefined {

@@ -186,6 +186,16 @@ export const mindMapChanges = {
     keepSides(map, fields.direction);
     return settled(map, () => insertBeside(map.nodeData, id, topic)) ? topic.id : undefined;
   },
+  /** Adds topics with all below them, beneath that one or behind it. Each has an id of its own. Answers those of the first level. */
+  addtopics(map: MindMap, { id, zone, topics }: OfTopic & { zone: 'child' | 'after'; topics: readonly TopicSeed[] }): readonly string[] {
+    const parent = zone === 'child' || map.nodeData.id === id ? findNodeById(map.nodeData, id) : findParentNode(map.nodeData, id);
+    if (!parent || topics.length === 0) return [];
+    const added = topics.map(withNewIds).map(topicFrom);
+    const at = parent.children.findIndex((child) => child.id === id) + 1 || parent.children.length;
+    unfold(parent);
+    settled(map, () => parent.children.splice(at, 0, ...added));
+    return added.map((topic) => topic.id);
+  },
   /** Deletes topics with all that hangs from them. Answers the parent of the first. The root stays. */
   deletetopics(map: MindMap, { ids }: { ids: readonly string[] }): string | undefined {
     const gone = new Set(ids);
@@ -343,5 +353,7 @@ const newTopic = ({ topic = 'New topic', direction }: New): Topic => ({
 function topicFrom({ children = [], ...fields }: TopicSeed): Topic {
   return { ...fields, id: fields.id || crypto.randomUUID(), topic: scalarText(fields.topic), children: children.map(topicFrom) };
 }
+
+const withNewIds = ({ children = [], ...fields }: TopicSeed): TopicSeed => ({ ...fields, id: '', children: children.map(withNewIds) });
 
 const offsetOf = (value: unknown): CurveOffset => ({ x: Number(Object(value).x) || 0, y: Number(Object(value).y) || 0 });

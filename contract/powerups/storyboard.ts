@@ -207,10 +207,11 @@ export const storyboardChanges = {
     renumberFrames(board);
     return id;
   },
-  /** Frames of elsewhere, behind the others. Each gets an id of its own. */
-  addframes(board: Storyboard, { frames }: { frames: readonly object[] }): void {
-    const scene = getDefaultScene(board);
-    scene.frames = scene.frames.concat(framesWithNewIds(frames));
+  /** Frames of elsewhere, behind that one or all others. Each gets an id of its own. */
+  addframes(board: Storyboard, { frames, after = '' }: { frames: readonly object[]; after?: string }): void {
+    const scene = findFrame(board, after)?.scene ?? getDefaultScene(board);
+    const at = scene.frames.findIndex(({ id }) => id === after) + 1 || scene.frames.length;
+    scene.frames = [...scene.frames.slice(0, at), ...framesWithNewIds(frames), ...scene.frames.slice(at)];
     renumberFrames(board);
   },
   /** Changes only the given fields. */

@@ -1,7 +1,7 @@
 import { isRecord, recordsIn } from '../plain-data.ts';
 import type { DocumentChanges, DocumentForm } from './document.ts';
 import { giveIds } from './planning.ts';
-import { type Branch, deleteBranch, dropBranch, findNodeById, insertBeside, nodesOf } from './tree.ts';
+import { type Branch, deleteBranch, dropBranch, findNodeById, findParentNode, insertBeside, nodesOf } from './tree.ts';
 import { type Flavour, flavours } from './tree-flavours.ts';
 
 /** A named block within a node, such as the head of a page. */
@@ -141,6 +141,14 @@ export const treeDiagramChanges = {
     const node = newNode(seed);
     return insertBeside(nodeData, id, node) ? node.id : undefined;
   },
+  /** Adds nodes with all below them, beneath that one or behind it. Each has an id of its own. Answers those of the first level. */
+  addnodes({ nodeData }: TreeDocument, { id, zone, nodes }: OfNode & { zone: 'child' | 'after'; nodes: readonly Seed[] }): string[] {
+    const parent = zone === 'child' || nodeData?.id === id ? findNodeById(nodeData, id) : findParentNode(nodeData, id);
+    const added = parent ? nodes.map(withNewIds).map(newNode) : [];
+    const at = (parent?.children.findIndex((child) => child.id === id) ?? 0) + 1 || parent?.children.length;
+    parent?.children.splice(at ?? 0, 0, ...added);
+    return added.map((node) => node.id);
+  },
   /** Deletes a node with all that hangs from it. Answers the id of its parent. The root stays. */
   deleteNode: ({ nodeData }: TreeDocument, { id }: OfNode): string | undefined => deleteBranch(nodeData, id)?.id,
   moveNode: ({ nodeData }: TreeDocument, { dragId, dropId }: Drop): void => dropBranch(nodeData, dragId, dropId, 'child'),
@@ -182,6 +190,8 @@ const newNode = (seed: Seed): TreeNode => {
   const { root: _, ...node } = normalizeNode(withIds(seed), { defaultNodeName: '' });
   return node;
 };
+
+const withNewIds = ({ children = [], ...node }: Seed): Seed => ({ ...node, id: '', children: children.map(withNewIds) });
 
 /** Ids that no other node has, whoever makes one at the same moment. */
 function withIds({ children = [], ...node }: Seed): Seed {

@@ -1,15 +1,60 @@
-/** The items of a pasted list, without their bullets and numbers. */
-export const pastedItems = (text: string): string[] =>
-  text
-    .split(/\s*[\r\n]+\s*/)
-    .map((line) => line.trim().replace(/^(?:[-*•–]|\d{1,2}[.)])\s+/, ''))
-    .filter(Boolean);
+/** One thing of a list, with those that are set in below it. */
+export interface ListItem {
+  readonly text: string;
+  readonly items: readonly ListItem[];
+}
 
-/** The `paste` of a field that adds one item after the other. A list becomes as many, unless something is written there already. */
-export function takeList(event: ClipboardEvent, add: (items: readonly string[]) => void): void {
-  const field = event.currentTarget as HTMLInputElement | HTMLTextAreaElement;
-  const items = pastedItems(event.clipboardData?.getData('text/plain') ?? '');
-  if (items.length < 2 || field.value.trim()) return;
+/** A line of a list, and how far it is set in. */
+export interface ListLine {
+  readonly indent: number;
+  readonly text: string;
+}
+
+const bullet = /^(?:[-*+•·◦▪–]|\d{1,3}[.)])\s+/;
+
+/** Whatever lies deeper stands beside the others there. */
+const deepest = 50;
+
+/** A longer text is no list that somebody has made. */
+export const mostItems = 2000;
+
+export const withoutBullet = (line: string): string => line.trim().replace(bullet, '');
+
+export const indentOf = (line: string): number => (/^\s*/.exec(line)?.[0] ?? '').replaceAll('\t', '    ').length;
+
+/** All lines in which something stands, without their bullets and numbers. */
+export const listLines = (text: string): ListLine[] =>
+  text
+    .split(/\r\n?|\n/)
+    .filter((line) => line.trim())
+    .map((line) => ({ indent: indentOf(line), text: withoutBullet(line) }));
+
+export const pastedItems = (text: string): string[] => listLines(text).map((line) => line.text);
+
+/** Puts each line below the last one that is set in less. */
+export function listFrom(lines: readonly ListLine[]): readonly ListItem[] {
+  const list: ListItem[] = [];
+  const open = [{ indent: -1, items: list }];
+  for (const { indent, text } of lines) {
+    while (open.length > deepest || (open.at(-1)?.indent ?? -1) >= indent) open.pop();
+    const items: ListItem[] = [];
+    open.at(-1)?.items.push({ text, items });
+    open.push({ indent, items });
+  }
+  return list;
+}
+
+/** All of them, one after the other. */
+export const allItems = <Item extends { readonly items: readonly Item[] }>(items: readonly Item[]): Item[] =>
+  items.flatMap((item) => [item, ...allItems(item.items)]);
+
+/** The `paste` of a field in which one item is written. A list becomes as many, unless it comes into words that stay. */
+export function takeList(event: ClipboardEvent, add: (items: readonly ListItem[]) => void): void {
+  const { value, selectionStart, selectionEnd } = event.currentTarget as HTMLInputElement | HTMLTextAreaElement;
+  const text = event.clipboardData?.getData('text/plain') ?? '';
+  const lines = listLines(text);
+  const rest = value.slice(0, selectionStart ?? 0) + value.slice(selectionEnd ?? 0);
+  if (lines.length < 2 || lines.length > mostItems || rest.trim()) return;
   event.preventDefault();
-  add(items);
+  add(listFrom(lines));
 }

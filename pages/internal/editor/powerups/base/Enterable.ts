@@ -7,6 +7,8 @@ import { inkOnPaper } from '#editor/components/base/control.ts';
 import { type LeftWriting, QZ_Component } from '#editor/model/QZ_Component.ts';
 import { followers, renderSoon } from '#editor/model/render-queue.ts';
 import { openPage } from '#editor/model/services.ts';
+import { listenToClipboard } from './clipboard-events.ts';
+import { type CopiedItem, type ItemHolder, takeItems } from './copied-items.ts';
 import { type FieldWriting, type LeftField, newWords } from './FieldWriting.ts';
 import { fitSoon, leaveRoom, watchRoom } from './fitting.ts';
 import { makeGround } from './ground.ts';
@@ -47,6 +49,11 @@ export abstract class Enterable extends QZ_Component {
   /** The content has drawn pictures, which are as sharp as the zoom then was: another zoom draws them anew. */
   protected readonly hasPictures: boolean = false;
 
+  // What one copies, cuts and pastes in it: all three, or none
+  copyItems?(): readonly CopiedItem[];
+  deleteItems?(): void;
+  pasteItems?(items: readonly CopiedItem[]): void;
+
   /** Other things are laid on it: it stays beneath them while the user is inside. */
   readonly isUnderlay: boolean = false;
 
@@ -64,6 +71,11 @@ export abstract class Enterable extends QZ_Component {
   private wasReadonly: boolean | undefined;
   private drawnScale: number | undefined;
   private sharpening: ReturnType<typeof setTimeout> | undefined;
+
+  constructor() {
+    super();
+    if (this.pasteItems) listenToClipboard(this.ground, (event) => takeItems(this as ItemHolder, event));
+  }
 
   get editor(): EditorController {
     return qz_main.editorController as EditorController;

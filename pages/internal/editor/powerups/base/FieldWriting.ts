@@ -3,7 +3,7 @@ import { ref } from 'lit/directives/ref.js';
 import { joinUnfinished } from '#common/unfinished.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
-import { takeList } from '#common/utils/pasted-items.ts';
+import { allItems, type ListItem, takeList } from '#common/utils/pasted-items.ts';
 import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 
@@ -25,6 +25,8 @@ export interface WrittenField {
   readonly next?: () => void;
   /** Enter has ended the writing. */
   readonly ended?: () => void;
+  /** Takes a list that is pasted in place of the text. */
+  readonly takeItems?: (items: readonly ListItem[]) => void;
   /** A long text goes on in further lines, as it stands there. */
   readonly wraps?: boolean;
   /** Escape keeps the text, too, as it does in the notes and shapes of a board. */
@@ -240,8 +242,17 @@ function fieldFor(written: WrittenField, { draw, writtenByOthers, end, goesOn, l
       end();
     });
   };
-  const paste = (event: ClipboardEvent) => repeats && takeList(event, (items) => QZ_ChangeManager.edit(items, written.write));
+  const paste = (event: ClipboardEvent) => {
+    const field = event.currentTarget as Field;
+    const { takeItems, write } = latest.get(field) ?? written;
+    if (repeats) takeList(event, (items) => QZ_ChangeManager.edit(allItems(items), ({ text }) => write(text)));
+    else if (takeItems)
+      takeList(event, (items) => {
+        handedOver.add(field);
+        takeItems(items);
+      });
+  };
   if (wraps)
-    return html`<textarea class="powerup-writing" rows="1" aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @blur=${leave}></textarea>`;
+    return html`<textarea class="powerup-writing" rows="1" aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @paste=${paste} @blur=${leave}></textarea>`;
   return html`<input class="powerup-writing" maxlength=${longest} aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @paste=${paste} @blur=${leave} />`;
 }

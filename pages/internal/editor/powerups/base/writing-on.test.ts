@@ -161,3 +161,14 @@ test.each<[string, string, Start, Deletion]>([
   await expect.poll(async () => (await keptHere()).some((kept) => kept.words.includes(words))).toBe(true);
   expect(editor.page?.childComponents.data.length).toBe(deletion === 'all of it' ? 0 : 1);
 });
+
+test.each(['QZ_KnowledgeGraph_ID', 'QZ_StoryBoard_ID', 'QZ_CustomerJourney_ID'])(
+  'a word that is typed on a new %s comes into it',
+  async (type) => {
+    const { powerUp } = await openPowerUp<PowerUp>(storedPowerUp(type, 'text', ''));
+    begin(powerUp);
+    await expect.poll(() => isTextField(document.activeElement)).toBe(true);
+    await userEvent.keyboard('lan A{Enter}');
+    await expect.poll(() => JSON.stringify(powerUp.document)).toMatch(/"P?lan A"/);
+  },
+);

@@ -1,4 +1,5 @@
 import './gantt.css';
+import { allItems } from '#common/utils/pasted-items.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { readDay } from '#contract/powerups/days.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
@@ -17,6 +18,7 @@ import { adjacent } from '#contract/powerups/planning.ts';
 import type { ViewDependent } from '#editor/model/QZ_Page.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { withProperties } from '../../components/base/kind.ts';
+import type { CopiedItem } from '../base/copied-items.ts';
 import { FieldWriting } from '../base/FieldWriting.ts';
 import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { hasMembers } from '../base/project.ts';
@@ -141,6 +143,36 @@ export class QZ_GanttChart_ID
   selectTask(taskId: string): void {
     this.selectedTaskId = taskId;
     this.redraw();
+  }
+
+  override copyItems(): readonly CopiedItem[] {
+    const task = this.findItem(this.selectedTaskId)?.item;
+    if (!task) return [];
+    const { id, title = '', comments, createdAt, ...fields } = task;
+    return [{ text: title, fields, items: [] }];
+  }
+
+  /** What is pasted next comes to the same place. */
+  override deleteItems(): void {
+    const { selectedTaskId: taskId, groupOfSelected: group } = this;
+    const before = group?.cards[group.cards.findIndex(({ id }) => id === taskId) - 1]?.id ?? '';
+    this.change('deletetask', { taskId });
+    this.selectTask(before);
+    if (!before) this.selectGroup(group?.id ?? '');
+  }
+
+  private get groupOfSelected(): TaskGroup | undefined {
+    return this.document?.columns.find(({ cards }) => cards.some(({ id }) => id === this.selectedTaskId));
+  }
+
+  /** Behind the selected task, or at the end of the selected group or the first one. */
+  override pasteItems(items: readonly CopiedItem[]): void {
+    const { selectedTaskId: after } = this;
+    const group = this.groupOfSelected ?? this.selectedGroup ?? this.document?.columns[0];
+    if (!group) return;
+    const tasks = allItems(items).map(({ text, fields }) => ({ ...fields, title: text }));
+    const last = this.change('addtasks', { groupId: group.id, after, tasks })?.at(-1);
+    if (last) this.selectTask(last);
   }
 
   readonly setViewMode = (viewMode: GanttViewMode): void => {

@@ -1,20 +1,23 @@
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './knowledge-graph.css';
 import { defaultFont } from '#common/fonts/local-fonts.ts';
-import { keyName } from '#common/utils/key-name.ts';
-
+import { isLetter, keyName } from '#common/utils/key-name.ts';
+import type { ListItem } from '#common/utils/pasted-items.ts';
 import {
   type GraphSeed,
   graphForMerging,
   graphForm,
   type KnowledgeGraph,
   knowledgeGraphChanges,
+  type LinkedTopic,
   mergedGraph,
   readGraph,
 } from '#contract/powerups/knowledge-graph.ts';
 import { looseLinks } from '#contract/powerups/links.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { withProperties } from '../../components/base/kind.ts';
+import type { CopiedItem } from '../base/copied-items.ts';
 import { FieldWriting } from '../base/FieldWriting.ts';
 import { holdStill } from '../base/hold-still.ts';
 import { type ContentSize, PowerUp } from '../base/PowerUp.ts';
@@ -154,16 +157,26 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
 
   // Topics and relationships
 
+  /** The first word names a new graph, and later ones a new topic. */
+  override beginWriting(): void {
+    const id = this.document?.nodes[0]?.id;
+    if (!id) return;
+    this.presence.enter();
+    if (this.kbData) this.addConnectedNode(id);
+    else this.startEditNode(id);
+  }
+
   /** Adds a topic beside another one, whose name the user then writes. */
   addConnectedNode(id: string): void {
     const added = this.change('addConnectedNode', { id });
     if (added) this.startEditNode(added);
   }
 
-  startEditNode(id: string): void {
+  /** All of its name is chosen, unless somebody `goesOn` with it. */
+  startEditNode(id: string, goesOn = false): void {
     if (this.isReadonly) return;
     this.select({ node: id });
-    this.writing.start(`topic ${id}`);
+    this.writing.start(`topic ${id}`, goesOn);
     this.redrawNow();
   }
 
@@ -200,6 +213,33 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     this.select({});
   }
 
+  override copyItems(): readonly CopiedItem[] {
+    const node = this.document?.nodes.find(({ id }) => id === this.selectedNodeId);
+    return node ? [{ text: node.label, fields: { weight: node.weight }, items: [] }] : [];
+  }
+
+  override deleteItems(): void {
+    this.deleteSelected();
+  }
+
+  /** The new topics are linked from the selected one, or else from the first. */
+  override pasteItems(items: readonly CopiedItem[]): void {
+    const id = this.selectedNodeId || this.document?.nodes[0]?.id;
+    const last = id && this.change('addtopics', { id, topics: items.map(topicOf) })?.at(-1);
+    if (last) this.select({ node: last });
+  }
+
+  /** A list that is pasted in place of a name: the topic is its first item, and the others are linked from where it is. */
+  writeList(id: string, [first, ...others]: readonly ListItem[]): void {
+    const from = this.document?.edges.find(({ to }) => to === id)?.from ?? id;
+    this.writing.start('');
+    QZ_ChangeManager.edit([this], () => {
+      this.change('setlabel', { id, label: first?.text ?? '' });
+      this.change('addtopics', { id, topics: (first?.items ?? []).map(topicOf) });
+      this.change('addtopics', { id: from, topics: others.map(topicOf) });
+    });
+  }
+
   adjustWeight(delta: number, id = this.selectedNodeId): void {
     this.change('adjustWeight', { id, delta });
   }
@@ -209,6 +249,8 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     const name = keyName(event);
     const keys = node ? topicKeys : edge ? relationshipKeys : {};
     const act = name.startsWith('Arrow') ? () => this.selectTowards(name) : !this.isReadonly && keys[name];
+    // The letter goes into the field.
+    if (!act && node && isLetter(event)) this.startEditNode(node, true);
     if (!act) return;
     event.preventDefault();
     act(this);
@@ -246,3 +288,5 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     return true;
   }
 }
+
+const topicOf = ({ text, fields, items }: CopiedItem): LinkedTopic => ({ label: text, weight: fields?.weight, topics: items.map(topicOf) });

@@ -106,6 +106,7 @@ function drawTopic(graph: QZ_KnowledgeGraph_ID, node: KnowledgeTopic, { x, y }: 
     text: label,
     write: (label) => graph.change('setlabel', { id, label }),
     next: () => graph.addConnectedNode(id),
+    takeItems: (items) => graph.writeList(id, items),
     isAlwaysKept: true,
   });
   const press = ({ target, detail }: MouseEvent) => {

@@ -19,12 +19,14 @@ import {
   settleBranches,
   sidesOfBranches,
   type Topic,
+  type TopicSeed,
 } from '#contract/powerups/mind-map.ts';
-import { type DropZone, findParentNode, nodesOf } from '#contract/powerups/tree.ts';
+import { type DropZone, findParentNode, isWithin, nodesOf } from '#contract/powerups/tree.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { middleOf } from '#stage/boxes.ts';
 import { withProperties } from '../../components/base/kind.ts';
+import type { CopiedItem } from '../base/copied-items.ts';
 import { holdStill } from '../base/hold-still.ts';
 import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { libraryFiles, picturesInStore } from '../base/pictures.ts';
@@ -247,6 +249,28 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
     return this.layout === 'center' && this.tree ? sidesOfBranches(this.tree).get(id) : undefined;
   }
 
+  protected addBranches(id: string, zone: 'child' | 'after', items: readonly CopiedItem[]): readonly string[] {
+    return this.change('addtopics', { id, zone, topics: items.map(topicOf) }) ?? [];
+  }
+
+  protected rename(id: string, topic: string): void {
+    this.change('settopic', { id, topic });
+  }
+
+  protected copyOf({ id, topic, children, root, direction, ...fields }: Topic): CopiedItem {
+    return { text: topic, fields, items: children.map((child) => this.copyOf(child)) };
+  }
+
+  /** Without those that hang from another one among them. */
+  protected override get selectedNodes(): readonly Topic[] {
+    const { chosenTopics } = this;
+    return chosenTopics.filter((topic) => !chosenTopics.some((other) => other !== topic && isWithin(other, topic.id)));
+  }
+
+  override deleteItems(): void {
+    this.handleDeleteKey();
+  }
+
   protected remove(id: string): string | undefined {
     return this.change('deletetopics', { ids: [id] });
   }
@@ -449,3 +473,5 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
     return true;
   }
 }
+
+const topicOf = ({ text, fields, items }: CopiedItem): TopicSeed => ({ ...fields, topic: text, children: items.map(topicOf) });

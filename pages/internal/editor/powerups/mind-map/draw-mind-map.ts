@@ -104,6 +104,7 @@ function guardTopic(map: QZ_MindMap_ID, shown: ShownTopic, withTools: string | u
     write: (topic) => map.write('settopic', { id, topic }),
     next: () => map.addChildNode(id),
     ended: () => map.endNode(id),
+    takeItems: (items) => map.writeList(id, items),
     isAlwaysKept: true,
   });
   const parts = [

@@ -15,6 +15,8 @@ import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 /** The dialogs on frames, characters and scenes. Each gives way to the library, and comes back. */
 export class OpenedDialogs {
   readonly drawing: PictureRequests;
+  /** The frame that still has the title which it was made with. */
+  unnamedFrame = '';
   private readonly frames: ItemDialog<StoryboardFrame>;
   private readonly entries: Readonly<Record<EntryList, EntrySource>>;
 
@@ -27,7 +29,9 @@ export class OpenedDialogs {
     };
   }
 
-  showFrame(id: string): Promise<void> {
+  /** With `isUnnamed` the frame was only just added, as "Frame 3". */
+  showFrame(id: string, isUnnamed = false): Promise<void> {
+    this.unnamedFrame = isUnnamed ? id : '';
     return this.frames.show(id);
   }
 

@@ -1,6 +1,7 @@
 import './storyboard.css';
 import { shownAddress } from '#common/media/picture-address.ts';
 import { viewPictures } from '#common/utils/loading.ts';
+import { allItems } from '#common/utils/pasted-items.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { mergedStoryboard, storyboardForMerging } from '#contract/powerups/storyboard/merging.ts';
@@ -22,7 +23,9 @@ import { mayExport } from '#editor/model/may-export.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { convertPrompt } from '../../components/base/GeneratingToolbar.ts';
+import { holdLetters } from '../../components/base/hold-letters.ts';
 import { withProperties } from '../../components/base/kind.ts';
+import type { CopiedItem } from '../base/copied-items.ts';
 import { FieldWriting } from '../base/FieldWriting.ts';
 import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { itemLists, Planning } from '../planning/Planning.ts';
@@ -197,11 +200,35 @@ export class QZ_StoryBoard_ID extends withProperties(
     this.selectFrames(others.length < this.selectedIds.length ? others : [...others, id]);
   }
 
-  addFrame(): void {
+  addFrame(): string | undefined {
     const id = this.change('addframe');
     this.search.clear();
     this.redrawNow();
     if (id) scrollTo(this.elementOf(id));
+    return id;
+  }
+
+  /** The words are the title of a new frame. */
+  override beginWriting(event: KeyboardEvent): void {
+    this.presence.enter();
+    const id = this.addFrame();
+    if (!id) return;
+    this.selectFrames([id]);
+    void holdLetters(event, this.dialogs.nameFrame(id));
+  }
+
+  override copyItems(): readonly CopiedItem[] {
+    return this.selectedFrames.map(({ id, title = '', sequence, comments, createdAt, ...fields }) => ({ text: title, fields, items: [] }));
+  }
+
+  override deleteItems(): void {
+    this.deleteFrames(this.selectedFrames.map(({ id }) => id));
+  }
+
+  /** Behind the selected frames, or all others. */
+  override pasteItems(items: readonly CopiedItem[]): void {
+    const frames = allItems(items).map(({ text, fields }) => ({ ...fields, title: text }));
+    this.change('addframes', { frames, after: this.selectedFrames.at(-1)?.id });
   }
 
   /** Deletes frames as one step, which an undo takes back. */

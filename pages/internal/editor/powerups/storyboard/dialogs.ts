@@ -22,6 +22,11 @@ export class StoryboardDialogs {
     await (await this.load()).showFrame(id);
   }
 
+  /** Opens a frame that is new: the next words are its title. It resolves once there is a field for them. */
+  async nameFrame(id: string): Promise<void> {
+    void (await this.load()).showFrame(id, true);
+  }
+
   async showEntry(list: EntryList, id: string, opening?: EntryOpening): Promise<void> {
     await (await this.load()).showEntry(list, id, opening);
   }

@@ -17,7 +17,13 @@ export const frameSource = (storyboard: QZ_StoryBoard_ID, dialogs: OpenedDialogs
   covers: ['image', 'video', 'audio'],
   prompts: { title: 'Frame Title', description: 'Add a more detailed description...', untitled: 'Untitled Frame' },
   find: (id) => storyboard.findItem(id),
-  update: (frameId, frame) => storyboard.change('updateframe', { frameId, frame }),
+  update(frameId, frame) {
+    if (frame.title !== undefined) dialogs.unnamedFrame = '';
+    storyboard.change('updateframe', { frameId, frame });
+  },
+  get isUnnamed() {
+    return dialogs.unnamedFrame !== '';
+  },
   remove: (frameId) => storyboard.change('deleteframe', { frameId }),
   step: (id, dir) => dialogs.step(id, dir),
   pickCover: (id, type) => dialogs.pickFrameCover(type, id),

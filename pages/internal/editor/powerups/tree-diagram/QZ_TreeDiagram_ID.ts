@@ -21,6 +21,7 @@ import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { fill, withProperties } from '../../components/base/kind.ts';
+import type { CopiedItem } from '../base/copied-items.ts';
 import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { placeInside } from '../base/places.ts';
 import { Branching } from '../tree/Branching.ts';
@@ -187,6 +188,18 @@ export class QZ_TreeDiagram_ID extends withProperties(
     return this.change('addSiblingNode', { id, name: this.flavour.defaultNodeName });
   }
 
+  protected addBranches(id: string, zone: 'child' | 'after', items: readonly CopiedItem[]): readonly string[] {
+    return this.change('addnodes', { id, zone, nodes: items.map(seedOf) }) ?? [];
+  }
+
+  protected rename(id: string, name: string): void {
+    this.change('updateNode', { id, node: { name } });
+  }
+
+  protected copyOf({ id, name, children, root, ...fields }: TreeNode): CopiedItem {
+    return { text: name, fields, items: children.map((child) => this.copyOf(child)) };
+  }
+
   protected remove(id: string): string | undefined {
     return this.change('deleteNode', { id });
   }
@@ -315,3 +328,5 @@ function inAIForm({ name, url, status, role, department, note, owner, blocks, ch
     ...(children.length > 0 && { children: children.map(inAIForm) }),
   };
 }
+
+const seedOf = ({ text, fields, items }: CopiedItem): Seed => ({ ...fields, name: text, children: items.map(seedOf) });

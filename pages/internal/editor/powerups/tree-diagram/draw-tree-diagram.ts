@@ -82,6 +82,7 @@ function drawNodes(diagram: QZ_TreeDiagram_ID, root: TreeNode): TemplateResult {
       write: (name) => diagram.change('updateNode', { id, node: { name } }),
       next: () => diagram.addChildNode(id),
       ended: () => diagram.endNode(id),
+      takeItems: (items) => diagram.writeList(id, items),
     });
     const parts = [JSON.stringify(fields), each.number, each.depth, ...Object.values(state), designType, isReadonly, field !== undefined];
     return guard(parts, () => drawNode(diagram, each, state, field));

@@ -1,10 +1,13 @@
 import './tree.css';
 import type { Point } from '#common/utils/geometry.ts';
 import { isLetter, keyName } from '#common/utils/key-name.ts';
+import type { ListItem } from '#common/utils/pasted-items.ts';
 import { keyTable } from '#common/widgets/command.ts';
 import type { DocumentChanges } from '#contract/powerups/document.ts';
 import { type Branch, type DropZone, findNodeById, findParentNode, neighbourOf } from '#contract/powerups/tree.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { LeftWriting } from '../../model/QZ_Component.ts';
+import type { CopiedItem } from '../base/copied-items.ts';
 import { FieldWriting } from '../base/FieldWriting.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { branchCommands } from './branch-commands.ts';
@@ -44,6 +47,10 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
   protected abstract addSibling(id: string): string | undefined;
   /** Answers the id of its parent. */
   protected abstract remove(id: string): string | undefined;
+  /** Puts a list beneath a node, or behind it. Answers the ids of those that have nothing above them in the list. */
+  protected abstract addBranches(id: string, zone: 'child' | 'after', items: readonly CopiedItem[]): readonly string[];
+  protected abstract copyOf(node: Node): CopiedItem;
+  protected abstract rename(id: string, name: string): void;
   abstract moveBranch(dragId: string, dropId: string, zone: DropZone, side?: number): void;
 
   /** Gives the drawn nodes their places, which follow from their heights. */
@@ -90,6 +97,10 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
 
   get selectedNode(): Node | undefined {
     return findNodeById(this.tree, this.selectedId);
+  }
+
+  protected get selectedNodes(): readonly Node[] {
+    return this.selectedNode ? [this.selectedNode] : [];
   }
 
   /** An empty id selects none. */
@@ -152,6 +163,41 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
   deleteNode(id: string): void {
     const parentId = this.remove(id);
     if (parentId) this.selectNode(parentId);
+  }
+
+  /** A list that is pasted in place of a name: the node is its first item, and the others stand behind it. */
+  writeList(id: string, [first, ...others]: readonly ListItem[]): void {
+    this.writing.start('');
+    let ids: readonly string[] = [];
+    QZ_ChangeManager.edit([this], () => {
+      this.rename(id, first?.text ?? '');
+      this.addBranches(id, 'child', first?.items ?? []);
+      ids = this.addBranches(id, 'after', others);
+    });
+    this.goTo(ids.at(-1) ?? id);
+  }
+
+  override copyItems(): readonly CopiedItem[] {
+    return this.selectedNodes.map((node) => this.copyOf(node));
+  }
+
+  override deleteItems(): void {
+    this.deleteNode(this.selectedId);
+  }
+
+  override pasteItems(items: readonly CopiedItem[]): void {
+    const parent = this.selectedNode ?? this.tree;
+    if (!parent) return;
+    const ids = this.addBranches(parent.id, 'child', items);
+    this.unfold(parent.id);
+    this.goTo(ids.at(-1) ?? parent.id);
+  }
+
+  /** The next words go on from there. */
+  private goTo(id: string): void {
+    this.selectNode(id);
+    this.revealNode(id);
+    this.endNode(id);
   }
 
   /** All of its name is chosen, unless somebody `goesOn` with it. */

@@ -4,7 +4,7 @@ import { type IconName, icon } from '#common/icons.ts';
 import { webAddress } from '#common/utils/addresses.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
-import { takeList } from '#common/utils/pasted-items.ts';
+import { allItems, takeList } from '#common/utils/pasted-items.ts';
 import { initials } from '#common/widgets/avatar.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
@@ -101,7 +101,8 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
       changing?.end();
     });
   };
-  const paste = (event: ClipboardEvent) => !changing && takeList(event, (items) => QZ_ChangeManager.edit(items, write));
+  const paste = (event: ClipboardEvent) =>
+    !changing && takeList(event, (items) => QZ_ChangeManager.edit(allItems(items), ({ text }) => write(text)));
   return html`<textarea
     class="widget-field"
     rows="1"

@@ -1,0 +1,126 @@
+import '#styles/index.css';
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { isTextField } from '#common/utils/focus.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import type { QZ_GanttChart_ID } from '../gantt/QZ_GanttChart_ID.ts';
+import type { QZ_KnowledgeGraph_ID } from '../knowledge-graph/QZ_KnowledgeGraph_ID.ts';
+import type { QZ_MindMap_ID } from '../mind-map/QZ_MindMap_ID.ts';
+import type { QZ_StoryBoard_ID } from '../storyboard/QZ_StoryBoard_ID.ts';
+import type { QZ_TreeDiagram_ID } from '../tree-diagram/QZ_TreeDiagram_ID.ts';
+import type { PowerUp } from './PowerUp.ts';
+
+const list = '1. Design\n\t• Logo\n\t• Colours\n2. Print';
+
+/** What the system sends where the focus is. */
+function send(type: 'copy' | 'cut' | 'paste', clipboardData = new DataTransfer()): DataTransfer {
+  const target = isTextField(document.activeElement) ? document.activeElement : document.body;
+  target.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+  return clipboardData;
+}
+
+const textData = (text: string) => {
+  const data = new DataTransfer();
+  data.setData('text/plain', text);
+  return data;
+};
+
+/** All words of a document, in their order. */
+const words = ({ document }: PowerUp) =>
+  Array.from(JSON.stringify(document).matchAll(/"(?:topic|name|label|title)":"([^"]+)"/g), ([, word]) => word);
+
+interface Case {
+  /** Selects something that is called "Old". */
+  readonly select: (powerUp: never) => unknown;
+  /** What it holds besides its name, as it is stored. */
+  readonly more: string;
+}
+
+const cases: Readonly<Record<string, Case>> = {
+  QZ_MindMap_ID: {
+    select(map: QZ_MindMap_ID) {
+      map.change('settopic', { id: 'topic-1', topic: 'Old' });
+      map.change('addchild', { parentId: 'topic-1', topic: 'Below' });
+      map.selectNode('topic-1');
+    },
+    more: '"topic":"Below"',
+  },
+  QZ_TreeDiagram_ID: {
+    select(diagram: QZ_TreeDiagram_ID) {
+      diagram.pickFlavor('orgchart');
+      diagram.change('updateNode', { id: 'node1', node: { name: 'Old', role: 'Chair' } });
+      diagram.selectNode('node1');
+    },
+    more: '"role":"Chair"',
+  },
+  QZ_KnowledgeGraph_ID: {
+    select(graph: QZ_KnowledgeGraph_ID) {
+      graph.change('setlabel', { id: 'topic-2', label: 'Old' });
+      graph.change('adjustWeight', { id: 'topic-2', delta: 4 });
+      graph.select({ node: 'topic-2' });
+    },
+    more: '"weight":7',
+  },
+  QZ_GanttChart_ID: {
+    select(gantt: QZ_GanttChart_ID) {
+      const taskId = gantt.change('addtask', { groupId: 'group-2', title: 'Old' }) ?? '';
+      gantt.change('settaskday', { taskId, name: 'endDate', day: '2031-05-04' });
+      gantt.selectTask(taskId);
+    },
+    more: '"endDate":"2031-05',
+  },
+  QZ_StoryBoard_ID: {
+    select(storyboard: QZ_StoryBoard_ID) {
+      const id = storyboard.change('addframe', { frame: { title: 'Old', description: 'A door' } });
+      storyboard.redrawNow();
+      storyboard.selectFrames([id ?? '']);
+    },
+    more: '"description":"A door"',
+  },
+};
+
+test.each(Object.entries(cases))(
+  'what is selected in a %s is copied, cut and pasted with all that it holds, and lists become items',
+  async (type, { select, more }) => {
+    const { powerUp, editor } = await openPowerUp<PowerUp>(storedPowerUp(type, 'text', ''));
+    powerUp.openEditor();
+    select(powerUp as never);
+    const rest = words(powerUp);
+    const steps = () => editor.page?.undo.length ?? 0;
+    const cut = send('cut');
+    expect(cut.getData('text/plain').split('\n')[0]).toBe('Old');
+    expect(cut.getData('text/html')).toContain('<li>Old');
+    expect(words(powerUp)).not.toContain('Old');
+    expect(JSON.stringify(powerUp.document)).not.toContain(more);
+    const first = steps();
+    send('paste', cut);
+    expect(steps()).toBe(first + 1);
+    expect(JSON.stringify(powerUp.document)).toContain(more);
+    expect(words(powerUp).toSorted()).toEqual(rest.toSorted());
+    send('paste', textData(list));
+    expect(words(powerUp)).toEqual(expect.arrayContaining([...rest, 'Design', 'Logo', 'Colours', 'Print']));
+    QZ_ChangeManager.execUndo();
+    expect(words(powerUp).toSorted()).toEqual(rest.toSorted());
+  },
+);
+
+const shapeOf = ({ text, items }: { text: string; items: readonly never[] }): string =>
+  text + (items.length > 0 ? `(${items.map(shapeOf).join(' ')})` : '');
+
+test.each(['QZ_MindMap_ID', 'QZ_TreeDiagram_ID'])(
+  'a list that is pasted as the name of a new topic of a %s becomes topics',
+  async (type) => {
+    const { powerUp } = await openPowerUp<PowerUp>(storedPowerUp(type, 'text', ''));
+    const tree = powerUp as unknown as QZ_MindMap_ID;
+    tree.openEditor();
+    cases[type]?.select(powerUp as never);
+    tree.addChildNode(tree.selectedId);
+    await expect.poll(() => isTextField(document.activeElement)).toBe(true);
+    send('paste', textData(list));
+    await userEvent.keyboard('Post{Enter}');
+    tree.selectNode(tree.tree?.children[0]?.id ?? '');
+    const [copied] = tree.copyItems();
+    expect(shapeOf(copied as never)).toMatch(/^Old\((Below )?Design\(Logo Colours\) Print Post\)$/);
+  },
+);
