@@ -265,6 +265,30 @@ test('the menu of the wheel keeps spins and colours with their options, and two 
   expect([wheel.wheelDataJson, wheel.spinsJson]).toEqual(['{"options":["a","c"],"colors":["#111111","#333333"]}', '{"1":["y"]}']);
 });
 
+function pasteText(text: string): void {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+}
+
+test('one names the options of a wheel one after the other, and pastes more behind them', async () => {
+  const wheel = await make<QZ_SpinningWheel_ID>('SpinningWheel');
+  await control('Options', toolbar).click();
+  await page.getByRole('textbox', { name: 'Option 6' }).click();
+  await userEvent.keyboard('{Control>}a{/Control}Ada{Enter}Ben{Enter}Cem{Enter}{Enter}');
+  expect(wheel.options.slice(5)).toEqual(['Ada', 'Ben', 'Cem', 'New Option']);
+  pasteText('1. Dee\n2. Eva\n3. Finn');
+  expect(wheel.options.slice(5)).toEqual(['Ada', 'Ben', 'Cem', 'Dee', 'Eva', 'Finn']);
+});
+
+test('names that are pasted into a new wheel take the place of the options that it began with', async () => {
+  const wheel = await make<QZ_SpinningWheel_ID>('SpinningWheel');
+  await control('Options', toolbar).click();
+  await button('Add option').click();
+  pasteText('Dee\nEva\nFinn');
+  expect(wheel.options).toEqual(['Dee', 'Eva', 'Finn']);
+});
+
 test('options that are refused one by one come back, also when the page is fetched anew meanwhile', async () => {
   const listOf = (...options: string[]) => JSON.stringify({ options });
   const values = { cid: 'wheel', wheelDataJson: listOf('Tea', 'Coffee', 'Water') };

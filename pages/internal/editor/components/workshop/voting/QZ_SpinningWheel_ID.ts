@@ -13,7 +13,7 @@ import { takeAnswer } from '../base/generating.ts';
 import { badge } from '../base/parts.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberName, isAnonymous } from '../base/people.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
-import { darkColorPalettes, drawWheel, targetAngle } from './wheel.ts';
+import { darkColorPalettes, drawWheel, newOption, targetAngle } from './wheel.ts';
 import { QZ_SpinningWheel_IDQuickSettings } from './wheel-toolbar.ts';
 
 export { QZ_SpinningWheel_IDQuickSettings };
@@ -105,8 +105,22 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
     }, resultTime);
   }
 
-  addOption(optionText = 'New Option'): void {
+  addOption(optionText = newOption): void {
     this.appendOption(optionText);
+  }
+
+  /** Puts a list behind an option, or in its place where that is new. What the wheel began with goes once it has options of its own. */
+  insertOptions(index: number, added: readonly string[]): void {
+    const isFirst = (option: string) => option === newOption || wheelOptions.includes(option);
+    const kept = [...this.options.entries()].filter(([, option]) => option !== newOption);
+    const others = kept.every(([, option]) => isFirst(option)) ? [] : kept;
+    const at = others.filter(([position]) => position <= index).length;
+    const news = added.map((option) => [undefined, option] as const);
+    const all = [...others.slice(0, at), ...news, ...others.slice(at)];
+    this.saveOptions(
+      all.map(([, option]) => option),
+      all.map(([origin]) => origin),
+    );
   }
 
   override removeOption(index: number): void {

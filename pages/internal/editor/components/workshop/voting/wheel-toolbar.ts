@@ -1,11 +1,13 @@
 import { html, render } from 'lit';
 import { icon } from '#common/icons.ts';
+import { pastedItems } from '#common/utils/pasted-items.ts';
 import { edits, type Notation, settled } from '#common/widgets/fields/edit.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { openPopover } from '#common/widgets/popover.ts';
 import { inlineStyle, toggleButton, toolButton } from '../../base/kind.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
 import type { QZ_SpinningWheel_ID } from './QZ_SpinningWheel_ID.ts';
+import { newOption } from './wheel.ts';
 
 const plain: Notation<string> = { toText: String, toValue: String };
 
@@ -48,6 +50,15 @@ export class QZ_SpinningWheel_IDQuickSettings extends WidgetToolbar<QZ_SpinningW
     });
   }
 
+  /** Goes on in this row, which is a new one behind the last. All of its name is chosen. */
+  private writeOption(wheel: QZ_SpinningWheel_ID, index: number): void {
+    if (index >= wheel.options.length) wheel.addOption();
+    this.populateOptionsDropdown();
+    const field = this.menu.querySelectorAll('input')[index];
+    field?.focus();
+    field?.select();
+  }
+
   /** Lists the options of the first wheel. Each change is stored at once; a row that is emptied goes, unless it is one of the last two. */
   private populateOptionsDropdown(): void {
     const [wheel] = this.components;
@@ -59,17 +70,36 @@ export class QZ_SpinningWheel_IDQuickSettings extends WidgetToolbar<QZ_SpinningW
         wheel.render();
       };
       const property = { value: option, write };
+      const press = (event: KeyboardEvent) => {
+        if (event.key !== 'Enter' || event.isComposing) return;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        const field = event.currentTarget as HTMLInputElement;
+        if (field.value === newOption) return;
+        const { length } = wheel.options;
+        field.blur();
+        // One that was emptied has gone.
+        this.writeOption(wheel, index + 1 - length + wheel.options.length);
+      };
+      const paste = (event: ClipboardEvent) => {
+        const items = pastedItems(event.clipboardData?.getData('text/plain') ?? '');
+        if (items.length < 2) return;
+        event.preventDefault();
+        wheel.insertOptions(index, items);
+        this.populateOptionsDropdown();
+      };
       return html`<li>
         <button class="qz-tool wheel-grip" aria-label="Reorder option ${index + 1}">${icon('grip-vertical')}</button>
         <i class="wheel-dot" style=${inlineStyle({ background: wheel.getOptionColor(index) })}></i>
-        <span class="qz-field"><input aria-label="Option ${index + 1}" .value=${settled(property, plain)} @focus=${edits(property, plain)} /></span>
+        <span class="qz-field"><input aria-label="Option ${index + 1}" .value=${settled(property, plain)} @focus=${edits(property, plain)}
+          @keydown=${press} @paste=${paste} /></span>
         ${toolButton(`Delete option ${index + 1}`, 'trash', () => wheel.removeOption(index))}
       </li>`;
     };
     render(
       html`<ul class="qz-scroll" ${sortable((from, to) => this.components[0]?.moveOption(from, to), { handle: '.wheel-grip' })}>${wheel.options.map(row)}</ul>
         <footer>
-          <button class="qz-btn" @click=${() => wheel.addOption()}>${icon('plus')}Add option</button>
+          <button class="qz-btn" @click=${() => this.writeOption(wheel, wheel.options.length)}>${icon('plus')}Add option</button>
           <button class="qz-btn" @click=${() => wheel.generateThemedColors()}>${icon('palette')}Theme colours</button>
         </footer>`,
       this.menu,

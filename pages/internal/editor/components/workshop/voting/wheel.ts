@@ -1,6 +1,9 @@
 import { html, svg, type TemplateResult } from 'lit';
 import { getContrastColor } from '#common/utils/colours.ts';
 
+/** What an option is called until somebody names it. */
+export const newOption = 'New Option';
+
 export const darkColorPalettes: readonly (readonly string[])[] = [
   ['#5B5BD6', '#0E8A9E', '#1F8F5B', '#B9770E', '#CF4A3D', '#B43C8F', '#3B6FD4', '#6B7A22'],
   ['#1B3A5C', '#25618C', '#1F7A8C', '#2D6A6A', '#3D5A98', '#14505C'],
