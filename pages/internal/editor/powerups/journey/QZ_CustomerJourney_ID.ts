@@ -5,6 +5,7 @@ import './journey.css';
 import { confirm } from '#common/widgets/questions.ts';
 import { assetPath } from '#contract/artwork.ts';
 import {
+  cellMarkup,
   type Journey,
   type JourneyCell,
   type JourneyIcon,
@@ -17,6 +18,7 @@ import {
   readJourney,
 } from '#contract/powerups/journey.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { holdLetters } from '../../components/base/hold-letters.ts';
 import { border, corners, fill, shadow, withProperties } from '../../components/base/kind.ts';
 import { loadedSvg, loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
@@ -189,6 +191,20 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   async applyCJMTemplate(name: TemplateName): Promise<void> {
     const { journeyFrom } = await import('./templates.ts');
     this.change('fill', { map: journeyFrom(name) });
+  }
+
+  /** Words come into the first cell that is free, or else name a new stage. */
+  override beginWriting(event: KeyboardEvent): void {
+    const { stages = [], sections = [] } = this.document ?? {};
+    const cells = sections
+      .filter(({ type }) => type === 'text')
+      .flatMap((section) => stages.map(({ id: stageId }) => ({ section, stageId })));
+    const free = cells.find(({ section, stageId }) => !plainWords(cellMarkup(section.items[stageId])));
+    this.presence.enter();
+    const place: JourneyPlace = free
+      ? { kind: 'cell', sectionId: free.section.id, stageId: free.stageId }
+      : { kind: 'stage', stageId: this.change('addstage') ?? '' };
+    void holdLetters(event, this.edit(place));
   }
 
   override pressKey(event: KeyboardEvent): void {
