@@ -36,7 +36,8 @@ export function mostFrom(service: Service, { query, headers }: FastifyRequest, c
 }
 
 /** What a request is about to send, or may at most, in bytes. */
-export const sizeOfBody = ({ headers }: FastifyRequest, most: number): number => Math.min(most, Number(headers['content-length'] ?? most));
+export const sizeOfBody = ({ headers }: FastifyRequest, most: number): number =>
+  headers['transfer-encoding'] ? most : Math.min(most, Number(headers['content-length'] ?? 0));
 
 /** The fields of a posted form or JSON object; none without a body. */
 export async function readRequestFields({ raw, headers }: FastifyRequest, limit: number): Promise<Record<string, unknown>> {
