@@ -2,6 +2,7 @@ import { type LookupAddress, lookup } from 'node:dns';
 import { type IncomingMessage, request as plainRequest } from 'node:http';
 import { request as secureRequest } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { Refusal } from '../Refusal.ts';
 
 export interface FetchLimits {
@@ -35,8 +36,8 @@ interface Post {
 const mostRedirects = 5;
 
 /**
- * The one way in which the service reads an address that a user names. It never reaches this machine or its private network,
- * unless `QZ_FETCH_PRIVATE` is "true". Whatever goes wrong is a `Refusal`. What others wrote is read by `reading/`, not here.
+ * The one way in which the service reads an address that a user names. It never reaches this machine or its private network, but for the web
+ * sites at its public addresses, unless `QZ_FETCH_PRIVATE` is "true". Whatever goes wrong is a `Refusal`. What others wrote is read by `reading/`, not here.
  */
 export async function fetchOutside(address: string, limits: FetchLimits): Promise<Fetched> {
   const signal = AbortSignal.timeout(limits.patience ?? 15_000);
@@ -68,12 +69,13 @@ export async function postOutside(address: string, post: Post): Promise<number> 
 function ask(url: URL, { accept = '*/*', headers, mayBePrivate }: FetchLimits, signal: AbortSignal, post?: Post): Promise<IncomingMessage> {
   if (url.protocol !== 'http:' && url.protocol !== 'https:') throw new Refusal('This is no web address.');
   const host = url.hostname.replace(/^\[|\]$/g, '');
+  const port = Number(url.port) || (url.protocol === 'https:' ? 443 : 80);
   // A numeric host is never looked up.
-  if (!mayBePrivate && isIP(host) && !mayReach(host)) throw new Refusal(notPublic);
+  if (!mayBePrivate && isIP(host) && !mayReach(host, port)) throw new Refusal(notPublic);
   const options = {
     signal,
     agent: false,
-    lookup: mayBePrivate ? undefined : lookUpPublic,
+    lookup: mayBePrivate ? undefined : lookUpPublic(port),
     method: post ? 'POST' : 'GET',
     headers: { accept, 'user-agent': 'Quazel', ...headers, ...post?.headers },
   };
@@ -95,18 +97,20 @@ async function read(response: IncomingMessage, { largest, mayCut }: FetchLimits)
 }
 
 /** The connection goes to the very addresses that were checked, so a name cannot answer differently the second time. */
-const lookUpPublic: LookupFunction = (host, options, answer) =>
-  lookup(host, { ...options, all: true }, (error, found) => {
-    if (error) return answer(error, []);
-    if (!found.every(({ address }) => mayReach(address))) return answer(new Refusal(notPublic), []);
-    const [{ address, family }] = found as [LookupAddress];
-    return options.all ? answer(null, found) : answer(null, address, family);
-  });
+const lookUpPublic =
+  (port: number): LookupFunction =>
+  (host, options, answer) =>
+    lookup(host, { ...options, all: true }, (error, found) => {
+      if (error) return answer(error, []);
+      if (!found.every(({ address }) => mayReach(address, port))) return answer(new Refusal(notPublic), []);
+      const [{ address, family }] = found as [LookupAddress];
+      return options.all ? answer(null, found) : answer(null, address, family);
+    });
 
 /** An address of a host that a user names, to connect to under the same rule. */
-export async function publicAddressOf(host: string): Promise<string> {
+export async function publicAddressOf(host: string, port: number): Promise<string> {
   return new Promise((resolve, reject) =>
-    lookUpPublic(host, {}, (error, address) => {
+    lookUpPublic(port)(host, {}, (error, address) => {
       if (!error) resolve(String(address));
       else reject(error instanceof Refusal ? error : new Refusal(`${host} cannot be found.`));
     }),
@@ -115,7 +119,18 @@ export async function publicAddressOf(host: string): Promise<string> {
 
 const notPublic = 'This address is not public.';
 const familyOf = (address: string) => (isIP(address) === 6 ? 'ipv6' : 'ipv4');
-const mayReach = (address: string) => process.env.QZ_FETCH_PRIVATE === 'true' || !reserved.check(address, familyOf(address));
+
+function mayReach(address: string, port: number): boolean {
+  if (process.env.QZ_FETCH_PRIVATE === 'true') return true;
+  return !reserved.check(address, familyOf(address)) && (port === 80 || port === 443 || !isOwn(address));
+}
+
+/** At one of this machine's own addresses no firewall stands before what is meant for the machine alone. */
+function isOwn(address: string): boolean {
+  const own = new BlockList();
+  for (const each of Object.values(networkInterfaces()).flat()) if (each) own.addAddress(each.address, familyOf(each.address));
+  return own.check(address, familyOf(address));
+}
 
 const reserved = new BlockList();
 for (const range of [

@@ -33,7 +33,7 @@ const [mostReceived, pause] = [64_000_000, 50];
 async function serverOf(place: string) {
   const [, host = '', port = ''] = /^([a-z\d.-]+):(\d{1,5})$/i.exec(place) ?? [];
   if (!host) throw new Refusal(`“${place}” is no mail server. Write it as mail.example.com.`);
-  const address = await publicAddressOf(host);
+  const address = await publicAddressOf(host, Number(port));
   const isLocal = address === '::1' || address.startsWith('127.');
   return { address, port: Number(port), isLocal, servername: isIP(host) ? undefined : host };
 }

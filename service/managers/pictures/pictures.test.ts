@@ -1,16 +1,18 @@
 import { once } from 'node:events';
 import { readdirSync } from 'node:fs';
 import { createServer } from 'node:http';
+import { syncBuiltinESMExports } from 'node:module';
 import type { AddressInfo } from 'node:net';
+import os from 'node:os';
 import { crc32 } from 'node:zlib';
 import sharp from 'sharp';
-import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { linkPreviewPath } from '#contract/link-preview.ts';
 import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { pictureRefusals } from '#contract/records/ImageRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
-import { fetchOutside } from '../../base/fetch-outside.ts';
+import { fetchOutside, publicAddressOf } from '../../base/fetch-outside.ts';
 import { startTestService } from '../../startTestService.ts';
 import { MissingSizes } from './MissingSizes.ts';
 
@@ -154,6 +156,23 @@ async function preview(url: string): Promise<unknown> {
 
 test.each(['127.0.0.1', 'localhost', '2130706433', '0.0.0.0', '[::1]', '[::ffff:127.0.0.1]'])('%s is not fetched', async (host) => {
   expect(await preview(`http://${host}:${port}/`)).toEqual({ error: 'This address is not public.' });
+});
+
+test('of this machine’s own public addresses the web sites are reached alone', async () => {
+  const own = { address: '198.51.100.7', family: 'IPv4' } as os.NetworkInterfaceInfo;
+  const interfaces = vi.spyOn(os, 'networkInterfaces').mockReturnValue({ eth0: [own] });
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    interfaces.mockRestore();
+    syncBuiltinESMExports();
+  });
+  const reaches = (host: string, port: number) => publicAddressOf(host, port).then(Boolean, ({ message }) => message);
+  const places = [
+    ['198.51.100.7', 443],
+    ['198.51.100.7', 5432],
+    ['198.51.100.8', 5432],
+  ] as const;
+  expect(await Promise.all(places.map(([host, port]) => reaches(host, port)))).toEqual([true, 'This address is not public.', true]);
 });
 
 test('a calendar’s feed is read for those who are signed in, as plain text, and from no private address', async () => {
