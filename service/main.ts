@@ -4,6 +4,7 @@ import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { ServiceStart } from '#contract/service-start.ts';
 import { usualProfile } from '#contract/usual-profile.ts';
+import { endWhenStuck } from './end-when-stuck.ts';
 import { takeGivenSockets } from './given-sockets.ts';
 
 /** The build puts the pages beside this program's folder. */
@@ -46,6 +47,8 @@ try {
   const running = await startService({ data: QZ_DATA, port: Number(QZ_SERVICE_PORT ?? 8700), sockets, pages, report, onDamage });
   // What fails while nobody waits for it, as on a full disk, does not end the service for everybody.
   process.on('unhandledRejection', (error) => report(`Something has failed: ${Object(error).stack ?? error}`));
+  // On a server systemd starts it anew; in the application nobody else waits.
+  if (process.env.QZ_ADDRESS) endWhenStuck(60);
   const end = () => running.close().then(() => process.exit());
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end);
   answer({ url: running.url, notice: running.service.database.damage });

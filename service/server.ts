@@ -90,8 +90,9 @@ export async function startService({ data, port, sockets, pages, report, onDamag
   server.setErrorHandler((error, request, reply) => {
     if (error instanceof Refusal) return reply.code(error.status).type('text/plain').send(error.message);
     if ((error as FastifyError).statusCode) return reply.send(error);
-    // The browser may have gone before the whole file was sent.
-    const isOver = reply.raw.destroyed && (error as NodeJS.ErrnoException).code === 'ERR_STREAM_PREMATURE_CLOSE';
+    // The browser may have gone before the whole file was sent, or before it had sent all.
+    const { code } = error as NodeJS.ErrnoException;
+    const isOver = (reply.raw.destroyed && code === 'ERR_STREAM_PREMATURE_CLOSE') || (!request.raw.complete && code === 'ECONNRESET');
     if (!isOver) report(`${request.method} ${request.routeOptions.url} failed: ${(error as Error).stack}`);
     return reply
       .code(isDiskFull(error) ? 507 : 500)
@@ -133,6 +134,7 @@ async function listen(server: FastifyInstance, second: Server, wanted: number, s
 function guardOrigin(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => {
     const { headers } = request;
+    if (publicAddress) reply.header('Strict-Transport-Security', 'max-age=31536000');
     if (isEmbedHost(request.hostname) && isEmbedRoute(request.routeOptions.url)) return;
     if (!isKnownHost(headers)) return reply.code(403).send('This address is not known here.');
     if (!isKnownOrigin(headers) && !isFromExtension(request)) return reply.code(403).send('This page may not use the service.');
