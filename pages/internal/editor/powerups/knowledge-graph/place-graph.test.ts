@@ -1,4 +1,4 @@
-import { Box, circle, point } from '@flatten-js/core';
+import { Box, circle, point, segment } from '@flatten-js/core';
 import { expect, test } from 'vitest';
 import type { KnowledgeTopic, Relationship } from '#contract/powerups/knowledge-graph.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
@@ -74,6 +74,19 @@ test('a new topic moves the others hardly at all', () => {
   }
   const far = moves.filter((way) => way > 30).length / moves.length;
   expect(far).toBeLessThan(0.1);
+});
+
+test('a topic with many around it has no line through one of them', () => {
+  const names = Array.from({ length: 15 }, (_, index) => `n${index}`);
+  const nodes = names.map((id) => ({ id, label: 'Pollination', weight: 3 }));
+  const { places } = place(
+    nodes,
+    names.slice(1).map((to, index) => ({ id: to, from: 'n0', to, label: index % 2 ? 'is part of' : '' })),
+  );
+  const [centre = point(), ...others] = Array.from(places.values(), ({ x, y }) => point(x, y));
+  const isRunThrough = (end: typeof centre) =>
+    others.some((other) => other !== end && circle(other, radius(3)).intersect(segment(centre, end)).length > 0);
+  expect(others.filter(isRunThrough)).toEqual([]);
 });
 
 test('several relationships between two topics are one link, and those that lead nowhere are none', () => {

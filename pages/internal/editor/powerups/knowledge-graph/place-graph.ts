@@ -118,6 +118,8 @@ function shift({ at }: GraphBody, x: number, y: number): void {
 const usualSize = 96;
 const usualLength = 84;
 const directions = 20;
+/** How much further out a topic goes where its lines run through others. */
+const furtherRings = 3;
 
 /**
  * Each topic stands near the first of its neighbours that has a place, in the order of the document, and then all make room for each
@@ -163,29 +165,35 @@ export function placeGraph(
 
 type Line = readonly [Point, Point];
 
-/** Places a node around the first of its neighbours, where its lines cross little and it comes near the others too. */
+/**
+ * Places a node around the first of its neighbours, where its lines cross little and it comes near the others too. It goes further out
+ * before a line runs through a topic.
+ */
 function placeNodeNear(linked: readonly Point[], labelWidth: number, places: ReadonlyMap<string, Point>, lines: readonly Line[]): Point {
   const [anchor = { x: 0, y: 0 }, ...others] = linked;
   const taken = [...places.values()];
   // Away from the middle of the drawing there is more room.
   const outwards = Math.atan2(anchor.y, anchor.x);
-  for (let ring = 0; ; ring++) {
-    let best: { readonly place: Point; readonly cost: number } | undefined;
-    for (let step = 0; step < directions; step++) {
-      const angle = outwards + ((step % 2 ? 1 : -1) * Math.ceil(step / 2) * 2 * Math.PI) / directions;
+  let best: { readonly place: Point; readonly covered: number; readonly cost: number } | undefined;
+  for (let [ring, last] = [0, Number.POSITIVE_INFINITY]; ring <= last; ring++) {
+    const ways = directions * Math.min(ring + 1, 3);
+    for (let step = 0; step < ways; step++) {
+      const angle = outwards + ((step % 2 ? 1 : -1) * Math.ceil(step / 2) * 2 * Math.PI) / ways;
       const length = usualLength + spokeGap(labelWidth, angle) + ring * 90;
       const place = { x: anchor.x + length * Math.cos(angle), y: anchor.y + length * Math.sin(angle) };
       if (taken.some((other) => isTaken(place, other))) continue;
-      const crossings = lines.filter((line) => linked.some((end) => areCrossing([end, place], line))).length;
       const covered =
         lines.filter((line) => isNear(place, line)).length +
         taken.filter((other) => linked.some((end) => end !== other && isNear(other, [end, place]))).length;
-      const ways = others.reduce((sum, other) => sum + distance(place, other), 0);
-      const cost = 150 * crossings + 200 * covered + ways + 0.3 * Math.hypot(place.x, place.y) + step;
-      if (!best || cost < best.cost) best = { place, cost };
+      if (best && covered > best.covered) continue;
+      const crossings = lines.filter((line) => linked.some((end) => areCrossing([end, place], line))).length;
+      const detour = others.reduce((sum, other) => sum + distance(place, other), 0);
+      const cost = 150 * crossings + detour + 0.3 * Math.hypot(place.x, place.y) + step;
+      if (!best || covered < best.covered || (covered === best.covered && cost < best.cost)) best = { place, covered, cost };
     }
-    if (best) return best.place;
+    if (best) last = best.covered === 0 ? ring : Math.min(last, ring + furtherRings);
   }
+  return best?.place ?? anchor;
 }
 
 const isTaken = (place: Point, other: Point) =>
