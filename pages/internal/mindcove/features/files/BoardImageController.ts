@@ -15,11 +15,11 @@ import { outerBox } from '#editor/model/box-around.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
-const isTable = ({ name }: File) => /\.(?:[ct]sv|xls[xm])$/i.test(name);
+const isTable = ({ name }: File) => /\.(?:[ct]sv|xls[xm]|ods)$/i.test(name);
 
 /** Makes spreadsheets of a table, one for each sheet that it has. False for a damaged file. */
 async function placeTable(editor: BoardController, file: File, at: SheetPlace): Promise<boolean> {
-  if (!/\.xls[xm]$/i.test(file.name)) await pasteTable(editor, await readTextFile(file), at);
+  if (/\.[ct]sv$/i.test(file.name)) await pasteTable(editor, await readTextFile(file), at);
   else {
     const { readWorkbook } = await import('#editor/powerups/spreadsheet/files/read-workbook.ts');
     const { sheets, remarks } = await readWorkbook(file).catch(() => ({ sheets: [], remarks: '' }));

@@ -11,10 +11,13 @@ import { Calculation } from '../formulas/Calculation.ts';
 import { sheetValueText } from '../formulas/values.ts';
 import { buildCSV } from './csv.ts';
 import { readWorkbook } from './read-workbook.ts';
+import budgetDocument from './samples/budget.ods?url';
 import budget from './samples/budget.xlsx?url';
 import csvFile from './samples/films.csv?url';
 import workbookFile from './samples/films.xlsx?url';
+import invoiceDocument from './samples/invoice.ods?url';
 import invoice from './samples/invoice.xlsx?url';
+import timeSheetDocument from './samples/time-sheet.ods?url';
 import timeSheet from './samples/time-sheet.xlsx?url';
 import { writeWorkbook } from './workbook.ts';
 import { writeFormula } from './write-formula.ts';
@@ -162,10 +165,10 @@ test('another program counts days and empty cells as they count here', async () 
 const fixedBy = 'These keep their results from the file and no longer follow other cells, as they need';
 const hidden = 'What is hidden in the file stays out of the board.';
 
-test.each<{ file: string; url: string; changed: Record<string, string>; remarks: string; shown: Record<string, string> }>([
+test.each<{ file: string; urls: string[]; changed: Record<string, string>; remarks: string; shown: Record<string, string> }>([
   {
     file: 'an invoice',
-    url: invoice,
+    urls: [invoice, invoiceDocument],
     changed: { B2: '05.03.2026', B4: '7,7', B5: '10', A8: 'Konzept', B8: '12,5', C8: '150', B9: '900', C9: '0.4', B10: '2', C10: '15' },
     remarks: `${hidden} ${fixedBy} other sheets: C8:C10.`,
     shown: {
@@ -179,7 +182,7 @@ test.each<{ file: string; url: string; changed: Record<string, string>; remarks:
   },
   {
     file: 'a time sheet',
-    url: timeSheet,
+    urls: [timeSheet, timeSheetDocument],
     changed: {
       B2: '7:30',
       C2: '18:00',
@@ -197,7 +200,7 @@ test.each<{ file: string; url: string; changed: Record<string, string>; remarks:
   },
   {
     file: 'a household budget',
-    url: budget,
+    urls: [budget, budgetDocument],
     changed: { C2: '2500', D2: '2450,50', D3: '301.2', D4: '1700', C5: '250', D5: '199', D6: '90', B6: 'Leben', C6: '99', D17: '15' },
     remarks: `${hidden} ${fixedBy} other sheets and hidden cells: “Budżet” D12 and D14.`,
     shown: {
@@ -212,18 +215,20 @@ test.each<{ file: string; url: string; changed: Record<string, string>; remarks:
       D18: 'zł\u00a0932.10',
     },
   },
-])('$file of LibreOffice comes to the same here, and after ten changes in another program', async ({ url, changed, remarks, shown }) => {
-  const read = await readWorkbook(await (await fetch(url)).blob());
-  expect(read.remarks).toBe(remarks);
-  const sheet = readSheet(read.sheets[0]);
-  spreadsheetChanges.setcells(sheet, { values: changed });
-  const rows = await elsewhere(sheet, 'preserve');
-  const calculation = new Calculation(sheet.data, sheet);
-  for (const [id, text] of Object.entries(shown)) {
-    const [result, { row, col }] = [calculation.resultOf(id), parseCellId(id) as CellPlace];
-    const value = typeof result === 'number' ? result : sheetValueText(result);
-    const here = displayValue(value, sheet.cellFormats[id] ?? 'text', sheet.cellFormatOptions[id] ?? {});
-    expect({ id, here, there: rows[row]?.[col]?.replace('\u2212', '-') }).toEqual({ id, here: text, there: text });
+])('$file of LibreOffice comes to the same here, and after ten changes in another program', async ({ urls, changed, remarks, shown }) => {
+  for (const url of urls) {
+    const read = await readWorkbook(await (await fetch(url)).blob());
+    expect(read.remarks).toBe(remarks);
+    const sheet = readSheet(read.sheets[0]);
+    spreadsheetChanges.setcells(sheet, { values: changed });
+    const rows = await elsewhere(sheet, 'preserve');
+    const calculation = new Calculation(sheet.data, sheet);
+    for (const [id, text] of Object.entries(shown)) {
+      const [result, { row, col }] = [calculation.resultOf(id), parseCellId(id) as CellPlace];
+      const value = typeof result === 'number' ? result : sheetValueText(result);
+      const here = displayValue(value, sheet.cellFormats[id] ?? 'text', sheet.cellFormatOptions[id] ?? {});
+      expect({ id, here, there: rows[row]?.[col]?.replace('\u2212', '-') }).toEqual({ id, here: text, there: text });
+    }
   }
 });
 

@@ -1,8 +1,8 @@
 import { getColumnName, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import type { BroughtSheet } from './bring-sheet.ts';
 
-export interface NamedResults extends Pick<BroughtSheet, 'fixed'> {
-  readonly sheet: string;
+interface NamedResults extends Pick<BroughtSheet, 'fixed'> {
+  readonly name: string;
 }
 
 const list = new Intl.ListFormat('en');
@@ -12,9 +12,9 @@ const mostPlaces = 8;
 /** Says which results of a workbook follow no cells any more, and why; empty where all goes on as it was. */
 export function remarksOn(sheets: readonly NamedResults[], hasHidden: boolean): string {
   const reasons = new Set(sheets.flatMap(({ fixed }) => [...fixed.values()]));
-  const places = sheets.flatMap(({ sheet, fixed }) => {
+  const places = sheets.flatMap(({ name, fixed }) => {
     const named = blocksOf([...fixed.keys()]);
-    return named.map((place, index) => (index === 0 && sheets.length > 1 ? `“${sheet}” ${place}` : place));
+    return named.map((place, index) => (index === 0 && sheets.length > 1 ? `“${name}” ${place}` : place));
   });
   const shown = places.length > mostPlaces ? [...places.slice(0, mostPlaces), `${places.length - mostPlaces} more places`] : places;
   return [
@@ -36,7 +36,7 @@ function blocksOf(ids: readonly string[]): string[] {
     else blocks.push({ col, from: row, to: row });
   }
   return blocks.map(({ col, from, to }) => {
-    const [name, first, last] = [getColumnName(col), from + 1, to + 1];
-    return first === last ? `${name}${first}` : `${name}${first}:${name}${last}`;
+    const [column, first, last] = [getColumnName(col), from + 1, to + 1];
+    return first === last ? `${column}${first}` : `${column}${first}:${column}${last}`;
   });
 }
