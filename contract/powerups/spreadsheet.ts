@@ -1,3 +1,4 @@
+import { parseMoment } from '../moments.ts';
 import { isRecord } from '../plain-data.ts';
 import { type DocumentChanges, type DocumentForm, encodedJSON } from './document.ts';
 import { type CellPlace, getCellRange, parseCellId } from './spreadsheet/cells.ts';
@@ -297,11 +298,11 @@ export interface CellFormatting {
   cellFormatOptions: FormatOptions;
 }
 
-/** `value` is what a formula in it comes to. */
+/** `value` is what a formula in it comes to. Days and times stand where numbers do. */
 export function getCellFormatting(sheet: Worksheet | undefined, id: string, value = sheet?.data[id]): CellFormatting {
   const style = sheet?.formatting[id] ?? {};
   const { cellFormats: { [id]: cellFormat = 'text' } = {}, cellFormatOptions: { [id]: cellFormatOptions = {} } = {} } = sheet ?? {};
-  const isRight = style.textAlign === undefined && isNumeric(value, cellFormat);
+  const isRight = style.textAlign === undefined && (isNumeric(value, cellFormat) || parseMoment(String(value ?? '')) !== undefined);
   return {
     bold: isBold(style),
     italic: style.fontStyle === 'italic',

@@ -1,5 +1,5 @@
 import { type CellPlace, getCellId, getCellRange, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
-import { type FormulaTree, readFormula } from '../formulas/read-formula.ts';
+import { type FormulaTree, rangesIn, readFormula } from '../formulas/read-formula.ts';
 import type { BookSheet } from './bring-sheet.ts';
 import type { Look } from './read-looks.ts';
 import { MixedShares, rescale, type ShareCells } from './shares.ts';
@@ -56,6 +56,7 @@ export function scaledFormulas(
     mixed = [];
     written.clear();
     for (const { id, tree } of trees) {
+      if (!shares.has(id) && rangesIn(tree).every((range) => areShares(range) === false)) continue;
       try {
         const [before, after] = [writeTree(tree), writeTree(rescale(tree, shares.has(id), { direction, areShares }))];
         if (before !== after) written.set(id, `=${after}`);

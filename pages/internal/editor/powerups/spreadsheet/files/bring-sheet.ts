@@ -121,7 +121,7 @@ function compareWith({ values, looks, formulas }: ShownSheet): (id: string, form
   return (id, formula) => {
     const [result, expected = ''] = [calculation.resultOf(aside(id)), values[id]];
     // Without a result there is nothing to hold it against.
-    if (expected === '' || /^#[A-Z]/.test(expected)) return true;
+    if (expected === '' || /^(?:#[A-Z]|Err:\d)/.test(expected)) return true;
     return changing.test(formula) ? !isError(result) : isAlike(result, expected, hasTimes ? 1e-5 : 1e-10);
   };
 }

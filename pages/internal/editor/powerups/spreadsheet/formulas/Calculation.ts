@@ -4,7 +4,7 @@ import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { addMoments, momentText } from './dates.ts';
 import { errorIn, type FormulaArgument, functions, isCondition } from './functions.ts';
 import { callLibrary, mayTakeErrors } from './library.ts';
-import { type FormulaTree, readFormula } from './read-formula.ts';
+import { type FormulaTree, rangesIn, readFormula } from './read-formula.ts';
 import { spreadOver } from './spread.ts';
 import { CellError, compareWhole, countIn, isError, serialIn, sheetValueText, type Value } from './values.ts';
 
@@ -196,8 +196,6 @@ function gridOf(data: Worksheet['data']): Grid {
   }
   return grid;
 }
-
-const rangesIn = (tree: FormulaTree): Range[] => ('values' in tree ? tree.values.flatMap(rangesIn) : tree.type === 'range' ? [tree] : []);
 
 const arithmetic: Readonly<Record<string, (one: number, other: number) => number>> = {
   '+': (one, other) => one + other,

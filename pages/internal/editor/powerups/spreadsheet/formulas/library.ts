@@ -4,6 +4,7 @@ import { parseNumber } from '#contract/numbers.ts';
 import { momentText } from './dates.ts';
 import type { FormulaArgument } from './functions.ts';
 import { CellError, isError, type Serial, serialIn, sheetValueText, type Value } from './values.ts';
+import { isMomentPattern, writeMoment } from './write-moment.ts';
 
 type Given = string | number | boolean | null | Error;
 type Calculate = (...given: readonly (Given | readonly (readonly Given[])[])[]) => unknown;
@@ -38,6 +39,9 @@ export function callLibrary(name: string, given: readonly FormulaArgument[]): Va
   if (name.startsWith('WORKDAY') && !(Math.abs(Number(values[1])) < mostDays)) return new CellError('#NUM!', 'These are too many days.');
   if (name === 'REPT' && !(String(values[0]).length * Number(values[1]) <= mostLetters))
     return new CellError('#VALUE!', 'This text would be too long.');
+  const [value, pattern] = values;
+  if (name === 'TEXT' && typeof value === 'number' && typeof pattern === 'string' && isMomentPattern(pattern))
+    return writeMoment(value, pattern);
   try {
     return resultOf(name, calculate(...values), moments);
   } catch {
@@ -50,7 +54,10 @@ function functionOf(name: string): Calculate | undefined {
   const key = name.replaceAll('.', '');
   if (unfit.test(name) || !/^[A-Z][A-Z0-9]*$/.test(key) || !Object.hasOwn(library, key)) return undefined;
   const { [key as keyof typeof library]: found } = library;
-  return typeof found === 'function' ? (found as Calculate) : undefined;
+  // Of functions that have several forms by now, the plain name means the first.
+  const { S, EQ, INC, SNGL } = Object(found);
+  const meant = typeof found === 'function' ? found : (S ?? EQ ?? INC ?? SNGL);
+  return typeof meant === 'function' ? (meant as Calculate) : undefined;
 }
 
 const isSingle = ({ from, to }: NonNullable<FormulaArgument['range']>) => from.row === to.row && from.col === to.col;

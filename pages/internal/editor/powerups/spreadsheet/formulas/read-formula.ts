@@ -10,6 +10,12 @@ export type FormulaTree =
   /** An operator before a single value is a unary one. */
   | { readonly type: 'operation'; readonly operator: string; readonly values: readonly FormulaTree[] };
 
+type Range = Extract<FormulaTree, { type: 'range' }>;
+
+/** All ranges that a formula names. */
+export const rangesIn = (tree: FormulaTree): Range[] =>
+  'values' in tree ? tree.values.flatMap(rangesIn) : tree.type === 'range' ? [tree] : [];
+
 /** How tightly each operator binds. Only the power groups from the right. */
 export const strength: Readonly<Record<string, number>> = {
   '=': 1,
