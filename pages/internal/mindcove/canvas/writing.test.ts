@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { areOverlapping } from '#common/utils/geometry.ts';
@@ -87,6 +87,23 @@ test('a shape that is stored without a size grows too', async () => {
   growAroundText(shape);
   expect(shape.width).toBeGreaterThan(30);
 });
+
+test.each(['QZ_Rhombus', 'QZ_Rectangle2'])(
+  'a list of a thousand lines makes a %s grow in few steps, and not far beyond its words',
+  async (kind) => {
+    const { editor } = await openTestBoard();
+    const text = Array.from({ length: 1000 }, (_, line) => `<div>${line}</div>`).join('');
+    const shape = await editor.invokeComponent(kind, 'new', 5000, 5000, { values: { text } });
+    if (!shape) throw new Error('No shape');
+    const drawing = vi.spyOn(shape, 'renderNow');
+    growAroundText(shape);
+    expect(drawing.mock.calls.length).toBeLessThan(30);
+    const words = shape.element.querySelector('[data-words]') as HTMLElement;
+    const needed = [...words.querySelectorAll('div')].reduce((height, line) => height + line.offsetHeight, 0);
+    expect(shape.height / needed).toBeGreaterThan(1);
+    expect(shape.height / needed).toBeLessThan(2);
+  },
+);
 
 test.each([
   ['QZ_Rhombus', true],

@@ -79,36 +79,64 @@ const step = 1.05;
 
 /** Gives a shape of a board the size at which it holds its words. Its middle stays, and with it the lines that lead there. */
 export function growAroundText(shape: QZ_Component): void {
-  const { growsAroundText, angle, width, height, x, y } = shape;
+  const { growsAroundText, angle, esize, width, height, x, y } = shape;
   if (!growsAroundText || !qz_main.IDEAMODE || !shape.element.isConnected) return;
+  // One that is stored without a size would never grow.
+  const after = (steps: number, side: number) => (steps > 0 ? Math.max(1 / step, side) * step ** steps : side);
+  const probe = new WordsProbe(shape);
+  const overflows = (across: number, down: number) => {
+    shape.esize = across + down > 0 ? { width: after(across, width), height: after(down, height) } : esize;
+    return probe.measure();
+  };
   const isWhole = growsAroundText !== 'height';
-  for (let [isWide, isHigh] = overflowOf(shape); isWide || isHigh; [isWide, isHigh] = overflowOf(shape)) {
-    const [across, down] = [isWide || isWhole ? step : 1, isHigh || isWhole ? step : 1];
-    // One that is stored without a size would never grow.
-    shape.esize = { width: Math.max(1, shape.width * across), height: Math.max(1, shape.height * down) };
-  }
-  const [wider, higher] = [Math.ceil((shape.width - width) / 2), Math.ceil((shape.height - height) / 2)];
-  if (wider === 0 && higher === 0) return;
-  shape.esize = { width: width + 2 * wider, height: height + 2 * higher };
-  if (!angle) shape.ecoordinates = { x: x - wider, y: y - higher };
+  const across = fewestSteps((steps) => overflows(steps, isWhole ? steps : 0).some((isOver, side) => isOver && (isWhole || side === 0)));
+  const down = isWhole ? across : fewestSteps((steps) => overflows(across, steps)[1]);
+  probe.remove();
+  const [wider, higher] = [Math.ceil((after(across, width) - width) / 2), Math.ceil((after(down, height) - height) / 2)];
+  shape.esize = wider + higher > 0 ? { width: width + 2 * wider, height: height + 2 * higher } : esize;
+  if (wider + higher > 0 && !angle) shape.ecoordinates = { x: x - wider, y: y - higher };
 }
 
-/** Whether a shape is too narrow for a word, and too low for all of them. */
-function overflowOf(shape: QZ_Component): [isWide: boolean, isHigh: boolean] {
-  shape.renderNow();
-  // While somebody writes, the drawn words are hidden.
-  const words = wordsOf(shape);
-  const probe = Object.assign(words.cloneNode(true) as HTMLElement, { hidden: false });
-  Object.assign(probe.style, { bottom: 'auto', height: 'auto', overflowWrap: 'normal' });
-  words.after(probe);
-  // A word that is too long runs into the padding first.
-  const { paddingLeft, paddingRight } = getComputedStyle(probe);
-  const room = probe.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
-  Object.assign(probe.style, { right: 'auto', width: `${room}px`, paddingInline: '0' });
-  const { offsetHeight, scrollWidth, clientWidth } = probe;
-  probe.remove();
-  const share = filled[shape.growsAroundText ?? 'whole'];
-  return [scrollWidth > clientWidth && shape.width < widestShape, offsetHeight > shape.height * share && shape.height < longestSide];
+/** After how many steps a shape is large enough. A long list takes more than a hundred, each of which has to be laid out: few are tried. */
+function fewestSteps(isTooSmall: (steps: number) => boolean): number {
+  let [tooFew, enough] = [-1, 0];
+  while (isTooSmall(enough)) [tooFew, enough] = [enough, Math.max(1, enough * 2)];
+  while (enough - tooFew > 1) {
+    const steps = Math.floor((tooFew + enough) / 2);
+    if (isTooSmall(steps)) tooFew = steps;
+    else enough = steps;
+  }
+  return enough;
+}
+
+/** The words of a shape once more, as large as they would be. While somebody writes, the drawn ones are hidden. */
+class WordsProbe {
+  private readonly element: HTMLElement;
+
+  constructor(private readonly shape: QZ_Component) {
+    shape.renderNow();
+    this.element = Object.assign(wordsOf(shape).cloneNode(true) as HTMLElement, { hidden: false });
+    wordsOf(shape).after(this.element);
+  }
+
+  /** Whether the shape is too narrow for a word, and too low for all of them. */
+  measure(): [isWide: boolean, isHigh: boolean] {
+    const { shape, element } = this;
+    shape.renderNow();
+    element.style.cssText = wordsOf(shape).style.cssText;
+    Object.assign(element.style, { bottom: 'auto', height: 'auto', overflowWrap: 'normal' });
+    // A word that is too long runs into the padding first.
+    const { paddingLeft, paddingRight } = getComputedStyle(element);
+    const room = element.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
+    Object.assign(element.style, { right: 'auto', width: `${room}px`, paddingInline: '0' });
+    const { offsetHeight, scrollWidth, clientWidth } = element;
+    const share = filled[shape.growsAroundText ?? 'whole'];
+    return [scrollWidth > clientWidth && shape.width < widestShape, offsetHeight > shape.height * share && shape.height < longestSide];
+  }
+
+  remove(): void {
+    this.element.remove();
+  }
 }
 
 /** Gives a component other words, with the room and the icons that they would have if they had been typed. */
