@@ -86,6 +86,12 @@ function isOpenDay(cell: string): boolean {
   return figures !== undefined && figures.first <= 12 && figures.second <= 12 && figures.first !== figures.second;
 }
 
+/** How settled cells are written, as far as they tell: whoever goes on with one means it as it was. */
+export function customsIn(cells: readonly string[]): Partial<Customs> {
+  const told = Object.entries(evidenceIn(cells, true)).filter((entry) => typeof entry[1] === 'boolean');
+  return Object.fromEntries(told);
+}
+
 /** What cells say about the others. Of those that are `settled` also the open ones do: they are meant as everybody reads them. */
 function evidenceIn(cells: readonly string[], isSettled = false): Evidence {
   const evidence: Evidence = {};

@@ -22,19 +22,19 @@ const wordsOf = (text: string, value: string | number) =>
 function attributesOf(text: string, value: string | number): string {
   const number = typeof value === 'number' ? value : parseNumber(value);
   const moment = number === undefined ? parseMoment(String(value)) : undefined;
-  const write = (value: number, format = '') => ` sdval="${value}" sdnum="1033;${format && `0;${format}`}" x:num="${value}"`;
+  const write = (value: number, format = '') => ` sdval="${value}" sdnum="1033;${format && `1033;${format}`}" x:num="${value}"`;
   if (number !== undefined) return /%\s*$/.test(text) ? write(number / 100, '0.00%') : write(number);
   if (!moment) return '';
   const [day, time] = [moment.day && 'YYYY-MM-DD', moment.seconds !== undefined && (moment.day ? 'HH:MM:SS' : '[HH]:MM:SS')];
   return write(serialOf(moment), [day, time].filter(Boolean).join(' '));
 }
 
-/** How the program writes from which cells come: some tell the values beside the texts. */
+/** How the program writes from which cells come: some tell the values beside the texts, with a decimal sign of their own. */
 export function customsOfMarkup(markup = ''): Partial<Customs> {
   if (!markup.includes('sdval')) return {};
   const customs: { -readonly [Name in keyof Customs]?: boolean } = {};
   for (const cell of new DOMParser().parseFromString(markup, 'text/html').querySelectorAll('td[sdval]')) {
-    const [text, value] = [cell.textContent.trim(), Number(cell.getAttribute('sdval'))];
+    const [text, value] = [cell.textContent.trim(), Number(cell.getAttribute('sdval')?.replace(',', '.'))];
     const [digits = ''] = /\d[\d.,]*/.exec(text) ?? [];
     if (readDigits(digits)?.isOpen) customs.hasDecimalComma ??= Math.abs(value) < 1000 === digits.includes(',');
     const [monthFirst, dayFirst] = [parseMoment(text)?.day, parseMoment(text, true)?.day];

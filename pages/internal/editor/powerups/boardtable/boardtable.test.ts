@@ -2,6 +2,7 @@ import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { storeUnfinished } from '#common/unfinished.ts';
+import { tellLocale } from '#contract/locale.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import { type BoardTable, boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -127,6 +128,19 @@ test('a number that is only visited stays as it was; with a unit it is still one
   await userEvent.keyboard('40');
   await storeUnfinished();
   expect(rows().map((row) => row.split('|')[1])).toEqual(['Size', '12', '1234.5', '', '40']);
+});
+
+test('in Germany a number is written and read with a comma, and a visit changes none', async () => {
+  tellLocale('de-DE');
+  const { editor, rows, enterAt } = await open();
+  const sizes = () => rows().map((row) => row.split('|')[1]);
+  await enterAt(0, 1);
+  expect(document.activeElement).toHaveProperty('value', '3,14159');
+  await userEvent.keyboard('{Tab}');
+  expect([sizes()[1], editor.page?.undo.length]).toEqual(['3.14159', 0]);
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}1,234{Enter}1.234{Enter}12,50{Enter}');
+  await expect.poll(sizes).toEqual(['Size', '1.234', '1234', '12.5', '']);
+  tellLocale('');
 });
 
 test('a block from a spreadsheet fills cells and adds rows; a line with commas is a text', async () => {

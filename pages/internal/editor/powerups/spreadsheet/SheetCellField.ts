@@ -4,6 +4,7 @@ import { type CellPlace, getCellId } from '#contract/powerups/spreadsheet/cells.
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
 import { type CopiedCell, isNumeric, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { customsIn } from '#contract/settle-cells.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { aroundCell } from './around-cell.ts';
 import { cellsFrom } from './delimited.ts';
@@ -126,10 +127,7 @@ export class SheetCellField {
     const { place, first } = this;
     const { document: sheet } = this.spreadsheet;
     if (!place || !sheet || text === first || isFormula(text)) return { data: text };
-    const { beside, customs } = aroundCell(sheet, place);
-    // Somebody who changes a number goes on as it was written.
-    const around = { beside: (column: number) => [first, ...(beside?.(column) ?? [])], ...(customs && { customs }) };
-    return cellsFrom([[text]], around)[0]?.[0] ?? { data: text };
+    return cellsFrom([[text]], { ...aroundCell(sheet, place), source: customsIn([first]) })[0]?.[0] ?? { data: text };
   }
 
   /** Stores the text, unless somebody else writes in the cell, too: then it waits until the user leaves the cell or the project. */

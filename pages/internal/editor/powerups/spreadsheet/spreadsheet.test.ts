@@ -4,6 +4,7 @@ import '#editor/canvas/sheets/stage.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { storeUnfinished } from '#common/unfinished.ts';
+import { tellLocale } from '#contract/locale.ts';
 import { sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
@@ -19,6 +20,23 @@ test('a small budget is typed with Tab and Enter, and a co-editor’s new row mo
   expect(editor.page?.undo).toHaveLength(4);
   expect(cell('A3').textContent).toBe('Food');
   expect(getComputedStyle(cell('A3')).fontFamily).toContain('Source Sans Pro');
+});
+
+test('prices, days and times that are typed in Germany count as they are meant, and stand as they were typed', async () => {
+  tellLocale('de-DE');
+  const { spreadsheet, cell } = await openSheet({ data: { B1: '1,300' }, cellFormats: { B2: 'currency' } });
+  spreadsheet.openEditor();
+  await userEvent.keyboard('7,50{Enter}1.200{Enter}3/4/2027{Enter}17:00{Enter}=SUM(A1:A4){Enter}');
+  await expect.poll(() => cell('A5').textContent).toBe('1207.5');
+  expect(spreadsheet.document?.data).toMatchObject({ A1: '7,50', A2: '1200', A3: '2027-04-03', A4: '17:00' });
+  expect([cell('A1').textContent, cell('A3').textContent]).toEqual(['7,50', '03/04/2027']);
+  expect(getComputedStyle(cell('A1')).textAlign).toBe('right');
+  // Whoever goes on with a number of others means it as they did, and who only looks changes nothing.
+  await userEvent.click(cell('B1'));
+  await userEvent.keyboard('{Enter}{Enter}12,50{Enter}{ArrowUp}{ArrowUp}1,400{Enter}');
+  await expect.poll(() => cell('B2').textContent).toBe('$12.50');
+  expect(spreadsheet.document?.data).toMatchObject({ B1: '1,400', B2: '12,50' });
+  tellLocale('');
 });
 
 test('two people who press Enter in the last row at once go on in the same new one', async () => {

@@ -1,0 +1,139 @@
+import { afterEach, expect, test } from 'vitest';
+import { cellMarkup, customsOfMarkup } from '#common/utils/cell-markup.ts';
+import { delimiterOf } from '#common/utils/csv.ts';
+import { tellLocale } from '#contract/locale.ts';
+import { type BoardTable, boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import { parsePaste } from '#contract/powerups/region-map.ts';
+import { emptySheet, readSheet, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { ChartTable } from '../components/charts/data-editor/ChartTable.ts';
+import { QZ_VerticalBarChart } from '../components/charts/QZ_VerticalBarChart.ts';
+import { readTableFile } from './boardtable/data.ts';
+import { delimiterOfPaste, settleFor, settleTable } from './boardtable/settling.ts';
+import { buildDataContext } from './simulator/data-context.ts';
+import { aroundCell } from './spreadsheet/around-cell.ts';
+import { cellsFrom, readBlock, readSheetCells, sheetOf } from './spreadsheet/delimited.ts';
+import { Calculation } from './spreadsheet/formulas/Calculation.ts';
+
+afterEach(() => tellLocale(''));
+
+/** One table as an office program writes it that is set to a country. */
+const files = {
+  'de-DE': `Item;Price;Plain;Day;Time
+Tea;7,50;7,5;03.04.27;8:30
+Rent;1.234,56;1234,56;31.12.27;17:00
+Sofa;1.200,00;1.200;01.02.27;25:30
+Coffee;12,35;12,345;09.03.27;0:45
+Gold;1.234.567,25;1234567,25;10.03.27;1:00`,
+  'fr-FR': `Item;Price;Plain;Day;Time
+Tea;7,50;7,5;03/04/2027;8:30
+Rent;1\u202f234,56;1234,56;31/12/2027;17:00
+Sofa;1\u202f200,00;1200;01/02/2027;25:30
+Coffee;12,35;12,345;09/03/2027;0:45
+Gold;1\u202f234\u202f567,25;1234567,25;10/03/2027;1:00`,
+  'en-US': `Item,Price,Plain,Day,Time
+Tea,7.50,7.5,4/3/27,8:30
+Rent,"1,234.56",1234.56,12/31/27,17:00
+Sofa,"1,200.00","1,200",2/1/27,25:30
+Coffee,12.35,12.345,3/9/27,0:45
+Gold,"1,234,567.25",1234567.25,3/10/27,1:00`,
+  'en-IN': `Item,Price,Plain,Day,Time
+Tea,7.50,7.5,03/04/27,8:30
+Rent,"1,234.56",1234.56,31/12/27,17:00
+Sofa,"1,200.00","1,200",01/02/27,25:30
+Coffee,12.35,12.345,09/03/27,0:45
+Gold,"12,34,567.25",1234567.25,10/03/27,1:00`,
+};
+
+const [price, plain] = [1_237_021.66, 1_237_021.655];
+const [first, last, worked] = ['2027-02-01', '2027-12-31', '52:45'];
+
+const resultsOf = ({ data, ...formats }: Worksheet) => {
+  const formulas = { F1: '=SUM(B2:B6)', F2: '=SUM(C2:C6)', F3: '=MIN(D2:D6)', F4: '=MAX(D2:D6)', F5: '=SUM(E2:E6)' };
+  const calculation = new Calculation({ ...data, ...formulas }, formats);
+  return Object.keys(formulas).map((id) => {
+    const value = calculation.resultOf(id);
+    return typeof value === 'number' ? Number(value.toPrecision(15)) : value;
+  });
+};
+
+const sumOf = ({ rows, cols }: BoardTable, column: number) =>
+  rows.reduce((sum, { cells }) => sum + Number(cells[cols[column]?.id ?? ''] ?? 0), 0);
+
+test.each(Object.entries(files))('a table from %s comes to the same everywhere', (locale, file) => {
+  tellLocale(locale);
+  const cells = readBlock(file);
+  const copied = cells.map((row) => row.join('\t')).join('\n');
+  const expected = [price, plain, first, last, worked];
+
+  // Into a spreadsheet: as a file, as copied cells, and by the keys
+  expect(resultsOf(readSheet(sheetOf(readSheetCells(file))))).toEqual(expected);
+  expect(resultsOf(readSheet(sheetOf(readSheetCells(copied))))).toEqual(expected);
+  const typed = emptySheet();
+  for (const [row, texts] of cells.entries())
+    for (const [col, text] of texts.entries())
+      spreadsheetChanges.pastecells(typed, { at: { row, col }, rows: cellsFrom([[text]], aroundCell(typed, { row, col })) });
+  expect(resultsOf(typed)).toEqual(expected);
+
+  // Into a table of the board: as a file, and over cells that are there
+  const table = tableFromGrid(settleTable(readTableFile(file, 'a.csv'), delimiterOf(file)));
+  expect(table.cols.map(({ type }) => type)).toEqual(['text', 'number', 'number', 'date', 'text']);
+  const grid = settleFor(table.cols, readTableFile(copied, ''));
+  const pasted = structuredClone(table);
+  const [rowId = '', fieldId = ''] = [table.rows[0]?.id, table.cols[0]?.id];
+  for (const row of pasted.rows) row.cells = {};
+  boardTableChanges.paste(pasted, { rowId, fieldId, grid: grid.slice(1), people: [] });
+  for (const each of [table, pasted]) {
+    expect([sumOf(each, 1), sumOf(each, 2)].map((sum) => Number(sum.toFixed(3)))).toEqual([price, plain]);
+    expect(each.rows.map(({ cells }) => cells[each.cols[3]?.id ?? ''])).toEqual([
+      '2027-04-03',
+      '2027-12-31',
+      '2027-02-01',
+      '2027-03-09',
+      '2027-03-10',
+    ]);
+  }
+
+  // Into what shows numbers
+  const column = (index: number) => cells.map((row) => [row[0], row[index]].join('\t')).join('\n');
+  const chart = new ChartTable(new QZ_VerticalBarChart());
+  chart.replace(column(1));
+  expect(chart.tableData.slice(1).reduce((sum, [, value]) => sum + Number(value), 0)).toBeCloseTo(price, 5);
+  const { rows: regions } = parsePaste(column(2));
+  expect(regions.reduce((sum, { value = 0 }) => sum + value, 0)).toBeCloseTo(plain, 5);
+  expect(buildDataContext(file, 'a.csv')).toContain('Price: from 7.5 to 1234600, on average 247400, last 1234600');
+});
+
+test.each([
+  ['de-DE', '1.200', 1200],
+  ['en-US', '1.200', 1.2],
+])('in %s a column of %s that is pasted into a table stays in its field', (locale, text, number) => {
+  tellLocale(locale);
+  expect(['12,50\n7,90', 'Price\n12,50\n7,90', 'a,b\nc,d', 'a;1,5\nb;2'].map(delimiterOfPaste)).toEqual(['\t', '\t', ',', ';']);
+  const { cols } = tableFromGrid([
+    ['Price', 'Name'],
+    ['1', 'a'],
+  ]);
+  expect(settleFor(cols, [[text, text]])).toEqual([[text === '1.200' && number === 1200 ? '1200' : text, text]]);
+});
+
+test('copied cells bring their values to programs of any country, and come back as they were', () => {
+  tellLocale('de-DE');
+  const markup = cellMarkup(
+    [['7.5', '$1,250.00', '50%', '2027-12-31', '25:30', '<b>']],
+    [[7.5, 1250.004, 50, '2027-12-31', '25:30', '<b>']],
+  );
+  expect(markup).toContain(
+    '<td sdval="7.5" sdnum="1033;" x:num="7.5">7,5</td><td sdval="1250.004" sdnum="1033;" x:num="1250.004">$1250,00</td>',
+  );
+  expect(markup).toContain('<td sdval="0.5" sdnum="1033;1033;0.00%" x:num="0.5">50%</td>');
+  expect(markup).toContain('sdval="46752" sdnum="1033;1033;YYYY-MM-DD"');
+  expect(markup).toContain('sdval="1.0625" sdnum="1033;1033;[HH]:MM:SS"');
+  expect(markup).toContain('<td>&lt;b&gt;</td>');
+  // As a program of another country writes them
+  expect(customsOfMarkup('<table><td sdval="1200" sdnum="1031;">1.200</td><td sdval="46480" sdnum="1036;">03/04/27</td></table>')).toEqual({
+    hasDecimalComma: true,
+    isDayFirst: true,
+  });
+  expect(customsOfMarkup('<table><td sdval="1,2" sdnum="1031;">1,200</td></table>')).toEqual({ hasDecimalComma: true });
+  expect(customsOfMarkup('<table><td sdval="1.2" sdnum="1033;">1.200</td></table>')).toEqual({ hasDecimalComma: false });
+});
