@@ -360,6 +360,13 @@ await testWishes([
   },
   {
     in: 'QZ_Spreadsheet_ID',
+    has: { data: { A1: 'Tee', B1: '7,50', A2: 'Kaffee', B2: '8,90' }, rows: 4, cols: 2 },
+    wish: 'die Miete kostet 1.200 €',
+    answer: [{ do: 'add', after: 2, text: 'Miete | 1.200' }],
+    becomes: { data: { B1: '7,50', A3: 'Miete', B3: '1200' } },
+  },
+  {
+    in: 'QZ_Spreadsheet_ID',
     has: budget,
     wish: 'the gym costs 30 €, and the sum in red',
     answer: [

@@ -1,13 +1,20 @@
 import type { z } from 'zod';
 import { boardTable } from '#contract/ai/table.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { cellAligns, type FieldSummary, type NumberFormat, tableFieldTypes } from '#contract/powerups/boardtable/document.ts';
+import {
+  cellAligns,
+  type FieldSummary,
+  type NumberFormat,
+  type TableFieldType,
+  tableFieldTypes,
+} from '#contract/powerups/boardtable/document.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { cellFromSpec, type FieldSpec, isKeptIn, readSpec, type TableSpec } from '#contract/powerups/boardtable/spec.ts';
 import { linesOfTable, tableOfLines } from '../lines/grid-lines.ts';
 import { WrongForm } from '../lines/lines.ts';
 import { hearParts, tellParts, textPart } from '../lines/parts.ts';
 import { choicePart, type FieldPart, type Fields, itemsIn, listed } from '../lines/planned-parts.ts';
+import { settledColumns } from '../lines/settled-cells.ts';
 import { writer } from '../writer.ts';
 
 const parts: readonly FieldPart[] = [
@@ -41,6 +48,8 @@ function fieldsOf({ columns, rows }: z.output<typeof boardTable>): FieldSpec[] {
     }));
 }
 
+const typesOf = (fields: readonly FieldSpec[]) => fields.map(({ type }) => type as TableFieldType | undefined);
+
 /** Why a text cannot stand where it is: it would be lost. */
 function misfitIn(fields: readonly FieldSpec[], rows: readonly (readonly (string | undefined)[])[]): string | undefined {
   for (const [column, given] of fields.entries()) {
@@ -57,7 +66,10 @@ export default writer({
     const message = misfitIn(fieldsOf(table), table.rows);
     if (message) addIssue({ code: 'custom', message });
   }),
-  reply: (table) => answer({ fields: fieldsOf(table), rows: table.rows }),
+  reply(table) {
+    const fields = fieldsOf(table);
+    return answer({ fields, rows: settledColumns(table.rows, typesOf(fields)) });
+  },
   changes: {
     as: 'lines',
     read(present) {
@@ -80,11 +92,14 @@ export default writer({
         hearParts(field as Fields, head, parts);
         return field as FieldSpec;
       });
+      const settled = settledColumns(
+        changed.map((row) => row.map((text) => text ?? '')),
+        typesOf(heard),
+      );
       const cellAt = (row: number, column: number): unknown => {
         const known = rows[from[row] ?? -1]?.[columns[column] ?? -1];
-        const text = changed[row]?.[column];
-        if (text === undefined) return known ?? '';
-        return withKnown(text, known, heard[column]?.type);
+        if (changed[row]?.[column] === undefined) return known ?? '';
+        return withKnown(settled[row]?.[column] ?? '', known, heard[column]?.type);
       };
       // A column of another type has its old cells read anew.
       const isNewType = (column: number) => heard[column]?.type !== fields[columns[column] ?? -1]?.type;

@@ -5,6 +5,7 @@ import { spreadsheet } from '../forms/spreadsheet.ts';
 import { linesOfTable, type TextRows, tableOfLines } from '../lines/grid-lines.ts';
 import { WrongForm } from '../lines/lines.ts';
 import { cellsIn } from '../lines/parts.ts';
+import { settledCells } from '../lines/settled-cells.ts';
 import { dropLooks, isLookLine, linesOfLooks, lookNames, takeLook } from '../lines/sheet-looks.ts';
 import { type ContentLine, writer } from '../writer.ts';
 
@@ -16,7 +17,7 @@ export default writer({
   told: () => functions,
   reply({ rows, looks = [] }) {
     const sheet = readSheet({ rows: rows.length + 4, cols: Math.max(...rows.map(({ length }) => length)) + 2 });
-    const cells = rows.flatMap((row, index) => row.map((text, col) => [getCellId(index, col), text] as const));
+    const cells = settledCells(rows).flatMap((row, index) => row.map((text, col) => [getCellId(index, col), text] as const));
     spreadsheetChanges.setcells(sheet, { values: Object.fromEntries(cells.filter(([, text]) => text)) });
     for (const look of looks) takeLook(sheet, look);
     return answer(sheet);
@@ -77,7 +78,13 @@ function writeRows(sheet: Worksheet, lines: readonly ContentLine[]): void {
   place(sheet, 'rows', rows, before.length);
   place(sheet, 'cols', columns, before[0]?.length ?? 0);
   for (const [row, from] of rows.entries()) if (from === undefined) takeFormats(sheet, row);
-  const written = texts.flatMap((cells, row) => cells.flatMap((text, col) => (text === undefined ? [] : [[getCellId(row, col), text]])));
+  const settled = settledCells(
+    texts.map((cells) => cells.map((text) => text ?? '')),
+    before,
+  );
+  const written = texts.flatMap((cells, row) =>
+    cells.flatMap((text, col) => (text === undefined ? [] : [[getCellId(row, col), settled[row]?.[col] ?? text]])),
+  );
   spreadsheetChanges.setcells(sheet, { values: Object.fromEntries(written) });
 }
 

@@ -4,6 +4,7 @@ import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { mostTablePictures } from '#contract/powerups/boardtable/operations.ts';
 import { isKeptIn } from '#contract/powerups/boardtable/spec.ts';
 import { longText, text } from '#contract/shapes.ts';
+import { settledColumns } from '../../ai/lines/settled-cells.ts';
 import type { AnyAsking } from '../../ai/Requests.ts';
 import type { cells } from '../../ai/writers/cells.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -57,7 +58,12 @@ const writeCells =
     const left = lines.filter((_, index) => !said.has(index + 1)).length;
     const lack = left > 0 ? { problem: `The AI has left ${left} of ${lines.length} rows as they were.` } : {};
     if (kind === 'record') return { fields: lines.map((each) => ({ name: each.name })), rows: [values], ...lack };
-    return { fields: [{ name: field ?? written.name, type: type ?? inferType(values) }], rows: values.map((value) => [value]), ...lack };
+    const column = type ?? inferType(values);
+    const rows = settledColumns(
+      values.map((value) => [value]),
+      [column],
+    );
+    return { fields: [{ name: field ?? written.name, type: column }], rows, ...lack };
   };
 
 const writeRows =
