@@ -21,7 +21,17 @@ try {
   const parts = [
     ...['-C', folder, 'bin'],
     ...['-C', build, 'node', 'pages', 'images', 'package.json'],
-    ...['-C', join(root, 'scripts', 'server'), 'Caddyfile', 'caddy', 'quazel.service', 'install.sh', 'quazel.sh', 'fail2ban.conf'],
+    ...[
+      '-C',
+      join(root, 'scripts', 'server'),
+      'Caddyfile',
+      'caddy',
+      'quazel.service',
+      'install.sh',
+      'quazel.sh',
+      'fail2ban.conf',
+      'caddy.conf',
+    ],
     ...['-C', root, ...findPackages()],
   ];
   await step('Packing the server', () => run('tar', ['--transform', 's,^,quazel/,S', '--exclude', '*.map', '-caf', target, ...parts]));

@@ -60,6 +60,11 @@ test('only the pages of the application and of the service get an answer', async
   }
 });
 
+test('browsers keep to TLS where the service has an address for other computers', async () => {
+  const { headers } = await fetch(`${service.url}about`);
+  expect(headers.get('strict-transport-security')).toBe(publicAddress ? 'max-age=31536000' : null);
+});
+
 const signIn = (username: string) => ({ manager: 'QZ_Authentication', method: 'checkUser', values: [encodeValue(username), '"guess"'] });
 
 test.each([

@@ -11,7 +11,22 @@ here=$(cd "$(dirname "$0")" && pwd)
 data=/var/lib/quazel
 [ -e /opt/quazel ] && isNew= || isNew=yes
 
-command -v caddy >/dev/null || { apt-get update -q && apt-get install -y caddy; }
+# An older Caddy falls to whoever opens and resets requests, and so does that of Debian 12: its makers' own packages are current, and stay so.
+caddyIsCurrent() { command -v caddy >/dev/null && dpkg --compare-versions "$(caddy version | sed 's/^v//; s/[ +-].*//')" ge 2.8; }
+if ! caddyIsCurrent; then
+  key=/usr/share/keyrings/caddy-stable.asc
+  list=/etc/apt/sources.list.d/caddy-stable.list
+  source=https://dl.cloudsmith.io/public/caddy/stable
+  command -v curl >/dev/null || { apt-get update -q && apt-get install -y curl ca-certificates; }
+  if curl -fsSL --proto =https --connect-timeout 15 --max-time 60 -o $key.new $source/gpg.key; then
+    mv $key.new $key
+    chmod 644 $key
+    echo "deb [signed-by=$key] $source/deb/debian any-version main" >$list
+    { apt-get update -q && DEBIAN_FRONTEND=noninteractive apt-get install -y -o Dpkg::Options::=--force-confold caddy; } || rm $list
+  fi
+  command -v caddy >/dev/null || { apt-get update -q && apt-get install -y caddy; }
+  caddyIsCurrent || echo "This Caddy is older than 2.8, and anybody can overload it: install a newer one, as https://caddyserver.com/docs/install says." >&2
+fi
 id quazel >/dev/null 2>&1 || useradd --system --home-dir $data --shell /usr/sbin/nologin quazel
 install -d -m 700 -o quazel -g quazel $data /var/backups/quazel
 # The settings stay as whoever runs this has left them. Some hold passwords.
@@ -58,6 +73,10 @@ fi
 
 # A Caddyfile of their own only gets the two lines that import ours, where it can take them.
 install -D -m 644 -t /etc/caddy/quazel /opt/quazel/caddy/options /opt/quazel/caddy/site
+# Options for the same thing may stand in a Caddyfile of their own, which count then.
+if [ -z "$caddyIsOurs" ] && grep -q 'quazel/options' $caddyfile && ! caddy validate --config $caddyfile --adapter caddyfile >/dev/null 2>&1; then
+  sed -i '/^servers {/,/^}/d' /etc/caddy/quazel/options
+fi
 tryCaddyfile() {
   { cat && printf '\nimport quazel/site\n'; } >$caddyfile.new
   if caddy validate --config $caddyfile.new --adapter caddyfile >/dev/null 2>&1; then cat $caddyfile.new >$caddyfile; else false; fi
@@ -70,6 +89,9 @@ elif ! grep -qE '127\.0\.0\.1:8700|quazel/site' $caddyfile; then
     echo "Add the lines of /opt/quazel/Caddyfile to your $caddyfile."
   rm $caddyfile.new
 fi
+memory=$(awk '/^MemTotal/ { print int($2 / 4096) }' /proc/meminfo)
+install -d /etc/systemd/system/caddy.service.d
+sed "/^Environment/s/MEMORY/$memory/" /opt/quazel/caddy.conf >/etc/systemd/system/caddy.service.d/quazel.conf
 install -D -m 644 /opt/quazel/fail2ban.conf /etc/fail2ban/filter.d/quazel.conf
 install -m 644 /opt/quazel/quazel.service /etc/systemd/system/quazel.service
 systemctl daemon-reload
