@@ -1,3 +1,4 @@
+import { writtenIn } from '#common/kept/typing.ts';
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { deletedByOthers, keepLostWords, restUntilPause } from '#common/widgets/lost-words.ts';
 import { notice } from '#common/widgets/notice.ts';
@@ -39,9 +40,10 @@ export const textEditingOperations = {
 
   /** Somebody else is about to take these off the page: what the user writes inside one of them is kept for them. */
   leaveInside(cids: readonly string[]): void {
-    const { worked } = this;
-    const left = worked && cids.includes(worked.cid) ? worked.handOver?.() : undefined;
-    if (left) keepLostWords(deletedByOthers, left.words);
+    const worked = this.textEditor ? null : this.worked;
+    if (!worked || !cids.includes(worked.cid)) return;
+    const words = worked.handOver ? worked.handOver()?.words : writtenIn(worked.element);
+    if (words !== undefined) keepLostWords(deletedByOthers, words);
   },
 
   /** Whether the user is writing in any field, so that something may not be stored yet. */

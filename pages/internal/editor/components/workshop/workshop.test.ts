@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { keptHere } from '#common/kept/drawer.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -70,6 +71,16 @@ test('a list that is pasted into a checklist becomes its items, in one step', as
   field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   for (const item of ['Bread', 'Milk']) await expect.element(page.getByText(item, { exact: true })).toBeVisible();
   expect(editor.page?.undo).toHaveLength(steps + 1);
+});
+
+test('whoever rewrites a task that somebody else deletes has their words', async () => {
+  const list = await make<QZ_CheckList_ID>('CheckList', { checklistObjJson: '{"items":[{"item":"Bread"},{"item":"Milk"}]}' });
+  await page.getByText('Milk', { exact: true }).dblClick();
+  const words = `Milk for ${crypto.randomUUID()}`;
+  await userEvent.keyboard(words);
+  await arrives(list, 'checklistObjJson', { type: 'task', from: { index: 1, item: 'Milk' } });
+  await expect.poll(async () => (await keptHere()).some((kept) => kept.words === words)).toBe(true);
+  expect(list.tasks.map(({ item }) => item)).toEqual(['Bread']);
 });
 
 test('what lies beneath a list makes room for its rows, and one undo takes back both', async () => {

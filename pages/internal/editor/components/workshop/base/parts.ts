@@ -7,6 +7,7 @@ import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { allItems, takeList } from '#common/utils/pasted-items.ts';
 import { initials } from '#common/widgets/avatar.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
+import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { Widget } from './Widget.ts';
@@ -45,7 +46,8 @@ interface Writing {
   /** A field that changes a text takes the focus as it appears, and goes by `end`. Any other stays for the next text. */
   readonly changing?: {
     readonly text: string;
-    readonly draw: () => void;
+    /** Answers whether the text is still there. */
+    readonly draw: () => boolean;
     readonly end: () => void;
     readonly next?: (() => void) | undefined;
   };
@@ -73,7 +75,10 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
     field.value = first;
     if (!text || text === first) return;
     // Others may have written in it since the field appeared, and after the last drawing.
-    changing?.draw();
+    if (changing?.draw() === false) {
+      keepLostWords(deletedByOthers, text);
+      return;
+    }
     write(mergePlainWords(first, text, latestTexts.get(field) ?? first));
   };
   const press = (event: KeyboardEvent) => {
@@ -124,6 +129,7 @@ export const addingField = (label: string, write: (text: string) => void): Templ
 /** The row of a widget's list that the user is rewriting. */
 export class Rewriting<Key extends string | number> {
   private key: Key | undefined;
+  private isThere = false;
 
   constructor(private readonly widget: Widget) {}
 
@@ -136,7 +142,13 @@ export class Rewriting<Key extends string | number> {
 
   /** The text of a row. With `write` a double click turns it into a field, from which Tab and Enter lead to the `next`. */
   text(key: Key, text: string, label: string, write: ((text: string) => void) | false, next?: Key | (() => void)): TemplateResult {
-    const draw = () => this.widget.renderNow();
+    this.isThere ||= key === this.key;
+    const draw = () => {
+      this.isThere = false;
+      this.widget.render();
+      this.widget.renderNow();
+      return this.isThere;
+    };
     const end = () => this.key === key && this.open(undefined);
     const goOn = next === undefined || typeof next === 'function' ? next : () => this.open(next);
     if (write && key === this.key) return writingField({ label, write, changing: { text, draw, end, next: goOn } });
