@@ -250,6 +250,7 @@ function fieldFor(written: WrittenField, { draw, writtenByOthers, end, goesOn, l
       takeList(event, (items) => {
         handedOver.add(field);
         takeItems(items);
+        end();
       });
   };
   if (wraps)

@@ -124,3 +124,26 @@ test.each(['QZ_MindMap_ID', 'QZ_TreeDiagram_ID'])(
     expect(shapeOf(copied as never)).toMatch(/^Old\((Below )?Design\(Logo Colours\) Print Post\)$/);
   },
 );
+
+test.each([
+  ['QZ_Kanban_ID', 'To do(Logo Colours) Done'],
+  ['QZ_GanttChart_ID', 'To do(Logo Colours) Done'],
+  ['QZ_Swimlane_ID', 'To do Done'],
+])('a list that is pasted as the name of the first list of a %s goes on in new ones', async (type, expected) => {
+  const { powerUp, editor } = await openPowerUp<PowerUp>(storedPowerUp(type, 'text', ''));
+  powerUp.openEditor();
+  type Named = { readonly id: string; readonly title: string; readonly cards?: readonly Named[] };
+  const lists = () => Object.values(powerUp.document as Record<string, readonly Named[]>).find(Array.isArray) as readonly Named[];
+  const count = lists().length;
+  const id = lists()[0]?.id ?? '';
+  powerUp.writings
+    .find((writing) => !writing.name)
+    ?.start(type === 'QZ_Swimlane_ID' ? id : `${type === 'QZ_Kanban_ID' ? 'list' : 'group'} ${id}`);
+  await expect.poll(() => isTextField(document.activeElement)).toBe(true);
+  const steps = editor.page?.undo.length ?? 0;
+  send('paste', textData('To do\n\tLogo\n\tColours\nDone'));
+  const told = ({ title, cards = [] }: Named): string => title + (cards.length > 0 ? `(${cards.map(told).join(' ')})` : '');
+  await expect.poll(() => isTextField(document.activeElement)).toBe(false);
+  const shown = [lists()[0], lists().find(({ title }) => title === 'Done')].map((list) => list && told(list)).join(' ');
+  expect([shown, lists().length, editor.page?.undo.length]).toEqual([expected, count + 1, steps + 1]);
+});

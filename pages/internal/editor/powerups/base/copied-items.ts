@@ -1,7 +1,8 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
-import { type ListItem, listFrom, listLines, mostItems } from '#common/utils/pasted-items.ts';
+import { allItems, type ListItem, listFrom, listLines, mostItems } from '#common/utils/pasted-items.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { isPlainData, isRecord, parsedJSON, recordsIn } from '#contract/plain-data.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 
 /** A thing of a power-up that is copied: its words, what else its kind knows of it, and what lies below it. */
 export interface CopiedItem extends ListItem {
@@ -38,6 +39,26 @@ export function takeItems(holder: ItemHolder, { type, clipboardData }: Clipboard
   clipboardData?.setData(format, JSON.stringify({ kind, items }));
   if (type === 'cut' && !isReadonly) holder.deleteItems();
   return true;
+}
+
+/** How a kind names and adds what has names of its own, such as its lists. */
+interface Named {
+  name(id: string, text: string): unknown;
+  /** Adds one behind another, and answers its id. */
+  add(after: string): string | undefined;
+  /** Takes each item that is set in below one. */
+  fill?(id: string, text: string): unknown;
+}
+
+/** A list that is pasted in place of a name: its first item is that name, and the others come behind it. */
+export function nameByList(id: string, items: readonly ListItem[], { name, add, fill }: Named): void {
+  let last: string | undefined = id;
+  QZ_ChangeManager.edit(items, (item) => {
+    if (item !== items[0]) last = add(last ?? '');
+    if (!last) return;
+    name(last, item.text);
+    for (const { text } of allItems(item.items)) fill?.(last, text);
+  });
 }
 
 /** A list of another program, or of another kind, gives its words. */

@@ -218,8 +218,11 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     return node ? [{ text: node.label, fields: { weight: node.weight }, items: [] }] : [];
   }
 
+  /** What is pasted next is linked from the same topic. */
   override deleteItems(): void {
+    const link = this.document?.edges.find(({ to }) => to === this.selectedNodeId);
     this.deleteSelected();
+    if (link) this.select({ node: link.from });
   }
 
   /** The new topics are linked from the selected one, or else from the first. */

@@ -267,8 +267,11 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
     return chosenTopics.filter((topic) => !chosenTopics.some((other) => other !== topic && isWithin(other, topic.id)));
   }
 
+  /** What is pasted next hangs from the same topic. */
   override deleteItems(): void {
+    const parent = findParentNode(this.tree, this.chosen[0] ?? '');
     this.handleDeleteKey();
+    if (parent) this.selectNode(parent.id);
   }
 
   protected remove(id: string): string | undefined {
