@@ -58,7 +58,12 @@ export async function startTestService() {
       const { spaces, accounts, database } = running.service;
       const { id } = spaces.create(accounts.find(owner.username) as UserRow, { id: crypto.randomUUID(), title: 'Team' });
       for (const { username } of mates)
-        database.run("INSERT INTO spaceMembers (spaceid, userid, type) VALUES (?, ?, 'Editor')", id, username);
+        database.run(
+          "INSERT INTO spaceMembers (spaceid, userid, type, seat, hasSeat) VALUES (?, ?, 'Editor', ?, 1)",
+          id,
+          username,
+          owner.company,
+        );
     },
     /** Ends the service and starts it again, with the same data and address. */
     async restart() {

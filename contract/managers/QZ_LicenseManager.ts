@@ -1,7 +1,7 @@
 import { type Calls, call, flag, unread, user } from '../shapes.ts';
 
 export const QZ_LicenseManager = {
-  /** The people of the user's team; "accepted" are those with an account. */
+  /** The people of the user's team; "accepted" are those who have taken their seat. */
   getLicenseData: call({ user }, { owner: unread<string>() }, { flag }).answers<{
     userLicenses: { email: string; status: string }[];
   } | null>(),

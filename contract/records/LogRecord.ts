@@ -1,3 +1,6 @@
+/** The type of an alert that stays until its user has answered: a team has a seat for them. */
+export const seatOffer = 'TEAM-SEAT';
+
 /** What one user is told of an action. */
 export interface AlertRecord {
   id: string;

@@ -48,6 +48,8 @@ export interface InvitationRecord {
   title: string;
   /** The name of the user who invites; empty when that account is gone. */
   sender: string;
+  /** Whoever joins belongs to the team. */
+  hasSeat: boolean;
 }
 
 /** How the subjects of the mails with such a link end. */

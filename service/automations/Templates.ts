@@ -3,8 +3,8 @@ import type { AutomationFields } from '#contract/automations/calls.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
 import type { Template, TemplatePage } from '#contract/automations/templates.ts';
 import type { Caller } from '../base/Caller.ts';
-import { Packs } from '../managers/packs/Packs.ts';
 import { isStaff } from '../managers/packs/Store.ts';
+import { TeamMembers } from '../managers/sharing/TeamMembers.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
@@ -84,7 +84,7 @@ export class Templates {
     this.service.database.run(
       'INSERT INTO automationTemplates (id, company, isPublic, creator, createDate, record) VALUES (?, ?, ?, ?, ?, ?)',
       id,
-      service.use(Packs).teamAt(user, company),
+      service.use(TeamMembers).teamAt(user, company),
       Number(isPublic),
       user.username,
       Date.now(),
@@ -102,7 +102,7 @@ export class Templates {
     const condition = tab === 'quazel' ? 'isPublic = 1' : 'isPublic = 0 AND company IN (SELECT value FROM json_each($teams))';
     const rows = this.service.database.all<Row>(
       `SELECT * FROM automationTemplates WHERE ${condition} ORDER BY rowid DESC`,
-      tab === 'quazel' ? {} : { teams: JSON.stringify(this.service.use(Packs).teamsOf(user)) },
+      tab === 'quazel' ? {} : { teams: JSON.stringify(this.service.use(TeamMembers).teamsOf(user)) },
     );
     const saved = rows.map((row) => this.toTemplate(row, user, tab));
     return tab === 'quazel' ? [...this.own, ...saved] : saved;

@@ -6,7 +6,8 @@ import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import { projectFolder, spaceFolder } from '../store/Files.ts';
-import { listTeammates } from './sharing/team.ts';
+import { isConfirmed } from './sharing/Members.ts';
+import { TeamMembers } from './sharing/TeamMembers.ts';
 
 /** Leaving a workspace, and handing it over. */
 export default {
@@ -22,11 +23,12 @@ export default {
     QZ_AtelionManager: answer(QZ_AtelionManager, {
       changeOwner: inSpace('Owner', async ({ service, user }, space, { email }) => {
         const heir = service.accounts.find(email);
-        const status = listTeammates(service, user).find((teammate) => teammate.email === email.trim().toLowerCase())?.status;
-        if (status === 'pending') return 'notaccepted';
-        if (!heir) return 'notexists';
-        // Nobody is given a workspace that they have nothing to do with.
-        if (heir.username === user.username || !status) return 'fail';
+        const team = service.use(TeamMembers).list(user.company);
+        const status = team.find((teammate) => teammate.email === email.trim().toLowerCase())?.status;
+        if (!heir && !status) return 'notexists';
+        if (heir?.username === user.username) return 'fail';
+        // Nobody is given a workspace who has not said yes to the team.
+        if (!heir || status !== 'accepted' || !isConfirmed(heir)) return 'notaccepted';
         await handOver(service, space, user, heir);
         return `newclientid_${heir.company}`;
       }),
@@ -34,7 +36,7 @@ export default {
   },
 } satisfies Manager;
 
-/** Hands a workspace over to an heir. Its items and their files go to the heir's company with it. */
+/** Hands a workspace over to an heir. Its items and their files go to the heir's company with it; its members get no seat there. */
 export async function handOver(service: Service, space: AtelionRecord, owner: UserRow, { username, company }: UserRow): Promise<void> {
   const { database, spaces, files, rooms } = service;
   const { id } = space;

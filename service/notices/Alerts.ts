@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { AlertRecord } from '#contract/records/LogRecord.ts';
+import { TeamMembers } from '../managers/sharing/TeamMembers.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import { type Database, type Tables, userColumn } from '../store/Database.ts';
@@ -12,8 +13,8 @@ const mostAlerts = 200;
 export class Alerts {
   private readonly database: Database;
 
-  constructor({ database }: Service) {
-    this.database = database;
+  constructor(private readonly service: Service) {
+    this.database = service.database;
   }
 
   add(creator: UserRow, receivers: string[], { logcmd, logdata, message }: CheckedLog): void {
@@ -40,8 +41,12 @@ export class Alerts {
     });
   }
 
-  /** The newest first. */
-  list({ username }: UserRow): AlertRecord[] {
+  /** The newest first, behind the seats that wait for an answer. */
+  list(user: UserRow): AlertRecord[] {
+    return [...this.service.use(TeamMembers).offersFor(user), ...this.listKept(user)];
+  }
+
+  private listKept({ username }: UserRow): AlertRecord[] {
     const rows = this.database.all<Omit<AlertRecord, 'createDate' | 'opened'> & { createDate: number; opened: number }>(
       `SELECT alerts.*, firstName AS creatorName FROM alerts JOIN users ON username = creator WHERE receiver = ? ORDER BY alerts.rowid DESC`,
       username,

@@ -193,9 +193,10 @@ test('a locked project cannot be changed until it is unlocked', async () => {
 });
 
 test('a workspace that is handed over takes its projects and files along', async () => {
-  const { ada, grace, eve, spaces, projects, listing, hasFile } = await start();
+  const { service, ada, grace, eve, spaces, projects, listing, hasFile } = await start();
+  service.addToTeam(ada, grace);
   const handTo = (email: string) => spaces.changeOwner(ada, { id: 's' }, email);
-  expect([await handTo('nobody@example.com'), await handTo(eve.username)]).toEqual(['notexists', 'fail']);
+  expect([await handTo('nobody@example.com'), await handTo(eve.username)]).toEqual(['notexists', 'notaccepted']);
   expect(await handTo(grace.username)).toBe(`newclientid_${grace.company}`);
   expect((await listing(grace)).recentProjects).toMatchObject([{ company: grace.company, permissionType: 'Owner' }]);
   expect([hasFile(ada), hasFile(grace)]).toEqual([false, true]);

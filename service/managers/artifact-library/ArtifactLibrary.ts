@@ -16,6 +16,7 @@ import { createSecret } from '../../store/secrets.ts';
 import { Artifacts, type WrittenArtifact } from '../artifacts/Artifacts.ts';
 import { readWrittenArtifact } from '../artifacts/write-artifact.ts';
 import { Packs } from '../packs/Packs.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 import { shipped } from './content/shipped.ts';
 
 export const libraryTables: Tables = {
@@ -142,7 +143,7 @@ export class ArtifactLibrary {
         search,
         limit,
         offset,
-        teams: JSON.stringify(this.teamsOf(user)),
+        teams: JSON.stringify(this.service.use(TeamMembers).teamsOf(user)),
         searchCats: JSON.stringify(searchCats),
       },
     );
@@ -153,7 +154,9 @@ export class ArtifactLibrary {
   categories(user: UserRow): string[] {
     const sql = `SELECT DISTINCT category FROM libraryArtifacts WHERE isListed
        AND (scope = 'public' OR company IN (SELECT value FROM json_each(?)))`;
-    return this.service.database.all<{ category: string }>(sql, JSON.stringify(this.teamsOf(user))).map(({ category }) => category);
+    return this.service.database
+      .all<{ category: string }>(sql, JSON.stringify(this.service.use(TeamMembers).teamsOf(user)))
+      .map(({ category }) => category);
   }
 
   get(user: UserRow, id: string): ArtifactEntry {
@@ -203,7 +206,7 @@ export class ArtifactLibrary {
       version: 0,
       cover,
       creator: user.username,
-      company: service.use(Packs).teamAt(user, project.company),
+      company: service.use(TeamMembers).teamAt(user, project.company),
       ...known,
       ...fieldsOf(details),
       ...(cover && !known?.cover && { cover }),
@@ -314,12 +317,8 @@ export class ArtifactLibrary {
     };
   }
 
-  private teamsOf(user: UserRow): string[] {
-    return [...new Set([user.company, ...this.service.use(Packs).teamsOf(user)])];
-  }
-
   private maySee(user: UserRow, { scope, company }: Row): boolean {
-    return scope === 'public' || (company !== null && this.service.use(Packs).isInTeam(user, company));
+    return scope === 'public' || (company !== null && this.service.use(TeamMembers).isInTeam(user, company));
   }
 
   private find(user: UserRow, id: string): Row {

@@ -9,8 +9,8 @@ import { examine } from '../../base/requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
-import { Packs } from '../packs/Packs.ts';
 import { addToLibrary, listLibrary } from '../pictures/library.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 import { mergeKit } from './merge-kit.ts';
 
 type KeptLogo = Omit<BrandLogo, 'url'>;
@@ -47,7 +47,7 @@ export class BrandKits {
   }
 
   list(caller: Caller, projectId: string): BrandAnswers['list'] {
-    const company = this.service.use(Packs).teamIn(caller.user, projectId);
+    const company = this.service.use(TeamMembers).teamIn(caller.user, projectId);
     const rows = this.service.database.all<Row>(`SELECT ${columns} FROM brandKits WHERE company = ? ORDER BY folded(name), rowid`, company);
     return { kits: rows.map((row) => this.describe(caller.user, row)), canManage: this.mayManage(caller.user, company) };
   }
@@ -138,12 +138,12 @@ export class BrandKits {
 
   private rowFor(user: UserRow, id: string): Row | undefined {
     const row = this.service.database.get<Row>(`SELECT ${columns} FROM brandKits WHERE id = ?`, id);
-    return row && this.service.use(Packs).isInTeam(user, row.company) ? row : undefined;
+    return row && this.service.use(TeamMembers).isInTeam(user, row.company) ? row : undefined;
   }
 
   /** The company that owns the kit, or is to own it, if the user may change its kits. */
   private companyToChange(caller: Caller, id: string, projectId = ''): string {
-    const company = id ? this.rowFor(caller.user, id)?.company : this.service.use(Packs).teamIn(caller.user, projectId);
+    const company = id ? this.rowFor(caller.user, id)?.company : this.service.use(TeamMembers).teamIn(caller.user, projectId);
     if (!company) throw new Refusal('This brand kit is no longer there.', 404);
     if (!this.mayManage(caller.user, company)) throw new Refusal('You may not change the brand kits of this team.', 403);
     return company;

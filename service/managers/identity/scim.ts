@@ -218,5 +218,8 @@ function spelled(value: unknown): unknown {
 
 export const scimTables: Tables = {
   provisioned: `CREATE TABLE provisioned (id TEXT PRIMARY KEY, username ${userColumn} UNIQUE);`,
+  'a provider has brought them to its team': `
+    ALTER TABLE provisioned ADD company TEXT NOT NULL DEFAULT '';
+    UPDATE provisioned SET company = (SELECT company FROM users WHERE users.username = provisioned.username);`,
   'providers name their members': "ALTER TABLE provisioned ADD externalId TEXT NOT NULL DEFAULT '';",
 };

@@ -5,6 +5,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import type { Tables } from '../../store/Database.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 import { readAssets, withOwnPictures } from './assets.ts';
 import { startingPacks } from './content/index.ts';
 import { writePieces } from './content/pieces.ts';
@@ -45,41 +46,8 @@ export const shelfOf = ({ isProject }: Pack) => (isProject ? ['savedComponents',
 export class Packs {
   constructor(private readonly service: Service) {}
 
-  /** A team is its company's accounts, and whoever edits in its workspaces. Whom one of its projects was shared with is a guest. */
-  isInTeam(user: UserRow, company: string): boolean {
-    return user.company === company || this.teamsOf(user).includes(company);
-  }
-
-  /** The companies of all teams that the user is in. */
-  teamsOf({ username, company }: UserRow): string[] {
-    const sql = `
-      SELECT $company AS company
-      UNION SELECT clientid FROM spaceMembers JOIN spaces ON spaces.id = spaceid
-      WHERE userid = $username AND spaceMembers.type != 'Reviewer'`;
-    return this.service.database.all<{ company: string }>(sql, { username, company }).map((team) => team.company);
-  }
-
-  /** The team that owns what the user makes at a place of this company. */
-  teamAt(user: UserRow, company: string | undefined): string {
-    return company !== undefined && this.isInTeam(user, company) ? company : user.company;
-  }
-
-  /** The team that owns what the user makes in this project. */
-  teamIn(user: UserRow, projectId: string): string {
-    return this.teamAt(user, this.service.projects.find(user, projectId)?.company);
-  }
-
-  /** The user names of all who are. */
-  teamOf(company: string): string[] {
-    const sql = `
-      SELECT username FROM users WHERE company = $company
-      UNION SELECT userid FROM spaceMembers JOIN spaces ON spaces.id = spaceid
-      WHERE clientid = $company AND spaceMembers.type != 'Reviewer'`;
-    return this.service.database.all<{ username: string }>(sql, { company }).map(({ username }) => username);
-  }
-
   needTeam({ user }: Caller, company: string): void {
-    if (!this.isInTeam(user, company)) throw new Refusal('You are not in this team.');
+    if (!this.service.use(TeamMembers).isInTeam(user, company)) throw new Refusal('You are not in this team.');
   }
 
   find(id: string): Pack | undefined {
@@ -98,7 +66,7 @@ export class Packs {
   change(caller: Caller, id: string): Pack {
     const pack = this.find(id);
     if (!pack) return symbolsOf(caller.project(id, 'Editor'));
-    if (!this.isInTeam(caller.user, pack.company)) throw new Refusal('You may not change this pack.');
+    if (!this.service.use(TeamMembers).isInTeam(caller.user, pack.company)) throw new Refusal('You may not change this pack.');
     return pack;
   }
 
@@ -111,12 +79,12 @@ export class Packs {
 
   mayRead(user: UserRow, { id, company }: Pack): boolean {
     const { database } = this.service;
-    if (!company || this.isInTeam(user, company)) return true;
+    if (!company || this.service.use(TeamMembers).isInTeam(user, company)) return true;
     const entry = database.get<{ approved: number }>('SELECT approved FROM storeItems WHERE packId = ?', id);
     if (entry && (entry.approved || isStaff(user))) return true;
     // A team keeps what it has added, also when it is withdrawn.
     const teams = database.all<{ company: string }>('SELECT company FROM installedPacks WHERE packid = ?', id);
-    return teams.some((team) => this.isInTeam(user, team.company));
+    return teams.some((team) => this.service.use(TeamMembers).isInTeam(user, team.company));
   }
 
   /** Whether the user has made the pack, or owns its team. */
@@ -131,7 +99,7 @@ export class Packs {
    */
   mayChangeEntry(user: UserRow, { creator, company }: { creator: string | null; company: string | null }): boolean {
     if (company === null) return isStaff(user);
-    return this.isInTeam(user, company) && (creator === null || this.mayRemove(user, { creator, company }));
+    return this.service.use(TeamMembers).isInTeam(user, company) && (creator === null || this.mayRemove(user, { creator, company }));
   }
 
   create(caller: Caller, { id, name, clientid }: { id: string; name: string; clientid: string }, merged: string | null = null): Pack {

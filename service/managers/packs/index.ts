@@ -5,6 +5,7 @@ import type { Caller } from '../../base/Caller.ts';
 import { anybody, formPath, type Manager, signedIn, uploadPath } from '../../base/manager.ts';
 import { sendFile, sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 import { readStartingPicture } from './content/index.ts';
 import { Packs, packFolder, packIconPath, packTables } from './Packs.ts';
 import { packCalls } from './pack-calls.ts';
@@ -89,5 +90,5 @@ function picturePath(caller: Caller, id: string, kind: (typeof storePictureNames
 function isOfTeam({ service, user }: Caller, { packId }: ItemRow): boolean {
   const packs = service.use(Packs);
   const pack = packId ? packs.find(packId) : undefined;
-  return pack !== undefined && packs.isInTeam(user, pack.company);
+  return pack !== undefined && service.use(TeamMembers).isInTeam(user, pack.company);
 }

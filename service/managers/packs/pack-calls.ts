@@ -5,6 +5,7 @@ import { answer, inProject, inProjectOrPublic, signedIn } from '../../base/manag
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { reachesRole } from '../../store/members.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 import { allowedAssets, assetFiles, copyAssets, findAssets, giveAssets, loadSaved, readAssets } from './assets.ts';
 import { type Pack, Packs, packFolder, packIconPath, shelfOf, symbolsOf } from './Packs.ts';
 import { isStaff, Store } from './Store.ts';
@@ -23,7 +24,7 @@ export const packCalls = answer(QZ_PackManager, {
     const project = open?.id ? caller.project(open.id) : undefined;
     const company = project?.company ?? caller.user.company;
     const symbols = project ? [packs.describe(symbolsOf(project), company, reachesRole(project.permissionType, 'Editor'))] : [];
-    const others = packs.isInTeam(caller.user, company) ? packs.ofTeam(company) : [];
+    const others = caller.service.use(TeamMembers).isInTeam(caller.user, company) ? packs.ofTeam(company) : [];
     return [...symbols, ...others.map((pack) => packs.describe(pack, company, true))];
   }),
 

@@ -11,6 +11,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { Packs } from '../packs/Packs.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 import { skillIconPath } from '../skills/skill-icon-path.ts';
 import { startingPersonas } from './public-shelf.ts';
 
@@ -46,7 +47,7 @@ export class PersonaLibrary {
     { shelf, category, search, limit, offset }: { shelf: PersonaShelf; category: string; search: string; limit: number; offset: number },
   ): PersonaRow[] {
     const { database } = this.service;
-    const teams = this.service.use(Packs).teamsOf(user);
+    const teams = this.service.use(TeamMembers).teamsOf(user);
     const rows = database.all<Row>(
       `SELECT ${columns} FROM personas
        WHERE ${shelf === 'public' ? 'company IS NULL' : 'company IN (SELECT value FROM json_each($teams))'}
@@ -80,7 +81,7 @@ export class PersonaLibrary {
       usageCount: 0,
       matchKeywords: '',
       creator: user.username,
-      company: this.service.use(Packs).teamIn(caller.user, projectId),
+      company: this.service.use(TeamMembers).teamIn(caller.user, projectId),
       ...before,
       ...draft,
       category: Object.hasOwn(personaCategories, draft.category) ? draft.category : 'general',
@@ -133,7 +134,7 @@ export class PersonaLibrary {
   private tellChange({ company }: Row): void {
     const { database, notices } = this.service;
     const all = () => database.all<{ username: string }>('SELECT username FROM users').map(({ username }) => username);
-    for (const username of company === null ? all() : this.service.use(Packs).teamOf(company))
+    for (const username of company === null ? all() : this.service.use(TeamMembers).teamOf(company))
       notices.tell(username, () => ({ cmd: 'conceptbuilders_changed', sessionID: '' }));
   }
 
@@ -148,7 +149,7 @@ export class PersonaLibrary {
 
   private find(user: UserRow, id: string): Row {
     const row = this.service.database.get<Row>(`SELECT ${columns} FROM personas WHERE id = ?`, id);
-    const maySee = row && (row.company === null || this.service.use(Packs).isInTeam(user, row.company));
+    const maySee = row && (row.company === null || this.service.use(TeamMembers).isInTeam(user, row.company));
     if (!maySee) throw new Refusal(personaGone, 404);
     return row;
   }

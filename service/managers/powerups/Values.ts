@@ -3,7 +3,7 @@ import type { InstalledPowerupRecord } from '#contract/records/PowerupRecord.ts'
 import type { Caller } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import { Packs } from '../packs/Packs.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 
 /** The most characters for one installation. */
 const most = 100_000_000;
@@ -83,7 +83,7 @@ export class Values {
   }
 
   private isInTeam({ user }: Caller, company: string): boolean {
-    return this.service.use(Packs).isInTeam(user, company);
+    return this.service.use(TeamMembers).isInTeam(user, company);
   }
 
   #place(scope: PowerupScope, { user }: Caller, { installationid, id }: Installation, company: string): Place {

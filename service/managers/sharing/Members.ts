@@ -9,6 +9,7 @@ import type { UserRow } from '../../store/Accounts.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
 import { reachesRole } from '../../store/members.ts';
 import { createSecret, hashSecret } from '../../store/secrets.ts';
+import { TeamMembers } from './TeamMembers.ts';
 
 /** A workspace or a project, with the role of the user who asks. */
 export interface Shared {
@@ -40,9 +41,21 @@ const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${pu
 export const isStanding = (inviter: 'invitedBy' | 'handedBy'): string =>
   `NOT EXISTS (SELECT 1 FROM users WHERE username = ${inviter} AND NOT isActive)`;
 
-const joining = (kind: string, username: string, which: string) => `
-  INSERT OR IGNORE INTO ${kind}Members (${kind}id, userid, type, sharePerm)
-  SELECT ${kind}id, ${username}, type, sharePerm FROM invitations WHERE (${which}) AND ${kind}id IS NOT NULL`;
+const joining = (
+  kind: string,
+  username: string,
+  which: string,
+  columns = kind === 'space' ? 'type, sharePerm, seat, seatDate' : 'type, sharePerm',
+) => `
+  INSERT OR IGNORE INTO ${kind}Members (${kind}id, userid, ${columns})
+  SELECT ${kind}id, ${username}, ${columns} FROM invitations WHERE (${which}) AND ${kind}id IS NOT NULL`;
+
+/** What becomes of the invitations of an address that is confirmed. */
+const confirming = (columns?: string) => `
+    CREATE TRIGGER addressConfirmed AFTER UPDATE OF isVerified ON users WHEN new.isVerified BEGIN
+      ${['space', 'project'].map((kind) => `${joining(kind, 'new.username', 'userid = new.username', columns)};`).join('')}
+      DELETE FROM invitations WHERE userid = new.username;
+    END;`;
 
 /**
  * The members of workspaces and projects. An address that nobody has confirmed is only invited: anybody can sign up under it, but only its
@@ -82,6 +95,7 @@ export class Members {
         const sql = `UPDATE ${table} SET type = ?, sharePerm = ? WHERE ${shared.kind}id = ? AND userid = ?`;
         database.run(sql, grant.role, stored(grant), shared.id, grant.userid);
       }
+      if (shared.kind === 'space') this.service.use(TeamMembers).offerSeat(by, shared.id, grant.userid);
     });
     return 'success';
   }
@@ -112,6 +126,7 @@ export class Members {
     const { kind, id, title } = shared;
     const role = this.#roleOf(shared, userid);
     if (!role || role === 'Owner') throw new Refusal('This user was not invited.');
+    if (kind === 'space') this.service.use(TeamMembers).offerSeat(by, id, userid);
     const secret = createSecret();
     const sql = `UPDATE invitations SET hash = ?, mailDate = ?, invitedBy = ? WHERE ${kind}id = ? AND userid = ?`;
     const isInvited = database.run(sql, hashSecret(secret), Date.now(), by.username, id, userid);
@@ -147,16 +162,17 @@ export class Members {
   /** What the key of a link invites to, for whoever has the link. */
   describe(key: string): InvitationRecord | undefined {
     const invitation = this.invitedBy(key);
-    const row = this.service.database.get<Omit<InvitationRecord, 'hasAccount'> & { hasAccount: number }>(
+    const row = this.service.database.get<Omit<InvitationRecord, 'hasAccount' | 'hasSeat'> & { hasAccount: number; hasSeat: number }>(
       `SELECT invited.userid, account.username IS NOT NULL AS hasAccount, invited.type AS role, iif(invited.spaceid IS NULL, 'board', 'space') AS kind,
          coalesce(spaces.id, projects.id) AS id, coalesce(spaces.title, projects.title) AS title,
-         coalesce(trim(sender.firstName || ' ' || sender.lastName), '') AS sender
+         coalesce(trim(sender.firstName || ' ' || sender.lastName), '') AS sender,
+         iif(invited.type = 'Reviewer', NULL, invited.seat) IS NOT NULL AS hasSeat
        FROM invitations AS invited LEFT JOIN spaces ON spaces.id = invited.spaceid LEFT JOIN projects ON projects.id = invited.projectid
          LEFT JOIN users AS account ON account.username = invited.userid LEFT JOIN users AS sender ON sender.username = invited.invitedBy
        WHERE invited.rowid = ?`,
       invitation?.id ?? null,
     );
-    return row && { ...row, hasAccount: row.hasAccount === 1 };
+    return row && { ...row, hasAccount: row.hasAccount === 1, hasSeat: row.hasSeat === 1 };
   }
 
   /** How much waits for an address that is not confirmed. */
@@ -183,6 +199,7 @@ export class Members {
    */
   accept(username: string, { id, isMailed, handedBy }: Invitation): void {
     const { database, accounts, rooms } = this.service;
+    const { seat } = database.get<{ seat: string | null }>('SELECT seat FROM invitations WHERE rowid = ?', id) ?? {};
     if (isMailed || (handedBy && accounts.isFirst(handedBy))) accounts.markVerified(username);
     else
       database.transaction(() => {
@@ -191,6 +208,8 @@ export class Members {
         database.run(`DELETE FROM invitations WHERE ${which}`, { username, id, handedBy });
         if (handedBy) database.run('INSERT OR IGNORE INTO handedLinks (username, handedBy) VALUES (?, ?)', username, handedBy);
       });
+    const user = accounts.find(username);
+    if (seat && user && isConfirmed(user)) this.service.use(TeamMembers).answerSeat(user, seat, true);
     rooms.checkRights();
   }
 
@@ -259,10 +278,7 @@ export const memberTables: Tables = {
   'invitations wait for a confirmed address': `
     ALTER TABLE invitations ADD handedHash TEXT;
     ALTER TABLE invitations ADD handedDate INTEGER;
-    CREATE TRIGGER addressConfirmed AFTER UPDATE OF isVerified ON users WHEN new.isVerified BEGIN
-      ${['space', 'project'].map((kind) => `${joining(kind, 'new.username', 'userid = new.username')};`).join('')}
-      DELETE FROM invitations WHERE userid = new.username;
-    END;`,
+    ${confirming('type, sharePerm')}`,
   'invitations name who invites': `
     ALTER TABLE invitations ADD invitedBy TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL;`,
   'one handed link is enough': `
@@ -276,4 +292,16 @@ export const memberTables: Tables = {
     WHERE type = 'Reviewer' AND sharePerm IS NULL;`,
     )
     .join(''),
+  // Who has edited in a workspace until now was in its team, and stays there.
+  'who belongs to a team has accepted a seat': `
+    ALTER TABLE spaceMembers ADD seat TEXT;
+    ALTER TABLE spaceMembers ADD seatDate INTEGER NOT NULL DEFAULT 0;
+    ALTER TABLE spaceMembers ADD hasSeat INTEGER NOT NULL DEFAULT 0;
+    ALTER TABLE invitations ADD seat TEXT;
+    ALTER TABLE invitations ADD seatDate INTEGER NOT NULL DEFAULT 0;
+    UPDATE spaceMembers SET hasSeat = 1, seat = (SELECT clientid FROM spaces WHERE spaces.id = spaceid);
+    UPDATE invitations SET seat = (SELECT clientid FROM spaces WHERE spaces.id = spaceid);`,
+  'invitations bring the offer of a seat': `
+    DROP TRIGGER addressConfirmed;
+    ${confirming()}`,
 };

@@ -239,11 +239,6 @@ test('the list of a team is its own, whichever company is asked for', async () =
   await team(ada).addMember(ada.company, { id: 'm', userid: 'Friend@example.com' }, ada);
   expect(await team(ada).list(ada.company)).toMatchObject([{ userid: 'friend@example.com' }]);
   expect(await team(bert).list(ada.company)).toEqual([]);
-  await spaces.create('', { id: 'handed', title: 'Handed' }, ada);
-  expect(await spaces.changeOwner(ada, { id: 'handed' }, 'friend@example.com')).toBe('notaccepted');
-  await team(ada).addMember(ada.company, { id: 'c', userid: cleo.username }, ada);
-  expect(await spaces.changeOwner(ada, { id: 'handed' }, cleo.username)).toBe(`newclientid_${cleo.company}`);
-  expect(await members.getSpaceShareData(cleo, 'handed', '')).toMatchObject({ permissionType: 'Owner', membersCount: 1 });
 });
 
 test('a visitor reads what is saved and nothing of its people, for as long as the link lives', async () => {

@@ -1,9 +1,8 @@
 import { QZ_LicenseManager } from '#contract/managers/QZ_LicenseManager.ts';
 import { QZ_TeamManager } from '#contract/managers/QZ_TeamManager.ts';
 import { answer, signedIn } from '../../base/manager.ts';
-import type { Service } from '../../Service.ts';
-import type { UserRow } from '../../store/Accounts.ts';
 import type { Tables } from '../../store/Database.ts';
+import { TeamMembers } from './TeamMembers.ts';
 
 export const teamCalls = {
   QZ_TeamManager: answer(QZ_TeamManager, {
@@ -22,23 +21,13 @@ export const teamCalls = {
     deleteMember: signedIn(({ service, user }, { userid }) => {
       service.database.run('DELETE FROM contacts WHERE company = ? AND userid = ?', user.company, userid);
     }),
+    answerSeat: signedIn(({ service, user }, { team, isAccepted }) => service.use(TeamMembers).answerSeat(user, team, isAccepted)),
   }),
 
   QZ_LicenseManager: answer(QZ_LicenseManager, {
-    getLicenseData: signedIn(({ service, user }) => ({ userLicenses: listTeammates(service, user) })),
+    getLicenseData: signedIn(({ service, user }) => ({ userLicenses: service.use(TeamMembers).list(user.company) })),
   }),
 };
-
-/** The accounts of the user's company, its contacts, and the members of the workspaces that the user owns. */
-export const listTeammates = ({ database }: Service, { company, username }: UserRow): { email: string; status: string }[] =>
-  database.all(
-    `SELECT email, iif(username IS NULL, 'pending', 'accepted') AS status FROM (
-       SELECT lower(username) AS email FROM users WHERE company = $company
-       UNION SELECT userid FROM contacts WHERE company = $company
-       UNION SELECT lower(userid) FROM spaceMembers WHERE spaceid IN (SELECT spaceid FROM spaceMembers WHERE userid = $username AND type = 'Owner')
-     ) LEFT JOIN users ON username = email AND isActive ORDER BY email`,
-    { company, username },
-  );
 
 export const contactTables: Tables = {
   contacts: `

@@ -6,8 +6,8 @@ import type { Caller } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
-import { Packs } from '../packs/Packs.ts';
 import { isStaff } from '../packs/Store.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 import { outputTypes } from './output-types.ts';
 import { skillIconPath } from './skill-icon-path.ts';
 import { startingSkills } from './starting.ts';
@@ -62,7 +62,7 @@ export class Skills {
   /** The newest first; in the public library, those that are used most. */
   list(user: UserRow, { tab, category, outputTypes: keys, searchText }: SkillListing, start: number, count: number): SkillRecord[] {
     const { database } = this.service;
-    const teams = this.service.use(Packs).teamsOf(user);
+    const teams = this.service.use(TeamMembers).teamsOf(user);
     const isIn = {
       public: '(approved OR (isOffered AND $isStaff))',
       team: 'company IN (SELECT value FROM json_each($teams))',
@@ -91,7 +91,8 @@ export class Skills {
 
   describe(user: UserRow, { config, creator, company, approved, isOffered, createDate, titleIcon, ...row }: Row): SkillRecord {
     const author = creator ? this.service.accounts.find(creator) : undefined;
-    const isKnown = this.isOwn(user, creator) || isStaff(user) || (company !== null && this.service.use(Packs).isInTeam(user, company));
+    const isKnown =
+      this.isOwn(user, creator) || isStaff(user) || (company !== null && this.service.use(TeamMembers).isInTeam(user, company));
     return {
       ...row,
       configJson: config,
@@ -115,7 +116,7 @@ export class Skills {
     const row: Row = {
       id: randomUUID(),
       creator: user.username,
-      company: this.service.use(Packs).teamIn(user, projectId ?? ''),
+      company: this.service.use(TeamMembers).teamIn(user, projectId ?? ''),
       downloads: 0,
       createDate: Date.now(),
       ...before,
@@ -151,7 +152,7 @@ export class Skills {
 
   private maySee(user: UserRow, { approved, isOffered, creator, company }: Row): boolean {
     if (approved || this.isOwn(user, creator) || (isOffered && isStaff(user))) return true;
-    return company !== null && this.service.use(Packs).isInTeam(user, company);
+    return company !== null && this.service.use(TeamMembers).isInTeam(user, company);
   }
 
   /**
@@ -160,7 +161,7 @@ export class Skills {
    */
   private mayChange(user: UserRow, { approved, isOffered, creator, company }: Row): boolean {
     if (this.isOwn(user, creator) || (isStaff(user) && (approved || isOffered))) return true;
-    return creator === null && company !== null && this.service.use(Packs).isInTeam(user, company);
+    return creator === null && company !== null && this.service.use(TeamMembers).isInTeam(user, company);
   }
 }
 

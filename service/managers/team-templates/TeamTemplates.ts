@@ -8,7 +8,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { copyAssets, findAssets, loadSaved } from '../packs/assets.ts';
-import { Packs } from '../packs/Packs.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 
 interface Row {
   id: string;
@@ -30,7 +30,7 @@ export class TeamTemplates {
   /** Nothing for somebody who is not in its team. */
   find(user: UserRow, id: string): Row | undefined {
     const row = this.service.database.get<Row>(`SELECT ${columns} FROM teamTemplates WHERE id = ?`, id);
-    return row && this.service.use(Packs).isInTeam(user, row.company) ? row : undefined;
+    return row && this.service.use(TeamMembers).isInTeam(user, row.company) ? row : undefined;
   }
 
   /** Lists the templates of all teams that the user is in, the newest first. */
@@ -42,7 +42,7 @@ export class TeamTemplates {
          AND hasWords(name, $q)
        ORDER BY teamTemplates.rowid DESC LIMIT $limit OFFSET $offset`,
       {
-        teams: JSON.stringify(this.service.use(Packs).teamsOf(user)),
+        teams: JSON.stringify(this.service.use(TeamMembers).teamsOf(user)),
         q,
         limit,
         offset,

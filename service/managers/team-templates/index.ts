@@ -4,7 +4,7 @@ import { teamActions } from '#contract/team-templates.ts';
 import { asJSON } from '../../base/as-json.ts';
 import { formPath, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
-import { Packs } from '../packs/Packs.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 import { TeamTemplates, teamTemplateFolder } from './TeamTemplates.ts';
 
 /** The templates that teams save from their boards. The asking user is known by the proof of the request, not by its fields. */
@@ -34,7 +34,7 @@ export default {
       signedIn((caller, fields) =>
         asJSON(fields.reply, async () => {
           const project = caller.project(fields.project, 'Editor');
-          const company = caller.service.use(Packs).teamAt(caller.user, project.company);
+          const company = caller.service.use(TeamMembers).teamAt(caller.user, project.company);
           return { id: await caller.service.use(TeamTemplates).add(caller, company, fields) };
         }),
       ),

@@ -5,7 +5,8 @@ import { QZ_LogShared } from '#common/records/logs.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import type { Notice } from '#contract/notices/channel.ts';
 import type { LogData } from '#contract/notices/log-messages.ts';
-import type { AlertRecord } from '#contract/records/LogRecord.ts';
+import { type AlertRecord, seatOffer } from '#contract/records/LogRecord.ts';
+import { answerSeat } from './answer-seat.ts';
 
 /** Parts the project of an alert from its page. */
 export const pageMark = '#pageid#';
@@ -24,6 +25,15 @@ export abstract class SharingAlerts {
   abstract openAlert(alert: QZ_LogShared): Promise<void>;
   protected abstract notifyAlert(alert: QZ_LogShared): void;
   protected abstract redraw(): void;
+
+  /** Opens what the alert is about. One that waits for an answer asks for it, and stays until then. */
+  async open(alert: QZ_LogShared): Promise<void> {
+    if (alert.logtype !== seatOffer) return this.openAlert(alert);
+    const isAnswered = await answerSeat(alert).catch(tellProblem);
+    if (!isAnswered) return;
+    this.logSharedCollection = this.logSharedCollection.filter(({ id }) => id !== alert.id);
+    this.redraw();
+  }
 
   /** A call that changes the list is on its way. */
   protected save(call: Promise<unknown>): Promise<unknown> {

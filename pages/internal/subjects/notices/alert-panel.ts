@@ -49,7 +49,7 @@ function panel(alerts: SharingAlerts, unread: Set<string>): TemplateResult {
     const name = alert.creatorName || alert.creator;
     const open = () => {
       closePopovers();
-      void alerts.openAlert(alert);
+      void alerts.open(alert);
     };
     return html`<button class="qz-entry" @click=${open}>
       ${avatar({ name, id: alert.creator })}

@@ -49,13 +49,13 @@ async function tellOfMail(username: string): Promise<void> {
   await alert('Something was shared with you', { detail: await wordsOfMail(sent, username, invitationSubject) });
 }
 
-async function ask({ sender, title, kind, role, userid }: InvitationRecord, count: number): Promise<boolean> {
+async function ask({ sender, title, kind, role, userid, hasSeat }: InvitationRecord, count: number): Promise<boolean> {
   const others = count === 2 ? ' One more invitation comes with it.' : ` ${count - 1} more invitations come with it.`;
   const answer = await openDialog<boolean>({
     title: `${sender || 'Somebody'} invites you to “${title}”`,
     isQuestion: true,
     width: 420,
-    body: () => `You join the ${kind} as ${role}, with the address ${userid}.${count > 1 ? others : ''}`,
+    body: () => `You join the ${kind} as ${role}${hasSeat ? ', and its team' : ''}, with the address ${userid}.${count > 1 ? others : ''}`,
     footer: (dialog) =>
       html`<button class="qz-btn is-large" @click=${() => dialog.close(false)}>Not now</button>
         <button class="qz-btn is-main is-large" @click=${() => dialog.close(true)}>Join</button>`,

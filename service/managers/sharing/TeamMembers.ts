@@ -1,0 +1,107 @@
+import { type AlertRecord, seatOffer } from '#contract/records/LogRecord.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
+import { teamMembers } from '../../store/members.ts';
+import { isConfirmed } from './Members.ts';
+
+interface Teammate {
+  readonly email: string;
+  /** "accepted" for who belongs to the team, "pending" for who has not answered yet. */
+  readonly status: 'accepted' | 'pending';
+}
+
+/**
+ * Who belongs to a team, which is named by its company: the one answer for packs, brands, templates and for whom a workspace can be handed
+ * to. Whoever comes to edit in a workspace is offered a seat by the team, and belongs to it once they have accepted. Whom one project was
+ * shared with is a guest.
+ */
+export class TeamMembers {
+  constructor(private readonly service: Service) {}
+
+  isInTeam({ username }: Pick<UserRow, 'username'>, company: string): boolean {
+    return this.service.database.get(`SELECT 1 FROM ${teamMembers} WHERE company = ? AND username = ?`, company, username) !== undefined;
+  }
+
+  /** The companies of all teams that the user is in. */
+  teamsOf({ username }: Pick<UserRow, 'username'>): string[] {
+    const rows = this.service.database.all<{ company: string }>(`SELECT company FROM ${teamMembers} WHERE username = ?`, username);
+    return rows.map(({ company }) => company);
+  }
+
+  /** The user names of all who are in it. */
+  teamOf(company: string): string[] {
+    const rows = this.service.database.all<{ username: string }>(`SELECT username FROM ${teamMembers} WHERE company = ?`, company);
+    return rows.map(({ username }) => username);
+  }
+
+  /** The team that owns what the user makes at a place of this company. */
+  teamAt(user: UserRow, company: string | undefined): string {
+    return company !== undefined && this.isInTeam(user, company) ? company : user.company;
+  }
+
+  /** The team that owns what the user makes in this project. */
+  teamIn(user: UserRow, projectId: string): string {
+    return this.teamAt(user, this.service.projects.find(user, projectId)?.company);
+  }
+
+  /** The members, and who was offered a seat, as the owner of a workspace sees them. */
+  list(company: string): Teammate[] {
+    return this.service.database.all<Teammate>(
+      `WITH accepted AS (SELECT username FROM ${teamMembers} WHERE company = $company)
+       SELECT lower(username) AS email, 'accepted' AS status FROM accepted
+       UNION SELECT lower(userid), 'pending' FROM (
+         SELECT userid FROM spaceMembers JOIN spaces ON spaces.id = spaceid WHERE seat = $company AND clientid = $company AND type <> 'Reviewer'
+         UNION SELECT userid FROM invitations WHERE seat = $company AND type <> 'Reviewer'
+       ) WHERE userid NOT IN accepted ORDER BY email`,
+      { company },
+    );
+  }
+
+  /** Offers a seat to whoever edits in a workspace, or is invited there. Only somebody of its team can. */
+  offerSeat(by: UserRow, spaceId: string, userid: string): void {
+    const { database } = this.service;
+    const { clientid: company } = database.get<{ clientid: string }>('SELECT clientid FROM spaces WHERE id = ?', spaceId) ?? {};
+    if (!company || !this.isInTeam(by, company)) return;
+    const values = { company, spaceId, userid, now: Date.now(), isIn: Number(this.isInTeam({ username: userid }, company)) };
+    database.run(
+      `UPDATE spaceMembers SET hasSeat = $isIn, seat = $company, seatDate = $now WHERE spaceid = $spaceId AND userid = $userid`,
+      values,
+    );
+    database.run('UPDATE invitations SET seat = $company, seatDate = $now WHERE spaceid = $spaceId AND userid = $userid', values);
+  }
+
+  /** The seats that the user has not answered yet, as they stand among the alerts. */
+  offersFor(user: UserRow): AlertRecord[] {
+    if (!isConfirmed(user)) return [];
+    const rows = this.service.database.all<{ seat: string; seatDate: number; owner: string; firstName: string }>(
+      `SELECT seat, max(seatDate) AS seatDate, owner, firstName
+       FROM spaceMembers JOIN spaces ON spaces.id = spaceid AND clientid = seat JOIN companies ON companies.id = seat
+         JOIN users ON users.username = owner
+       WHERE userid = $username AND type <> 'Reviewer' AND NOT hasSeat AND spaces.deletedon IS NULL GROUP BY seat`,
+      { username: user.username },
+    );
+    return rows.map(({ seat, seatDate, owner, firstName }) => ({
+      id: `seat-${seat}`,
+      creator: owner,
+      creatorName: firstName,
+      receiver: user.username,
+      logtype: seatOffer,
+      logMessage: 'has a seat for you in the team',
+      logdata: JSON.stringify({ company: seat }),
+      projectid: '',
+      projectName: '',
+      projectType: '',
+      createDate: new Date(seatDate),
+      opened: false,
+    }));
+  }
+
+  /** Only a confirmed address takes a seat: under any other one anybody can have signed up. */
+  answerSeat(user: UserRow, company: string, isAccepted: boolean): void {
+    if (!isConfirmed(user)) throw new Refusal('Nobody has confirmed your address yet.');
+    const { database } = this.service;
+    if (isAccepted) database.run('UPDATE spaceMembers SET hasSeat = 1 WHERE userid = ? AND seat = ?', user.username, company);
+    else database.run('UPDATE spaceMembers SET hasSeat = 0, seat = NULL WHERE userid = ? AND seat = ?', user.username, company);
+  }
+}
