@@ -3,11 +3,11 @@ import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
-import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { scriptedCall, type TestRequest } from '#service/ai/model/startTestModel.ts';
 import { ask } from './harness/ask.ts';
+import { joinTeam } from './harness/join-team.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { photograph } from './harness/photograph.ts';
 import { shareApplication } from './harness/share-application.ts';
@@ -147,8 +147,7 @@ test('two colleagues in the form of one kit keep what both have changed, and hea
   const [service, url] = await Promise.all([app.service(), app.serviceUrl()]);
   const mate = await service.signUp('grace@example.com');
   await service.manager<QZ_AtelionManager>('QZ_AtelionManager', ada).create(ada.company, { id: 'team', title: 'Team' }, ada);
-  const spaces = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager', ada);
-  await spaces.addCollaborator(ada, 'team', mate.username, 'Admin');
+  await joinTeam(service, ada, 'team', mate, 'Admin');
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada).addCollaborator(ada, project.id, mate.username, 'Editor');
   const second = await shareApplication({ serviceUrl: url });
   const other = await openEditor(second, mate, project, 'mindcove-editorview');
@@ -332,7 +331,7 @@ test('a question for a logo takes a brand kit, every colour picker has its colou
   const mate = await service.signUp('grace@example.com');
   // A guest of the project alone has none of the team's kits.
   await service.manager<QZ_AtelionManager>('QZ_AtelionManager', ada).create(ada.company, { id: 'team', title: 'Team' }, ada);
-  await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager', ada).addCollaborator(ada, 'team', mate.username, 'Editor');
+  await joinTeam(service, ada, 'team', mate);
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada).addCollaborator(ada, project.id, mate.username, 'Editor');
   const second = await shareApplication({ serviceUrl: address });
   const other = await openEditor(second, mate, project, 'mindcove-editorview');

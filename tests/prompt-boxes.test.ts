@@ -1,10 +1,10 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
-import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_AIPromptBox_ID } from '#editor/components/workshop/prompt-box/QZ_AIPromptBox_ID.ts';
 import { glimpse } from './harness/glimpse.ts';
+import { joinTeam } from './harness/join-team.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
@@ -32,11 +32,10 @@ async function openBoard(QZ_AI: string) {
   });
   const project = await projects.getProjectInfoData(ada.company, 'board');
   await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(ada.company, { id: 'team', title: 'Team' }, ada);
-  const spaces = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
   const join = async (name: string, role: 'Editor' | 'Reviewer') => {
     const member = await service.signUp(`${name.toLowerCase()}@example.com`);
     // A guest, with whom only the board was shared, has none of the team's skills.
-    await spaces.addCollaborator(ada, 'team', member.username, role);
+    await joinTeam(service, ada, 'team', member, role);
     await projects.addCollaborator(ada, 'board', member.username, role);
     const other = await shareApplication({ serviceUrl: await app.serviceUrl() });
     return openEditor(other, { ...member, firstName: name }, project, 'mindcove-editorview');

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
-import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { glimpse } from './harness/glimpse.ts';
+import { joinTeam } from './harness/join-team.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
@@ -85,7 +85,7 @@ test('a stranger opens a link with its key and plays the prototype, also after a
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create('', { id: 'research', title: 'Research' }, user);
   const grace = await service.signUp('grace@example.com');
-  await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(user, 'research', grace.username, 'Editor');
+  await joinTeam(service, user, 'research', grace);
   const data = '<qzproject><page eid="first" pageName="First"></page><page eid="second" pageName="Second"></page></qzproject>';
   for (const [title, drawingType] of [
     ['Secret', ''],

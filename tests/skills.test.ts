@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
-import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
+import { joinTeam } from './harness/join-team.ts';
 import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { keepToLookAt, photograph } from './harness/photograph.ts';
@@ -76,7 +76,7 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   const service = await app.service();
   // A guest, with whom only a project was shared, has none of the team's skills.
   await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: 'team', title: 'Team' }, user);
-  await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(user, 'team', member.username, 'Editor');
+  await joinTeam(service, user, 'team', member);
   const picture = { project: project.id, uid: 'dot', filename: 'dot.png', mime: 'image/png' };
   await service.upload(user, 'upload', picture, new Uint8Array(Buffer.from(dot, 'base64')));
   await ada.keyboard.press('Control+j');

@@ -1,9 +1,10 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
-import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { joinTeam } from './harness/join-team.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
+import { photograph } from './harness/photograph.ts';
 import { shareApplication } from './harness/share-application.ts';
 
 /** Ada's "Research" with two projects, open on her dashboard and on that of Grace, who is an editor there. */
@@ -14,7 +15,7 @@ async function startTeam() {
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
   for (const title of ['Archive', 'Research'])
     await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(owner.company, { id: title, title }, owner);
-  await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(owner, 'Research', member.username, 'Editor');
+  await joinTeam(service, owner, 'Research', member);
   for (const title of ['Two', 'One'])
     await projects.create(owner, { projectType: 'uidrawing', drawingType: 'wireframe', id: title, title, spaceId: 'Research' });
   const other = await shareApplication({ serviceUrl: await app.serviceUrl() });
@@ -131,6 +132,12 @@ test('workspaces are renamed, trashed, restored and left; what the service refus
   await answer(ada, 'grace@example.com');
   await space(grace, 'Studies').waitFor();
   await press(ada, 'Done');
+  // Only who has said yes to the team can be given its spaces.
+  await grace.getByRole('button', { name: 'Notifications' }).click();
+  await grace.getByText('has a seat for you in the team').click();
+  await photograph(grace, 'seat');
+  await press(grace, 'Join the team');
+  await grace.getByRole('dialog', { name: 'Join the team' }).waitFor({ state: 'detached' });
   await choose(ada, '', 'Change ownership', space(ada, 'Studies'));
   await ada.getByRole('radio', { name: 'grace@example.com' }).check();
   await press(ada, 'Next');

@@ -26,7 +26,7 @@ export class AlertController extends SharingAlerts {
   }
 
   protected notifyAlert(alert: QZ_LogShared): void {
-    if (!this.main.PUBLIC) desktopNotice(alert.creatorName || alert.creator, alert.logMessage, () => this.openAlert(alert));
+    if (!this.main.PUBLIC) desktopNotice(alert.creatorName || alert.creator, alert.logMessage, () => this.open(alert));
   }
 
   protected redraw(): void {

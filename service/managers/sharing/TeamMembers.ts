@@ -60,7 +60,7 @@ export class TeamMembers {
 
   /** Offers a seat to whoever edits in a workspace, or is invited there. Only somebody of its team can. */
   offerSeat(by: UserRow, spaceId: string, userid: string): void {
-    const { database } = this.service;
+    const { accounts, database, notices } = this.service;
     const { clientid: company } = database.get<{ clientid: string }>('SELECT clientid FROM spaces WHERE id = ?', spaceId) ?? {};
     if (!company || !this.isInTeam(by, company)) return;
     const values = { company, spaceId, userid, now: Date.now(), isIn: Number(this.isInTeam({ username: userid }, company)) };
@@ -69,6 +69,11 @@ export class TeamMembers {
       values,
     );
     database.run('UPDATE invitations SET seat = $company, seatDate = $now WHERE spaceid = $spaceId AND userid = $userid', values);
+    const user = accounts.find(userid);
+    const offer = user && this.offersFor(user).find(({ id }) => id === idOf(company));
+    if (!offer) return;
+    const { creator: sender, creatorName: senderName, logMessage: message, logtype: logcmd, logdata } = offer;
+    notices.tell(userid, () => ({ cmd: 'notification_sync', sessionID: '', sender, senderName, message, logcmd, logdata }));
   }
 
   /** The seats that the user has not answered yet, as they stand among the alerts. */
@@ -82,7 +87,7 @@ export class TeamMembers {
       { username: user.username },
     );
     return rows.map(({ seat, seatDate, owner, firstName }) => ({
-      id: `seat-${seat}`,
+      id: idOf(seat),
       creator: owner,
       creatorName: firstName,
       receiver: user.username,
@@ -105,3 +110,5 @@ export class TeamMembers {
     else database.run('UPDATE spaceMembers SET hasSeat = 0, seat = NULL WHERE userid = ? AND seat = ?', user.username, company);
   }
 }
+
+const idOf = (company: string): string => `seat-${company}`;

@@ -31,7 +31,10 @@ export abstract class SharingAlerts {
     if (alert.logtype !== seatOffer) return this.openAlert(alert);
     const isAnswered = await answerSeat(alert).catch(tellProblem);
     if (!isAnswered) return;
-    this.logSharedCollection = this.logSharedCollection.filter(({ id }) => id !== alert.id);
+    this.logSharedCollection = this.logSharedCollection.filter(
+      ({ logtype, logdata }) => logtype !== seatOffer || logdata !== alert.logdata,
+    );
+    this.live = this.live.filter(({ logtype }) => logtype !== seatOffer);
     this.redraw();
   }
 

@@ -53,7 +53,7 @@ export class SidebarAlerts extends SharingAlerts {
     const { creator, creatorName, logMessage } = alert;
     if (!creator) return;
     const body = (new DOMParser().parseFromString(logMessage, 'text/html').body.textContent ?? '').replace(/\s+/g, ' ').trim();
-    const open = () => this.openAlert(alert);
+    const open = () => this.open(alert);
     if (qz_main.WORKSPACE_WINDOW && !document.hasFocus()) void qz_main.rtc?.showNotification(creator, creatorName || creator, body, open);
     (await this.sidebar.editor.use('textChatController'))?.showChatToast(alert, creatorName || creator, body, open);
   }
