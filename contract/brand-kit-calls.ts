@@ -45,7 +45,7 @@ export const brandActions = {
   place: { kitId: id, logoId: id, projectid: projectId },
   /** Reads the brand of a web site. */
   fromsite: { url: z.string().trim().min(1).max(2000) },
-  /** A new kit gets the id `newid`: one whose answer was lost, and that is sent again, is not made twice. */
+  /** A new kit gets the id `newid`, which makes saving idempotent: one whose answer was lost, and that is sent again, is not made twice. */
   save: { kit, before: before.optional(), projectid: projectId.optional(), newid: id.optional() },
   delete: { id },
 };

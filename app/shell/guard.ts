@@ -7,8 +7,8 @@ export const pageOrigin = `http://${pageHost}`;
 export const shellCookieName = 'shell';
 
 /**
- * Why a request is not from a page of ours; undefined when it is. The host stops names that were rebound to this machine,
- * the cookie stops other programs, and the origin stops other web content in our own browser.
+ * Why a request is not from a page of ours; undefined when it is. The host stops names that were rebound to this machine (DNS rebinding),
+ * the cookie stops other programs, and the origin stops other web content in our own browser (CSRF).
  */
 export function refusal(headers: IncomingHttpHeaders, secret: string, needsOrigin: boolean): string | undefined {
   if (headers.host !== pageHost) return `it was sent to ${headers.host}`;

@@ -119,7 +119,7 @@ export interface Scene<Document> {
   find(id: string): Thing | undefined;
   /** Back to front; without a thing, those of the top level. */
   childrenOf(id?: string): readonly Thing[];
-  /** What lies under a point, from the outermost to the innermost thing; with a group, only its members count. */
+  /** The hit test: what lies under a point, from the outermost to the innermost thing; with a group, only its members count. */
   pick(point: Point, tolerance: number, group?: string): readonly Thing[];
   /** The element of a thing. While the thing is moved, this alone is shifted. */
   elementOf(id: string): SVGElement | HTMLElement | readonly SVGElement[] | null | undefined;

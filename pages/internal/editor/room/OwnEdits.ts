@@ -13,7 +13,10 @@ interface OwnEdit {
   isRefused?: boolean;
 }
 
-/** The edits of this window that the service has not numbered yet, in their order. They all come after what arrives from others. */
+/**
+ * The edits of this window that the service has not acknowledged yet, in their order. They are rebased on what arrives from others: whatever
+ * comes is older, so it writes no value that one of these writes.
+ */
 export class OwnEdits {
   private waiting: OwnEdit[] = [];
   private count = 0;
@@ -28,7 +31,7 @@ export class OwnEdits {
     this.waiting.push({ edit: signed, isSent: false });
   }
 
-  /** What an earlier window has left behind keeps its signature, so that the service takes none of it twice. */
+  /** What an earlier window has left behind keeps its signature: sending an edit again is idempotent. */
   resume(edits: readonly Edit[]): void {
     this.waiting.push(...edits.map((edit) => ({ edit, isSent: false })));
   }
@@ -66,7 +69,7 @@ export class OwnEdits {
     return this.lastNumbers.get(document) ?? 0;
   }
 
-  /** The service has all up to this one, or a text that holds them. Answers those that still waited. */
+  /** The service acknowledges all up to this one: it has them, or a text that holds them. Answers those that still waited. */
   confirm({ document, writer, number }: Pick<Edit, 'document' | 'writer' | 'number'>): Edit[] {
     if (writer === this.writer) this.confirmed.set(document, Math.max(number, this.confirmed.get(document) ?? 0));
     const isMeant = ({ edit, isRefused }: OwnEdit) => !isRefused && edit.writer === writer && edit.number <= number;

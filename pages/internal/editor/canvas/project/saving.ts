@@ -170,7 +170,7 @@ export async function runSavePass(editor: EditorController, isQuiet = false): Pr
   return isFileSaved && !hasServiceFailed;
 }
 
-/** Saves again soon, and later each time that it fails. */
+/** Saves again soon, with a back-off: later each time that it fails. */
 function retrySaving(editor: EditorController): void {
   clearTimeout(editor.retryTimer);
   const wait = Math.min(Math.max(editor.failedSaves, 1), 12) * retryTime;

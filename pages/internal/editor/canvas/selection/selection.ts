@@ -79,7 +79,7 @@ export const selectionOperations = {
     return groups[edited - 1] ?? component;
   },
 
-  /** What lies under the pointer and can be selected, also beneath a handle. What is locked lets the pointer through, unless that is what is asked for. */
+  /** The hit test: what lies under the pointer and can be selected, also beneath a handle. What is locked lets the pointer through, unless that is what is asked for. */
   itemAt({ target, clientX, clientY }: MouseEvent, isLockedWanted = false): Owner | null {
     const isMissed = (component: QZ_Component) =>
       component.hasInkAt?.(this.canvas.toPage({ clientX, clientY }, this.SCALE), 6 / this.SCALE) === false;

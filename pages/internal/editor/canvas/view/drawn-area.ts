@@ -24,7 +24,7 @@ let resting = 0;
 /** The part of the page that is painted during a zoom. */
 let painted: Box | undefined;
 
-/** Components far from the view take no part in layout and painting: moving something costs the same on a page of any size. */
+/** Viewport culling: components far from the view take no part in layout and painting, so moving something costs the same on a page of any size. */
 export const viewportOperations = {
   followViewport(): void {
     const { holder } = this.canvas;
