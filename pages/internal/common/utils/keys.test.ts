@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { keptHere, letGo } from '../kept/drawer.ts';
 import { keysWaitFor } from './keys.ts';
 import { inNextFrame } from './next-frame.ts';
 
@@ -115,6 +116,26 @@ test('where nothing opens, the keys come to the page, in their order', async () 
   await userEvent.keyboard('rc');
   load(false);
   await expect.poll(() => commands).toEqual(['r', 'c']);
+});
+
+test('what is typed for something that cannot be loaded is no command: it is kept, with the rest of it', async () => {
+  document.body.innerHTML = '<main><button>Open</button></main>';
+  const heard = vi.fn();
+  addEventListener('keydown', heard);
+  onTestFinished(() => removeEventListener('keydown', heard));
+  let fail = () => {};
+  const loading = new Promise((_resolve, reject) => {
+    fail = () => reject(new Error('There is no such file'));
+  });
+  document.querySelector('button')?.addEventListener('click', () => void keysWaitFor(loading).catch(() => {}));
+  await userEvent.click(document.querySelector('button') as Element);
+  await userEvent.keyboard('Half a s');
+  fail();
+  await expect.poll(async () => (await keptHere()).map(({ words }) => words)).toEqual(['Half a s']);
+  await userEvent.keyboard('entence');
+  expect(heard).not.toHaveBeenCalled();
+  await expect.poll(async () => (await keptHere()).map(({ words }) => words).sort(), { timeout: 5000 }).toEqual(['Half a s', 'entence']);
+  for (const { id } of await keptHere()) await letGo(id);
 });
 
 test('where a key that has waited opens something itself, the rest waits for that', async () => {

@@ -29,6 +29,10 @@ export function closeWithThing(close: () => void): void {
   void import('../kept/offer.ts').then(({ offerKept }) => offerKept());
 }
 
+/** Keeps words that have come to no place, and offers them at once. */
+export const leaveAndOffer = (name: string, words: string): Promise<void> =>
+  leaveWords(name, words).then(async () => (await import('../kept/offer.ts')).offerKept());
+
 /** The name under which letters are kept that were typed after their field had gone. */
 export const rest = 'The end of what you wrote';
 
@@ -42,7 +46,7 @@ export function restUntilPause(name = ''): void {
   let typed = '';
   const end = () => {
     over.abort();
-    if (name && typed.trim()) void leaveWords(name, typed).then(async () => (await import('../kept/offer.ts')).offerKept());
+    if (name && typed.trim()) void leaveAndOffer(name, typed);
     typed = '';
   };
   let timer = setTimeout(end, pause);

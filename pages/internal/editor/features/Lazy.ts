@@ -33,7 +33,9 @@ export class Lazy<Name extends keyof QZ_Main> {
 
   /** Nothing when the code cannot be loaded, which the user is told. What they type meanwhile goes to what opens. */
   load(): Promise<Controller<Name> | undefined> {
-    return keysWaitFor(this.request());
+    const request = this.request();
+    keysWaitFor(request.then((controller) => controller ?? Promise.reject())).catch(() => {});
+    return request;
   }
 
   private async request(): Promise<Controller<Name> | undefined> {

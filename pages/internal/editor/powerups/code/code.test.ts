@@ -1,6 +1,7 @@
 import '#styles/index.css';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { keptHere, letGo } from '#common/kept/drawer.ts';
 import { storeUnfinished } from '#common/unfinished.ts';
 import { findLanguage } from '#contract/powerups/code.ts';
 import { decodeDocument, encodeDocument } from '#contract/powerups/document.ts';
@@ -26,6 +27,24 @@ test('what is typed right after the press is written, and the stored document ha
   expect(code.source.length).toBe('const a = 1;abc'.length);
   expect(decodeURIComponent(code.doctext)).toBe(`{"blocks":[{"type":"codemirror","content":"${code.source}"}],"title":"total"}`);
   expect(editor.page?.undo).toHaveLength(1);
+});
+
+test('what is typed for an editor that cannot be loaded is kept, and one is told', async () => {
+  const { code } = await open('const a = 1;');
+  vi.spyOn(window, 'reportError').mockImplementation(() => {});
+  let fail = () => {};
+  const loading = new Promise((_resolve, reject) => {
+    fail = () => reject(new Error('There is no such file'));
+  });
+  Object.assign(code, { openSurface: () => loading });
+  onTestFinished(() => void vi.restoreAllMocks());
+  code.openEditor();
+  await userEvent.keyboard('a new paragraph');
+  fail();
+  await expect.element(page.getByText('could not be loaded')).toBeVisible();
+  const kept = await keptHere();
+  expect([kept.map(({ words }) => words), code.presence.isEntered]).toEqual([['a new paragraph'], false]);
+  for (const { id } of kept) await letGo(id);
 });
 
 test('what is typed at the very end is formatted, copied and stored by whoever leaves', async () => {

@@ -5,6 +5,7 @@ import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { canViewPictures, viewPictures } from '#common/utils/loading.ts';
 import { caretSigns } from '#common/utils/merge-words.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { type DocumentChanges, encodedJSON } from '#contract/powerups/document.ts';
 import { leaveKeysToText } from '../../components/base/leave-keys.ts';
 import { openAddress } from '../../components/base/open-address.ts';
@@ -189,7 +190,11 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
       noteWritten: () => this.noteWritten(),
       noteSelection: () => this.noteSelection(),
       takeFiles: (files) => void this.takeFiles(files),
-    });
+    }).catch(reportError);
+    if (!surface) {
+      if (opening === this.openings) this.giveUpWriting();
+      return;
+    }
     if (opening !== this.openings || (this.isLeft ? !this.isWritable : this.isReadonly)) {
       surface.destroy();
       return;
@@ -212,6 +217,16 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     this.writeTyped(surface, this.shared);
     surface.showPeers(this.peers.all);
     this.noteSelection();
+  }
+
+  /** There is no editor to be had: what was meant for it lies in the drawer, and the next letters go nowhere else. */
+  private giveUpWriting(): void {
+    const { stored = '', written = '' } = this.takenOver ?? {};
+    const words = [withoutSigns(written) === stored ? '' : withoutSigns(written), this.typed];
+    this.takenOver = undefined;
+    this.typed = '';
+    this.presence.leave();
+    keepLostWords('The editor of this text could not be loaded. Restart Quazel to write here.', words.filter(Boolean).join('\n'));
   }
 
   /** Writes what the user has written before the editor was there. */
