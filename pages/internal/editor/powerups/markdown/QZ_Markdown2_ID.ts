@@ -126,7 +126,7 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
 
   async openMarkdownHelpDialog(): Promise<void> {
     const { openHelp } = await import('./help.ts');
-    await openHelp();
+    await openHelp(this.wysiwygMode);
   }
 
   get exports(): Record<string, () => void> {

@@ -5,8 +5,10 @@ import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import type { StoredPage } from '../../store/ProjectStore.ts';
+import { samples } from './help.ts';
 import { convertMarkdownToPlainText } from './plain-text.ts';
 import type { QZ_Markdown2_ID } from './QZ_Markdown2_ID.ts';
+import { markdownToHTML } from './to-html.ts';
 
 const stored = (text: string) => storedPowerUp('QZ_Markdown2_ID', 'markdowntext', text);
 
@@ -91,6 +93,17 @@ test('what is typed as markdown becomes what it says, and Tab leads one level do
   await userEvent.keyboard('[[ ] Four{Enter}[[x] Five');
   expect(markdown.surface?.read()).toBe('## Plan\n\n- One\n  - Two\n\nThree\n\n- [ ] Four\n- [x] Five');
 });
+
+test.each([...samples, '```\nlet a;\n```\nBelow', '![A picture](a.png) and [a link](https://example.com) so'])(
+  'typed where it is written as it looks, it is read as the help says: %j',
+  async (sample) => {
+    const { markdown, enter } = await open('');
+    await enter();
+    await userEvent.keyboard(sample.replace(/[[{]/g, '$&$&').replace(/```$/, '$&\n').replaceAll('\n', '{Enter}'));
+    const shown = (text: string) => markdownToHTML(text).replace(/\s+/g, ' ');
+    expect(shown(markdown.surface?.read() ?? '')).toBe(shown(sample));
+  },
+);
 
 test.each([
   ['# Plan\n\n**Bold** and *so* on, __both__ _ways_', 'Plan\n\nBold and so on, both ways'],

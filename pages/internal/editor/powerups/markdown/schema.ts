@@ -1,8 +1,9 @@
-import { type Extensions, InputRule, Node } from '@tiptap/core';
+import { Extension, type Extensions, InputRule, Node } from '@tiptap/core';
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import StarterKit from '@tiptap/starter-kit';
 import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
+import { MarkdownSource } from './MarkdownSource.ts';
 
 const address = { default: '', parseHTML: (element: HTMLElement) => element.dataset.address ?? element.getAttribute('src') };
 
@@ -79,6 +80,22 @@ const cell = {
   }),
 };
 
+/** Links, pictures and the like become what they are with their last sign. */
+const Typed = Extension.create({
+  name: 'typed',
+  addInputRules: () => [
+    new InputRule({
+      find: /(?:!(?:video|audio)?\[[^\]]*\]|\[[^\]]+\])\([^()\s]+\)$/,
+      handler({ state, range, match }) {
+        const [block] = new MarkdownSource(state.schema).parse(match[0]);
+        const { link } = state.schema.marks;
+        if (block?.isTextblock) state.tr.replaceWith(range.from, range.to, block.content);
+        if (link) state.tr.removeStoredMark(link);
+      },
+    }),
+  ],
+});
+
 /** All that a document can hold. */
 export const markdownExtensions: Extensions = [
   StarterKit.configure({
@@ -102,6 +119,24 @@ export const markdownExtensions: Extensions = [
     parseHTML: () => [{ tag: 'li' }],
     renderHTML: ({ HTMLAttributes }) => ['li', HTMLAttributes, 0],
     addInputRules: () => [
+      // The next item is there already when its sign is typed, too. Spaces before that lead one level down, another sign begins a new list.
+      new InputRule({
+        find: /^(\s*)(?:[-+*]|(\d+)[.)])\s$/,
+        handler({ state, range, match, chain }) {
+          const [, indent = '', number] = match;
+          const { $from } = state.selection;
+          if ($from.node(-1)?.type.name !== 'listItem' || $from.index(-1) > 0) return;
+          const list = number ? 'orderedList' : 'bulletList';
+          const isOther = $from.node(-2)?.type.name !== list;
+          // Going up or down fails where the sign has gone in the same change before.
+          const change = chain();
+          if (isOther) change.liftListItem('listItem');
+          else if (indent.length >= $from.depth - 1) change.sinkListItem('listItem');
+          change.command(({ tr }) => Boolean(tr.delete(tr.mapping.map(range.from), tr.mapping.map(range.to))));
+          if (isOther) change.wrapInList(list);
+          change.run();
+        },
+      }),
       // "[ ] " begins a task.
       new InputRule({
         find: /^\[([ x]?)\]\s$/i,
@@ -116,7 +151,10 @@ export const markdownExtensions: Extensions = [
     ],
     addKeyboardShortcuts() {
       return {
-        Enter: () => this.editor.commands.splitListItem(this.name),
+        Enter: () => {
+          const isTask = typeof this.editor.getAttributes(this.name).checked === 'boolean';
+          return this.editor.commands.splitListItem(this.name, isTask ? { checked: false } : {});
+        },
         // Never out of the text, where the next keys would do something else.
         Tab: () => this.editor.commands.sinkListItem(this.name) || true,
         'Shift-Tab': () => this.editor.commands.liftListItem(this.name),
@@ -131,4 +169,5 @@ export const markdownExtensions: Extensions = [
   Media,
   Markup,
   Source,
+  Typed,
 ];

@@ -1,4 +1,5 @@
 import { Editor, type Extensions } from '@tiptap/core';
+import { exitCode } from '@tiptap/pm/commands';
 import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import type { Transform } from '@tiptap/pm/transform';
@@ -36,7 +37,8 @@ export abstract class TreeSurface implements OpenSurface {
         scrollMargin: barHeight,
         scrollThreshold: barHeight,
         decorations: ({ doc }) => DecorationSet.create(doc, this.carets(doc)),
-        handleKeyDown: (view, event) => this.offers.press(event) || this.pressLink(event) || goToRowEnd(view, event),
+        handleKeyDown: (view, event) =>
+          this.offers.press(event) || this.pressLink(event) || endCode(view, event) || goToRowEnd(view, event),
         // If a paste has no text, the editor lets the browser paste into a field of its own, far outside the canvas.
         handlePaste(_view, event) {
           const files = filesOnly(event.clipboardData);
@@ -174,6 +176,17 @@ function goToRowEnd(view: EditorView, { key, shiftKey, ctrlKey, metaKey, altKey 
   const place = doc.resolve(isBehindSpace ? end.pos - 1 : end.pos);
   view.dispatch(tr.setSelection(TextSelection.between(shiftKey ? selection.$anchor : place, place)).scrollIntoView());
   return true;
+}
+
+/** Enter behind a closing fence, which goes: the next row is no code. */
+function endCode(view: EditorView, event: KeyboardEvent): boolean {
+  const { selection, tr } = view.state;
+  const { parent, parentOffset, pos } = selection.$from;
+  const [fence] = /(?:^|\n)(?:`{3,}|~{3,})$/.exec(parent.textContent) ?? [];
+  const isAtEnd = selection.empty && parentOffset === parent.content.size;
+  if (keyName(event) !== 'Enter' || !fence || !parent.type.spec.code || !isAtEnd) return false;
+  view.dispatch(tr.delete(pos - fence.length, pos));
+  return exitCode(view.state, view.dispatch);
 }
 
 /** Removes a sign of the caret, and answers where it stood. */
