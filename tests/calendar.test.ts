@@ -113,7 +113,10 @@ test('a feed of another program comes in once and reaches another time zone, and
   await photograph(one, 'event');
   await press(one.getByRole('dialog'), 'Edit');
   await photograph(one, 'form');
-  // The browser speaks English here as there.
+  // The browser speaks English here as there. Its fields begin with the day all the same.
+  await one.getByLabel('Start', { exact: true }).focus();
+  await one.keyboard.type('10032026');
+  await expect.poll(() => one.getByLabel('Start', { exact: true }).inputValue()).toBe('2026-03-10T10:00');
   await one
     .getByRole('button', { name: /: calendar$/ })
     .first()

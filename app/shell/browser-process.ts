@@ -132,6 +132,8 @@ const quiet = [
   '--disable-renderer-backgrounding',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
+  // Fields for days and times take the form of the language that they name: the browser's own may be that of another country.
+  '--enable-blink-features=LangAttributeAwareFormControlUI',
   // The first page would wait until a further process has started.
   '--enable-features=NetworkServiceInProcess2',
   `--disable-features=${[

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import { insertAsTyped } from '#common/widgets/fields/edit.ts';
 import { numberWithUnit } from '#common/widgets/fields/number-box.ts';
+import { userLocale } from '#contract/locale.ts';
 import type { Interaction, PersonaAnswer } from '#contract/rooms/personas.ts';
 
 /** The choices that an answer offers in return. An older service only lists suggestions. */
@@ -76,7 +77,7 @@ export class AnswersToClick {
       if (amount !== undefined) this.options.send(`${amount} ${unit.trim()}`.trim());
     };
     return html`<form class="qz-line" @submit=${send}>
-      <input class="qz-field answers-number" type="number" name="amount" aria-label=${unit.trim() || 'Amount'} min=${limit(min)} max=${limit(max)}
+      <input class="qz-field answers-number" type="number" lang=${userLocale()} name="amount" aria-label=${unit.trim() || 'Amount'} min=${limit(min)} max=${limit(max)}
         step=${limit(step)} value=${limit(min)} ?disabled=${!isOpen} @focus=${choosesWhole} @beforeinput=${insertAsTyped} @input=${check} />
       ${unit.trim()}<button class="qz-btn is-main" ?disabled=${!isOpen}>Send</button>
     </form>`;

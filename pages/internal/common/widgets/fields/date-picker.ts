@@ -1,5 +1,6 @@
 import { isValid, parseISO } from 'date-fns';
 import { html, nothing, render, type TemplateResult } from 'lit';
+import { userLocale } from '#contract/locale.ts';
 import { icon } from '../../icons.ts';
 import { closePopovers, openPopover } from '../popover.ts';
 import { dayValue, monthCalendar } from './calendar.ts';
@@ -32,6 +33,7 @@ export function dateField(label: string, property: Property<string>, options: Da
     <input
       id=${id ?? nothing}
       type=${withTime ? 'datetime-local' : 'date'}
+      lang=${userLocale()}
       aria-label=${label}
       min=${min ? min + (withTime ? 'T00:00' : '') : nothing}
       max=${(max ?? '9999-12-31') + end}
@@ -85,7 +87,7 @@ export function openDatePicker(
       html`${monthCalendar({ day, chosen, min, max, go, choose })}
         <div class="qz-line">
           <button class="qz-btn is-plain" @click=${() => choose('')}>Clear</button><span class="qz-grow"></span>
-          ${withTime ? html`<label class="qz-field"><input type="time" aria-label="Time" value=${time} @change=${setTime} /></label>` : nothing}
+          ${withTime ? html`<label class="qz-field"><input type="time" lang=${userLocale()} aria-label="Time" value=${time} @change=${setTime} /></label>` : nothing}
           ${withClose ? html`<button class="qz-btn is-plain qz-calendar-close" @click=${close}>Close</button>` : nothing}
         </div>`,
       element,

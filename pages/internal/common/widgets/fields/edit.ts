@@ -1,5 +1,7 @@
 import { noChange } from 'lit';
 import { Directive, directive, type PropertyPart } from 'lit/directive.js';
+import { userLocale } from '#contract/locale.ts';
+import { isInApplication } from '../../shell.ts';
 import { joinUnfinished } from '../../unfinished.ts';
 import { focusedElement } from '../../utils/focus.ts';
 import { signOf } from '../../utils/key-name.ts';
@@ -23,8 +25,11 @@ export interface Notation<Value> {
   readonly isChosenWhole?: boolean;
 }
 
-/** Asked for when one is typed: the browser takes long to load what it knows of regions, and every window starts with this file. */
-const decimalMark = () => (0.5).toLocaleString().charAt(1);
+/**
+ * The one of a field for numbers, which in any other browser goes by that browser's own language. Asked for when one is typed: the browser takes
+ * long to load what it knows of regions, and every window starts with this file.
+ */
+const decimalMark = () => (0.5).toLocaleString(isInApplication ? userLocale() : undefined).charAt(1);
 const stepKeys = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown', 'Home', 'End']);
 
 /**
@@ -274,7 +279,7 @@ export function insertAsTyped(event: InputEvent): boolean {
   if (text === event.data && !isOther) return false;
   event.preventDefault();
   if (isOther) {
-    const isAllChosen = getSelection()?.toString() === field.value;
+    const isAllChosen = getSelection()?.toString().replace(',', '.') === field.value;
     field.type = 'text';
     field.setSelectionRange(isAllChosen ? 0 : field.value.length, field.value.length);
   }

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { clamp } from '#contract/clamp.ts';
+import { userLocale } from '#contract/locale.ts';
 import { parseNumber } from '#contract/numbers.ts';
 import { type IconName, icon } from '../../icons.ts';
 import { edits, type Notation, settled } from './edit.ts';
@@ -49,6 +50,7 @@ export function numberBox(label: string, property: Property<number>, options: Nu
     <input
       id=${id ?? nothing}
       type="number"
+      lang=${userLocale()}
       aria-label=${label}
       min=${min}
       max=${max}

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import type { IconName } from '#common/icons.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import { avatar } from '#common/widgets/avatar.ts';
+import { userLocale } from '#contract/locale.ts';
 import { isoDay } from '#contract/moments.ts';
 import {
   type CellAlign,
@@ -201,7 +202,7 @@ export const dateMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '', isN
     take(event);
   };
   return html`${menu.head(found.field.name)}
-    <label class="qz-field"><input type="date" aria-label=${found.field.name} value=${(!isNew && present) || nothing} @change=${take} @keydown=${press} /></label>
+    <label class="qz-field"><input type="date" lang=${userLocale()} aria-label=${found.field.name} value=${(!isNew && present) || nothing} @change=${take} @keydown=${press} /></label>
     ${menu.entry('Today', { icon: 'calendar-event', run: () => write(isoDay(new Date())) })}
     ${present ? menu.entry('Clear date', { icon: 'x', run: () => write(undefined) }) : nothing}`;
 };

@@ -6,6 +6,7 @@ import { choosesWhole } from '#common/widgets/fields/choose-whole.ts';
 import { insertAsTyped } from '#common/widgets/fields/edit.ts';
 import { numberWithUnit } from '#common/widgets/fields/number-box.ts';
 import { clamp } from '#contract/clamp.ts';
+import { userLocale } from '#contract/locale.ts';
 import { type ControlName, controls, type InputOption, type Parameter } from '#contract/powerups/simulator/model.ts';
 import { numberOf } from '#contract/powerups/simulator/runs.ts';
 import { formatValue } from './values.ts';
@@ -156,7 +157,7 @@ function number({ parameter, label, value, set }: Drawn): TemplateResult {
     if (typed !== undefined) set(next);
   };
   const own = (limit: unknown) => (typeof limit === 'number' ? limit : nothing);
-  return html`<span class="qz-field"><input type="number" aria-label=${label} min=${own(min)} max=${own(max)} step=${typeof step === 'number' ? step : 'any'}
+  return html`<span class="qz-field"><input type="number" lang=${userLocale()} aria-label=${label} min=${own(min)} max=${own(max)} step=${typeof step === 'number' ? step : 'any'}
     .value=${String(value)} @focus=${choosesWhole} @beforeinput=${insertAsTyped} @change=${write} /></span>`;
 }
 

@@ -8,6 +8,7 @@ import { longest } from '#contract/automations/limits.ts';
 import type { Schedule } from '#contract/automations/record.ts';
 import { dayNames, firstTime } from '#contract/automations/schedule.ts';
 import { readApp } from '#contract/automations/source.ts';
+import { userLocale } from '#contract/locale.ts';
 import type { MenuContent } from '../menu/MenuContent.ts';
 import { spacesOf } from '../menu/place.ts';
 import type { PartMenu } from '../PartMenu.ts';
@@ -75,7 +76,7 @@ function scheduleForm(menu: PartMenu): TemplateResult {
   const clock =
     every === 'hour'
       ? html`at minute ${select('Minute past the hour', minutes, String(minute), (value) => set({ time: time.slice(0, 3) + two(Number(value)) }))}`
-      : html`at <span class="qz-field"><input type="time" aria-label="Time" required .value=${live(time)} @change=${(event: Event) => set({ time: valueIn(event) || firstTime })} /></span>`;
+      : html`at <span class="qz-field"><input type="time" lang=${userLocale()} aria-label="Time" required .value=${live(time)} @change=${(event: Event) => set({ time: valueIn(event) || firstTime })} /></span>`;
   return html`<label class="qz-label">How often${select('How often', Object.entries(frequencies), every, (value) => set({ every: value as Schedule['every'] }))}</label>
     ${every === 'days' ? html`<div class="qz-seg" role="group" aria-label="Days" aria-invalid=${menu.state.invalid === 'days'} tabindex="-1">${dayNames.map(day)}</div>` : nothing}
     ${menu.state.invalid === 'days' ? html`<p class="qz-error" role="alert">Pick at least one day.</p>` : nothing}
