@@ -3,6 +3,7 @@ import type { AskedRegion, FoundPlace, FoundRegions } from '#contract/maps.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { encodeValue } from '#contract/remote-call.ts';
 import { inTime } from './base/in-time.ts';
+import type { readLetter as parseLetter } from './reading/letter.ts';
 import { openRegions } from './stock/world/Regions.ts';
 import { searchOwnPlaces } from './stock/world/search-places.ts';
 
@@ -19,6 +20,8 @@ const reading =
     return inTime(() => read(given), patience);
   };
 
+/** Its parser lets others have their turn, so `inTime` would not notice; the thread has an end. */
+export const readLetter = async (letter: Parameters<typeof parseLetter>[0]) => (await import('./reading/letter.ts')).readLetter(letter);
 export const readPage = reading(async () => (await import('./reading/web-page.ts')).readPage);
 export const readSheet = reading(async () => (await import('./reading/web-page.ts')).readSheet);
 export const wordsOf = reading(async () => (await import('./reading/web-page.ts')).wordsOf);
@@ -29,6 +32,7 @@ export const picturesIn = reading(async () => (await import('./reading/pictures.
 export const describePage = reading(async () => (await import('./reading/link-preview.ts')).describePage);
 export const offeredPicture = reading(async () => (await import('./reading/link-preview.ts')).offeredPicture);
 export const readFeed = reading(async () => (await import('./reading/feed.ts')).readFeed);
+export const unfoldCalendar = reading(async () => (await import('./reading/calendar.ts')).unfoldCalendar);
 export const mapsNamedIn = reading(async () => (await import('./reading/site-map.ts')).mapsNamedIn);
 export const readSiteMap = reading(async () => (await import('./reading/site-map.ts')).readSiteMap);
 

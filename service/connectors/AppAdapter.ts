@@ -10,6 +10,7 @@ import {
   type ReadItem,
   type Reading,
 } from '../automations/apps.ts';
+import type { Reader } from '../base/Beside.ts';
 import { ToolUnreachable } from '../managers/outside-tools/OutsideToolAdapter.ts';
 
 /** Awaits something that must not be sent twice. When the connection is lost, the refusal says that it may have arrived. */
@@ -39,11 +40,12 @@ export interface AppAdapter<SignIn = unknown> {
     address(asked: { readonly state: string; readonly redirect: string; readonly challenge: string }): string;
     finish(answer: { readonly code: string; readonly redirect: string; readonly verifier: string }): Promise<SignIn>;
   };
-  read(signIn: SignIn, reading: Reading): Promise<readonly ReadItem[]>;
+  /** What others wrote is read by `beside`. */
+  read(signIn: SignIn, reading: Reading, beside?: Reader): Promise<readonly ReadItem[]>;
   itemFields?(signIn: SignIn, reading: Pick<Reading, 'when' | 'read'>): Promise<readonly ItemField[]>;
   pick?(signIn: SignIn, picking: Parameters<NonNullable<Connector['pick']>>[1]): Promise<readonly PickedItem[]>;
   settings?(signIn: SignIn, event: string): Promise<readonly SettingField[]>;
   columns?(signIn: SignIn, event: string, watched: string): Promise<readonly DatabaseColumn[]>;
-  news?(signIn: SignIn, when: AppTrigger, place: string | undefined): Promise<News>;
+  news?(signIn: SignIn, when: AppTrigger, place: string | undefined, beside?: Reader): Promise<News>;
   send(signIn: SignIn, sending: ActionRequest): Promise<string | undefined>;
 }

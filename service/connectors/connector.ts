@@ -1,5 +1,6 @@
 import type { App } from '#contract/automations/catalogue.ts';
 import { type AppTrigger, type Connector, WatchGone } from '../automations/apps.ts';
+import { Beside } from '../base/Beside.ts';
 import { ThingGone, TokenRefused } from '../managers/outside-tools/OutsideToolAdapter.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
@@ -11,6 +12,7 @@ import { Connections } from './Connections.ts';
 export function connectorOf(service: Service, adapter: AppAdapter): Connector {
   const { app, category } = adapter;
   const connections = service.use(Connections);
+  const beside = service.use(Beside);
 
   /** A refused sign-in is noted before anybody else tries it. */
   const as = async <Answer>(user: UserRow, work: (signIn: unknown) => Promise<Answer> | undefined): Promise<Answer | undefined> => {
@@ -30,14 +32,14 @@ export function connectorOf(service: Service, adapter: AppAdapter): Connector {
     category,
     isConnected: (user) => connections.isConnected(user, app.id),
     signIn: (user) => connections.stateOf(user, app.id),
-    read: async (user, reading) => (await as(user, (signIn) => adapter.read(signIn, reading))) ?? [],
+    read: async (user, reading) => (await as(user, (signIn) => adapter.read(signIn, reading, beside))) ?? [],
     itemFields: async (user, reading) => (await as(user, (signIn) => adapter.itemFields?.(signIn, reading))) ?? [],
     pick: async (user, picking) => (await as(user, (signIn) => adapter.pick?.(signIn, picking))) ?? [],
     settings: async (user, event) => (await as(user, (signIn) => adapter.settings?.(signIn, event))) ?? [],
     columns: async (user, event, watched) => (await as(user, (signIn) => adapter.columns?.(signIn, event, watched))) ?? [],
     ...(adapter.news && {
       news: async (user, when, place) =>
-        (await as(user, (signIn) => adapter.news?.(signIn, when, place)).catch((error) => refuseGone(app, when, error))) ?? {
+        (await as(user, (signIn) => adapter.news?.(signIn, when, place, beside)).catch((error) => refuseGone(app, when, error))) ?? {
           place: place ?? '',
           events: [],
         },

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { Beside } from '../base/Beside.ts';
 import { fetchOutside } from '../base/fetch-outside.ts';
 import { formPath, type Manager, signedIn } from '../base/manager.ts';
 
@@ -7,12 +8,11 @@ export default {
   paths: {
     'GET /icalproxy.jsp': formPath(
       { url: z.string().max(8000) },
-      signedIn(async (_caller, { url, reply }) => {
+      signedIn(async ({ service }, { url, reply }) => {
         const address = url.trim().replace(/^webcals?:/i, 'https:');
-        const { body } = await fetchOutside(address, { largest: 10 * 2 ** 20, accept: 'text/calendar, */*' });
+        const feed = await fetchOutside(address, { largest: 10 * 2 ** 20, accept: 'text/calendar, */*' });
         reply.type('text/plain; charset=utf-8').header('X-Content-Type-Options', 'nosniff').header('Cache-Control', 'no-store');
-        // A line may be folded in the middle of a letter.
-        return Buffer.from(body.toString('latin1').replace(/\r?\n[ \t]/g, ''), 'latin1').toString();
+        return service.use(Beside).run('unfoldCalendar', feed);
       }),
     ),
   },

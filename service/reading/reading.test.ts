@@ -29,6 +29,7 @@ test.each([
   hostile('a style sheet of unfinished addresses', 'readSheet', page(`url(${blanks}`.repeat(5))),
   hostile('a page with such a style', 'readPage', page(`<p style="background: url(${blanks}x">Tea</p>`)),
   hostile('a page of unfinished tags', 'wordsOf', `${'<a '.repeat(100_000)}${'\n '.repeat(100_000)}`),
+  hostile('a letter of empty lines', 'readLetter', { at: 0, source: Buffer.from(`Content-Type: text/html\n\n${'\n'.repeat(100_000)}x`) }),
   hostile('a robots.txt of empty lines', 'mapsNamedIn', page(`${'\n'.repeat(500_000)}x`)),
   hostile('a packed site map that grows a thousandfold', 'readSiteMap', {
     ...page(''),

@@ -1,6 +1,7 @@
 import type { ImapFlow, MailboxObject } from 'imapflow';
 import type { Idea } from '#contract/automations/catalogue.ts';
 import { type AppTrigger, MaybeSent, type News, type ReadItem, WatchGone } from '../../automations/apps.ts';
+import { type Reader, readingHere } from '../../base/Beside.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { AppAdapter } from '../AppAdapter.ts';
 import { fetchLetters, findLetters, inMailbox, type Letter, type MailSignIn, withPost, withTimeLimit } from './Mailbox.ts';
@@ -30,7 +31,6 @@ const ideas: readonly Idea[] = [
 const [usual, mostAtOnce] = [20, 50];
 /** How the ids end that we give. */
 const ownIds = '@quazel>';
-const longestBody = 4000;
 const mailForm = /^[^\s@,;]+@[^\s@,;]+$/;
 
 /** Any mailbox that speaks IMAP and SMTP. */
@@ -125,20 +125,20 @@ export const mail: AppAdapter<MailSignIn> = {
     return signIn;
   },
 
-  read: (signIn, reading) =>
+  read: (signIn, reading, beside = readingHere) =>
     inMailbox(signIn, async (client) => {
       const { read, when } = reading;
       const query = read && 'query' in read ? read : undefined;
       const watched = !query && when.kind === 'app' ? when.watch?.id : undefined;
       await openFolder(client, query?.query === 'folder' ? query.value?.id : watched);
-      if (!query) return itemsOf(await findLetters(client, [{ all: true }], when.kind === 'app' ? 1 : usual));
+      if (!query) return itemsOf(await findLetters(client, [{ all: true }], when.kind === 'app' ? 1 : usual), beside);
       const words = (query.text ?? '').split(/\s+/).filter(Boolean);
       const searches = {
         search: words.map((text) => ({ text })),
         from: words.map((from) => ({ from })),
         unread: [{ seen: false }],
       }[query.query];
-      return itemsOf(await findLetters(client, searches?.length ? searches : [{ all: true }], query.count ?? usual));
+      return itemsOf(await findLetters(client, searches?.length ? searches : [{ all: true }], query.count ?? usual), beside);
     }),
 
   itemFields: async () => [
@@ -161,7 +161,7 @@ export const mail: AppAdapter<MailSignIn> = {
     { key: 'subject', label: 'Only with this in the subject', type: 'text' },
   ],
 
-  news: (signIn, when, place) => inMailbox(signIn, (client) => newsIn(client, when, place)),
+  news: (signIn, when, place, beside = readingHere) => inMailbox(signIn, (client) => newsIn(client, when, place, beside)),
 
   async send(signIn, { config, key, board, picture }) {
     const textOf = (name: string) => String(config[name] ?? '').trim();
@@ -208,7 +208,7 @@ interface Place {
   readonly ids: readonly string[];
 }
 
-async function newsIn(client: ImapFlow, { watch, config }: AppTrigger, place: string | undefined): Promise<News> {
+async function newsIn(client: ImapFlow, { watch, config }: AppTrigger, place: string | undefined, beside: Reader): Promise<News> {
   const { uidValidity, uidNext } = await openFolder(client, watch?.id);
   const validity = String(uidValidity);
   const known: Place | undefined = place ? JSON.parse(place) : undefined;
@@ -226,7 +226,7 @@ async function newsIn(client: ImapFlow, { watch, config }: AppTrigger, place: st
   const isNew = ({ at, messageId }: Letter) => isSame || (messageId ? at >= known.at && !known.ids.includes(messageId) : at > known.at);
   // What automations send must not start them again.
   const letters = found.filter((letter) => isNew(letter) && !letter.messageId.endsWith(ownIds)).reverse();
-  const items = await itemsOf(letters);
+  const items = await itemsOf(letters, beside);
   const has =
     (field: 'from' | 'address' | 'subject', words: unknown) =>
     ({ fields }: ReadItem) =>
@@ -251,19 +251,5 @@ const placeAfter = (known: Place, letters: readonly Letter[]): string =>
     ids: [...known.ids, ...letters.map(({ messageId }) => messageId)].filter(Boolean).slice(-mostAtOnce),
   } satisfies Place);
 
-async function itemsOf(letters: readonly Letter[]): Promise<ReadItem[]> {
-  const { default: PostalMime } = await import('postal-mime');
-  return Promise.all(
-    letters.map(async ({ source, at }) => {
-      const { subject = '', from, text, html } = await PostalMime.parse(source);
-      const [name, address] = [from?.name ?? '', from?.address ?? ''];
-      const body = (text ?? html?.replace(/<[^<>]*>/g, ' ') ?? '').trim().slice(0, longestBody);
-      const received = new Date(at).toISOString().slice(0, 10);
-      const sender = name && address ? `${name} <${address}>` : name || address;
-      return {
-        text: `From: ${sender}\nReceived: ${received}\nSubject: ${subject}\n\n${body}`,
-        fields: { subject, received, address, from: name || address, text: body },
-      };
-    }),
-  );
-}
+const itemsOf = (letters: readonly Letter[], beside: Reader): Promise<ReadItem[]> =>
+  Promise.all(letters.map(({ source, at }) => beside.run('readLetter', { source, at })));
