@@ -16,12 +16,15 @@ const decorated = new RegExp(`^(${sign})${space}(?:${currency}${space})?(${sign}
 /** Debts, as bookkeepers write them: (1,250.00). */
 const owed = new RegExp(String.raw`^\((${currency}?${space}[\d.,'’\s]*[.,]\d+${space}${currency}?)\)$`, 'u');
 
+/** A longer text is no number, and would only take time. */
+const longest = 80;
+
 /**
  * A number as people write it: with marks between the thousands, a comma or a point before the decimals, a sign of a currency or of
  * percents. Nothing for any other text.
  */
 export function parseNumber(text: string): number | undefined {
-  const bare = text.trim();
+  const bare = text.length > longest ? '' : text.trim();
   if (!/\d/.test(bare)) return undefined;
   if (/^-?(?:0|[1-9]\d*)$/.test(bare)) return Number(bare) || 0;
   const [, debt] = owed.exec(bare) ?? [];
@@ -80,7 +83,7 @@ export function beginningNumber(text: string): number | undefined {
 
 /** The number that somebody types into a cell of numbers, perhaps with a unit: "12 m2" is 12. */
 export const typedNumber = (text: string): number | undefined =>
-  parseNumber(text) ?? parseNumber(/[+\-−]?[\d.,'’]*\d/u.exec(text)?.[0] ?? '');
+  parseNumber(text) ?? parseNumber(/[+\-−]?[\d.,'’]*\d/u.exec(text.slice(0, 200))?.[0] ?? '');
 
 const shares: Readonly<Record<string, number>> = { k: 1e3, m: 1e6, mn: 1e6, b: 1e9, bn: 1e9, t: 1e12 };
 

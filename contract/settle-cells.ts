@@ -53,7 +53,7 @@ export const settleCell = (text: string, around?: Surroundings): string => settl
 
 /** A settled cell as people of the user's country write and read it: 7.5 is 7,5 in Germany. The other way round it comes back by `settleCell`. */
 export function localCell(cell: string, { hasDecimalComma } = customsOf()): string {
-  const [, before = '', digits = '', behind = ''] = amount.exec(cell) ?? [];
+  const { before, digits, behind } = partsOf(cell);
   const { plain, decimal, isOpen } = readDigits(digits) ?? {};
   const own = hasDecimalComma ? ',' : '.';
   if (!plain || (isOpen ? !hasDecimalComma : !decimal || decimal === own)) return cell;
@@ -64,8 +64,14 @@ export function localCell(cell: string, { hasDecimalComma } = customsOf()): stri
 const amount =
   /^(\s*[+\-−(]?\s*(?:[A-Z]{0,3}\p{Sc}|[A-Z]{3}|kr\.?|Rs\.?|Rp|RM)?\s*[+\-−]?)((?:\d[\d.,'’\s]*)?[.,]?\d)(\s*(?:%|[A-Z]{0,3}\p{Sc}|\p{L}[\p{L}\d./²³]{0,11})?\)?\s*)$/u;
 
+/** A long text is words. */
+function partsOf(cell: string): { readonly before: string; readonly digits: string; readonly behind: string } {
+  const [, before = '', digits = '', behind = ''] = cell.length > 80 ? [] : (amount.exec(cell) ?? []);
+  return { before, digits, behind };
+}
+
 function settle(cell: string, means: (custom: Custom) => boolean): string {
-  const [, before = '', digits = '', behind = ''] = amount.exec(cell) ?? [];
+  const { before, digits, behind } = partsOf(cell);
   if (readDigits(digits)?.isOpen) {
     if (!means('hasDecimalComma')) return cell;
     // Of 1,200 and 1,234 come 1,2 and 1,2340, which are decimals to everybody.
@@ -79,7 +85,8 @@ function settle(cell: string, means: (custom: Custom) => boolean): string {
 }
 
 const clock = /,?\s+\d{1,2}:.*$/;
-const figuresOf = (cell: string) => (/^\s*\d{1,2}[/-]/.test(cell) ? readFigures(cell.trim().replace(clock, '')) : undefined);
+const figuresOf = (cell: string) =>
+  cell.length < 80 && /^\s*\d{1,2}[/-]/.test(cell) ? readFigures(cell.trim().replace(clock, '')) : undefined;
 
 function isOpenDay(cell: string): boolean {
   const figures = figuresOf(cell);
@@ -99,7 +106,7 @@ function evidenceIn(cells: readonly string[], isSettled = false): Evidence {
     evidence[custom] = evidence[custom] === undefined || evidence[custom] === told ? told : 'both';
   };
   for (const cell of cells) {
-    const { decimal, isOpen } = readDigits(amount.exec(cell)?.[2] ?? '') ?? {};
+    const { decimal, isOpen } = readDigits(partsOf(cell).digits) ?? {};
     if (decimal || (isOpen && isSettled)) add('hasDecimalComma', decimal === ',');
     const { first = 0, second = 0 } = figuresOf(cell) ?? {};
     if (first > 12 || second > 12 || (isSettled && isOpenDay(cell))) add('isDayFirst', first > 12);

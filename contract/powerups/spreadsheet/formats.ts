@@ -25,11 +25,12 @@ export const datePatterns = ['MM/DD/YYYY', 'DD/MM/YYYY', 'YYYY-MM-DD', 'MMM DD, 
 export function extractNumericValue(value: CellValue, format: CellFormat): number | undefined {
   if (typeof value === 'number') return value;
   const isBare = format === 'currency' || format === 'percentage' || format === 'number' || /^[+-]?[\d.]+(?:e[+-]?\d+)?$/i.test(value);
-  return isBare && !isCode(value) ? parseNumber(value) : undefined;
+  const number = isBare ? parseNumber(value) : undefined;
+  return number === undefined || isCode(value) ? undefined : number;
 }
 
 /** Whether a text is a number as people write it and as other programs copy it. */
-export const isAmount = (text: string): boolean => !isCode(text) && parseNumber(text) !== undefined;
+export const isAmount = (text: string): boolean => parseNumber(text) !== undefined && !isCode(text);
 
 /** The number is never scaled: 50 is 50 % as a percentage. */
 export const convertValueBetweenFormats = (value: CellValue, fromFormat: CellFormat, _toFormat: CellFormat): CellValue =>
