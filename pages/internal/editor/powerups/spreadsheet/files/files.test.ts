@@ -83,6 +83,15 @@ test('a workbook comes back as it went; formulas that it stores once for many ce
   await expect(readWorkbook(new Blob(['broken']))).rejects.toThrow();
 });
 
+test('equal rows that LibreOffice writes once are all there, and the empty ones below take no room', async () => {
+  const content = `<content xmlns:o="urn:o" xmlns:t="urn:t"><t:table t:name="Zeros">
+    <t:table-row t:number-rows-repeated="1500"><t:table-cell t:number-columns-repeated="2" o:value-type="float" o:value="0"/></t:table-row>
+    <t:table-row><t:table-cell t:formula="of:=COUNT([.A1:.B1500])" o:value-type="float" o:value="3000"/></t:table-row>
+    <t:table-row t:number-rows-repeated="1047075"><t:table-cell t:number-columns-repeated="16384"/></t:table-row></t:table></content>`;
+  const { sheets } = await readWorkbook(new Blob([zipSync({ 'content.xml': strToU8(content) }) as BlobPart]));
+  expect(sheets[0]).toMatchObject({ rows: 1501, data: { B1500: '0', A1501: '=COUNT(A1:B1500)' } });
+});
+
 test.each([
   ['=SUM(A1:B3)+$C$4*2', 'SUM(A1:B3)+$C$4*2'],
   ['=2**3**2', '2^(3^2)'],
@@ -127,13 +136,22 @@ test('another program shows currencies, dates and percentages as they look here,
         A7: '$1,234.5',
         A8: '=A7*2',
         A9: '=A3',
+        A10: '31.12.2026',
+        A11: '3/14/26',
+        A12: '08:30',
+        A13: '1.234,50 €',
+        A14: '7 March 2026',
       },
       cellFormats: { A1: 'currency', A2: 'date', A3: 'percentage', A9: 'percentage' },
       cellFormatOptions: { A1: { currency: 'EUR', decimals: 2 }, A2: { format: 'DD MMM YYYY' }, A3: { decimals: 1 }, A9: { decimals: 0 } },
     },
     'preserve',
   );
-  expect(rows.flat()).toEqual(['€1,200.00', '05 Mar 2024', '50.0%', '12 apples', '0049151', '1262', '$1,234.5', '2469', '50%']);
+  const written = ['31.12.2026', '3/14/26', '08:30', '1,234.50 €', '7 March 2026'];
+  expect(rows.flat()).toEqual(['€1,200.00', '05 Mar 2024', '50.0%', '12 apples', '0049151', '1262', '$1,234.5', '2469', '50%', ...written]);
+  // Others can add up and sort what people write here.
+  const raw = await elsewhere({ data: Object.fromEntries(written.map((text, index) => [`A${index + 1}`, text])) }, 'raw');
+  expect(raw.flat().map(Number)).toEqual([46387, 46095, 8.5 / 24, 1234.5, Number.NaN]);
 });
 
 test('a program that calculates nothing shows what formulas came to here', async () => {

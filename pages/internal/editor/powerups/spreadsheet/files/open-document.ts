@@ -42,14 +42,12 @@ function readCells(table: Element, styles: DocumentStyles, surroundings: Surroun
   let row = 0;
   for (const line of all(table, 'table-row')) {
     const cells = [...line.children].filter(({ localName }) => /^(?:covered-)?table-cell$/.test(localName));
-    const isFilled = cells.some(
-      (cell) => cell.attributes.length > 0 && (attributeOf(cell, 'value-type') || attributeOf(cell, 'style-name')),
-    );
+    const isFilled = cells.some((cell) => attributeOf(cell, 'value-type'));
     const end = Math.min(mostLines.rows, row + countOf(line, 'number-rows-repeated'));
-    // Programs repeat an empty row down to the last one that there could be.
+    // Programs repeat an empty row down to the last one that there could be. What is filled in it is at most a title's.
     for (const first = row; row < end; row++) {
       if (isHidden(line)) hidden.rows.add(row);
-      if (!isFilled || row - first > 1000) continue;
+      if (!isFilled && row > first) continue;
       let col = 0;
       for (const cell of cells) {
         const last = Math.min(mostLines.cols, col + countOf(cell, 'number-columns-repeated'));
@@ -74,6 +72,7 @@ function addCell(
   const id = getCellId(row, col);
   const look = styles.lookOf(attributeOf(cell, 'style-name') || columnStyle);
   const type = attributeOf(cell, 'value-type');
+  if (!type && !look.style?.backgroundColor) return;
   const isNumber = /^(?:float|percentage|currency|date|time)$/.test(type);
   const format = isNumber ? formatOf(cell, type, look.format) : { kind: 'text' as const };
   values[id] = textOf(cell, type, format);

@@ -94,7 +94,7 @@ function contentOf(out: Leaving, id: string): CellObject {
   }
   const isNamed = () => referenceColorAt(out.named, parseCellId(id) as CellPlace) !== undefined;
   const serial = kind === 'date' || kind === 'text' ? serialIn(value, options.format?.startsWith('DD')) : undefined;
-  if (serial && (kind === 'date' || !serial.hasDay || isNamed())) {
+  if (serial && (kind === 'date' || !serial.hasDay || dayPattern(String(value), serial.days) || isNamed())) {
     const format = momentFormat(String(value), kind === 'date' ? (options.format ?? 'M/D/YYYY') : undefined);
     return { value: serial.days, type: Number, ...(format && { format }) };
   }
@@ -142,9 +142,21 @@ function momentFormat(text: string, pattern?: string): string | undefined {
   if (!serial) return undefined;
   const [, hours = '', seconds] = /(\d+):\d\d(:\d\d)?/.exec(text) ?? [];
   const time = `${serial.hasDay ? 'hh' : hours.startsWith('0') && hours.length > 1 ? 'hh' : '[h]'}:mm${seconds ? ':ss' : ''}`;
-  const day = pattern?.toLowerCase() ?? (/^\d{4}/.test(text) ? 'yyyy-mm-dd' : /^\d+\./.test(text) ? 'd.m.yyyy' : 'm/d/yyyy');
+  const day = pattern?.toLowerCase() ?? dayPattern(text, serial.days) ?? 'd mmm yyyy';
   return serial.hasDay ? `${day}${serial.hasTime ? ` ${time}` : ''}` : time;
 }
+
+/** How a day in figures is written, such as "dd.mm.yyyy"; nothing for one with the name of its month. */
+function dayPattern(text: string, days: number): string | undefined {
+  const [, first = '', mark = '', second = '', third = ''] = /^(\d{1,4})([./-])(\d{1,2})\2(\d{1,4})(?!\d)/.exec(text) ?? [];
+  if (!mark) return undefined;
+  const month = new Date(firstDay + days * 86_400_000).getUTCMonth() + 1;
+  const letters = first.length > 2 ? 'ymd' : Number(second) === month && (mark === '.' || Number(first) !== month) ? 'dmy' : 'mdy';
+  return [first, second, third].map((figures, index) => (letters[index] ?? '').repeat(figures.length)).join(mark);
+}
+
+/** The day from which other programs count. */
+const firstDay = Date.UTC(1899, 11, 30);
 
 function styleOf({ formatting }: Worksheet, id: string): CellObject {
   const style = formatting[id];
