@@ -111,6 +111,11 @@ export class Computer {
     ip('netns', 'exec', this.space, 'nft', `${chain}; add rule inet hush in iifname eth0 drop`);
   }
 
+  /** What comes arrives again. */
+  hear(): void {
+    ip('netns', 'exec', this.space, 'nft', 'delete table inet hush');
+  }
+
   /** Pulls its cable out. */
   cut(): void {
     ip('-n', this.wires, 'link', 'set', this.name, 'down');
