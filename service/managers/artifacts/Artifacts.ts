@@ -74,7 +74,7 @@ interface ToldName {
 }
 
 /** One version, as a tile names it. */
-type ArtifactName = Pick<StoredArtifact, 'cid' | 'token' | 'rev' | 'dataRev'>;
+export type ArtifactName = Pick<StoredArtifact, 'cid' | 'token' | 'rev' | 'dataRev'>;
 
 /**
  * The applications of all projects. A version never changes: a tile that has been copied, or gone back to an earlier step, still finds its
@@ -118,6 +118,15 @@ export class Artifacts {
   /** What a tile names, whichever project has it. */
   named({ cid, token, rev, dataRev }: ArtifactName): StoredArtifact | undefined {
     return this.find('cid = $cid AND token = $token AND rev = $rev AND dataRev = $dataRev', { cid, token, rev, dataRev });
+  }
+
+  /** What several tiles name, each version once: a paste may name thousands. */
+  allNamed(names: readonly ArtifactName[]): StoredArtifact[] {
+    if (names.length === 0) return [];
+    const same = ['cid', 'token', 'rev', 'dataRev'].map((column) => `${column} = json_extract(value, '$.${column}')`).join(' AND ');
+    const sql = `SELECT artifactVersions.* FROM json_each(?) JOIN artifactVersions ON ${same}
+      GROUP BY cid, token, rev, dataRev ORDER BY min(json_each.key)`;
+    return this.service.database.all<Row>(sql, JSON.stringify(names)).map(toArtifact);
   }
 
   /** The version that a window wants changed. Its tile may have come from another project. */
@@ -195,6 +204,8 @@ export class Artifacts {
 
   private find(where: string, values: Readonly<Record<string, string | number>>): StoredArtifact | undefined {
     const row = this.service.database.get<Row>(`SELECT * FROM artifactVersions WHERE ${where} LIMIT 1`, values);
-    return row && { ...row, uses3d: Boolean(row.uses3d), isPrototype: Boolean(row.isPrototype) };
+    return row && toArtifact(row);
   }
 }
+
+const toArtifact = (row: Row): StoredArtifact => ({ ...row, uses3d: Boolean(row.uses3d), isPrototype: Boolean(row.isPrototype) });

@@ -10,7 +10,7 @@ import type { Caller } from '../../base/Caller.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { visible } from '../../store/Projects.ts';
-import { Artifacts, type StoredArtifact } from '../artifacts/Artifacts.ts';
+import { type ArtifactName, Artifacts, type StoredArtifact } from '../artifacts/Artifacts.ts';
 import { pictureFilesOf } from '../pictures/library.ts';
 
 /** What components need: pictures and uploaded fonts, each with the folder that holds it as a project would, and whole applications. */
@@ -94,17 +94,20 @@ const namesIn = (data: string, pattern: RegExp) => [...new Set(Array.from(data.m
 
 /** The applications and prototypes that components run. Whoever has the token of one may read it. */
 export function findArtifacts(service: Service, data: string): StoredArtifact[] {
-  const stored = service.use(Artifacts);
-  return [
-    ...namesIn(data, artifact).flatMap((record) => stored.named(readArtifact(decodeMarkup(record)).pointer) ?? []),
-    ...namesIn(data, prototype).flatMap((record) => prototypeOf(stored, decodeMarkup(record)) ?? []),
-  ];
+  return service
+    .use(Artifacts)
+    .allNamed([
+      ...namesIn(data, artifact).map((record) => nameOf(readArtifact(decodeMarkup(record)).pointer)),
+      ...namesIn(data, prototype).flatMap((record) => nameOfPrototype(decodeMarkup(record)) ?? []),
+    ]);
 }
 
-function prototypeOf(stored: Artifacts, record: string): StoredArtifact | undefined {
+const nameOf = ({ cid, token, rev, dataRev }: ArtifactName): ArtifactName => ({ cid, token, rev, dataRev });
+
+function nameOfPrototype(record: string): ArtifactName | undefined {
   try {
     const { pointer } = readPrototype(decodeDocument(record));
-    return pointer && stored.named({ cid: pointer.cid, token: pointer.token, rev: Number(pointer.version), dataRev: 0 });
+    return pointer && { cid: pointer.cid, token: pointer.token, rev: Number(pointer.version), dataRev: 0 };
   } catch {
     return undefined;
   }
