@@ -122,6 +122,20 @@ test.each([
   expect(shown).toContain(`"${field}":"lattico/store/packs/${id}/images/logo"`);
 });
 
+test('a paste asks the database as often, however many files it names', async () => {
+  const questions = vi.spyOn(service.inside.database, 'all');
+  const countFor = async (names: number) => {
+    const named = (property: string, end: string) =>
+      Array.from({ length: names }, (_, index) => `<property name="${property}">${index}${end}</property>`).join('');
+    questions.mockClear();
+    await store(ada).loadCopiedComponents(ada, `${named('imageID', '')}${named('fontType', '.woff2')}${data}`, null);
+    return questions.mock.calls.length;
+  };
+  const usual = await countFor(1);
+  expect([await countFor(1000), usual < 10]).toEqual([usual, true]);
+  questions.mockRestore();
+});
+
 test('others see a shared pack only once staff have approved it, and keep it when it is withdrawn', async () => {
   const packId = await clone('Shared');
   const entry = { name: 'Zebra', type: 'websites', modeType: 'wiremode' };
