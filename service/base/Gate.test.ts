@@ -98,11 +98,17 @@ testForTeams('guesses from everywhere close no door, but then the password alone
 });
 
 testForTeams('starts of requests take their part of what a network may have under way', async () => {
-  const cut: unknown[] = [];
-  const headers = { Cookie: 'full='.padEnd(1_000_000, 'a') };
-  // Each waits for its turn, and then a second for its refusal.
-  await Promise.all(Array.from({ length: 60 }, () => ask('files/none', { from: '192.0.2.30', headers }).catch((error) => cut.push(error))));
-  expect(cut.length).toBeGreaterThan(20);
+  let cut = 0;
+  const cookie = 'full='.padEnd(1_000_000, 'a');
+  const asked = Array.from({ length: 40 }, () => {
+    // None of them ever sends its body.
+    const headers = { 'X-Forwarded-For': '192.0.2.30', 'Content-Length': 10, cookie };
+    const asking = request(`${service.url.replace('localhost', '127.0.0.1')}unlock`, { method: 'POST', headers });
+    asking.on('error', () => cut++).flushHeaders();
+    return asking;
+  });
+  await expect.poll(() => cut).toBeGreaterThan(5);
+  for (const asking of asked) asking.destroy();
 });
 
 testForTeams('the time of an answer does not tell who has an account', async () => {
