@@ -20,30 +20,27 @@ type Evidence = Partial<Record<Custom, boolean | 'both'>>;
  * way stays as it was written; 1.200 from Germany becomes 1200 and 3/4/2027 from France 2027-04-03.
  */
 export function settleCells(rows: readonly (readonly string[])[], { source = {}, beside, customs }: Surroundings = {}): string[][] {
-  const columns = new Map<number, Evidence>();
-  const inColumn = (column: number) => {
-    const known = columns.get(column) ?? evidenceIn(rows.flatMap((row) => row[column] ?? []));
-    columns.set(column, known);
-    return known;
-  };
-  let all: Evidence | undefined;
   const usual = { ...customsOf(), ...customs };
-  const means = (custom: Custom, column: number): boolean => {
-    const ask = [
-      () => inColumn(column),
-      () => (all ??= evidenceIn(rows.flat())),
-      () => source,
-      () =>
-        evidenceIn(
-          (beside?.(column) ?? []).filter((cell) => typeof cell === 'string'),
-          true,
-        ),
-    ];
-    for (const look of ask) {
-      const { [custom]: told } = look();
+  let all: Evidence | undefined;
+  const witnesses: readonly ((column: number) => Evidence)[] = [
+    (column) => evidenceIn(rows.flatMap((row) => row[column] ?? [])),
+    () => (all ??= evidenceIn(rows.flat())),
+    () => source,
+    (column) => customsIn((beside?.(column) ?? []).filter((cell) => typeof cell === 'string')),
+  ];
+  const decide = (custom: Custom, column: number): boolean => {
+    for (const ask of witnesses) {
+      const { [custom]: told } = ask(column);
       if (typeof told === 'boolean') return told;
     }
     return usual[custom];
+  };
+  const decided = new Map<string, boolean>();
+  const means = (custom: Custom, column: number): boolean => {
+    const key = `${custom} ${column}`;
+    const known = decided.get(key) ?? decide(custom, column);
+    decided.set(key, known);
+    return known;
   };
   return rows.map((row) => row.map((cell, column) => settle(cell, (custom) => means(custom, column))));
 }
