@@ -7,7 +7,6 @@ import {
   type CellValue,
   cellFormats,
   convertValueBetweenFormats,
-  extractNumericValue,
   type FormatOptions,
   isAmount,
   isFormula,
@@ -298,11 +297,11 @@ export interface CellFormatting {
   cellFormatOptions: FormatOptions;
 }
 
-/** `value` is what a formula in it comes to. Days and times stand where numbers do. */
+/** `value` is what a formula in it comes to. */
 export function getCellFormatting(sheet: Worksheet | undefined, id: string, value = sheet?.data[id]): CellFormatting {
   const style = sheet?.formatting[id] ?? {};
   const { cellFormats: { [id]: cellFormat = 'text' } = {}, cellFormatOptions: { [id]: cellFormatOptions = {} } = {} } = sheet ?? {};
-  const isRight = style.textAlign === undefined && (isNumeric(value, cellFormat) || parseMoment(String(value ?? '')) !== undefined);
+  const isRight = style.textAlign === undefined && isNumeric(value);
   return {
     bold: isBold(style),
     italic: style.fontStyle === 'italic',
@@ -316,9 +315,9 @@ export function getCellFormatting(sheet: Worksheet | undefined, id: string, valu
   };
 }
 
-/** Numbers stand at the right, unless somebody has placed them. */
-export const isNumeric = (value: CellValue = '', format: CellFormat = 'text'): boolean =>
-  value !== '' && (extractNumericValue(value, format) !== undefined || (typeof value === 'string' && isAmount(value)));
+/** Numbers, days and times stand at the right, unless somebody has placed them. */
+export const isNumeric = (value: CellValue = ''): boolean =>
+  typeof value === 'number' || isAmount(value) || parseMoment(value) !== undefined;
 
 /** The heights that somebody has given these rows give way to what their texts need. */
 function freeHeights({ rowHeights }: Worksheet, cells: readonly string[]): void {

@@ -79,16 +79,16 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, { row, col }
   const at = selection.selectedCell;
   const isChosen = at?.row === row && at.col === col;
   const isSelected = isChosen || selection.has(id);
-  const { formatting, cellFormats } = sheet;
+  const { formatting } = sheet;
   const isWritten = isChosen && field !== undefined;
   // A formula stays at the left while it is written, whatever it comes to by now.
-  const [value, format = 'text'] = [isWritten ? field.element.value : spreadsheet.results.resultOf(id), cellFormats[id]];
+  const value = isWritten ? field.element.value : spreadsheet.results.resultOf(id);
   const style = formatting[id];
   const named = field && referenceColorAt(field.entry.references, { row, col });
-  const isText = !isWritten && value !== '' && !style?.textWrap && !isNumeric(value, format);
+  const isText = !isWritten && value !== '' && !style?.textWrap && !isNumeric(value);
   const room = isText ? findRoom() : 0;
   const look = `${style ? lookOf(style) : ''}${room > 0 ? `; --free: ${room}px` : ''}${named ? `; --reference: ${named.border}; --reference-fill: ${named.fill}` : ''}`;
-  const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${feedback?.cells.has(id) ? 'is-taken' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumeric(value, format) ? 'is-number' : ''} ${named ? 'is-named' : ''} ${room > 0 ? 'is-free' : ''}`;
+  const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${feedback?.cells.has(id) ? 'is-taken' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumeric(value) ? 'is-number' : ''} ${named ? 'is-named' : ''} ${room > 0 ? 'is-free' : ''}`;
   const shown = isWritten ? field.element : shownValue(spreadsheet, sheet, id);
   const text = room > 0 ? html`<span>${shown}</span>` : shown;
   return html`<td data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
