@@ -102,9 +102,11 @@ test.each([
   ['7,50 €', '7,50 €'],
   ['2027', '2027'],
   ['2027-12-31', '2027-12-31'],
-])('%s is %s in Germany, and comes back as the same number', (cell, written) => {
+  ['3/4/2027', '2027-03-04'],
+])('%s is %s in Germany, and comes back as the same', (cell, written) => {
   expect(localCell(cell, german)).toBe(written);
-  expect(parseNumber(settleCell(written, { customs: german }))).toBe(parseNumber(cell));
+  const settled = settleCell(written, { customs: german });
+  expect([parseNumber(settled), parseDay(settled)]).toEqual([parseNumber(cell), parseDay(cell)]);
 });
 
 test('cells tell each other how they are meant: those of a column first, then all that come with them', () => {

@@ -49,7 +49,8 @@ export function settleCells(rows: readonly (readonly string[])[], { source = {},
 export const settleCell = (text: string, around?: Surroundings): string => settleCells([[text]], around)[0]?.[0] ?? text;
 
 /** A settled cell as people of the user's country write and read it: 7.5 is 7,5 in Germany. The other way round it comes back by `settleCell`. */
-export function localCell(cell: string, { hasDecimalComma } = customsOf()): string {
+export function localCell(cell: string, { hasDecimalComma, isDayFirst } = customsOf()): string {
+  if (isDayFirst && isOpenDay(cell)) return (parseMoment(cell)?.day ?? cell) + (clock.exec(cell)?.[0] ?? '');
   const { before, digits, behind } = partsOf(cell);
   const { plain, decimal, isOpen } = readDigits(digits) ?? {};
   const own = hasDecimalComma ? ',' : '.';

@@ -1,12 +1,14 @@
 import { afterEach, expect, test } from 'vitest';
-import { cellMarkup, customsOfMarkup } from '#common/utils/cell-markup.ts';
+import { copyOfCells, customsOfMarkup } from '#common/utils/copied-cells.ts';
 import { delimiterOf } from '#common/utils/csv.ts';
 import { tellLocale } from '#contract/locale.ts';
+import { parseNumber } from '#contract/numbers.ts';
 import { type BoardTable, boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { parsePaste } from '#contract/powerups/region-map.ts';
 import { emptySheet, readSheet, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { ChartTable } from '../components/charts/data-editor/ChartTable.ts';
 import { QZ_VerticalBarChart } from '../components/charts/QZ_VerticalBarChart.ts';
+import { copyOfRows, readPastedRows } from './boardtable/clipboard.ts';
 import { readTableFile } from './boardtable/data.ts';
 import { delimiterOfPaste, settleFor, settleTable } from './boardtable/settling.ts';
 import { buildDataContext } from './simulator/data-context.ts';
@@ -116,24 +118,50 @@ test.each([
   expect(settleFor(cols, [[text, text]])).toEqual([[text === '1.200' && number === 1200 ? '1200' : text, text]]);
 });
 
-test('copied cells bring their values to programs of any country, and come back as they were', () => {
-  tellLocale('de-DE');
-  const markup = cellMarkup(
-    [['7.5', '$1,250.00', '50%', '2027-12-31', '25:30', '<b>']],
-    [[7.5, 1250.004, 50, '2027-12-31', '25:30', '<b>']],
+test('copied cells bring their values to programs of any country', () => {
+  const { text, markup } = copyOfCells(
+    [['7,5', '$1250,00', '50%', '03/04/2027', '25:30', '<b>', '01067']],
+    [[7.5, 1250.004, 50, '2027-04-03', '25:30', '<b>', '01067']],
   );
-  expect(markup).toContain(
-    '<td sdval="7.5" sdnum="1033;" x:num="7.5">7,5</td><td sdval="1250.004" sdnum="1033;" x:num="1250.004">$1250,00</td>',
-  );
-  expect(markup).toContain('<td sdval="0.5" sdnum="1033;1033;0.00%" x:num="0.5">50%</td>');
-  expect(markup).toContain('sdval="46752" sdnum="1033;1033;YYYY-MM-DD"');
-  expect(markup).toContain('sdval="1.0625" sdnum="1033;1033;[HH]:MM:SS"');
-  expect(markup).toContain('<td>&lt;b&gt;</td>');
-  // As a program of another country writes them
-  expect(customsOfMarkup('<table><td sdval="1200" sdnum="1031;">1.200</td><td sdval="46480" sdnum="1036;">03/04/27</td></table>')).toEqual({
-    hasDecimalComma: true,
-    isDayFirst: true,
-  });
-  expect(customsOfMarkup('<table><td sdval="1,2" sdnum="1031;">1,200</td></table>')).toEqual({ hasDecimalComma: true });
-  expect(customsOfMarkup('<table><td sdval="1.2" sdnum="1033;">1.200</td></table>')).toEqual({ hasDecimalComma: false });
+  expect(text).toBe('7,5\t$1250,00\t50%\t03/04/2027\t25:30\t<b>\t01067');
+  const cells = [...new DOMParser().parseFromString(markup, 'text/html').querySelectorAll('td')];
+  expect(cells.map((cell) => [cell.textContent, cell.getAttribute('sdval'), cell.getAttribute('sdnum')])).toEqual([
+    ['7,5', '7.5', '1033;'],
+    ['$1250,00', '1250.004', '1033;'],
+    ['50%', '0.5', '1033;1033;0.00%'],
+    ['2027-04-03', '46480', '1033;1033;YYYY-MM-DD'],
+    ['25:30', '1.0625', '1033;1033;[HH]:MM:SS'],
+    ['<b>', null, null],
+    ['01067', null, null],
+  ]);
+});
+
+test.each([
+  ['1.200', '1200', { hasDecimalComma: true }],
+  ['1,200', '1,2', { hasDecimalComma: true }],
+  ['1.200', '1.2', { hasDecimalComma: false }],
+  ['1,234.56', '1234.56', {}],
+  ['03/04/27', '46480', { isDayFirst: true }],
+  ['3/4/27 17:00', '46450.708', { isDayFirst: false }],
+])('a program that writes %s for %s tells how it writes', (text, value, customs) => {
+  expect(customsOfMarkup(`<table><tr><td sdval="${value}" sdnum="1031;">${text}</td></tr></table>`, [[text]])).toEqual(customs);
+});
+
+test.each(['de-DE', 'fr-FR', 'en-US'])('what is copied from a table comes back as it was in %s, with and without markup', (locale) => {
+  tellLocale(locale);
+  const { cols } = tableFromGrid([
+    ['Size', 'Day'],
+    ['1', '2027-01-02'],
+  ]);
+  const grid = [
+    ['1.234', '2027-03-04'],
+    ['-1200', ''],
+    ['7.5', '2027-12-31'],
+  ];
+  const { text, markup } = copyOfRows(cols, grid);
+  const rows = readPastedRows(text, '\t');
+  for (const source of [customsOfMarkup(markup, rows), {}])
+    expect(settleFor(cols, rows, source).map((row) => row.map((cell) => parseNumber(cell) ?? cell))).toEqual(
+      grid.map((row) => row.map((cell) => parseNumber(cell) ?? cell)),
+    );
 });

@@ -1,7 +1,9 @@
-import { cellMarkup, customsOfMarkup } from '#common/utils/cell-markup.ts';
+import { type CopiedCells, copyOfCells, customsOfMarkup } from '#common/utils/copied-cells.ts';
 import { customsBeside, parseDelimited } from '#common/utils/csv.ts';
+import type { TableField } from '#contract/powerups/boardtable/document.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
-import type { OfCell } from '#contract/powerups/boardtable.ts';
+import type { OfCell, TextGrid } from '#contract/powerups/boardtable.ts';
+import { localCell, settleCells } from '#contract/settle-cells.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 import { delimiterOfPaste, settleFor } from './settling.ts';
 
@@ -20,30 +22,35 @@ export function takeTableClipboard(table: QZ_BoardTable_ID, { type, clipboardDat
     const markup = clipboardData?.getData('text/html');
     if (isBlock(text)) paste(table, selected, text, markup);
     else {
-      const [[settled = text] = []] = settleFor([table.fieldOf(selected)], [[text]], customsOfMarkup(markup));
+      const [[settled = text] = []] = settleFor([table.fieldOf(selected)], [[text]], customsOfMarkup(markup, [[text.trim()]]));
       table.change('settext', { ...selected, text: settled, people: table.people });
     }
     return true;
   }
-  const grid = cellsOf(table);
-  clipboardData?.setData('text/plain', tabbed(grid));
-  clipboardData?.setData('text/html', cellMarkup(grid));
+  const { text, markup } = copySelected(table);
+  clipboardData?.setData('text/plain', text);
+  clipboardData?.setData('text/html', markup);
   if (type === 'cut' && selected.type === 'cell') table.clearCell(selected);
   return true;
 }
 
-/** The texts of the selected cell, row or field. */
-function cellsOf(table: QZ_BoardTable_ID): string[][] {
-  const { selected, document: read } = table;
-  if (!selected || !read) return [];
+/** The selected cell, row or field. */
+function copySelected({ selected, document: read, people }: QZ_BoardTable_ID): CopiedCells {
+  if (!selected || !read) return { text: '', markup: '' };
   const cols = selected.type === 'row' ? read.cols : read.cols.filter(({ id }) => id === selected.fieldId);
   const rows = selected.type === 'field' ? read.rows : read.rows.filter(({ id }) => id === selected.rowId);
-  return gridOfTable({ ...read, cols, rows }, table.people).slice(1);
+  return copyOfRows(cols, gridOfTable({ ...read, cols, rows }, people).slice(1));
 }
 
-/** Writes cells as text with tabs between them, as spreadsheets take it. */
-export const tabbed = (grid: readonly (readonly string[])[]): string =>
-  grid.map((row) => row.map((text) => (/["\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t')).join('\n');
+/** Rows of these fields for other programs. Words are what they are in the user's country. */
+export function copyOfRows(fields: readonly TableField[], grid: TextGrid): CopiedCells {
+  const words = fields.map((_, column) => settleCells(grid.map((row) => [row[column] ?? ''])).flat());
+  const isText = (column: number) => fields[column]?.type === 'text';
+  return copyOfCells(
+    grid.map((row) => row.map((text, column) => (isText(column) ? text : localCell(text)))),
+    grid.map((row, index) => row.map((text, column) => (isText(column) ? (words[column]?.[index] ?? text) : text))),
+  );
+}
 
 /** Several cells: tabs between them, or a line and another one after it. */
 const isBlock = (text: string) => /\t|\n[^\n]/.test(text.replaceAll('\r', ''));
@@ -52,7 +59,8 @@ function paste(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell, text: string
   const delimiter = delimiterOfPaste(text);
   const { cols = [] } = table.document ?? {};
   const fields = cols.slice(cols.findIndex(({ id }) => id === fieldId));
-  const grid = settleFor(fields, readPastedRows(text, delimiter), { ...customsBeside(delimiter), ...customsOfMarkup(markup) });
+  const rows = readPastedRows(text, delimiter);
+  const grid = settleFor(fields, rows, { ...customsBeside(delimiter), ...customsOfMarkup(markup, rows) });
   if (grid.length > 0) table.change('paste', { rowId, fieldId, grid, people: table.people });
 }
 

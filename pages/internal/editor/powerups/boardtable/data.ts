@@ -1,4 +1,3 @@
-import { cellMarkup } from '#common/utils/cell-markup.ts';
 import { delimiterOf, escapeCSV } from '#common/utils/csv.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
@@ -9,7 +8,7 @@ import { fieldAlign, fieldValueIn } from '#contract/powerups/boardtable/document
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import { displayText } from '#contract/powerups/boardtable/values.ts';
 import { type BoardTable, type TextGrid, tableFromGrid } from '#contract/powerups/boardtable.ts';
-import { readPastedRows, tabbed } from './clipboard.ts';
+import { copyOfRows, readPastedRows } from './clipboard.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 import { settleTable } from './settling.ts';
 
@@ -58,9 +57,10 @@ export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
 export const csvOf = (table: QZ_BoardTable_ID, read: BoardTable): string => `\uFEFF${writeTable(gridOfTable(read, table.people))}`;
 
 /** Copies the table for a spreadsheet, which puts each text into a cell. */
-export const copyForSheets = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> => copyGrid(gridOfTable(read, table.people));
-
-const copyGrid = (grid: TextGrid) => copyText(tabbed(grid), 'Copied for spreadsheets', undefined, cellMarkup(grid));
+export function copyForSheets({ people }: QZ_BoardTable_ID, read: BoardTable): Promise<void> {
+  const { text, markup } = copyOfRows(read.cols, gridOfTable(read, people));
+  return copyText(text, 'Copied for spreadsheets', undefined, markup);
+}
 
 export const copyMarkdown = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> =>
   copyText(markdownOf(read, table), 'Copied as a Markdown table');

@@ -1,10 +1,11 @@
-import { cellMarkup, customsOfMarkup } from '#common/utils/cell-markup.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { type CopiedCells, copyOfCells, customsOfMarkup } from '#common/utils/copied-cells.ts';
 import { customsBeside } from '#common/utils/csv.ts';
 import { isoDay } from '#contract/moments.ts';
 import { type CellPlace, getCellId } from '#contract/powerups/spreadsheet/cells.ts';
-import { readDate } from '#contract/powerups/spreadsheet/formats.ts';
+import { type CellValue, readDate } from '#contract/powerups/spreadsheet/formats.ts';
 import type { CopiedCell, Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { localCell } from '#contract/settle-cells.ts';
 import { aroundCell } from './around-cell.ts';
 import { cellsFrom, delimiterOfBlock, readBlock } from './delimited.ts';
 import { shownValue } from './draw-grid.ts';
@@ -20,9 +21,8 @@ export function takeSheetClipboard(spreadsheet: QZ_Spreadsheet_ID, { type, clipb
   if (spreadsheet.selection.isEmpty) return false;
   if (type === 'paste') paste(spreadsheet, clipboardData?.getData('text/plain') || copied?.text || '', clipboardData?.getData('text/html'));
   else if (type === 'copy' || !spreadsheet.isReadonly) {
-    // What is cut reads as nothing afterwards.
-    const markup = markupOf(spreadsheet);
-    clipboardData?.setData('text/plain', take(spreadsheet, type === 'cut'));
+    const { text, markup } = take(spreadsheet, type === 'cut');
+    clipboardData?.setData('text/plain', text);
     clipboardData?.setData('text/html', markup);
   }
   return true;
@@ -33,32 +33,33 @@ export function takeSheetClipboard(spreadsheet: QZ_Spreadsheet_ID, { type, clipb
  * refuses it.
  */
 export function copyCells(spreadsheet: QZ_Spreadsheet_ID, isCut = false): void {
-  const markup = markupOf(spreadsheet);
-  copyToClipBoard4(take(spreadsheet, isCut), markup).catch(() => {});
+  const { text, markup } = take(spreadsheet, isCut);
+  copyToClipBoard4(text, markup).catch(() => {});
 }
 
 export async function pasteIntoSheet(spreadsheet: QZ_Spreadsheet_ID): Promise<void> {
   paste(spreadsheet, await navigator.clipboard.readText().catch(() => copied?.text ?? ''));
 }
 
-/** Answers the text for other programs. */
-function take(spreadsheet: QZ_Spreadsheet_ID, isCut: boolean): string {
+/** Answers what other programs get. */
+function take(spreadsheet: QZ_Spreadsheet_ID, isCut: boolean): CopiedCells {
   const { document: sheet, selection } = spreadsheet;
   const [rows, cols] = [selection.linesOf('rows'), selection.linesOf('cols')];
-  if (!sheet || !rows || !cols) return '';
+  if (!sheet || !rows || !cols) return { text: '', markup: '' };
   const block = blockOf(selection);
-  const text = shownCells(spreadsheet)
-    .map((row) => row.map(quoted).join('\t'))
-    .join('\n');
+  const given = copyOfCells(
+    shownCells(spreadsheet).map((row) => row.map((text) => localCell(text))),
+    block.map((row) => row.map((id) => (id ? valueIn(spreadsheet, sheet, id) : ''))),
+  );
   copied = {
-    text,
+    text: given.text,
     from: { row: rows[0], col: cols[0] },
     rows: block.map((row) => row.map((id) => copyOf(sheet, id))),
     isCut,
   };
   if (isCut) spreadsheet.change('clearcells', { cells: selection.cells });
   spreadsheet.showClipboardFeedback(copied.isCut ? 'cut' : 'copy', selection.cells);
-  return text;
+  return given;
 }
 
 /** The selected cells as they read. */
@@ -67,18 +68,11 @@ export function shownCells(spreadsheet: QZ_Spreadsheet_ID): string[][] {
   return sheet ? blockOf(selection).map((row) => row.map((id) => (id ? shownValue(spreadsheet, sheet, id) : ''))) : [];
 }
 
-/** The selected cells for other programs, with what they come to: a rounded price keeps its last digits. */
-function markupOf(spreadsheet: QZ_Spreadsheet_ID): string {
-  const { document: sheet, selection, results } = spreadsheet;
-  const readCell = (id: string) => {
-    const [result, pattern] = [results.resultOf(id), sheet?.cellFormatOptions[id]?.format];
-    const date = sheet?.cellFormats[id] === 'date' ? readDate(result, pattern) : undefined;
-    return date ? isoDay(date) : result;
-  };
-  return cellMarkup(
-    shownCells(spreadsheet),
-    blockOf(selection).map((row) => row.map((id) => (id ? readCell(id) : ''))),
-  );
+/** What a cell comes to: a price that shows rounded keeps its last digits. */
+function valueIn({ results }: QZ_Spreadsheet_ID, { cellFormats, cellFormatOptions }: Worksheet, id: string): CellValue {
+  const result = results.resultOf(id);
+  const date = cellFormats[id] === 'date' ? readDate(result, cellFormatOptions[id]?.format) : undefined;
+  return date ? isoDay(date) : result;
 }
 
 /** The selected cells as a block. If they were picked one by one, those between them are empty. */
@@ -95,9 +89,6 @@ const copyOf = ({ data, formatting, cellFormats, cellFormatOptions }: Worksheet,
   cellFormats: cellFormats[id],
   cellFormatOptions: cellFormatOptions[id],
 });
-
-/** A cell with tabs, quotes or several lines, as spreadsheets write it. */
-const quoted = (text: string) => (/["\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
 
 function paste(spreadsheet: QZ_Spreadsheet_ID, text: string, markup = ''): void {
   const { selection } = spreadsheet;
@@ -118,7 +109,7 @@ function paste(spreadsheet: QZ_Spreadsheet_ID, text: string, markup = ''): void 
 
 function readCells(sheet: Worksheet | undefined, place: CellPlace, text: string, markup: string): CopiedCell[][] {
   const block = readBlock(text);
-  const source = { ...customsBeside(delimiterOfBlock(text)), ...customsOfMarkup(markup) };
+  const source = { ...customsBeside(delimiterOfBlock(text)), ...customsOfMarkup(markup, block) };
   return cellsFrom(block, { ...(sheet && aroundCell(sheet, place, block.length)), source });
 }
 
