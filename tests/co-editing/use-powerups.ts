@@ -37,6 +37,7 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
   ];
   const wireframe = find<QZ_Wireframe_ID>('Wireframe');
   const [title, color] = [`Text ${next(1000)}`, pick(['#112233', '#445566', '#778899'])];
+  const pasted = [{ text: title, items: [{ text: `${title} b`, items: [] }] }];
   const oneOf = (items: readonly { readonly id: string }[] = []) => pick(items)?.id ?? '';
   /** A place in a list, as a drag names it. */
   const drop = (items: readonly { readonly id: string }[] = [], id = oneOf(items)) => ({
@@ -88,6 +89,7 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     const [groupId, taskId] = [group?.id ?? '', oneOf(group?.cards)];
     pick([
       () => gantt.change('addtask', { groupId, title }),
+      () => gantt.change('addtasks', { groupId, after: taskId, tasks: [{ title }, { title }] }),
       () => gantt.change('movetask', { ...drop(other?.cards, taskId), listId: other?.id ?? '' }),
       () => gantt.change('settaskday', { taskId, name: pick(['startDate', 'endDate']), day: `2027-03-${10 + next(20)}` }),
       () => gantt.change('updatetask', { taskId, task: pick([{ title }, { progress: next(100) }]) }),
@@ -113,6 +115,7 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     pick([
       () => (nodes.length < 40 ? diagram.change('addChildNode', { parentId: id, name: title }) : diagram.change('deleteNode', { id })),
       () => diagram.change('addSiblingNode', { id, name: title }),
+      () => nodes.length < 40 && diagram.pasteItems(pasted),
       () => diagram.moveBranch(id, dropId, pick(['before', 'child', 'after'])),
       () => diagram.moveBranch(id, dropId, 'child'),
       () => diagram.change('updateNode', { id, node: pick([{ name: title }, { role: title }]) }),
@@ -129,6 +132,7 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     pick([
       () => (topics.length < 40 ? map.change('addchild', { parentId: id }) : map.change('deletetopics', { ids: [id, dropId] })),
       () => map.change('addsibling', { id }),
+      () => topics.length < 40 && map.pasteItems(pasted),
       () => map.moveBranch(id, dropId, pick(['before', 'child', 'after'])),
       () => map.moveBranch(id, dropId, 'child', next(2)),
       () => map.change('settopic', { id, topic: title }),
@@ -145,6 +149,7 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     const [id, to] = [oneOf(nodes), oneOf(nodes)];
     pick([
       () => (nodes.length < 15 ? graph.change('addConnectedNode', { id }) : graph.change('deleteNode', { id })),
+      () => nodes.length < 15 && graph.pasteItems(pasted),
       () => graph.change('addEdge', { from: id, to }),
       () => graph.change('adjustWeight', { id, delta: pick([-1, 1]) }),
       () => graph.change('setlabel', { id, label: title }),
@@ -346,6 +351,7 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     const [frameId, list] = [frame?.id ?? '', 'characters'] as const;
     pick([
       () => storyboard.change('addframe'),
+      () => storyboard.change('addframes', { frames: [{ title }], after: frameId }),
       () => storyboard.change('addframe', { frame: { title } }),
       () => storyboard.change('moveframe', drop(frames)),
       () => storyboard.change('moveframe', drop(frames)),

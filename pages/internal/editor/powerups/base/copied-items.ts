@@ -3,6 +3,7 @@ import { allItems, type ListItem, listFrom, listLines, mostItems } from '#common
 import { notice } from '#common/widgets/notice.ts';
 import { isPlainData, isRecord, parsedJSON, recordsIn } from '#contract/plain-data.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { WrittenField } from './FieldWriting.ts';
 
 /** A thing of a power-up that is copied: its words, what else its kind knows of it, and what lies below it. */
 export interface CopiedItem extends ListItem {
@@ -50,8 +51,15 @@ interface Named {
   fill?(id: string, text: string): unknown;
 }
 
-/** A list that is pasted in place of a name: its first item is that name, and the others come behind it. */
-export function nameByList(id: string, items: readonly ListItem[], { name, add, fill }: Named): void {
+/** The field of such a name. A list that is pasted there goes on: its first item is the name, and the others come behind it. */
+export const nameField = (id: string, label: string, text: string, named: Named): WrittenField => ({
+  label,
+  text,
+  write: (text) => named.name(id, text),
+  takeItems: (items) => nameByList(id, items, named),
+});
+
+function nameByList(id: string, items: readonly ListItem[], { name, add, fill }: Named): void {
   let last: string | undefined = id;
   QZ_ChangeManager.edit(items, (item) => {
     if (item !== items[0]) last = add(last ?? '');

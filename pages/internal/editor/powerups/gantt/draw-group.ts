@@ -1,10 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
-import type { ListItem } from '#common/utils/pasted-items.ts';
 import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
 import { openMenu } from '#common/widgets/menu.ts';
-import { nameByList } from '../base/copied-items.ts';
+import { nameField } from '../base/copied-items.ts';
 import { dragItem } from '../base/dragging.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import type { ShownGroup } from './ChartView.ts';
@@ -39,18 +38,11 @@ export function drawGroup(gantt: QZ_GanttChart_ID, shown: ShownGroup): TemplateR
 function drawHead(gantt: QZ_GanttChart_ID, { group: { id, title, cards }, color, isOpen }: ShownGroup): TemplateResult {
   const { view, writing, isReadonly } = gantt;
   const shown = title || 'Untitled';
-  const rename = (groupId: string, title: string) => gantt.change('setgrouptitle', { groupId, title });
-  const name = {
-    label: 'Group name',
-    text: title ?? '',
-    write: (title: string) => rename(id, title),
-    takeItems: (items: readonly ListItem[]) =>
-      nameByList(id, items, {
-        name: rename,
-        add: () => gantt.change('addgroup'),
-        fill: (groupId, title) => gantt.change('addtask', { groupId, title }),
-      }),
-  };
+  const name = nameField(id, 'Group name', title ?? '', {
+    name: (groupId, title) => gantt.change('setgrouptitle', { groupId, title }),
+    add: () => gantt.change('addgroup'),
+    fill: (groupId, title) => gantt.change('addtask', { groupId, title }),
+  });
   const paint = opaqueColor({ value: color, write: (color) => gantt.change('setgroupcolor', { groupId: id, color }) });
   const swatch = html`<button class="qz-swatch" aria-label="Colour of ${shown}" aria-haspopup="dialog"
     @click=${({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, 'Group colour', paint)}></button>`;

@@ -2,10 +2,9 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import { colorOr } from '#common/utils/colours.ts';
-import type { ListItem } from '#common/utils/pasted-items.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { defaultKanbanAccent, firstFontColor, type KanbanBoard, type KanbanColumn, themeColors } from '#contract/powerups/kanban.ts';
-import { nameByList } from '../base/copied-items.ts';
+import { nameField } from '../base/copied-items.ts';
 import { dragItem } from '../base/dragging.ts';
 import { drawCard } from './draw-card.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
@@ -37,18 +36,11 @@ export function drawKanban(kanban: QZ_Kanban_ID, { columns, settings }: KanbanBo
 function drawColumn(kanban: QZ_Kanban_ID, { id, title, color, fontColor, cards }: KanbanColumn): TemplateResult {
   const { writing, isReadonly } = kanban;
   const headColor = colorOr(fontColor === firstFontColor ? '' : fontColor, 'var(--listFontColor)');
-  const rename = (columnId: string, title: string) => kanban.change('setcolumntitle', { columnId, title });
-  const name = {
-    label: 'List name',
-    text: title ?? '',
-    write: (title: string) => rename(id, title),
-    takeItems: (items: readonly ListItem[]) =>
-      nameByList(id, items, {
-        name: rename,
-        add: () => kanban.change('addcolumn'),
-        fill: (columnId, title) => kanban.change('addcard', { columnId, title }),
-      }),
-  };
+  const name = nameField(id, 'List name', title ?? '', {
+    name: (columnId, title) => kanban.change('setcolumntitle', { columnId, title }),
+    add: () => kanban.change('addcolumn'),
+    fill: (columnId, title) => kanban.change('addcard', { columnId, title }),
+  });
   const more = html`<button class="qz-tool is-small" aria-label="More for ${title}" aria-haspopup="menu"
     @click=${({ currentTarget }: Event) => showMenu(kanban, currentTarget as HTMLElement, id)}>${icon('dots')}</button>`;
   const newCard = { label: 'Card title', text: '', repeats: true, write: (title: string) => kanban.addCard(id, title) };

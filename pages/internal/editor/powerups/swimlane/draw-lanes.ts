@@ -1,10 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { colorOr } from '#common/utils/colours.ts';
-import type { ListItem } from '#common/utils/pasted-items.ts';
 import { toolButton } from '#common/widgets/fields/choices.ts';
 import { heightsIn, type Lane, type Lanes, laneSettings, newLane } from '#contract/powerups/swimlane.ts';
-import { nameByList } from '../base/copied-items.ts';
+import { nameField } from '../base/copied-items.ts';
 import { dragItem } from '../base/dragging.ts';
 import { followPull } from '../base/pulling.ts';
 import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';
@@ -31,15 +30,10 @@ function drawLane(
   { height, isOnly, isLast }: { height: number; isOnly: boolean; isLast: boolean },
 ): TemplateResult {
   const shown = title || newLane.title;
-  const rename = (rowId: string, title: string) => swimlane.change('setrowtitle', { rowId, title });
-  const name = {
-    label: 'Lane title',
-    text: shown,
-    whenEmpty: newLane.title,
-    write: (title: string) => rename(id, title),
-    takeItems: (items: readonly ListItem[]) =>
-      nameByList(id, items, { name: rename, add: (below) => swimlane.change('addrow', { below }) }),
-  };
+  const name = nameField(id, 'Lane title', shown, {
+    name: (rowId, title) => swimlane.change('setrowtitle', { rowId, title }),
+    add: (below) => swimlane.change('addrow', { below }),
+  });
   const select = ({ target }: Event) => (target as Element).closest('button, input') || swimlane.selectRow(id);
   const selectByKey = ({ target }: Event) => (target as Element).matches('h2:focus-visible') && swimlane.selectRow(id);
   const drag = (press: PointerEvent) => dragItem(swimlane, press, { change: 'moverow', items: '.lane', lists: '.swimlane' });
@@ -51,7 +45,7 @@ function drawLane(
   return html`<section class="lane" data-id=${id} aria-label=${shown} ?data-selected=${id === swimlane.selectedRowId} ?data-held=${id === swimlane.heldId}
     style="flex: ${height}; --color: ${colorOr(color, newLane.color)}" @click=${select} @focusin=${selectByKey}>
     <div class="lane-label" @pointerdown=${drag}>
-      ${swimlane.writing.title(id, name, shown, 2)}
+      ${swimlane.writing.title(id, { ...name, whenEmpty: newLane.title }, shown, 2)}
     </div>
     ${swimlane.isReadonly ? nothing : tools}
   </section>`;
