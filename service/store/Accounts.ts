@@ -15,8 +15,10 @@ export interface UserRow {
   company: string;
   emailAlert: string;
   createDate: number;
-  /** 0 while the team's identity provider has shut the user out. */
+  /** 0 while the user is shut out, by whoever runs the service or by a team's identity provider. */
   isActive: number;
+  /** The company whose identity provider has shut the user out, and may let them in again. */
+  closedBy: string | null;
   /** 1 once the user has shown that the address is theirs; signing up shows nothing. */
   isVerified: number;
 }
@@ -304,7 +306,7 @@ export class Accounts {
 
   /** Shuts the user out, or lets them in again. What they have made and joined stays as it is. */
   setActive({ username }: UserRow, isActive: boolean): void {
-    this.database.run('UPDATE users SET isActive = ? WHERE username = ?', Number(isActive), username);
+    this.database.run('UPDATE users SET isActive = ?, closedBy = NULL WHERE username = ?', Number(isActive), username);
     if (!isActive) this.revokeCredentials(username);
   }
 
@@ -438,6 +440,9 @@ export const accountTables: Tables = {
   fileKeys: `
     ALTER TABLE credentials ADD fileHash TEXT;
     CREATE UNIQUE INDEX credentialOfFiles ON credentials (fileHash);`,
+  'providers let in only whom they have shut out': `
+    ALTER TABLE users ADD closedBy TEXT;
+    UPDATE users SET closedBy = company WHERE NOT isActive AND username <> (SELECT owner FROM companies WHERE id = company);`,
   'a confirmed address is no longer called unconfirmed': `
     CREATE TRIGGER nameConfirmed AFTER UPDATE OF isVerified ON users WHEN new.isVerified BEGIN
       UPDATE users SET firstName = replace(firstName, '${unconfirmed}', '') WHERE username = new.username;

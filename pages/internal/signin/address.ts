@@ -10,7 +10,7 @@ if (answer?.ok) show(await answer.json());
 else refuse((await answer?.text()) ?? 'The service does not answer. Load this page again.');
 
 function show({ username, newUsername, name }: AddressChangeRecord): void {
-  line.textContent = `${name} (${username}) wants to sign in with ${newUsername} from now on. If that is you, enter the password of ${username}. If not, close this page.`;
+  line.textContent = `${name} (${username}) wants to sign in with ${newUsername} from now on. If that is you, enter the password of that account. If not, close this page.`;
 }
 
 function refuse(reason: string): void {

@@ -19,6 +19,7 @@ import { Newcomers } from '../account/Newcomers.ts';
 import { claimAccount } from './claim-account.ts';
 import { type Claims, readIdToken } from './read-id-token.ts';
 import { Teams } from './Teams.ts';
+import { takeIntoTeam } from './take-into-team.ts';
 
 interface Waiting {
   provider: ProviderName;
@@ -38,8 +39,8 @@ export class ProviderSignIns {
 
   constructor(private readonly service: Service) {}
 
-  begin(provider: ProviderName, username: string): ProviderAttempt {
-    const team = provider === 'sso' ? this.service.accounts.find(username)?.company : undefined;
+  async begin(provider: ProviderName, username: string): Promise<ProviderAttempt> {
+    const team = provider === 'sso' ? await this.service.use(Teams).findFor(username) : undefined;
     const waiting = { provider, team, until: Date.now() + attemptLifetime };
     const settings = this.#settingsOf(waiting);
     // A token shows its nonce to whoever gets hold of it; the ticket cannot be told from that.
@@ -58,10 +59,12 @@ export class ProviderSignIns {
     if (!waiting || waiting.until < Date.now()) return null;
     const settings = this.#settingsOf(waiting);
     const claims = await readIdToken(tokens, { ...settings, nonce }, waiting.provider === 'sso');
+    if (!claims) return null;
+    if (waiting.team) await this.#checkBelieved(waiting.team, claims);
     // The team may have given this provider up while it was asked.
-    if (!claims || this.#settingsOf(waiting).issuer !== settings.issuer) return null;
+    if (this.#settingsOf(waiting).issuer !== settings.issuer) return null;
     const { accounts, database } = this.service;
-    const user = waiting.team ? this.#findMember(waiting.team, claims) : this.#findOrCreate(waiting.provider, claims);
+    const user = waiting.team ? this.#findOrTake(waiting.team, claims) : this.#findOrCreate(waiting.provider, claims);
     database.run(
       'INSERT OR IGNORE INTO identities (provider, issuer, subject, username, createDate) VALUES (?, ?, ?, ?, ?)',
       waiting.provider,
@@ -114,12 +117,23 @@ export class ProviderSignIns {
     };
   }
 
-  /** Any owner can name a provider that says anything: it is believed about the members of that team alone. */
-  #findMember(team: string, claims: Claims): UserRow {
-    const user = this.service.accounts.find(claims.email);
-    if (user?.company !== team) throw new Refusal('This account does not belong to the team.');
-    if (claims.email_verified === false) throw new Refusal(unverified);
-    return user;
+  /** Any owner can name a provider that says anything: it is believed about that owner, and about the domains that name the team. */
+  async #checkBelieved(team: string, { email, email_verified }: Claims): Promise<void> {
+    if (!newUsername.safeParse(email).success) throw new Refusal('The identity provider does not tell your address.');
+    if (email_verified === false) throw new Refusal(unverified);
+    if (!this.#isOwner(team, email)) await this.service.use(Teams).checkDomain(team, email);
+  }
+
+  /** The owner's own word proves nothing about the owner's address. */
+  #findOrTake(team: string, { email, given_name }: Claims): UserRow {
+    const owner = this.#isOwner(team, email) ? this.service.accounts.find(email) : undefined;
+    return owner ?? takeIntoTeam(this.service, team, email, given_name);
+  }
+
+  #isOwner(team: string, email: string): boolean {
+    const { accounts } = this.service;
+    const user = accounts.find(email);
+    return user?.company === team && accounts.ownerOf(user) === user.username;
   }
 
   /** Once known, a person is found again whatever becomes of their address. */

@@ -32,15 +32,23 @@ export class Teams {
     return { issuer, clientId, hasSCIMToken: Boolean(hash), domainRecord: domainRecordOf(team) };
   }
 
+  /**
+   * The team whose provider signs in somebody with this address: their own, if they have set one up for it, or else the one that the domain
+   * names. That an account was invited into a team proves nothing, as anybody can invite.
+   */
+  async findFor(address: string): Promise<string | undefined> {
+    const { accounts, database } = this.service;
+    const account = accounts.find(address);
+    if (account && accounts.ownerOf(account) === account.username && this.settingsOf(account.company).issuer) return account.company;
+    const teams = database.all<{ id: string }>("SELECT id FROM companies WHERE ssoIssuer <> ''");
+    const records = teams.length > 0 ? await recordsOf(domainOf(address)) : [];
+    return teams.find(({ id }) => records.includes(domainRecordOf(id)))?.id;
+  }
+
   /** Refuses an address whose domain does not name the team. It is asked each time, since domains change hands. */
   async checkDomain(team: string, address: string): Promise<void> {
-    const domain = address.replace(/^.*@/, '');
-    const records = await dns.resolveTxt(domain).catch(({ code }: NodeJS.ErrnoException) => {
-      if (code === dns.NODATA || code === dns.NOTFOUND || code === dns.BADNAME) return [];
-      throw new Refusal(`The records of ${domain} could not be read. Try again.`, 503);
-    });
-    const record = domainRecordOf(team);
-    if (!records.some((pieces) => pieces.join('') === record))
+    const [domain, record] = [domainOf(address), domainRecordOf(team)];
+    if (!(await recordsOf(domain)).includes(record))
       throw new Refusal(`Show that ${domain} belongs to the team: give it the TXT record ${record}`, 403);
   }
 
@@ -64,11 +72,27 @@ export class Teams {
     return Boolean(issuer) || hasSCIMToken;
   }
 
-  /** The id of the team that a token belongs to, as long as the team has its owner. */
+  /** The id of the team that a token belongs to, as long as somebody runs it. */
   findByToken(token: string): string | undefined {
-    const sql = 'SELECT id FROM companies JOIN users ON username = owner AND company = id WHERE scimHash = ?';
-    return this.service.database.get<{ id: string }>(sql, hashSecret(token))?.id;
+    const id = this.service.database.get<{ id: string }>('SELECT id FROM companies WHERE scimHash = ?', hashSecret(token))?.id;
+    return id !== undefined && this.isRun(id) ? id : undefined;
   }
+
+  /** Whether the team brings new people: not by the word of an owner whose account was closed, unless by the team's own provider. */
+  isRun(team: string): boolean {
+    const sql = 'SELECT 1 FROM companies JOIN users ON username = owner AND company = id WHERE id = ? AND (isActive OR closedBy = id)';
+    return this.service.database.get(sql, team) !== undefined;
+  }
+}
+
+const domainOf = (address: string) => address.replace(/^.*@/, '');
+
+async function recordsOf(domain: string): Promise<string[]> {
+  const records = await dns.resolveTxt(domain).catch(({ code }: NodeJS.ErrnoException) => {
+    if (code === dns.NODATA || code === dns.NOTFOUND || code === dns.BADNAME) return [];
+    throw new Refusal(`The records of ${domain} could not be read. Try again.`, 503);
+  });
+  return records.map((pieces) => pieces.join(''));
 }
 
 /** Anybody can read it, so it does not tell the team's id. */

@@ -26,7 +26,7 @@ export function claimAccount(service: Service, user: UserRow): UserRow {
   });
   service.rooms.checkRights();
   const text = [
-    'You have shown that this address is yours. Somebody else could have signed up with it, so the former password no longer holds and all earlier sign-ins, agents and connected apps have ended. Automations are off. "Forgot Password ?" sets a new one at any time.',
+    'Your address is confirmed. Somebody else could have signed up with it, so the former password no longer holds and all earlier sign-ins, agents and connected apps have ended. Automations are off. "Forgot Password ?" sets a new one at any time.',
     hadTeamSignIn && "Your team's single sign-on and SCIM token were removed: set them up again in the account settings.",
     owner !== username && `This account belongs to the team of ${owner}, whose identity provider can sign in to it.`,
     'If you did not make this account yourself, look with whom its spaces and projects are shared.',

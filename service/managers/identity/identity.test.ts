@@ -7,6 +7,8 @@ import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startTestProvider } from '../../startTestProvider.ts';
 import { startTestService } from '../../startTestService.ts';
+import type { UserRow } from '../../store/Accounts.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 
 const [service, provider] = await Promise.all([startTestService(), startTestProvider()]);
 const authentication = service.manager<QZ_Authentication>('QZ_Authentication');
@@ -181,6 +183,35 @@ test('an address that was proved before keeps its password and sign-ins when a p
   expect([await accounts.get2FA(user), (await authentication.checkUser(username, 'battery staple'))?.username]).toEqual([false, username]);
 });
 
+test('a team takes everybody of its domain, also who is there already with boards of their own', async () => {
+  const { inside } = service;
+  const [squatted, early] = [await service.signUp('squatted@corp.example'), await service.signUp('early@corp.example')];
+  inside.accounts.markVerified(early.username);
+  const { owner, scim } = await createTeam('boss@corp.example');
+  const signInAs = (email: string) => signIn(email, {}, provider.sign, email);
+  const isIn = ({ username }: { username: string }) => inside.use(TeamMembers).isInTeam({ username }, owner.company);
+  expect([isIn(early), isIn({ username: 'fresh@corp.example' })]).toEqual([false, false]);
+  expect(await signInAs(early.username)).toMatchObject({ company: early.company });
+  expect(await accounts.get2FA(early)).toBe(false);
+  expect(await signInAs('fresh@corp.example')).toMatchObject({ company: owner.company });
+  expect((await scim('POST', '', { userName: squatted.username })).status).toBe(201);
+  await expect(accounts.get2FA(squatted)).rejects.toThrow('Please sign in again.');
+  expect([isIn(early), isIn({ username: 'fresh@corp.example' }), isIn(squatted)]).toEqual([true, true, true]);
+  await expect(signInAs('nobody@elsewhere.example')).rejects.toThrow('no single sign-on');
+
+  // Whom whoever runs the service has closed stays so, and brings nobody in.
+  const [{ id }] = (await scim('GET', `?filter=userName eq "${early.username}"`)).Resources;
+  const setActive = async (active: boolean) => (await scim('PUT', `/${id}`, { active })).status;
+  expect([await setActive(false), await setActive(true)]).toEqual([200, 200]);
+  const close = (username: string) =>
+    inside.rooms.changeRights(() => inside.accounts.setActive(inside.accounts.find(username) as UserRow, false));
+  await close(early.username);
+  expect([await setActive(true), await signInAs(early.username)]).toEqual([403, null]);
+  await close(owner.username);
+  expect((await scim('GET', '')).status).toBe(401);
+  await expect(signInAs('late@corp.example')).rejects.toThrow('was closed');
+});
+
 test("a team's provider is no way into the service's own network", async () => {
   const { owner, signInAs } = await createTeam('prober@example.com');
   vi.stubEnv('QZ_FETCH_PRIVATE', '');
@@ -190,11 +221,14 @@ test("a team's provider is no way into the service's own network", async () => {
 test('a team reaches nobody outside it, and a replaced token nothing', async () => {
   const [{ owner, scim, signInAs }, other] = [await createTeam('mallory@other.example'), await createTeam('emil@example.com')];
   const { id } = await other.scim('POST', '', { userName: 'finn@example.com' });
-  await expect(signInAs('emil@example.com')).rejects.toThrow('does not belong to the team');
+  await expect(signInAs('emil@example.com')).rejects.toThrow('Show that example.com belongs to the team');
+  // An invitation proves nothing, nor does a seat that was accepted.
+  const grace = await service.signUp('grace@example.com');
+  service.addToTeam(owner, grace);
+  await expect(signInAs(grace.username)).rejects.toThrow('Show that example.com belongs to the team');
   await expect(signIn('finn@example.com')).rejects.toThrow('sign in with SSO');
-  await service.signUp('early@other.example');
   const add = async (userName: string) => (await scim('POST', '', { userName })).status;
-  expect(await Promise.all(['early@other.example', 'free@example.com', 'free@nowhere.example'].map(add))).toEqual([409, 403, 403]);
+  expect(await Promise.all(['free@example.com', 'free@nowhere.example'].map(add))).toEqual([403, 403]);
   expect(service.inside.accounts.find('free@example.com')).toBeUndefined();
   expect((await scim('DELETE', `/${id}`)).status).toBe(404);
   await accounts.generateSCIMToken(owner);

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { z } from 'zod';
 import { lastName as namePart, newUsername } from '#contract/account-shapes.ts';
@@ -10,6 +9,7 @@ import type { UserRow } from '../../store/Accounts.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
 import { configuration, listResponse, resourceTypes, schemas, userSchema } from './scim-schemas.ts';
 import { Teams } from './Teams.ts';
+import { takeIntoTeam } from './take-into-team.ts';
 
 type Member = UserRow & { id: string; externalId: string };
 
@@ -24,9 +24,9 @@ const operations = z.strictObject({ ...changes.shape, name: z.strictObject(chang
 const operation = z.object({ op: text, path: text.optional(), value: z.unknown().optional() });
 const number = z.coerce.number().int();
 
-const members = 'SELECT users.*, id, externalId FROM provisioned JOIN users USING (username) WHERE company = ?';
+const members = 'SELECT users.*, id, externalId FROM provisioned JOIN users USING (username) WHERE provisioned.company = ?';
 
-/** The users of SCIM 2.0, by which a team's provider adds members and shuts them out. It sees only those that it has added. */
+/** The users of SCIM 2.0, by which a team's provider adds members and shuts them out. It sees only those whom it has brought. */
 export const scimPaths: Manager['paths'] = {
   'GET /scim/v2/ServiceProviderConfig': described(() => configuration),
   'GET /scim/v2/ResourceTypes': described(() => listResponse(resourceTypes)),
@@ -158,31 +158,37 @@ class Members {
     };
   }
 
-  /** Answers the id. A member who was removed comes back; the account of anybody else is not taken over. */
+  /** Answers the id. Somebody who was removed comes back, and who has an account of their own brings it along. */
   add(username: string): string {
-    const { accounts, database } = this.service;
-    const former = accounts.find(username);
-    const isReturning = former?.company === this.team && !former.isActive && this.list({ username }).length === 0;
-    if (former && !isReturning) throw new Refusal('There is an account with this address already.', 409);
-    if (!former) accounts.create({ username, firstName: username.replace(/@.*/, '').slice(0, 100), lastName: '' }, '', this.team);
-    const id = randomUUID();
-    database.run('INSERT INTO provisioned (id, username) VALUES (?, ?)', id, username);
-    this.change(id, { active: true });
-    return id;
+    if (this.list({ username }).length > 0) throw new Refusal('There is an account with this address already.', 409);
+    const former = this.service.accounts.find(username);
+    if (former && !former.isActive) this.reopen(former);
+    takeIntoTeam(this.service, this.team, username);
+    return this.list({ username })[0]?.id ?? '';
   }
 
   change(id: string, { name, active, externalId }: z.output<typeof changes>): Member {
-    const { username, firstName, lastName, isActive } = this.get(id);
+    const member = this.get(id);
+    const { username, firstName, lastName, isActive } = member;
+    if (active && !isActive) this.reopen(member);
     this.service.database.run(
-      'UPDATE users SET firstName = ?, lastName = ?, isActive = ? WHERE username = ?',
+      'UPDATE users SET firstName = ?, lastName = ? WHERE username = ?',
       name?.givenName || firstName,
       name?.familyName ?? lastName,
-      Number(active ?? isActive),
       username,
     );
     if (externalId !== undefined) this.service.database.run('UPDATE provisioned SET externalId = ? WHERE id = ?', externalId ?? '', id);
-    if (active === false) this.service.accounts.revokeCredentials(username);
+    if (active === false && isActive) {
+      this.service.accounts.setActive(member, false);
+      this.service.database.run('UPDATE users SET closedBy = ? WHERE username = ?', this.team, username);
+    }
     return this.get(id);
+  }
+
+  /** Whom somebody else has shut out stays so. */
+  private reopen(user: UserRow): void {
+    if (user.closedBy !== this.team) throw new Refusal('Whoever runs this service has closed this account.', 403);
+    this.service.accounts.setActive(user, true);
   }
 
   remove(id: string): undefined {

@@ -57,19 +57,19 @@ class TeamSignIn {
         switchBox('Ask for a login code', twoFactor, { id: 'qz2FAEnabled' }),
       ),
       section(
+        'Domains',
+        'Give each domain of your team this record in its DNS. Single sign-on and SCIM then take everybody with an address there, also who has an account already, and nobody else.',
+        html`<div class="account-form">${toCopy('TXT record', settings.domainRecord)}</div>`,
+      ),
+      section(
         'Single sign-on',
-        `Register Quazel with your OpenID Connect provider as a native application that returns to ${defaultRedirect}.`,
+        `Register Quazel with your OpenID Connect provider as a public client, without a secret, that returns to ${defaultRedirect}. The provider has to send “email” with each sign-in, and “email_verified” as true or not at all. Keycloak sends false at first: switch “Email verified” on for your users.`,
         form<'issuer' | 'clientId'>(fields, 'Save', ({ issuer, clientId }) => this.saveSSOSettings(issuer.trim(), clientId.trim())),
       ),
       section(
         'SCIM API token',
         `With it your provider adds and removes members at ${QZ_Global.serverURL()}scim/v2.`,
         this.drawToken(settings),
-      ),
-      section(
-        'Domains',
-        'Your provider adds only addresses of domains that have this record in their DNS.',
-        html`<div class="account-form">${toCopy('TXT record', settings.domainRecord)}</div>`,
       ),
     ];
   }
