@@ -77,6 +77,8 @@ test('the address changes through the mailed link, and the account is deleted wi
   await read('No mail leaves this computer');
   const own = await openStranger();
   await own.goto(/http\S+/.exec(await app.lastMail())?.[0] ?? '');
+  await own.getByText('wants to sign in with ada@new.example from now on').waitFor();
+  await own.getByLabel('Password').fill('correct horse');
   await own.getByRole('button', { name: 'Use this address' }).click();
   await own.getByText('Your Quazel ID has been changed.').waitFor();
 

@@ -45,7 +45,17 @@ testForTeams('a closed account does nothing more, and its boards go on: as they 
   expect(await ask('members')).toMatch(/eve@example.com .* closed +signed out$/);
   expect(await as(ada).getProjectInfoData('', shared)).toMatchObject({ permissionType: 'Editor' });
 
+  const { database } = service.inside;
+  database.run(
+    "INSERT INTO brandKits (id, company, name, headingFont, bodyFont, notes, colors, logos) VALUES ('k', ?, '', '', '', '', '[]', '[]')",
+    eve.company,
+  );
+  database.run("INSERT INTO packs (id, company, name, creator) VALUES ('p', ?, 'Hers', ?)", eve.company, eve.username);
   await ask('close', eve.username, ada.username);
+  expect(database.all('SELECT company FROM brandKits UNION ALL SELECT company || creator FROM packs')).toEqual([
+    { company: ada.company },
+    { company: ada.company + ada.username },
+  ]);
   for (const id of [shared, alone, inSpace]) expect(await as(ada).getProjectInfoData('', id)).toMatchObject({ permissionType: 'Owner' });
   const picture = `files/app/lattico/company/${ada.company}/projects/${alone}/images/shot`;
   expect(service.inside.files.find(picture.replace('files/', ''))).toBeDefined();

@@ -40,7 +40,7 @@ export const commands: Record<string, Command> = {
     const { spaces, projects } = ownedBy(service, user);
     const left = spaces.length + projects.length;
     const advice = left ? ` What it owns stays as it is shared; "quazel close ${user.username} HEIR" gives it to somebody.` : '';
-    return `${user.username} is closed.${heir ? ` ${heir.username} has its spaces and boards.` : advice}`;
+    return `${user.username} is closed.${heir ? ` ${heir.username} has its spaces and boards, and what it has made for its team.` : advice}`;
   },
 
   async reopen(service, address) {
@@ -88,5 +88,31 @@ async function handOverAll(service: Service, user: UserRow, heir: UserRow): Prom
   };
   await rooms.changeRights(change, () => {
     for (const project of projects) files.moveFolder(projectFolder(project), projectFolder({ ...project, company: heir.company }));
+  });
+  handOverTeam(service, user, heir);
+}
+
+/** All else that names a team is its shelves: brands, packs, templates, personas, skills and applications. */
+const shelves = `
+  SELECT tables.name AS "table", "from" AS team, EXISTS (SELECT 1 FROM pragma_table_info(tables.name) WHERE name = 'creator') AS hasCreator
+  FROM sqlite_schema AS tables, pragma_foreign_key_list(tables.name) AS keys
+  WHERE tables.type = 'table' AND keys."table" = 'companies' AND tables.name NOT IN ('users', 'spaces', 'projects', 'contacts')
+  UNION ALL SELECT 'documentTemplates', 'clientid', 1`;
+
+/**
+ * What a team of the user alone has on its shelves goes to the heir's team. One that has other accounts keeps it, and the heir among them
+ * looks after what the user has made, or else the oldest of them after the team.
+ */
+function handOverTeam({ accounts, database }: Service, user: UserRow, heir: UserRow): void {
+  const mates = database.all<UserRow>('SELECT * FROM users WHERE company = ? AND isActive ORDER BY createDate, rowid', user.company);
+  const next = mates.find(({ username }) => username === heir.username) ?? mates[0];
+  const values = { from: user.company, to: heir.company, user: user.username, heir: heir.username };
+  database.transaction(() => {
+    for (const { table, team, hasCreator } of database.all<{ table: string; team: string; hasCreator: number }>(shelves)) {
+      if (!next) database.run(`UPDATE OR IGNORE ${table} SET ${team} = $to WHERE ${team} = $from`, values);
+      if (hasCreator) database.run(`UPDATE ${table} SET creator = $heir WHERE creator = $user AND ${team} = $to`, values);
+    }
+    if (next && accounts.ownerOf(user) === user.username)
+      database.run('UPDATE companies SET owner = ? WHERE id = ?', next.username, user.company);
   });
 }
