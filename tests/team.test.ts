@@ -290,7 +290,10 @@ test.skipIf(whyNoNetwork)(
     const [backup = ''] = await readdir(server.locate('/var/backups/quazel'));
     const empty = new EmptyServer(other);
     execFileSync('cp', ['-r', server.locate(`/var/backups/quazel/${backup}`), empty.locate('/root')]);
-    empty.write('/etc/caddy/Caddyfile', '{\n\temail ada@example.test\n}\nintranet.example.test {\n\trespond "Hello"\n}\n');
+    empty.write(
+      '/etc/caddy/Caddyfile',
+      '{\n\temail ada@example.test\n\tservers {\n\t\tprotocols h1 h2\n\t}\n}\nintranet.example.test {\n\trespond "Hello"\n}\n',
+    );
     expect(await install(empty, backup)).toContain('runs at');
     const sites = await empty.run('caddy adapt --config /etc/caddy/Caddyfile --adapter caddyfile');
     for (const each of ['ada@example.test', 'Hello', '127.0.0.1:8700', 'certificate']) expect(sites).toContain(each);

@@ -11,13 +11,22 @@ here=$(cd "$(dirname "$0")" && pwd)
 data=/var/lib/quazel
 [ -e /opt/quazel ] && isNew= || isNew=yes
 
+# Ours until somebody adds a site of their own: the file that came with Caddy, and the one that we once put in its place.
+caddyfile=/etc/caddy/Caddyfile
+isOurs() {
+  [ -e $caddyfile ] || return 0
+  cmp -s $caddyfile /opt/quazel/Caddyfile && return 0
+  dpkg-query --show --showformat='${Conffiles}' caddy 2>/dev/null | grep -q "$caddyfile $(md5sum <$caddyfile | cut -d' ' -f1)"
+}
+isOurs && caddyIsOurs=yes || caddyIsOurs=
+
 # An older Caddy falls to whoever opens and resets requests, and so does that of Debian 12: its makers' own packages are current, and stay so.
 caddyIsCurrent() { command -v caddy >/dev/null && dpkg --compare-versions "$(caddy version | sed 's/^v//; s/[ +-].*//')" ge 2.8; }
 if ! caddyIsCurrent; then
   key=/usr/share/keyrings/caddy-stable.asc
   list=/etc/apt/sources.list.d/caddy-stable.list
   source=https://dl.cloudsmith.io/public/caddy/stable
-  command -v curl >/dev/null || { apt-get update -q && apt-get install -y curl ca-certificates; }
+  command -v curl >/dev/null || { apt-get update -q && apt-get install -y curl ca-certificates; } || true
   if curl -fsSL --proto =https --connect-timeout 15 --max-time 60 -o $key.new $source/gpg.key; then
     mv $key.new $key
     chmod 644 $key
@@ -33,15 +42,6 @@ install -d -m 700 -o quazel -g quazel $data /var/backups/quazel
 [ -e /etc/quazel.env ] || [ -z "$backup" ] || [ ! -e "$backup/quazel.env" ] || install -m 600 "$backup/quazel.env" /etc/quazel.env
 [ -e /etc/quazel.env ] || (umask 077 && printf 'QZ_ADDRESS=\n# QZ_MAIL_SERVER=smtps://name:password@mail.example\n' >/etc/quazel.env)
 sed -i "s|^QZ_ADDRESS=.*|QZ_ADDRESS=https://$name|" /etc/quazel.env
-
-# Ours until somebody adds a site of their own: the file that came with Caddy, and the one that we once put in its place.
-caddyfile=/etc/caddy/Caddyfile
-isOurs() {
-  [ -e $caddyfile ] || return 0
-  cmp -s $caddyfile /opt/quazel/Caddyfile && return 0
-  dpkg-query --show --showformat='${Conffiles}' caddy 2>/dev/null | grep -q "$caddyfile $(md5sum <$caddyfile | cut -d' ' -f1)"
-}
-isOurs && caddyIsOurs=yes || caddyIsOurs=
 
 if [ "$here" != /opt/quazel ]; then
   rm -rf /opt/quazel.new
@@ -73,10 +73,8 @@ fi
 
 # A Caddyfile of their own only gets the two lines that import ours, where it can take them.
 install -D -m 644 -t /etc/caddy/quazel /opt/quazel/caddy/options /opt/quazel/caddy/site
-# Options for the same thing may stand in a Caddyfile of their own, which count then.
-if [ -z "$caddyIsOurs" ] && grep -q 'quazel/options' $caddyfile && ! caddy validate --config $caddyfile --adapter caddyfile >/dev/null 2>&1; then
-  sed -i '/^servers {/,/^}/d' /etc/caddy/quazel/options
-fi
+# Caddy takes such options once: those in a Caddyfile of their own count.
+[ -n "$caddyIsOurs" ] || ! grep -qE '^\s*servers\b' $caddyfile || sed -i '/^servers {/,/^}/d' /etc/caddy/quazel/options
 tryCaddyfile() {
   { cat && printf '\nimport quazel/site\n'; } >$caddyfile.new
   if caddy validate --config $caddyfile.new --adapter caddyfile >/dev/null 2>&1; then cat $caddyfile.new >$caddyfile; else false; fi
