@@ -95,3 +95,18 @@ test.each([
   ['3 rooms', false],
   ['1-2', false],
 ])('%s stands at the right like a number: %s', (text, isRight) => expect(isNumeric(text)).toBe(isRight));
+
+test.each<[string, { cellFormats?: Worksheet['cellFormats']; format?: string }, string | undefined, string]>([
+  ['1/5/2024', {}, 'DD MMM YYYY', '2024-01-05'],
+  ['1/5/2024', {}, 'MM/DD/YYYY', '1/5/2024'],
+  ['31/12/2024', {}, 'DD/MM/YYYY', '31/12/2024'],
+  ['1/5/2024', { cellFormats: { A1: 'date' }, format: 'DD/MM/YYYY' }, 'YYYY-MM-DD', '2024-05-01'],
+  ['1/5/2024', { cellFormats: { A1: 'date' }, format: 'DD/MM/YYYY' }, undefined, '2024-05-01'],
+])('the day %s with %j stays the same one as %s', (text, { cellFormats = {}, format = '' }, pattern, kept) => {
+  const { data } = after({ data: { A1: text }, cellFormats, cellFormatOptions: { A1: { format } } }, (sheet) =>
+    pattern
+      ? spreadsheetChanges.setCellFormat(sheet, { cells: ['A1'], format: 'date', options: { format: pattern } })
+      : spreadsheetChanges.clearFormat(sheet, { cells: ['A1'] }),
+  );
+  expect(data.A1).toBe(kept);
+});

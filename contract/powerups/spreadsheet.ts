@@ -1,4 +1,5 @@
-import { parseMoment } from '../moments.ts';
+import { customsOf } from '../locale.ts';
+import { isoDay, parseMoment } from '../moments.ts';
 import { isRecord } from '../plain-data.ts';
 import { type DocumentChanges, type DocumentForm, encodedJSON } from './document.ts';
 import { type CellPlace, getCellRange, parseCellId } from './spreadsheet/cells.ts';
@@ -10,6 +11,7 @@ import {
   type FormatOptions,
   isAmount,
   isFormula,
+  readDate,
 } from './spreadsheet/formats.ts';
 import {
   growLines,
@@ -195,6 +197,7 @@ export const spreadsheetChanges = {
   },
   clearFormat(sheet: Worksheet, { cells }: OnCells): void {
     freeHeights(sheet, cells);
+    for (const id of cells) keepDay(sheet, id);
     for (const id of cells) for (const name of ['formatting', 'cellFormats'] as const) delete sheet[name][id];
   },
   setCellFormat(
@@ -205,7 +208,9 @@ export const spreadsheetChanges = {
       const previousFormat = sheet.cellFormats[id] ?? 'text';
       const value = sheet.data[id] ?? '';
       sheet.cellFormatContext[id] = { wasEmpty: value === '', previousFormat, formatChangeTimestamp: Date.now() };
-      if (value !== '' && format !== previousFormat) sheet.data[id] = convertValueBetweenFormats(value, previousFormat, format);
+      keepDay(sheet, id, format === 'date' ? options.format : '');
+      if (value !== '' && format !== previousFormat)
+        sheet.data[id] = convertValueBetweenFormats(sheet.data[id] ?? '', previousFormat, format);
       sheet.cellFormats[id] = format;
       sheet.cellFormatOptions[id] = options;
     }
@@ -235,6 +240,16 @@ export const spreadsheetChanges = {
     if (spare > 0) for (const [col, width] of widths.entries()) sheet.columnWidths[col] = Math.round(width + spare / widths.length);
   },
 } satisfies DocumentChanges<Worksheet>;
+
+/** A day stays the same one where another pattern would turn round its month and its day. */
+function keepDay({ data, cellFormats, cellFormatOptions }: Worksheet, id: string, after = ''): void {
+  const { [id]: value = '' } = data;
+  const before = (cellFormats[id] === 'date' && cellFormatOptions[id]?.format) || '';
+  const [day, next] = [readDate(value, before), readDate(value, after)];
+  // Whoever first says that these are days may have meant them as their country writes them.
+  const isMeant = cellFormats[id] !== 'date' && after.startsWith('DD') && customsOf().isDayFirst;
+  if (day && next && day.getTime() !== next.getTime() && !isMeant) data[id] = isoDay(day);
+}
 
 function growTo(sheet: Worksheet, { row, col }: CellPlace): void {
   for (const [axis, line] of [

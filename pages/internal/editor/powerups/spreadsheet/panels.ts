@@ -1,5 +1,6 @@
 import { colorOr } from '#common/utils/colours.ts';
 import { commandButton } from '#common/widgets/command.ts';
+import { customsOf } from '#contract/locale.ts';
 import { type CellFormat, currencies, datePatterns, type FormatOptions } from '#contract/powerups/spreadsheet/formats.ts';
 import { choice, dropDown, html, numberBox, type Property, switchBox, toggleButton } from '../../components/base/kind.ts';
 import { SettingsPart } from '../../components/base/SettingsPart.ts';
@@ -24,7 +25,7 @@ const firstOptions: Readonly<Record<CellFormat, FormatOptions>> = {
   number: { decimals: 0, separator: false },
   currency: { currency: 'USD', decimals: 2 },
   percentage: { decimals: 2 },
-  date: { format: 'MM/DD/YYYY' },
+  date: { format: customsOf().isDayFirst ? 'DD/MM/YYYY' : 'MM/DD/YYYY' },
 };
 
 /** How the selected cells show numbers and dates. */
