@@ -1,4 +1,3 @@
-import { leaveAndOffer, rest, restUntilPause } from '../widgets/lost-words.ts';
 import { focusedElement, isTextField } from './focus.ts';
 import { doAllThatIsDue } from './next-frame.ts';
 
@@ -89,7 +88,7 @@ export function holdKeysFor<Code>(loading: Promise<Code>, always = false): Promi
   // What waits for the code goes on first, and opens the field that takes the keys.
   const endSoon = () => setTimeout(end);
   const fail = () => {
-    if (!isOver && openings === 1) leaveKeys(kept.splice(0));
+    if (!isOver && openings === 1) void leaveKeys(kept.splice(0));
     end();
   };
   loading.then(endSoon, () => setTimeout(fail));
@@ -98,13 +97,15 @@ export function holdKeysFor<Code>(loading: Promise<Code>, always = false): Promi
 }
 
 /** What was typed for something that has not opened is no command, and neither is the rest of it. */
-function leaveKeys(keys: readonly KeyboardEvent[]): void {
+async function leaveKeys(keys: readonly KeyboardEvent[]): Promise<void> {
   let words = '';
   for (const { key } of keys)
     words = key === 'Backspace' ? words.slice(0, -1) : words + (key === 'Enter' ? '\n' : key.length === 1 ? key : '');
   if (!words.trim()) return;
+  // An editor has it loaded.
+  const { leaveAndOffer, rest, restUntilPause } = await import('../widgets/lost-words.ts');
   restUntilPause(rest);
-  void leaveAndOffer('What you typed', words);
+  await leaveAndOffer('What you typed', words);
 }
 
 /** Whether typed keys are held back for something that is being opened. */
