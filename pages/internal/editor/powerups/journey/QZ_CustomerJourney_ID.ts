@@ -21,8 +21,10 @@ import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { holdLetters } from '../../components/base/hold-letters.ts';
 import { border, corners, fill, shadow, withProperties } from '../../components/base/kind.ts';
 import { loadedSvg, loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
+import type { CopiedItem } from '../base/copied-items.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { iconPath, picturesInStore } from '../base/pictures.ts';
+import { copyCell, markupOf, writeCell } from './copied-cells.ts';
 import { drawJourney } from './draw-journey.ts';
 import type { JourneyPanel } from './JourneyPanel.ts';
 import type { TemplateName } from './journey-template-names.ts';
@@ -205,6 +207,18 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
       ? { kind: 'cell', sectionId: free.section.id, stageId: free.stageId }
       : { kind: 'stage', stageId: this.change('addstage') ?? '' };
     void holdLetters(event, this.edit(place));
+  }
+
+  override copyItems(): readonly CopiedItem[] {
+    return copyCell(this);
+  }
+
+  override deleteItems(): void {
+    writeCell(this, () => '');
+  }
+
+  override pasteItems(items: readonly CopiedItem[]): void {
+    writeCell(this, (present) => present + markupOf(items));
   }
 
   override pressKey(event: KeyboardEvent): void {

@@ -234,6 +234,23 @@ test('letters on a cell that was clicked are written there, and what Escape or a
   expect((await keptHere()).map(({ words }) => words)).toEqual([]);
 });
 
+test('the text of a cell is cut and pasted into another one, behind what stands there', async () => {
+  const { map, shown, inside } = await open(mapOf(2, { type: 'text' }));
+  const [sectionId = '', [one = '', two = '']] = [shown().sections[0]?.id, shown().stages.map(({ id }) => id)];
+  map.change('setcell', { sectionId, stageId: one, cell: { content: encodeURIComponent('<p><b>Call</b> us</p>') } });
+  map.change('setcell', { sectionId, stageId: two, cell: { content: encodeURIComponent('<p>Wait</p>') } });
+  map.openEditor();
+  const clipboardData = new DataTransfer();
+  const send = (type: string) => document.body.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+  await inside.getByRole('cell').first().click();
+  send('cut');
+  await inside.getByRole('cell').nth(1).click();
+  send('paste');
+  expect(clipboardData.getData('text/plain')).toBe('Call us');
+  const texts = [one, two].map((id) => cellMarkup(shown().sections[0]?.items[id]));
+  expect(texts).toEqual(['', '<p>Wait</p><p><b>Call</b> us</p>']);
+});
+
 test('a panel closes and says so when its stage is deleted elsewhere', async () => {
   const { map, shown } = await open(mapOf(2, { type: 'text' }));
   map.openEditor();
