@@ -1,7 +1,11 @@
+import type { StatsFs } from 'node:fs';
+import files from 'node:fs/promises';
 import { request } from 'node:http';
+import { syncBuiltinESMExports } from 'node:module';
 import { text } from 'node:stream/consumers';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { newUsername } from '#contract/account-shapes.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
 import { startTestService } from '../startTestService.ts';
@@ -109,6 +113,22 @@ testForTeams('starts of requests take their part of what a network may have unde
   });
   await expect.poll(() => cut).toBeGreaterThan(5);
   for (const asking of asked) asking.destroy();
+});
+
+testForTeams('files leave the last gigabyte of the disk to the edits of members', async () => {
+  const project = { id: 'full', title: 'Full', projectType: 'uidrawing', drawingType: 'mindcove', data: '' } as const;
+  await service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada).create(ada, project);
+  const disk = vi.spyOn(files, 'statfs');
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    disk.mockRestore();
+    syncBuiltinESMExports();
+  });
+  const upload = async (free: number) => {
+    disk.mockResolvedValue({ bavail: free / 4096, bsize: 4096 } as StatsFs);
+    return (await service.upload(ada, 'upload', { project: 'full', uid: 'picture' }, 'GIF89a'))[0];
+  };
+  expect([await upload(2 ** 30), await upload(2 ** 30 + 2 ** 20)]).toEqual([507, 200]);
 });
 
 testForTeams('the time of an answer does not tell who has an account', async () => {
