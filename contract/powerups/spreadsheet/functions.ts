@@ -42,7 +42,7 @@ export const percentRule =
 /** The first function that a formula calls and no sheet has. */
 export const unknownFunction = (cell: string): string | undefined =>
   cell.startsWith('=')
-    ? Array.from(cell.replaceAll(/"[^"]*"/g, '').matchAll(/([A-Z][A-Z0-9.]*)\s*\(/gi), ([, name = '']) => name.toUpperCase()).find(
-        (name) => !formulaFunctions.some((each) => each === name),
-      )
+    ? Array.from(cell.replaceAll(/"[^"]*"/g, '').matchAll(/(?<![A-Z0-9.])([A-Z][A-Z0-9.]*)\s*\(/gi), ([, name = '']) =>
+        name.toUpperCase(),
+      ).find((name) => !formulaFunctions.some((each) => each === name))
     : undefined;
