@@ -63,14 +63,19 @@ export const letGo = (id: string): Promise<void> => change((store) => store.dele
 const fewLetters = 12;
 
 /** Whether kept work was interrupted, so that its user would miss it. */
-export const isCutOff = ({ isLeft, file, words }: KeptWork): boolean =>
-  !isLeft && (file !== undefined || words.trim().length >= fewLetters);
+export const isCutOff = ({ isLeft, file, copied, words }: KeptWork): boolean =>
+  !isLeft && (file !== undefined || copied !== undefined || words.trim().length >= fewLetters);
 
-/** Whether this user has interrupted work here, in any project, that they would miss. */
-export async function isAnythingCutOff(): Promise<boolean> {
+/**
+ * Whether something of this user waits here, in any project, also what they have left by themselves: a comment that is half written, or a
+ * message that could not be sent. Nobody can read what belongs to a protected file.
+ */
+export async function isAnythingWaiting(): Promise<boolean> {
   const { username } = QZ_UserSession.getUser();
-  const all = await change((store) => store.getAll() as IDBRequest<KeptWork[]>);
-  return all.some((kept) => kept.user === username && isCutOff(kept));
+  const all = await change((store) => store.getAll() as IDBRequest<(KeptWork | Sealed)[]>);
+  const isWork = (kept: KeptWork | Sealed) =>
+    'content' in kept || kept.file !== undefined || kept.copied !== undefined || kept.words.trim() !== '';
+  return all.some((kept) => kept.user === username && isWork(kept));
 }
 
 /** The kept work of this user and place, the newest first, without what another window works on. */

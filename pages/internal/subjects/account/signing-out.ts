@@ -1,4 +1,5 @@
-import { isAnythingCutOff } from '#common/kept/drawer.ts';
+import { isAnythingWaiting } from '#common/kept/drawer.ts';
+import { keepTyped } from '#common/kept/typing.ts';
 import { shell } from '#common/shell.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { isEditorPage } from '../editor-pages.ts';
@@ -15,9 +16,10 @@ export async function closeOtherWindows(): Promise<boolean> {
   return true;
 }
 
-/** A window that ended suddenly has left its unsaved pages on this machine, and signing out removes them. */
+/** What was never saved or sent waits on this machine, and signing out removes it. */
 export async function mayLoseDrafts(): Promise<boolean> {
-  if (!(await hasAnyDrafts()) && !(await isAnythingCutOff())) return true;
-  const detail = 'It comes back when you open its project. Logging out removes it.';
+  await keepTyped();
+  if (!(await hasAnyDrafts()) && !(await isAnythingWaiting())) return true;
+  const detail = 'It comes back where you were writing or drawing it. Logging out removes it.';
   return confirm('This computer holds work that was never saved.', { detail, action: 'Log out', danger: true });
 }
