@@ -68,6 +68,19 @@ test.each<[string, (opened: Awaited<ReturnType<typeof open>>) => unknown]>([
   expect(editor.page === page ? [] : editor.page?.undo).toEqual([]);
 });
 
+test('while the editor still loads, a first Enter begins a line, an undo takes the letters alone, and a window that closes waits for them', async () => {
+  const { editor, powerUp } = await open([{ insert: 'Plan\n' }]);
+  const press = (key: string, more = {}) => {
+    const event = new KeyboardEvent('keydown', { key, cancelable: true, ...more });
+    powerUp.pressKey(event);
+    return event.defaultPrevented;
+  };
+  powerUp.openEditor();
+  expect([press('x'), press('z', { ctrlKey: true }), press('Enter'), press('A')]).toEqual([true, true, true, true]);
+  await editor.finishWork();
+  expect(powerUp.ops).toEqual([{ insert: 'Plan\nA\n' }]);
+});
+
 test('a heading keeps its id, also when its copy is pasted above it', async () => {
   const { powerUp, enter } = await open([{ insert: 'Plan' }, { insert: '\n', attributes: { header: '{"id":"plan","num":"1"}' } }]);
   const text = await enter();

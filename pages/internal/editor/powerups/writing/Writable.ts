@@ -2,6 +2,7 @@ import type { LeftWriting, Resizes } from '../../model/QZ_Component.ts';
 import './written.css';
 import type { FileKind } from '#common/media/media-file.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { canViewPictures, viewPictures } from '#common/utils/loading.ts';
 import { caretSigns } from '#common/utils/merge-words.ts';
@@ -71,6 +72,8 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   private shared: SharedText | undefined;
   /** What is typed before the editor has loaded. */
   private typed = '';
+  /** The press that has led into the text, which is none of its own. */
+  private opener: Event | undefined;
   /** The user has left before the editor has loaded, which then only writes what they had typed. */
   private isLeft = false;
   /** What the user wrote in the component that this one has taken the place of. */
@@ -132,6 +135,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   }
 
   override startInteract(): void {
+    this.opener = window.event;
     if (!this.isReadonly) void this.write(press && this.isAt(press) ? press : undefined);
   }
 
@@ -169,9 +173,15 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   override pressKey(event: KeyboardEvent): void {
     if (keyName(event) === 'Ctrl+s') this.shared?.store();
     const { key } = event;
-    // The key that has opened the text is none of its own.
-    const isLater = this.typed !== '' && (key === 'Enter' || key === 'Backspace');
-    if (this.surface || this.isReadonly || event.ctrlKey || event.metaKey || (key.length !== 1 && !isLater)) return;
+    if (this.surface || this.isReadonly) return;
+    if (keyName(event) === 'Ctrl+z' && this.typed) {
+      // The canvas would take back what these letters are for.
+      event.preventDefault();
+      this.typed = '';
+      return;
+    }
+    const isWritten = key.length === 1 || (key === 'Enter' && event !== this.opener) || (key === 'Backspace' && this.typed !== '');
+    if (event.ctrlKey || event.metaKey || !isWritten) return;
     event.preventDefault();
     this.typed = key === 'Backspace' ? this.typed.slice(0, -1) : this.typed + (key === 'Enter' ? '\n' : key);
   }
@@ -181,8 +191,15 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     return this.surface?.read() ?? this.source;
   }
 
-  /** Opens the editor, or another one in its place. */
+  /** Opens the editor, or another one in its place. Whoever closes the window waits for it, as it has the letters that were typed meanwhile. */
   async write(at?: { readonly x: number; readonly y: number }): Promise<void> {
+    const over = new AbortController();
+    const opened = this.open(at);
+    joinUnfinished({ store: () => opened.then(() => this.shared?.store()) }, over.signal);
+    await opened.finally(() => over.abort());
+  }
+
+  private async open(at?: { readonly x: number; readonly y: number }): Promise<void> {
     const opening = ++this.openings;
     this.isLeft = false;
     this.closeSurface();
