@@ -50,6 +50,8 @@ export const editSignature = z.object({
   /** The window that made it, under the same id for as long as it lives, and the place among that window's edits. */
   writer: text,
   number: count,
+  /** An addition: the last edit that the window had seen. Whoever has written since in what it deletes is told. */
+  seen: count.optional(),
 });
 
 export type EditCommand = keyof EditFields;

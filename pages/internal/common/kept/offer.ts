@@ -14,6 +14,11 @@ export async function offerKept(): Promise<void> {
   if (cutOff.length > 0) notice('What you were writing is still here', { action: 'Show', run: () => void showKept(cutOff), time: 20_000 });
 }
 
+/** Shows all that waits in the drawer. */
+export async function showAllKept(): Promise<void> {
+  await showKept((await openDrawer()).filter(isCutOff));
+}
+
 /** The drawer: each thing stays until its user has it elsewhere or throws it away. */
 async function showKept(kept: readonly KeptWork[]): Promise<void> {
   let things = kept;

@@ -40,8 +40,6 @@ const answerTime = 20_000;
 const typed = new Map<HTMLElement, Typed>();
 /** What lies in the drawer for this place, and that nobody works on now. */
 const left = new Map<string, KeptWork>();
-/** What was stored last of each field, and when: it may yet be refused. */
-const stored = new Map<string, { readonly words: string; readonly date: number }>();
 let timer = 0;
 let opened: Promise<KeptWork[]> | undefined;
 /** All that is on its way to the disk. */
@@ -110,8 +108,11 @@ export async function keepTyped(): Promise<void> {
   await written(Promise.all(kept));
 }
 
-/** Keeps words that have lost their place: they are offered to the user until they have them elsewhere, or throw them away. */
-export const leaveWords = (name: string, words: string, more: Pick<KeptWork, 'copied' | 'file'> = {}): Promise<void> =>
+/**
+ * Keeps words that have lost their place: they are offered to the user until they have them elsewhere, or throw them away. Under the same
+ * `id` they take the place of those before.
+ */
+export const leaveWords = (name: string, words: string, more: Partial<Pick<KeptWork, 'id' | 'copied' | 'file'>> = {}): Promise<void> =>
   leave({ id: crypto.randomUUID(), name, words, ...more });
 
 /** Keeps the work of a place that continues with it by itself later. It is offered to nobody else. */
@@ -156,12 +157,13 @@ export function wasStored(texts: readonly { readonly now: string; readonly befor
     const words = isNothing(now, each.first) ? each.words : now;
     if (!isIn(words)) continue;
     Object.assign(each, { first: words, words, isGoingOn: false });
-    stored.set(each.id, { words, date: Date.now() });
     forget(each);
   }
   // A long text would take a while to look through for all of them.
   const isLong = texts.some(({ now }) => now.length > longText);
-  for (const { id, words, date } of left.values()) if ((!isLong || date > Date.now() - answerTime) && isIn(words)) void throwAway(id);
+  // A copy has more than its words.
+  const isPassed = ({ words, date, copied }: KeptWork) => !copied && (!isLong || date > Date.now() - answerTime) && isIn(words);
+  for (const kept of left.values()) if (isPassed(kept)) void throwAway(kept.id);
 }
 
 /** The whole text of the field in which somebody writes now, if that is within this element. */
@@ -177,17 +179,6 @@ export function giveUpIn(element: Element): void {
     forget(each);
     typed.delete(field);
   }
-}
-
-/** A change is not taken after all: what somebody has just typed and is in it, which is nowhere now. */
-export function takenBack(change: string): string {
-  const lost: string[] = [];
-  for (const [id, { words, date }] of stored) {
-    const isLost = date > Date.now() - answerTime && holdsWords(change, words);
-    if (isLost) lost.push(words);
-    if (isLost || date <= Date.now() - answerTime) stored.delete(id);
-  }
-  return lost.join('\n');
 }
 
 /** Whether anything is kept for which `wasStored` would have to look. */

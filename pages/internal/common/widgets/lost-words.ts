@@ -1,4 +1,5 @@
 import { leaveWords } from '../kept/typing.ts';
+import { joinUnfinished } from '../unfinished.ts';
 import { copyToClipBoard4 } from '../utils/clipboard.ts';
 import { focusedElement, isTextField } from '../utils/focus.ts';
 import { notice } from './notice.ts';
@@ -29,25 +30,26 @@ export function closeWithThing(close: () => void): void {
   void import('../kept/offer.ts').then(({ offerKept }) => offerKept());
 }
 
-/** Keeps words that have come to no place, and offers them at once. */
-export const leaveAndOffer = (name: string, words: string): Promise<void> =>
-  leaveWords(name, words).then(async () => (await import('../kept/offer.ts')).offerKept());
+/** Keeps words that have come to no place, and offers them at once. Under the same `id` they take the place of those before. */
+export const leaveAndOffer = (name: string, words: string, id?: string): Promise<void> =>
+  leaveWords(name, words, id ? { id } : {}).then(async () => (await import('../kept/offer.ts')).offerKept());
 
 /** The name under which letters are kept that were typed after their field had gone. */
 export const rest = 'The end of what you wrote';
 
 /**
  * The rest of what somebody is typing is no command, until they pause, press something or use a key with Ctrl. Under a name it lies in the
- * drawer then: a user who looks at the keys types on for a while.
+ * drawer then: a user who looks at the keys types on for a while. An owner who knows where it belongs takes it with `take`.
  */
-export function restUntilPause(name = ''): void {
+export function restUntilPause(name = '', take = restKeeper(name)): void {
   const over = new AbortController();
   const options = { signal: over.signal, capture: true };
   let typed = '';
+  const store = () => (name && typed.trim() ? take(typed) : undefined);
   const end = () => {
     over.abort();
-    if (name && typed.trim()) void leaveAndOffer(name, typed);
-    typed = '';
+    clearTimeout(timer);
+    void store();
   };
   let timer = setTimeout(end, pause);
   const keep = (event: KeyboardEvent) => {
@@ -65,4 +67,12 @@ export function restUntilPause(name = ''): void {
   };
   addEventListener('keydown', keep, options);
   addEventListener('pointerdown', end, options);
+  // The window may close before the pause.
+  if (name) joinUnfinished({ store }, over.signal);
+}
+
+/** What is kept before the end gives way to the whole of it. */
+function restKeeper(name: string): (typed: string) => unknown {
+  const id = crypto.randomUUID();
+  return (typed) => leaveAndOffer(name, typed, id);
 }

@@ -2,6 +2,7 @@ import { pictureAddress } from '#common/media/picture-address.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import type { ReferenceData, SelectedComponent, StyleData } from '#contract/ai/assistant.ts';
 import { boxAround } from '#stage/boxes.ts';
+import { isLook } from '../components/base/is-look.ts';
 import { kindTitleOf, saidContentOf, writtenText } from '../components/base/layers.ts';
 import { outerBox } from '../model/box-around.ts';
 import { compressForAI, compressIds, createIdMappings, type IdMappings } from '../model/compact-form.ts';
@@ -204,12 +205,6 @@ function phrasesIn(value: unknown): string[] {
   const words = wordsOfValue(value).trim();
   return words ? [words] : [];
 }
-
-/** Ids and looks tell a model nothing, and a form like JSON it would copy. */
-export const isLook = (key: string): boolean =>
-  /^(?:id|[cdeu]id|type|coverType|color|icon|image|style|theme|width|height)s?$|[a-z](?:Id|ID|Color|Icon|Image|Style|Theme|Width|Height)s?$/.test(
-    key,
-  );
 
 /** A value with all that lies in it, in one line. */
 export function wordsOfValue(value: unknown): string {

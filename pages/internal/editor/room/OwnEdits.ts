@@ -1,5 +1,6 @@
 import type { Edit, EditCommand, EditFields } from '#contract/rooms/edits.ts';
 import { actOf } from '../model/sharing/merge.ts';
+import { type Brought, broughtBy } from './brought.ts';
 import { writesOf } from './writes.ts';
 
 export type NewEdit = { [Command in EditCommand]: { cmd: Command } & EditFields[Command] }[EditCommand];
@@ -13,6 +14,9 @@ interface OwnEdit {
   isRefused?: boolean;
 }
 
+/** How much of what the service has numbered is remembered: somebody who is away may not know of it. */
+const mostRemembered = 2000;
+
 /**
  * The edits of this window that the service has not acknowledged yet, in their order. They are rebased on what arrives from others: whatever
  * comes is older, so it writes no value that one of these writes.
@@ -23,11 +27,14 @@ export class OwnEdits {
   private readonly lastNumbers = new Map<string, number>();
   /** The newest of each document that the service has. */
   private readonly confirmed = new Map<string, number>();
+  /** What they have brought, once they are numbered; the newest last. */
+  private readonly brought: (Brought & { readonly document: string; readonly seq: number })[] = [];
 
   constructor(readonly writer: string) {}
 
-  add(edit: NewEdit, document: string): void {
-    const signed = { ...edit, document, writer: this.writer, number: this.takeNumber(document) } as Edit;
+  /** `seen` is the last edit of others that this window shows. */
+  add(edit: NewEdit, document: string, seen?: number): void {
+    const signed = { ...edit, document, writer: this.writer, number: this.takeNumber(document), seen } as Edit;
     this.waiting.push({ edit: signed, isSent: false });
   }
 
@@ -76,6 +83,21 @@ export class OwnEdits {
     // Each writer's stand in their order. A large step is answered edit by edit, so this does not go through all of them.
     const later = this.waiting.findIndex(({ edit }) => edit.writer === writer && edit.number > number);
     return this.remove(document, isMeant, later === -1 ? undefined : later);
+  }
+
+  /** The service has numbered these. */
+  remember(edits: readonly Edit[], seq: number): void {
+    for (const edit of edits) for (const each of broughtBy(edit)) this.brought.push({ ...each, document: edit.document, seq });
+    if (this.brought.length > mostRemembered) this.brought.splice(0, this.brought.length - mostRemembered);
+  }
+
+  /** What this window has brought to a page, by component, and somebody did not know who had seen all edits up to `seen`. */
+  broughtTo(document: string, seen = Number.POSITIVE_INFINITY): ReadonlyMap<string, readonly string[]> {
+    const first = this.brought.findLastIndex(({ seq }) => seq <= seen) + 1;
+    const unseen = this.brought.slice(first).filter((each) => each.document === document);
+    const all = new Map<string, string[]>();
+    for (const { cid, words } of [...unseen, ...this.of(document).flatMap(broughtBy)]) all.set(cid, [...(all.get(cid) ?? []), ...words]);
+    return all;
   }
 
   /** The service does not take this one, though it may take later ones before it is withdrawn. */

@@ -11,6 +11,7 @@ import { draggingOperations } from './dragging.ts';
 import { editOperations } from './edits.ts';
 import { roomFetchingOperations } from './fetching.ts';
 import { editFollowingOperations } from './following.ts';
+import { workKeepingOperations } from './keeping.ts';
 import { lockOperations } from './locks.ts';
 import { presenceOperations } from './presence.ts';
 import { RoomState } from './RoomState.ts';
@@ -26,6 +27,7 @@ export class RoomController extends withOperations(
   editFollowingOperations,
   roomFetchingOperations,
   editOperations,
+  workKeepingOperations,
   relayingOperations,
   draggingOperations,
   announcingOperations,

@@ -1,6 +1,5 @@
-import { takenBack } from '#common/kept/typing.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { keepLostWords } from '#common/widgets/lost-words.ts';
+import { rest, restUntilPause } from '#common/widgets/lost-words.ts';
 import { siteMapEdits } from '#contract/records/SharingRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { documentOf } from '#contract/rooms/document-of.ts';
@@ -122,7 +121,7 @@ export const editOperations = {
   },
 
   share(edit: NewEdit): void {
-    this.own.add(edit, documentOf(edit));
+    this.own.add(edit, documentOf(edit), this.isNumbered ? this.shown : undefined);
     this.sendOwn();
     if (this.socketDisconnected) this.editor.keepDraftsSoon();
   },
@@ -169,13 +168,14 @@ export const editOperations = {
     // Edits before a refused act may have been taken, though others that are numbered before them have not arrived yet.
     const isAct = refused.cmd === 'changesync' && actOf(refused.changeobj) !== undefined;
     const isMeant = (edit: Edit) => edit.writer === writer && (isAct ? edit.number === number : edit.number <= number);
+    // Those that follow are about to be refused, too, and the page is fetched without all of them.
+    const hasLost = reason !== '' && this.giveUpWork(isAct ? [refused] : this.own.of(document), reason);
     const [edit, other] = reason ? this.own.withdraw(document, isMeant) : this.own.confirm(refused);
     if (!edit) return;
     const page = QZ_PagePool.getPage(edit.document);
     if (reason) {
-      const words = takenBack(JSON.stringify(refused));
-      if (words) keepLostWords(reason, words);
-      else display_ActionIndicator(reason);
+      display_ActionIndicator(reason);
+      if (hasLost) restUntilPause(rest);
       if (page && !other && this.pages.get(page)?.withdraw(edit)) return;
       // The user may have another role than before: joining again tells.
       this.connectUser();

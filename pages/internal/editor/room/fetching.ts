@@ -89,7 +89,11 @@ export const roomFetchingOperations = {
       this.takeRefusedBack();
       return this.fetchPage(page);
     }
-    if (answer !== undefined && !isOutdated) await editor.renewPage(page, answer);
+    if (answer !== undefined && !isOutdated) {
+      const keepMissing = this.watchWork(page);
+      await editor.renewPage(page, answer);
+      keepMissing();
+    }
     // The service may be gone again.
     if (isOutdated || !page.loaded || answer === undefined) setTimeout(() => this.fetchPage(page), isOutdated ? 0 : retryTime);
   },
@@ -131,13 +135,20 @@ export const roomFetchingOperations = {
 
   /** Too much was missed: all is fetched again, other pages than the open one when they are next shown. */
   fetchAll(seq: number): void {
+    const isSetBack = seq < this.arrived;
+    if (isSetBack) this.offerShown([...this.pages.keys()].filter(({ loaded }) => loaded));
     this.arrived = seq;
     this.shown = seq;
     for (const early of this.early.keys()) if (early <= seq) this.early.delete(early);
     this.takeRefusedBack();
     for (const page of [...this.pages.keys()]) {
-      if (this.editor.loadedPages.includes(page)) void this.fetchPage(page);
-      else this.dropPage(page);
+      if (this.editor.loadedPages.includes(page)) {
+        void this.fetchPage(page);
+        continue;
+      }
+      this.dropPage(page);
+      // What it showed is compared with what the service has.
+      if (isSetBack) void this.editor.loadPage(page).catch(() => {});
     }
     void this.fetchTree();
   },

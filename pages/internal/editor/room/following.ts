@@ -8,7 +8,7 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { RoomController } from './RoomController.ts';
-import { isProperty } from './writes.ts';
+import { isProperty, subjectsOf } from './writes.ts';
 
 /** How long an edit may be missing before the window asks for it, in milliseconds. */
 const patience = 1000;
@@ -61,6 +61,7 @@ export const editFollowingOperations = {
     this.shown = seq;
     const isOwn = this.own.has(edit);
     const confirmed = isOwn ? this.own.confirm(edit) : undefined;
+    if (confirmed && this.isNumbered) this.own.remember(confirmed, seq);
     if (document === '') await this.showInTree(edit, confirmed);
     else await this.showOnPage(edit, confirmed);
     if (isOwn) this.sendOwn();
@@ -79,7 +80,13 @@ export const editFollowingOperations = {
       void this.fetchTree();
       return;
     }
+    const deleted = edit.cmd === 'delPage' && QZ_PagePool.getPage(edit.eid);
+    // What the user is writing there now is kept as it is left.
+    const written = editor.textEditor?.component ?? editor.worked;
+    const cids = deleted ? deleted.childComponents.data.flatMap((component) => (component === written ? [] : component.cid)) : [];
+    const keepMissing = deleted ? this.watchWork(deleted, edit.seen, () => cids) : undefined;
     tree.take(edit);
+    if (deleted) keepMissing?.(deletedPage(deleted));
     qz_main.pageController?.setGridChanged();
     this.leaveDeletedPage();
     editor.followMasters();
@@ -92,7 +99,7 @@ export const editFollowingOperations = {
     const { editor } = this;
     const { page } = editor;
     if (!page || page === editor.editCompPage || QZ_PagePool.getPage(page.eid)) return;
-    const reason = `Somebody else has deleted “${page.pageName}”`;
+    const reason = deletedPage(page);
     // A dialog on one item, such as a card, goes with it.
     const words = writtenIn(document.activeElement?.closest('dialog [data-about]') ?? editor.canvas.holder);
     if (words === undefined) display_ActionIndicator(reason);
@@ -125,7 +132,9 @@ export const editFollowingOperations = {
     }
     // Unless the service keeps edits, unsaved work may be in this window only.
     if (!this.editor.loadedPages.includes(page) && (this.isNumbered || !page.changed)) {
+      const keepMissing = this.watchWork(page, edit.seen, () => (edit.cmd === 'changesync' ? removedBy(edit.changeobj) : []));
       this.dropPage(page);
+      keepMissing();
       return;
     }
     if (edit.cmd === 'replaced') {
@@ -133,11 +142,14 @@ export const editFollowingOperations = {
       if (!isInUse) void this.fetchPage(page);
       return;
     }
+    let keepMissing: (() => void) | undefined;
     const prepare = (change: Change) => {
+      keepMissing = this.watchWork(page, edit.seen, () => subjectsOf(change));
       if (this.touchesDragged(change, page)) this.resetDragSelector();
       if (change.type === 'removeComponents') this.editor.leaveInside(change.cids);
     };
     if (!(await shared.take(edit, prepare))) return;
+    keepMissing?.();
     if (this.editor.page === page) this.editor.followWriting();
     if (edit.cmd === 'changesync' && !isValue(edit.changeobj)) this.keepSelection(page);
     // A save also stores what the others have done.
@@ -168,6 +180,11 @@ export const editFollowingOperations = {
     void this.editor.drafts?.forget(page.eid);
   },
 } satisfies ThisType<RoomController>;
+
+const deletedPage = ({ pageName }: QZ_Page) => `Somebody else has deleted “${pageName}”`;
+
+const removedBy = (change: Change) =>
+  change.type === 'removeComponents' ? change.cids : change.type === 'removeConnectorPath' ? [change.cid] : [];
 
 /** A change that moves nothing on or off the page, or from one group to another. */
 const isValue = (change: Change) => change.type === 'moveComponents' || (isProperty(change) && change.propName !== 'GROUPID');

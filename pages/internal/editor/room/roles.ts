@@ -1,16 +1,17 @@
-import { takenBack } from '#common/kept/typing.ts';
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
-import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { endNotice, notice, shownNotice } from '#common/widgets/notice.ts';
 import type { JoinedRight } from '#contract/rooms/room.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { onSignedIn } from '#subjects/account/on-signed-in.ts';
 import { renewWindowKey } from '#subjects/account/window-key.ts';
 import { cannotSave } from '../canvas/project/saving.ts';
+import { leaveReadonly } from '../canvas/text-editing/taken-away.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { RoomController } from './RoomController.ts';
 
 const accessTime = 5000;
+
+const onlyLooking = 'You can only look at this project now.';
 
 /** Follows the user's role in the project, which can change while the window is open. */
 export const roleOperations = {
@@ -22,11 +23,12 @@ export const roleOperations = {
     if (role === qz_main.PERMISSION) return;
     const couldEdit = editor.EDITOR;
     const field = focusedElement();
+    if (couldEdit && role === 'Reviewer' && isTextField(field)) leaveReadonly(editor, onlyLooking);
     editor.takeRole(role);
     if (couldEdit && !editor.EDITOR) this.endEditing();
     // A user who may still comment goes on with their words.
     if (isTextField(field) && field.isConnected) field.focus({ preventScroll: true });
-    if (couldEdit !== editor.EDITOR) notice(editor.EDITOR ? 'You can edit this project now.' : 'You can only look at this project now.');
+    if (couldEdit !== editor.EDITOR) notice(editor.EDITOR ? 'You can edit this project now.' : onlyLooking);
     editor.redraw();
   },
 
@@ -39,8 +41,8 @@ export const roleOperations = {
     this.awaitAccess();
     // The unsaved work is kept on this machine, in case the user gets their right back.
     void this.editor.keepDrafts();
-    const words = takenBack(JSON.stringify(this.own.all));
-    if (words) keepLostWords(reason, words);
+    if (isTextField(focusedElement())) leaveReadonly(this.editor, reason);
+    this.giveUpWork(this.own.all, reason, true);
     this.editor.takeRole('Reviewer');
     this.endEditing();
     this.editor.redraw();

@@ -12,7 +12,8 @@ import { readProjectXML } from '../../model/saved/project-xml.ts';
 import type { ProjectStore, StoredPage } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { keepsAside } from '../modes/suggesting.ts';
-import { goOnWriting, leaveDeleted } from '../text-editing/text-editing.ts';
+import { leaveDeleted } from '../text-editing/taken-away.ts';
+import { goOnWriting } from '../text-editing/text-editing.ts';
 import { addressPart } from '../view/address.ts';
 import { placeView } from '../view/fitting.ts';
 import { preparePanel } from '../view/panels.ts';
@@ -209,7 +210,7 @@ export const loadingOperations = {
     if (inside) await again?.continueWriting?.(inside);
     else if (isInside) again?.openEditor?.(this);
     const text = textEditor?.component;
-    if (text && !this.getComponentByCId(text.cid)) leaveDeleted(this, { component: text, written: text.text });
+    if (text && !this.getComponentByCId(text.cid)) leaveDeleted(this, { component: text, written: writing?.written ?? text.text });
     else if (writing) goOnWriting(this, writing);
     if (endKeeping) await endKeeping(this.textEditor !== null || again !== null);
   },

@@ -40,3 +40,11 @@ export function takeCaret(element: HTMLElement, range: Range): void {
     }
   }
 }
+
+export const withoutCaret = (text: string): string => text.replaceAll(startSign, '').replaceAll(endSign, '');
+
+/** Puts something in the place of the selection in a text with its signs; without them at the end. */
+export function writeAtCaret(text: string, typed: string): string {
+  const [start, end] = [text.indexOf(startSign), text.indexOf(endSign)];
+  return start < 0 || end < start ? text + typed : text.slice(0, start) + typed + text.slice(end);
+}

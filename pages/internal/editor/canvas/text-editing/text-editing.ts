@@ -1,13 +1,12 @@
 import { writtenIn } from '#common/kept/typing.ts';
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
-import { deletedByOthers, keepLostWords, restUntilPause } from '#common/widgets/lost-words.ts';
-import { notice } from '#common/widgets/notice.ts';
+import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { endBegunText } from './beginning.ts';
 import { type StoredWriting, type TextComponent, TextEditor } from './TextEditor.ts';
+import { leaveDeleted } from './taken-away.ts';
 
 /** The texts of components are written where they stand. */
 export const textEditingOperations = {
@@ -27,7 +26,7 @@ export const textEditingOperations = {
     const { textEditor } = this;
     const present = textEditor && this.getComponentByCId(textEditor.component.cid);
     if (!textEditor) return;
-    if (!present) leaveDeleted(this, textEditor);
+    if (!present) leaveDeleted(this, { component: textEditor.component, written: textEditor.handOver().written });
     else if (present === textEditor.component) textEditor.follow();
     else goOnWriting(this, textEditor.handOver());
   },
@@ -74,21 +73,6 @@ export const textEditingOperations = {
     endBegunText(this);
   },
 } satisfies ThisType<EditorController>;
-
-/** A co-editor has deleted what the user is writing in: only the writer says whether it comes back, with all words. */
-export function leaveDeleted(editor: EditorController, { component, written }: Pick<TextEditor, 'component' | 'written'>): void {
-  const { page } = editor;
-  restUntilPause();
-  editor.stopEditingText();
-  const bringBack = async () => {
-    if (!page) return;
-    await editor.viewPage(page);
-    if (page.getComponentByCID(component.cid)) return;
-    component.text = written;
-    QZ_ChangeManager.edit([page], () => page.addComponent(component));
-  };
-  notice('Somebody else has deleted what you were writing in', { action: 'Bring it back', run: () => void bringBack(), time: 20_000 });
-}
 
 export function goOnWriting(editor: EditorController, { cid, ...writing }: StoredWriting): void {
   const component = editor.getComponentByCId(cid);

@@ -1,7 +1,8 @@
 import { isRecord } from '#contract/plain-data.ts';
+import { isLook } from '../../components/base/is-look.ts';
 import { saidContentOf, writtenText } from '../../components/base/layers.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { isLook, wordsOfValue } from '../about.ts';
+import { wordsOfValue } from '../about.ts';
 
 /** The most characters of one line of a page. */
 const longestLine = 2000;

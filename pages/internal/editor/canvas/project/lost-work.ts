@@ -1,0 +1,142 @@
+import { holdsWords } from '#common/kept/holds-words.ts';
+import { leaveWords, throwAway } from '#common/kept/typing.ts';
+import { deletedByOthers } from '#common/widgets/lost-words.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { readCopy } from '../../model/saved/copy-document.ts';
+import { writeCopied } from '../../model/saved/copy-offset.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** Something that its user has written or drawn on a page, and that has lost its place there, or the right to it. */
+export interface Loss {
+  /** Missing for words of the project itself. */
+  readonly page?: QZ_Page;
+  /** What is lost as a whole; nothing where words are missing in something that is still there. */
+  readonly component?: QZ_Component;
+  readonly words: string;
+  /** Whether it has a place by now, as when a colleague has taken the deletion back. */
+  readonly isThere?: () => boolean;
+}
+
+/** What comes together is one thing in the drawer and one notice. What takes the place of something follows it that soon, in milliseconds. */
+const togetherTime = 600;
+
+/** What is lost now, by its editor and the reason, until its user is told. */
+const gathering = new WeakMap<EditorController, Map<string, LostWork>>();
+
+/**
+ * The one way of whatever meets the end of its place or of its right, whoever ends it: it lies in the drawer at once, with all its words,
+ * and is offered. `canReturn` says whether the user may put it back.
+ */
+export function loseWork(editor: EditorController, reason: string, losses: readonly Loss[], canReturn = reason === deletedByOthers): void {
+  if (losses.length === 0) return;
+  const all = gathering.get(editor) ?? new Map<string, LostWork>();
+  gathering.set(editor, all);
+  const lost = all.get(reason) ?? new LostWork(editor, reason, canReturn, () => all.delete(reason));
+  all.set(reason, lost);
+  lost.add(losses);
+}
+
+class LostWork {
+  private readonly id = crypto.randomUUID();
+  private losses: readonly Loss[] = [];
+  private timer = 0;
+
+  constructor(
+    private readonly editor: EditorController,
+    private readonly reason: string,
+    private readonly canReturn: boolean,
+    private readonly end: () => void,
+  ) {}
+
+  add(losses: readonly Loss[]): void {
+    for (const loss of losses) {
+      const known = this.losses.find(({ component }) => component && component.cid === loss.component?.cid);
+      // The same may be told twice, and one of the two has the last words.
+      if (known && !holdsWords(loss.words, known.words)) continue;
+      this.losses = [...this.losses.filter((each) => each !== known), loss];
+    }
+    this.keep();
+    clearTimeout(this.timer);
+    this.timer = window.setTimeout(() => this.tell(), togetherTime);
+  }
+
+  private keep(): void {
+    const words = this.losses.map((loss) => loss.words.trim()).filter(Boolean);
+    const copied = this.copied;
+    void leaveWords(this.reason, words.join('\n\n'), { id: this.id, ...(copied && { copied }) });
+  }
+
+  private tell(): void {
+    const isComing = this.losses.some(({ page }) => page && qz_main.rtc?.isUnsettled?.(page));
+    if (isComing) {
+      this.timer = window.setTimeout(() => this.tell(), togetherTime);
+      return;
+    }
+    this.end();
+    const lost = this.losses.filter(({ isThere }) => !isThere?.());
+    if (lost.length === 0) {
+      void throwAway(this.id);
+      return;
+    }
+    if (lost.length < this.losses.length) {
+      this.losses = lost;
+      this.keep();
+    }
+    if (this.canReturn && this.editor.EDITOR && lost.some(({ component }) => component))
+      notice(this.reason, { action: 'Bring it back', run: () => void this.bringBack(), time: 20_000 });
+    else notice(this.reason, { action: 'Show', run: () => void show(), time: 20_000 });
+  }
+
+  /** Puts back what has gone, each thing where it was. Where another state of it stands there by now, both stay. */
+  private async bringBack(): Promise<void> {
+    // A colleague may have done so already.
+    const losses = this.losses.filter(({ isThere }) => !isThere?.());
+    const pages = new Set(losses.flatMap(({ page }) => (page && QZ_PagePool.getPage(page.eid)) ?? []));
+    for (const page of pages)
+      await this.bringBackTo(
+        page,
+        losses.filter((loss) => loss.page === page),
+      );
+    const areAllBack = losses.every(({ component, page }) => component && page && pages.has(page));
+    if (areAllBack) await throwAway(this.id);
+  }
+
+  private async bringBackTo(page: QZ_Page, losses: readonly Loss[]): Promise<void> {
+    const { editor } = this;
+    await editor.viewPage(page);
+    const components = losses.flatMap(({ component }) => component ?? []);
+    const isFree = ({ cid, eid, onPage }: QZ_Component) => !onPage && !page.getComponentByCID(cid) && !page.getComponentByID(eid);
+    const others = components.filter((component) => !isFree(component));
+    const copy = others.length > 0 ? await readCopy(copyOf(editor, others)) : null;
+    QZ_ChangeManager.edit([page], () => {
+      for (const component of components) {
+        if (others.includes(component)) continue;
+        // An earlier state of it, as from a revision, may lie there.
+        const isCovering = page.childComponents.data.some(
+          ({ NAME, x, y }) => NAME === component.NAME && x === component.x && y === component.y,
+        );
+        page.addComponent(component);
+        if (isCovering) component.moveBy(beside, beside);
+      }
+      copy?.addTo(page, { dx: beside, dy: beside });
+    });
+  }
+
+  private get copied(): string {
+    const components = this.losses.flatMap(({ component }) => component ?? []);
+    return components.length > 0 ? copyOf(this.editor, components) : '';
+  }
+}
+
+const show = async () => (await import('#common/kept/offer.ts')).showAllKept();
+
+/** How far a second state of something lies from the first, in page units. */
+const beside = 20;
+
+/** What is on no page any more has no group there either. */
+const copyOf = ({ copyRoot }: EditorController, components: readonly QZ_Component[]) =>
+  `<${copyRoot}>${components.map((component) => writeCopied(component, false)).join('')}<qzGroupList></qzGroupList></${copyRoot}>`;

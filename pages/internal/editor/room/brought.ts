@@ -1,0 +1,88 @@
+import { plainWords } from '#common/utils/plain-words.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import type { Act } from '#contract/rooms/acts.ts';
+import type { Edit } from '#contract/rooms/edits.ts';
+import { isLook } from '../components/base/is-look.ts';
+import { readMergedJSON } from '../model/sharing/merge.ts';
+import type { Back } from '../model/sharing/way-back.ts';
+import { addedBy } from './writes.ts';
+
+/** What an edit has brought to a page: a component, or words in one. */
+export interface Brought {
+  readonly cid: string;
+  readonly words: readonly string[];
+}
+
+const known = new WeakMap<Edit, readonly Brought[]>();
+
+/** Each edit is read once, however often others change the same page meanwhile. */
+export function broughtBy(edit: Edit): readonly Brought[] {
+  const brought = known.get(edit) ?? read(edit);
+  known.set(edit, brought);
+  return brought;
+}
+
+/** The words of an edit to the project itself, such as the name of a page. */
+export function wordsOfTree(edit: Edit): string {
+  if (edit.cmd === 'renamePage' || edit.cmd === 'addPage') return edit.pageName;
+  if (edit.cmd === 'projectSection') return plainWords(edit.xml);
+  if (edit.cmd !== 'sidebarConceptBuilder') return '';
+  return Object.values(edit.record)
+    .filter((text) => text.includes(' '))
+    .join('\n');
+}
+
+function read(edit: Edit): Brought[] {
+  if (edit.cmd !== 'changesync') return [];
+  const { changeobj: change } = edit;
+  if (change.type === 'undoChange') return addedBy(change).map((cid) => ({ cid, words: [] }));
+  if (change.type !== 'propSingle' || typeof change.propValue !== 'string') return [];
+  const { cid, act, patch, propValue } = change;
+  if (act) return act.type === 'vote' || act.type === 'recount' ? [] : [{ cid, words: wordsOfAct(act) }];
+  const words = patch === undefined ? [] : wordsOf(JSON.parse(patch), propValue);
+  return words.length > 0 ? [{ cid, words }] : [];
+}
+
+function wordsOfAct(act: Act): string[] {
+  if (act.type === 'task') return act.to?.item ? [act.to.item] : [];
+  if (act.type === 'list') return leavesOf(readMergedJSON(act.text));
+  return act.type === 'propose' ? [act.text] : [];
+}
+
+/** The new words of a text, as `model/sharing/merge.ts` writes down what has changed in it. */
+function wordsOf(patch: unknown, whole: string): string[] {
+  const { words } = Object(patch);
+  return (words ? wordsAt(words, whole) : newIn(patch, '')).filter((text) => /[\p{L}\p{N}]/u.test(text));
+}
+
+/** A word that was begun before is one with its end. */
+function wordsAt([start, length]: Back, whole: string): string[] {
+  if (length === 0) return [];
+  const [before] = /[\p{L}\p{M}\p{N}]*$/u.exec(whole.slice(0, start)) ?? [''];
+  const [after] = /^[\p{L}\p{M}\p{N}]*/u.exec(whole.slice(start + length)) ?? [''];
+  const text = whole.slice(start - before.length, start + length + after.length);
+  // A rich text has its form between the words.
+  const bare = text.replaceAll(/\\*"attributes\\*":\{[^}]*\}|\\*"\w+\\*":|\\+n/g, ' ');
+  return plainWords(bare).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+}
+
+function newIn(patch: unknown, key: string): string[] {
+  if (!isRecord(patch)) return [];
+  const { set, key: named = key, keys, placed, changed } = patch;
+  if (set !== undefined) return leavesOf(set, String(named));
+  return [
+    ...(Array.isArray(keys) ? keys : []).flatMap(([name, each]) => newIn(each, name)),
+    ...(Array.isArray(changed) ? changed : []).flatMap(([, each]) => newIn(each, key)),
+    ...(Array.isArray(placed) ? placed : []).flatMap(({ value }) => leavesOf(value, key)),
+  ];
+}
+
+/** Fields in which one chooses, and writes nothing. */
+const ofChoices = /^(?:status|priority|state|kind|mode|view|align|side|position|format|lang|language|date|start|end|url|src)$/i;
+
+/** All words in a value of a document. */
+export function leavesOf(value: unknown, key = ''): string[] {
+  if (typeof value === 'string') return isLook(key) || ofChoices.test(key) ? [] : [plainWords(value)];
+  if (Array.isArray(value)) return value.flatMap((item) => leavesOf(item, key));
+  return isRecord(value) ? Object.entries(value).flatMap(([name, inner]) => leavesOf(inner, name)) : [];
+}

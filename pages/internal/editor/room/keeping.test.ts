@@ -1,0 +1,101 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { page as shown } from 'vitest/browser';
+import { keptHere, letGo } from '#common/kept/drawer.ts';
+import type { NumberedEdit } from '#contract/rooms/edits.ts';
+import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { withPatch } from '../model/sharing/merge.ts';
+import type { QZ_Kanban_ID } from '../powerups/kanban/QZ_Kanban_ID.ts';
+import { canvasAtHand } from '../testing/canvas-at-hand.ts';
+import { RoomController } from './RoomController.ts';
+
+/** A page with a note and a board, whose window has lost the connection. */
+async function apart() {
+  const { editor, page, add } = await canvasAtHand();
+  const note = await add<QZ_Note2>('QZ_Note2', { cid: 'n', eid: 'n', text: 'Plan' });
+  const board = await add<QZ_Kanban_ID>('QZ_Kanban_ID', { cid: 'k', eid: 'k' });
+  const room = new RoomController(editor);
+  qz_main.rtc = room;
+  room.followTree({ seq: 0, edits: [] });
+  await room.followPage(page, { seq: 0, edits: [] });
+  let seq = 0;
+  const number = async (edit: object) => {
+    seq++;
+    room.receive({ document: page.eid, pageid: page.eid, cmd: 'changesync', number: seq, seq, ...edit } as unknown as NumberedEdit);
+    await room.showing;
+  };
+  onTestFinished(async () => {
+    for (const { id } of await keptHere()) await letGo(id);
+  });
+  return {
+    editor,
+    page,
+    room,
+    note,
+    board,
+    write: (text: string) => QZ_ChangeManager.edit([note], () => Object.assign(note, { text })),
+    /** The service has numbered what waits. */
+    confirm: async () => {
+      for (const edit of room.own.of(page.eid)) await number(edit);
+    },
+    byOthers: (changeobj: object, seen = seq) => number({ changeobj, seen, writer: 'grace' }),
+    kept: async () => (await keptHere()).map(({ words }) => words),
+  };
+}
+
+const deletion = { type: 'removeComponents', cids: ['n'] };
+
+test('what one has written in a note during an outage, while somebody else has deleted that, lies in the drawer and can be brought back', async () => {
+  const { page, write, byOthers, kept } = await apart();
+  write('Plan for spring');
+  await byOthers(deletion);
+  await expect.poll(kept).toEqual(['Plan for spring']);
+  await shown.getByRole('button', { name: 'Bring it back' }).click();
+  expect(page.getComponentByCID('n')).toMatchObject({ text: 'Plan for spring' });
+  await expect.poll(kept).toEqual([]);
+});
+
+test.each([
+  ['who has seen it deletes it', 1, []],
+  ['who was away deletes it', 0, ['Plan for spring']],
+])('of what the service has, and %s, it is offered: %i', async (_, seen, offered) => {
+  const { page, write, confirm, byOthers, kept } = await apart();
+  write('Plan for spring');
+  await confirm();
+  await byOthers(deletion, seen);
+  expect(page.getComponentByCID('n')).toBeNull();
+  await expect.poll(kept).toEqual(offered);
+});
+
+test('of a board the new words of a card are offered that somebody else has deleted meanwhile', async () => {
+  const { board, confirm, byOthers, kept } = await apart();
+  const change = (work: () => unknown) => QZ_ChangeManager.edit([board], work);
+  const columnId = board.document?.columns[0]?.id ?? '';
+  const without = board.kanbanData;
+  change(() => board.change('addcard', { columnId, title: 'Tea' }));
+  await confirm();
+  const before = board.kanbanData;
+  const cardId = board.document?.columns[0]?.cards[0]?.id ?? '';
+  change(() => board.change('updatecard', { cardId, card: { title: 'Tea for all of us' } }));
+  await byOthers(withPatch({ type: 'propSingle', cid: 'k', eid: 'k', propName: 'kanbanData', propValue: without }, before, board));
+  expect(board.document?.columns[0]?.cards).toEqual([]);
+  await expect.poll(kept).toEqual(['Tea for all of us']);
+});
+
+test('whoever loses the right to a project is offered all that was written meanwhile, however long ago', async () => {
+  const { room, write, kept } = await apart();
+  write('Plan for spring');
+  room.loseAccess('You have no access to this project.');
+  await expect.poll(kept).toEqual(['Plan for spring']);
+});
+
+test('what a page shows is offered when the service has gone back to an earlier state, and only as far as that lacks it', async () => {
+  const { editor, page, room, write, confirm, kept } = await apart();
+  const data = page.formXML();
+  write('Plan for spring');
+  await confirm();
+  Object.assign(editor.store ?? {}, { loadPage: async () => ({ eid: page.eid, name: '', data, unsaved: { seq: 0, edits: [] } }) });
+  room.fetchAll(0);
+  await expect.poll(() => page.getComponentByCID('n')).toMatchObject({ text: 'Plan' });
+  await expect.poll(kept).toEqual(['Plan for spring']);
+});

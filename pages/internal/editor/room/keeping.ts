@@ -1,0 +1,116 @@
+import { holdsWords } from '#common/kept/holds-words.ts';
+import { deletedByOthers } from '#common/widgets/lost-words.ts';
+import type { Edit } from '#contract/rooms/edits.ts';
+import { type Loss, loseWork } from '../canvas/project/lost-work.ts';
+import { saidContentOf, writtenText } from '../components/base/layers.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import { broughtBy, leavesOf, wordsOfTree } from './brought.ts';
+import type { RoomController } from './RoomController.ts';
+
+const wentBack = 'This project was set back to an earlier state';
+
+/** What this window has written stays, whatever others do who have not seen it: on the page, or in the drawer. */
+export const workKeepingOperations = {
+  /**
+   * Call it before something happens to a page, and the answer after that: what of this window's work has gone is offered. `seen` is the
+   * last edit that whoever has done it knew, and `subjects` answers what they have changed.
+   */
+  watchWork(page: QZ_Page, seen?: number, subjects?: () => readonly string[]): (reason?: string) => void {
+    const brought = this.own.broughtTo(page.eid, seen);
+    if (brought.size === 0) return () => {};
+    const cids = subjects?.();
+    const watched = [...brought].flatMap(([cid, words]) => {
+      const component = cids && !cids.includes(cid) ? undefined : page.getComponentByCID(cid);
+      return component ? watch(page, component, words) : [];
+    });
+    return (reason = deletedByOthers) =>
+      loseWork(
+        this.editor,
+        reason,
+        watched.flatMap((lossNow) => lossNow() ?? []),
+      );
+  },
+
+  /**
+   * The service takes none of these edits, for good: the components in which their words stand are offered as a whole. False when there are
+   * none. With `isFinal` what still shows of them says nothing.
+   */
+  giveUpWork(edits: readonly Edit[], reason: string, isFinal = false): boolean {
+    const byComponent = new Map<string, { readonly eid: string; readonly words: string[] }>();
+    const losses: Loss[] = [];
+    for (const edit of edits) {
+      for (const { cid, words } of broughtBy(edit)) {
+        const known = byComponent.get(cid)?.words ?? [];
+        byComponent.set(cid, { eid: edit.document, words: [...known, ...words] });
+      }
+      const words = wordsOfTree(edit);
+      if (words) losses.push({ words });
+    }
+    for (const [cid, { eid, words }] of byComponent) {
+      const page = QZ_PagePool.getPage(eid);
+      const component = page?.getComponentByCID(cid);
+      if (page && component) losses.push(lossOf(page, component, words, isFinal));
+      else if (words.length > 0) losses.push({ words: words.join('\n') });
+    }
+    loseWork(this.editor, reason, losses);
+    return losses.length > 0;
+  },
+
+  /** The service knows less than these pages show, as after the way back from a backup. */
+  offerShown(pages: readonly QZ_Page[]): void {
+    const losses = pages.flatMap((page) => page.childComponents.data.map((component) => lossOf(page, component, [], false)));
+    loseWork(this.editor, wentBack, losses, true);
+  },
+
+  /** Whether what a page shows is still about to change by what has happened already. */
+  isUnsettled(page: QZ_Page): boolean {
+    const isWaiting = this.isInStep && this.own.of(page.eid).length > 0;
+    return this.renewing.has(page) || this.held.has(page.eid) || this.refused.length > 0 || isWaiting;
+  },
+} satisfies ThisType<RoomController>;
+
+const textsOf = ({ e2xml }: QZ_Component) =>
+  Object.values(e2xml.settings.properties).flatMap((value) => (typeof value === 'string' && value.length > 1 ? value : []));
+
+/** What a component says, with words of it that it does not say aloud. */
+function textOf(component: QZ_Component, words: readonly string[] = []): string {
+  const content = saidContentOf(component);
+  const text = content ? leavesOf(content).join('\n') : writtenText(component);
+  const stored = textsOf(component).join('\n');
+  return [text, ...new Set(words.filter((each) => !holdsWords(text, each) && holdsWords(stored, each)))].join('\n');
+}
+
+/** The component that stands there now; nothing when its page has gone, too. */
+const present = (page: QZ_Page, cid: string) => (QZ_PagePool.getPage(page.eid) ? page.getComponentByCID(cid) : null);
+
+/** Answers what has become of the words of this window in a component since: nothing when all of them are there. */
+function watch(page: QZ_Page, component: QZ_Component, words: readonly string[]): () => Loss | undefined {
+  const { cid } = component;
+  const texts = textsOf(component);
+  return () => {
+    const before = texts.join('\n');
+    const watched = words.filter((each) => holdsWords(before, each));
+    const missing = () => {
+      const now = present(page, cid);
+      const after = now && textsOf(now).join('\n');
+      return after === null ? undefined : watched.filter((each) => !holdsWords(after, each));
+    };
+    const lost = missing();
+    if (lost?.length === 0) return undefined;
+    const isThere = () => missing()?.length === 0;
+    // What others have changed within it has not taken its place.
+    if (lost && present(page, cid) === component) return { page, words: [...new Set(lost)].join('\n'), isThere };
+    return { page, component, words: textOf(component, watched), isThere };
+  };
+}
+
+function lossOf(page: QZ_Page, component: QZ_Component, brought: readonly string[], isFinal: boolean): Loss {
+  const words = textOf(component, brought);
+  const isThere = () => {
+    const now = present(page, component.cid);
+    return now !== null && holdsWords(textOf(now, brought), words);
+  };
+  return { page, component, words, ...(!isFinal && { isThere }) };
+}
