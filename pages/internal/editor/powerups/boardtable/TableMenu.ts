@@ -44,6 +44,8 @@ interface Writing {
   readonly write?: (text: string) => unknown;
   /** What is typed is `sought` among the entries. */
   readonly finds?: boolean;
+  /** The words only find something, and are no work. */
+  readonly isPassing?: boolean;
 }
 
 interface Step {
@@ -166,7 +168,7 @@ export class TableMenu implements Follower {
   }
 
   /** A field that Enter takes. With `write` the text is written also when the user leaves it. */
-  field(label: string, { value = '', enter, write, finds = false }: Writing): TemplateResult {
+  field(label: string, { value = '', enter, write, finds = false, isPassing = false }: Writing): TemplateResult {
     const press = (event: KeyboardEvent) => {
       const field = event.currentTarget as HTMLInputElement;
       if (event.key !== 'Enter' || event.isComposing) return;
@@ -183,7 +185,7 @@ export class TableMenu implements Follower {
       this.renderNow();
     };
     return html`<label class="qz-field"><input aria-label=${label} placeholder=${label} value=${value} autocomplete="off"
-      @keydown=${press} @input=${type} @change=${() => this.settle()} /></label>`;
+      ?data-passing=${isPassing} @keydown=${press} @input=${type} @change=${() => this.settle()} /></label>`;
   }
 
   get firstField(): HTMLInputElement | null {

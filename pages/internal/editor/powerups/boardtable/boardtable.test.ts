@@ -62,6 +62,19 @@ test('Enter goes down, after Tabs to where the row was begun, and from the last 
   await expect.poll(() => rows().slice(3)).toEqual(['Cedar tree|6|new|', 'Date|7|old|', 'Elm|8||', 'Fir|||', 'Gum|||', 'Hazel|||']);
 });
 
+test('letters on a cell of people find a member, whom Enter takes', async () => {
+  const { table, enterAt, cell } = await open();
+  vi.spyOn(table, 'getMembers').mockReturnValue([
+    { id: 'ada@example.org', name: 'Ada Byron' },
+    { id: 'ben@example.org', name: 'Ben Ott' },
+  ]);
+  const [rowId = '', fieldId = ''] = [table.document?.rows[0]?.id, table.change('addfield', { type: 'person' })];
+  await enterAt(0, 3);
+  await userEvent.click(cell(0, 4));
+  await userEvent.keyboard('ott{Enter}');
+  await expect.poll(() => table.valueAt({ rowId, fieldId })).toBe('ben@example.org');
+});
+
 test('a digit on a day begins another one', async () => {
   const { table, enterAt, cell } = await open();
   const [rowId = '', fieldId = ''] = [table.document?.rows[1]?.id, table.change('addfield', { type: 'date' })];

@@ -172,14 +172,22 @@ export const noteMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '', not
 };
 
 export const personMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' }) => {
-  const found = menu.subject({ rowId, fieldId });
-  if (!found) return undefined;
-  const [present, people] = [fieldValueIn(found.row, found.field), menu.table.getMembers()];
+  const subject = menu.subject({ rowId, fieldId });
+  if (!subject) return undefined;
+  const [present, people] = [fieldValueIn(subject.row, subject.field), menu.table.getMembers()];
   const assign = (id: string | undefined) => () => menu.table.setCell({ rowId, fieldId }, id);
+  const found = people.filter(({ name }) => name.toLowerCase().includes(menu.sought));
+  const take = () => {
+    const [first] = menu.sought ? found : [];
+    if (!first) return;
+    menu.close();
+    assign(first.id)();
+  };
   const member = ({ id, name }: { id: string; name: string }) =>
     menu.entry(html`<span class="boardtable-person">${avatar({ id, name })}${name}</span>`, { checked: id === present, run: assign(id) });
   return html`${menu.head('Board members')}
-    ${people.length > 0 ? people.map(member) : menu.note('Members of this board appear here.')}
+    ${people.length > 0 ? menu.field('Find a member', { enter: take, finds: true, isPassing: true }) : menu.note('Members of this board appear here.')}
+    ${found.map(member)}
     ${present ? menu.entry('Unassign', { icon: 'x', run: assign(undefined) }) : nothing}`;
 };
 
