@@ -9,6 +9,7 @@ import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { aroundCell } from './around-cell.ts';
 import { cellsFrom } from './delimited.ts';
 import { FormulaEntry } from './formulas/FormulaEntry.ts';
+import { settleFormula } from './formulas/settle-formula.ts';
 import { pressSheetKeyWhileWriting } from './keys.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import { hasSameLines } from './SheetSelection.ts';
@@ -82,7 +83,8 @@ export class SheetCellField {
     if (this.end.signal.aborted) return;
     this.end.abort();
     this.entry.close();
-    if (isKept) this.store(this.joined);
+    // Only now: until then the references in it follow the rows.
+    if (isKept) this.store(isFormula(this.joined) && this.joined !== this.first ? settleFormula(this.joined) : this.joined);
     else if (this.present === this.stored) this.store(this.first);
   }
 
@@ -120,7 +122,8 @@ export class SheetCellField {
 
   /** What the cell is to hold: the text as it was typed, unless others would read it otherwise. */
   get kept(): CopiedCell {
-    return this.settled(this.element.value);
+    const { value } = this.element;
+    return isFormula(value) ? { data: settleFormula(value) } : this.settled(value);
   }
 
   private settled(text: string): CopiedCell {

@@ -26,8 +26,8 @@ test('prices, days and times that are typed in Germany count as they are meant, 
   tellLocale('de-DE');
   const { spreadsheet, cell } = await openSheet({ data: { B1: '1,300' }, cellFormats: { B2: 'currency' } });
   spreadsheet.openEditor();
-  await userEvent.keyboard('7,50{Enter}1.200{Enter}3/4/2027{Enter}17:00{Enter}=SUM(A1:A4){Enter}');
-  await expect.poll(() => cell('A5').textContent).toBe('1207.5');
+  await userEvent.keyboard('7,50{Enter}1.200{Enter}3/4/2027{Enter}17:00{Enter}=SUM(A1:A4)*1,5{Enter}');
+  await expect.poll(() => cell('A5').textContent).toBe('1811.25');
   expect(spreadsheet.document?.data).toMatchObject({ A1: '7,50', A2: '1200', A3: '2027-04-03', A4: '17:00' });
   expect([cell('A1').textContent, cell('A3').textContent]).toEqual(['7,50', '03/04/2027']);
   expect(getComputedStyle(cell('A1')).textAlign).toBe('right');

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Calculation } from './Calculation.ts';
+import { settleFormula } from './settle-formula.ts';
 import { sheetValueText } from './values.ts';
 
 const data = {
@@ -190,6 +191,18 @@ test.each([
 ])('what files bring is worked out, too: %s is %s', (formula, result) =>
   expect(sheetValueText(new Calculation({ ...orders, Z9: formula }).resultOf('Z9'))).toBe(result),
 );
+
+test.each([
+  ['=B2*1,19', '=B2*1.19'],
+  ['=(B2+0,5)*2', '=(B2+0.5)*2'],
+  ['=ROUND(B2*1,19;2)', '=ROUND(B2*1.19,2)'],
+  ['=IF(A1>1,5;"1,5; or";0)', '=IF(A1>1.5,"1,5; or",0)'],
+  ['=SUM(1,2)*1,5', '=SUM(1,2)*1.5'],
+  ['=SUM(A1,2)', '=SUM(A1,2)'],
+  ['=A1*1,200', '=A1*1200'],
+  ['=A1*1.234,5', '=A1*1234.5'],
+  ['=ROUND((B2+1,5)/3,2)', '=ROUND((B2+1.5)/3,2)'],
+])('a formula that is typed as %s is kept as %s', (typed, kept) => expect(settleFormula(typed)).toBe(kept));
 
 test('a circle names its cells, whichever is asked first', () => {
   const calculation = new Calculation(data);
