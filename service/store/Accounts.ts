@@ -5,6 +5,7 @@ import { publicAddress } from '../base/origins.ts';
 import type { Mails } from '../Mails.ts';
 import type { Database, Tables } from './Database.ts';
 import { GuessLimit } from './GuessLimit.ts';
+import { teamMembers } from './members.ts';
 import { createCode, createSecret, hashPassword, hashSecret, isPassword } from './secrets.ts';
 
 export interface UserRow {
@@ -325,8 +326,14 @@ export class Accounts {
     });
   }
 
-  /** Whether sign-ins of the user's team need a mailed code. */
-  asksForCode({ company }: UserRow): boolean {
+  /** Whether sign-ins of the user need a mailed code: one of their teams asks for it. */
+  asksForCode({ username }: UserRow): boolean {
+    const sql = `SELECT 1 FROM companies WHERE asksForCode AND id IN (SELECT company FROM ${teamMembers} WHERE username = ?)`;
+    return this.database.get(sql, username) !== undefined;
+  }
+
+  /** Whether the team that the account was made for asks its members for codes. */
+  hasTwoFactor({ company }: UserRow): boolean {
     return this.database.get<{ asksForCode: number }>('SELECT asksForCode FROM companies WHERE id = ?', company)?.asksForCode === 1;
   }
 

@@ -18,7 +18,7 @@ export default {
       contactCustomerSupport: signedIn(({ service, user }, { subject, message, clientVersion }) =>
         service.mails.send({ to: supportAddress, subject, text: `${message}\n\n${user.username}, ${clientVersion}` }, user.username),
       ),
-      get2FA: signedIn(({ service, user }) => service.accounts.asksForCode(user)),
+      get2FA: signedIn(({ service, user }) => service.accounts.hasTwoFactor(user)),
       update2FA: signedIn(({ service, user }, { isOn }) => service.accounts.askForCode(user, isOn)),
     }),
   },

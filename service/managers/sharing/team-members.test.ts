@@ -46,6 +46,9 @@ test('whoever comes to edit in a workspace belongs to its team once they have sa
   // A seat that was not offered is none.
   await answer(cleo, ada);
   expect([await offersOf(bert), isIn(bert, ada), isIn(cleo, ada)]).toEqual([[], true, false]);
+  await service.manager<QZ_AccountManager>('QZ_AccountManager').update2FA(ada, true);
+  const signIn = ({ username }: UserRecord) => service.inside.accounts.signIn(username, 'correct horse');
+  expect([(await signIn(bert))?.auth2fa, (await signIn(cleo))?.auth2fa]).toEqual([true, false]);
   // In the next workspace nobody asks again.
   await spaces.create('', { id: 'more', title: 'More' }, ada);
   await members.addCollaborator(ada, 'more', bert.username, 'Editor');
