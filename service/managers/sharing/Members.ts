@@ -166,7 +166,7 @@ export class Members {
       `SELECT invited.userid, account.username IS NOT NULL AS hasAccount, invited.type AS role, iif(invited.spaceid IS NULL, 'board', 'space') AS kind,
          coalesce(spaces.id, projects.id) AS id, coalesce(spaces.title, projects.title) AS title,
          coalesce(trim(sender.firstName || ' ' || sender.lastName), '') AS sender,
-         iif(invited.type = 'Reviewer', NULL, invited.seat) IS NOT NULL AS hasSeat
+         invited.seat IS NOT NULL AS hasSeat
        FROM invitations AS invited LEFT JOIN spaces ON spaces.id = invited.spaceid LEFT JOIN projects ON projects.id = invited.projectid
          LEFT JOIN users AS account ON account.username = invited.userid LEFT JOIN users AS sender ON sender.username = invited.invitedBy
        WHERE invited.rowid = ?`,
@@ -299,8 +299,8 @@ export const memberTables: Tables = {
     ALTER TABLE spaceMembers ADD hasSeat INTEGER NOT NULL DEFAULT 0;
     ALTER TABLE invitations ADD seat TEXT;
     ALTER TABLE invitations ADD seatDate INTEGER NOT NULL DEFAULT 0;
-    UPDATE spaceMembers SET hasSeat = 1, seat = (SELECT clientid FROM spaces WHERE spaces.id = spaceid);
-    UPDATE invitations SET seat = (SELECT clientid FROM spaces WHERE spaces.id = spaceid);`,
+    UPDATE spaceMembers SET hasSeat = 1, seat = (SELECT clientid FROM spaces WHERE spaces.id = spaceid) WHERE type <> 'Reviewer';
+    UPDATE invitations SET seat = (SELECT clientid FROM spaces WHERE spaces.id = spaceid) WHERE type <> 'Reviewer';`,
   'invitations bring the offer of a seat': `
     DROP TRIGGER addressConfirmed;
     ${confirming()}`,

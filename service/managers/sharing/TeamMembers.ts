@@ -52,23 +52,23 @@ export class TeamMembers {
        SELECT lower(username) AS email, 'accepted' AS status FROM accepted
        UNION SELECT lower(userid), 'pending' FROM (
          SELECT userid FROM spaceMembers JOIN spaces ON spaces.id = spaceid WHERE seat = $company AND clientid = $company AND type <> 'Reviewer'
-         UNION SELECT userid FROM invitations WHERE seat = $company AND type <> 'Reviewer'
+         UNION SELECT userid FROM invitations WHERE seat = $company
        ) WHERE userid NOT IN accepted ORDER BY email`,
       { company },
     );
   }
 
-  /** Offers a seat to whoever edits in a workspace, or is invited there. Only somebody of its team can. */
+  /** Offers a seat to whoever edits in a workspace, or is invited there; a Reviewer has none. Only somebody of its team can. */
   offerSeat(by: UserRow, spaceId: string, userid: string): void {
     const { accounts, database, notices } = this.service;
     const { clientid: company } = database.get<{ clientid: string }>('SELECT clientid FROM spaces WHERE id = ?', spaceId) ?? {};
     if (!company || !this.isInTeam(by, company)) return;
     const values = { company, spaceId, userid, now: Date.now(), isIn: Number(this.isInTeam({ username: userid }, company)) };
     database.run(
-      `UPDATE spaceMembers SET hasSeat = $isIn, seat = $company, seatDate = $now WHERE spaceid = $spaceId AND userid = $userid`,
+      `UPDATE spaceMembers SET hasSeat = $isIn, seat = ${offered}, seatDate = $now WHERE spaceid = $spaceId AND userid = $userid`,
       values,
     );
-    database.run('UPDATE invitations SET seat = $company, seatDate = $now WHERE spaceid = $spaceId AND userid = $userid', values);
+    database.run(`UPDATE invitations SET seat = ${offered}, seatDate = $now WHERE spaceid = $spaceId AND userid = $userid`, values);
     const user = accounts.find(userid);
     const offer = user && this.offersFor(user).find(({ id }) => id === idOf(company));
     if (!offer) return;
@@ -110,5 +110,7 @@ export class TeamMembers {
     else database.run('UPDATE spaceMembers SET hasSeat = 0, seat = NULL WHERE userid = ? AND seat = ?', user.username, company);
   }
 }
+
+const offered = "iif(type = 'Reviewer', NULL, $company)";
 
 const idOf = (company: string): string => `seat-${company}`;

@@ -84,6 +84,12 @@ test('a workspace goes only to who has accepted a seat, and its members come int
   await members.addCollaborator(mate, 'gift', fourth.username, 'Editor');
   await answer(fourth, victim);
   expect([mate, fourth, eve].map((user) => isIn(user, victim))).toEqual([false, false, false]);
+  // Nor does a Reviewer come in by being promoted there.
+  const looker = await signUp('looker');
+  await members.addCollaborator(victim, 'gift', looker.username, 'Reviewer');
+  await answer(looker, victim);
+  await members.updateCollaborator(mate, 'gift', looker.username, 'Editor');
+  expect(isIn(looker, victim)).toBe(false);
   await members.updateCollaborator(victim, 'gift', mate.username, 'Editor');
   expect([isIn(mate, victim), await offersOf(mate)]).toEqual([false, [victim.company]]);
   await answer(mate, victim);
