@@ -27,7 +27,7 @@ const longest = 60_000;
  * members find another free.
  */
 export class Beside implements Reader {
-  readonly #ofOthers = inTurns(1, 100);
+  readonly #ofOthers = inTurns(1, 500);
   #threads: Promise<Piscina> | undefined;
 
   constructor(private readonly service: Service) {}
