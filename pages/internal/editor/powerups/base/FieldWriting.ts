@@ -201,10 +201,10 @@ function fieldFor(written: WrittenField, { draw, writtenByOthers, end, goesOn, l
     }
     if (!isChanged && field.isConnected) return;
     // Others may have written in it since the field appeared, and after the last drawing.
-    if (!draw()) {
+    const isThere = draw();
+    if (!isThere && writtenByOthers() > (othersBefore.get(field) ?? 0)) {
       handedOver.add(field);
-      if (writtenByOthers() > (othersBefore.get(field) ?? 0)) keepLostWords(deletedByOthers, typed);
-      else if (typed) keepLostWords('What you were writing in is gone.', typed);
+      keepLostWords(deletedByOthers, typed);
       return;
     }
     if (!isChanged) return;
