@@ -11,8 +11,18 @@ const change = [
   z.object({ do: z.literal('remove'), line }),
 ] as const;
 
-/** What a model does with numbered lines. All numbers are those of before; 0 is the top. What none names stays as it is. */
+/**
+ * What a model does with numbered lines. All numbers are those of before; 0 is the top. A line goes behind the one that is named, wherever
+ * that stands by then, and several behind the same one keep their order. What none names stays as it is.
+ */
 export const lineChanges = z.array(z.union(change));
+
+/** What the model reads of them. */
+export const aboutLineChanges = [
+  'By the numbers of before; 0 is the top. What is not named stays.',
+  'A line goes behind the one that you name, wherever that stands by then; several behind the same one stand in the order in which you tell them.',
+  'Put things in order by "move": "write" gives the same thing other words.',
+].join(' ');
 
 export type LineChange = z.output<typeof lineChanges>[number];
 

@@ -1,10 +1,11 @@
 import { basename } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import { type LineChange, thingChanges } from '#contract/ai/changes.ts';
+import { aboutLineChanges, type LineChange, thingChanges } from '#contract/ai/changes.ts';
 import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
 import { Refusal } from '../Refusal.ts';
 import { modelInstructions, todayInWords } from './instructions.ts';
-import { changeLines, numbered, WrongForm } from './lines/lines.ts';
+import { changeLines } from './lines/change-lines.ts';
+import { numbered, WrongForm } from './lines/lines.ts';
 import type { FillRequest, Model, ModelQuestion } from './model/Model.ts';
 import type { Changing, ContentLines, ContentWriter, WantedContent } from './writer.ts';
 
@@ -73,7 +74,8 @@ export async function changeByLines(
       addIssue({ code: 'custom', message: error.message });
     }
   });
-  const told = await requestFor(['changes', name], request, [hasLevels(before) && goesAlong, changing.hint?.(present)], numbered(before));
+  const rules = [aboutLineChanges, hasLevels(before) && goesAlong, changing.hint?.(present)];
+  const told = await requestFor(['changes', name], request, rules, numbered(before));
   const answer = await model.fill(shape, told);
   const refused = answer.changes.flatMap((change) => (change.do === 'refuse' ? change.reason : [])).join(' ');
   const reply = write(answer.changes.filter(isDone), answer.title);

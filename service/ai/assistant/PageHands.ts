@@ -15,7 +15,7 @@ import { noModelFor } from '#contract/ai/missing-models.ts';
 import { type MadeName, thingOf } from '#contract/ai/things.ts';
 import { readingHere } from '../../base/Beside.ts';
 import { shapeInWords } from '../layouts/shape-in-words.ts';
-import { changeLines } from '../lines/lines.ts';
+import { changeLines } from '../lines/change-lines.ts';
 import { Media } from '../media/Media.ts';
 import { Pictures } from '../pictures/Pictures.ts';
 import { findWriter, modelInstructions, writerOf } from '../writers.ts';

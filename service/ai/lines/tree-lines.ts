@@ -23,7 +23,7 @@ export const treeLines = (root: unknown, wording: Words): ContentLine[] =>
 /** Builds a tree from its lines. What has not moved stays below what it was below. Undefined without a line. */
 export function treeOfLines(lines: readonly ContentLine[], wording: Words): AnyTreeNode | undefined {
   const placed: { readonly level: number; readonly node: AnyTreeNode; readonly of: unknown }[] = [];
-  for (const { text, of, hasMoved } of lines) {
+  for (const { text, of, hasMoved, level: beside } of lines) {
     const known = of as Known | undefined;
     const isSame = known !== undefined && lineOf(known, wording) === text;
     // A name may begin with a mark of its own.
@@ -32,7 +32,7 @@ export function treeOfLines(lines: readonly ContentLine[], wording: Words): AnyT
     const written = isSame ? {} : wording.hear(said, known?.node ?? {});
     const node = { ...(known?.node ?? { id: crypto.randomUUID() }), ...written, children: [] } as AnyTreeNode;
     // A line without marks stands where the old one did, or beside the one before it.
-    const level = (!isSame && marksIn(text) - ownMarks) || known?.level || placed.at(-1)?.level || 1;
+    const level = (!isSame && marksIn(text) - ownMarks) || known?.level || beside || placed.at(-1)?.level || 1;
     const isLeft = level === known?.level && !hasMoved;
     const above = placed.find((each) => isLeft && each.of === known.above) ?? placed.findLast((each) => each.level < level) ?? placed[0];
     above?.node.children.push(node);
