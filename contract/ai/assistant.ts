@@ -38,6 +38,8 @@ export const question = z.looseObject({
   question: longText,
   /** The user's own words, where the question holds a document besides. */
   userPrompt: longText.optional(),
+  /** The page on which it was asked. */
+  page: text.optional(),
   selected: z.array(selected).max(5000).optional(),
   /** What was made in this conversation, the newest first. */
   made: z.array(text).max(100).optional(),

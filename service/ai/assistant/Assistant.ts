@@ -95,7 +95,7 @@ export class Assistant {
 export function turnPlaceOf(
   socket: RoomSocket,
   asking: WindowAsking,
-  { attachedImageUrl: address }: Question,
+  { attachedImageUrl: address, page }: Question,
   tell: Talker['tell'],
   readPicture?: ReadPicture,
 ): Omit<TurnPlace, 'role'> {
@@ -106,7 +106,8 @@ export function turnPlaceOf(
     brandFor: (writer) => brandOf(asking, writer),
     illustrate: (asked, written) => illustrate(asked, asking, written),
     window: {
-      ask: (name, fields) => askWindow(socket, name, fields, asking.signal),
+      // The user may go to another page meanwhile.
+      ask: (name, fields) => askWindow(socket, name, { ...(page && { page }), ...fields }, asking.signal),
       tell: (step) => tell({ step }),
       beside: caller.service.use(Beside),
       picture: async () => (address ? readPicture?.(asking, address) : undefined),

@@ -5,7 +5,7 @@ import * as work from '#contract/ai/board-work.ts';
 import {
   type AssistantWish,
   asking,
-  type ProposedItem,
+  type CreatedItem,
   planning,
   type WindowCall,
   type WindowCalls,
@@ -96,7 +96,10 @@ export class PageHands implements Hands {
   }
 
   get calls(): readonly WindowCall[] {
-    return [...(this.steps.length > 0 ? [{ name: 'work', result: { steps: this.steps } }] : []), ...this.others];
+    const { page } = this.desk.query;
+    const onPage = page !== undefined && { page };
+    const others = this.others.map((call) => (call.name === 'create' ? { ...call, result: { ...Object(call.result), ...onPage } } : call));
+    return [...(this.steps.length > 0 ? [{ name: 'work', result: { steps: this.steps, ...onPage } }] : []), ...others];
   }
 
   /** Takes out what is to be done on the page so far, for a caller that does it at once. */
@@ -270,7 +273,7 @@ export class PageHands implements Hands {
     return found.map(({ cid, label, lines = [] }) => `${numberOf(cid)} ${label} ${said(lines)}`).join('\n') || 'Nothing has such words.';
   }
 
-  private async make({ kind, title, content, pictures }: z.output<typeof work.make>): Promise<string> {
+  private async make({ kind, title, content, pictures, place: wanted }: z.output<typeof work.make>): Promise<string> {
     const { isBoard, query, brandFor, illustrate } = this.desk;
     const brief = String(content.brief ?? title);
     const lack = lackOf(kind, this.desk);
@@ -281,8 +284,9 @@ export class PageHands implements Hands {
     if (pictures && !this.canDraw) throw new Error(`${noModelFor('pictures')} Make it without.`);
     const asked = askedFor(kind, isBoard);
     const writer = writerOf(asked);
-    if (!writer) return this.create({ kind, title, brief });
-    const place = this.begun.push(undefined) - 1;
+    const place = wanted && this.placeOf(wanted);
+    if (!writer) return this.create({ kind, title, brief, ...(place && { place }) });
+    const index = this.begun.push(undefined) - 1;
     const { componentData, refWidth } = query.reference ?? {};
     const alike = componentData && { reference: JSON.parse(componentData), ...(refWidth && { viewportWidth: refWidth }) };
     const data = { prompt: title, container: true, ...alike };
@@ -292,8 +296,15 @@ export class PageHands implements Hands {
     const answer = asked.startsWith('QZ_')
       ? { aitype: 'gencomp', comp: asked, charts: 'generatedcharts' in fields, data: fields }
       : { aitype: asked, ...(device !== undefined && { apptype: device }), data: { ...data, ...fields } };
-    this.begun[place] = { do: 'show', title, kind, answer, ...(isOpen && isDrawn === undefined && { mayHavePictures: true }) };
+    const more = { ...(place && { place }), ...(isOpen && isDrawn === undefined && { mayHavePictures: true as const }) };
+    this.begun[index] = { do: 'show', title, kind, answer, ...more };
     return done;
+  }
+
+  /** "below 7". */
+  private placeOf(wanted: string): work.WantedPlace {
+    const [, side, id] = /^(.+) (\d+)$/.exec(wanted) ?? [];
+    return { side: side as work.WantedPlace['side'], cid: this.find(Number(id)).cid };
   }
 
   private async illustrate(id: number): Promise<string> {
@@ -308,7 +319,7 @@ export class PageHands implements Hands {
   }
 
   /** What takes a server of its own, the window asks for. */
-  private create(item: ProposedItem): string {
+  private create(item: CreatedItem): string {
     const { imageurl } = this.material;
     const asked = this.others.find(({ name }) => name === 'create');
     const items = [...(asked ? (asked.result as WindowCalls['create']).items : []), item];

@@ -1,8 +1,6 @@
 import type { WorkStep } from '#contract/ai/board-work.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { hasItems } from '../components/base/items.ts';
-import { getRefactoredText } from '../components/base/layers.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import { isLocked } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
@@ -11,14 +9,11 @@ import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_MetaUndo } from '../model/undo/QZ_MetaUndo.ts';
 import { nameIn } from './board/scan.ts';
 import { toldTexts } from './board/whole.ts';
-import { changeTexts } from './changing.ts';
+import { editThings } from './edit-things.ts';
 import { fillComponent } from './fill-component.ts';
 import { loadAITools } from './load-ai-tools.ts';
-import { editByAI, isByAI } from './own-edits.ts';
-import { extentOf, roomFor } from './place-freely.ts';
-import { prepareLayout } from './place-layout.ts';
+import { isByAI } from './own-edits.ts';
 import { queries } from './queries.ts';
-import { croppedToBox } from './screens/reuse-pictures.ts';
 
 type Step<Do extends WorkStep['do']> = Extract<WorkStep, { do: Do }>;
 
@@ -38,15 +33,14 @@ interface Work extends Shown {
   takeBack(): boolean;
 }
 
-/** Does on the open page what a model has decided. One undo takes all of it back, and nothing that people have done meanwhile. */
+/** Does on a page what a model has decided. One undo takes all of it back, and nothing that people have done meanwhile. */
 export async function carryOut(
   editor: EditorController,
+  page: QZ_Page,
   steps: readonly WorkStep[],
   signal: AbortSignal,
   show: (things: readonly Step<'show'>[], page: QZ_Page) => Promise<Shown>,
 ): Promise<Work> {
-  const { page } = editor;
-  if (!page) return { made: [], problems: [], removed: [], isDone: false, takeBack: () => false };
   const before = new Set(page.undo);
   const made: QZ_Component[] = [];
   const problems: string[] = [];
@@ -65,8 +59,10 @@ export async function carryOut(
     const step = withoutLocked(page, given);
     staying += cidsIn(given).length - cidsIn(step).length;
     const going = removedBy(step, page);
-    const { problems } = await attempt(async () => ({ made: await take(editor, page, step), problems: [] }));
-    if (problems.length === 0) removed.push(...going);
+    const { problems } = await attempt(() => take(editor, page, step));
+    // Of things only those are gone that do not stand there any more.
+    const isGone = ({ cid }: (typeof going)[number]) => (step.do === 'edit' ? !page.getComponentByCID(cid) : problems.length === 0);
+    removed.push(...going.filter(isGone));
   }
   // Single things have no title.
   const untitled = made.map(() => '');
@@ -116,75 +112,28 @@ function withoutLocked(page: QZ_Page, step: WorkStep): WorkStep {
   return { ...step, c, removed: step.removed.filter(isFree) };
 }
 
-/** Answers what is new. */
-async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Promise<readonly QZ_Component[]> {
-  if (step.do === 'edit') return edit(editor, page, step);
-  if (step.do === 'arrange') {
-    const { ok, problem } = await queries.arrange(editor, { groups: step.groups });
-    if (!ok) throw new Error(typeof problem === 'string' ? problem : 'Nothing was moved.');
-    return [];
+/** Answers what is new, and what has not become as it was decided. */
+async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Promise<Shown> {
+  if (step.do === 'edit') {
+    const { made, problems } = await editThings(editor, page, step);
+    return { made: made.filter(({ CONNECTOR }) => !CONNECTOR).slice(0, 1), problems };
   }
-  if (step.do === 'show') return [];
+  if (step.do === 'arrange') {
+    const { ok, problem } = await queries.arrange(editor, { groups: step.groups, page: page.eid });
+    if (!ok) throw new Error(typeof problem === 'string' ? problem : 'Nothing was moved.');
+    return nothingNew;
+  }
+  if (step.do === 'show') return nothingNew;
   const component = page.getComponentByCID(step.cid);
   if (!component) throw new Error('What was to change is no longer here.');
   if (component.SECTION) {
     await (await loadAITools(editor)).showResults({ aitype: 'genflow', data: { ...step.data, frame: step.cid, isChange: true } }, page);
-    return [];
+    return nothingNew;
   }
+  const known = new Set(page.undo);
   const answer: AIAnswer = { cmd: '', reqid: '', data: { ...step.data, modify: true } };
   await fillComponent(editor, component, page, answer, toldTexts.get(component));
-  return [];
+  return page.undo.every((each) => known.has(each)) ? { made: [], problems: [`“${nameIn(component)}” is as it was.`] } : nothingNew;
 }
 
-/** Some kinds keep their words without markup, and others have an item in each line. A picture that comes fills its box. */
-function asKept(record: CompactComponent, page: QZ_Page): CompactComponent {
-  const { t, id = '', text, oes } = record;
-  const component = t ? null : page.getComponentByCID(id);
-  if (component && oes) {
-    const { cr } = croppedToBox({ t: component.NAME, x: 0, y: 0, w: component.width, h: component.height, oes });
-    return { ...record, ...(cr !== undefined && { cr }) };
-  }
-  if (!component || typeof text !== 'string') return record;
-  if (component.plainText) return { ...record, [component.plainText]: getRefactoredText(text) };
-  return hasItems(component) ? { ...record, text: text.replaceAll('<br>', '\n') } : record;
-}
-
-/** Changes single things, removes some and adds others. What people have written meanwhile stays. */
-async function edit(editor: EditorController, page: QZ_Page, given: Step<'edit'>): Promise<readonly QZ_Component[]> {
-  const all = (given.c as readonly CompactComponent[]).map((record) => asKept(record, page));
-  const c = all.filter(({ t }) => t);
-  const [change, add, room] = await Promise.all([
-    prepareLayout(editor, { c: all.filter(({ t }) => !t) }),
-    prepareLayout(editor, { c }),
-    roomFor(editor, page),
-  ]);
-  let made: readonly QZ_Component[] = [];
-  const work = () => {
-    for (const cid of given.removed) {
-      const component = page.getComponentByCID(cid);
-      if (!component) continue;
-      page.removeComponent(component.eid);
-      page.connections.removeLoose(component);
-    }
-    const known = new Map(all.flatMap(({ id = '' }) => page.getComponentByCID(id) ?? []).map((component) => [component.cid, component]));
-    let write = (): void => {
-      change({ page, known, at: { x: 0, y: 0 } });
-    };
-    for (const component of known.values()) {
-      const [texts, writeAll] = [toldTexts.get(component), write];
-      if (texts) write = () => changeTexts(component, texts, writeAll);
-    }
-    write();
-    if (c.length === 0) return;
-    const shapes = c.filter(({ from, to }) => !(from && to));
-    const extent = extentOf({ c: shapes });
-    const { x, y } = given.isFree && shapes.length > 0 ? room(extent.width, extent.height) : extent;
-    made = add({ page, at: { x: x - extent.x, y: y - extent.y } });
-  };
-  editByAI([null], work, { page });
-  editor.addFonts(page);
-  editor.resizePage();
-  const [first] = made;
-  if (first) (await loadAITools(editor)).noteImportedComp(first);
-  return made.filter(({ CONNECTOR }) => !CONNECTOR).slice(0, 1);
-}
+const nothingNew: Shown = { made: [], problems: [] };

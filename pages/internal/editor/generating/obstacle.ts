@@ -1,11 +1,12 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
-/** The reason why nothing can be drawn on the open page at this moment, for whoever has asked for it; undefined when there is none. */
-export function obstacleIn({ EDITOR, pageloaded, page, pageEditorLocked, EDITCOMPMODE }: EditorController): string | undefined {
+/** The reason why nothing can be drawn on a page at this moment, for whoever has asked for it; undefined when there is none. */
+export function obstacleIn(editor: EditorController, on = editor.page): string | undefined {
+  const { EDITOR, pageloaded, page, pageEditorLocked, EDITCOMPMODE } = editor;
   if (!EDITOR) return 'You can only look at this project, so nothing can be added or changed.';
   if (!pageloaded || !page) return 'No page is open yet. Try again in a moment.';
-  if (pageEditorLocked) return 'Somebody else is editing this page. Open another one, or try again later.';
+  if (pageEditorLocked && on === page) return 'Somebody else is editing this page. Open another one, or try again later.';
   if (qz_main.SUGGESTMODE || EDITCOMPMODE) return 'A suggestion or a saved component is being drawn. Finish that first.';
   return undefined;
 }

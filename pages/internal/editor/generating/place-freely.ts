@@ -3,9 +3,11 @@ import { clamp } from '#contract/clamp.ts';
 import { boxAround } from '#stage/boxes.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { type CompactLayout, compactOf } from '../model/compact-form.ts';
+import { sizeSettingsOf } from '../model/page-size.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { OneStep } from '../model/undo/OneStep.ts';
+import { nearest } from './board/nearest.ts';
 import { loadAITools } from './load-ai-tools.ts';
 import { editByAI } from './own-edits.ts';
 import { prepareLayout } from './place-layout.ts';
@@ -57,6 +59,10 @@ export async function roomFor(
       const all = boxAround([area, ...others]);
       return { x: all.x + all.width + 50, y: 0 };
     }
+    const size = page === editor.page || qz_main.IDEAMODE ? undefined : sizeSettingsOf(page, editor.projectObj);
+    const closed = size && size.sizeType !== 'sizeless' && !size.autoResize && { width: size.origWidth, height: size.origHeight };
+    const free = closed && nearest(own ?? { x: gap, y: gap }, { width, height }, others, gap, { x: 0, y: 0, ...closed });
+    if (free) return free;
     const placeWithin = (margin: number) => {
       const free = page === editor.page ? list?.getFinalOffsets(width + 2 * margin, height + 2 * margin) : undefined;
       return free && { x: Math.round(free.offsetXPos) + margin, y: Math.round(free.offsetYPos) + margin };

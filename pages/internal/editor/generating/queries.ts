@@ -19,40 +19,41 @@ type Answering = (editor: EditorController, query: RoomQuery) => QueryAnswer | P
 
 const failed: QueryAnswer = { ok: false };
 
-/** The answers of this window to questions of an assistant about the open page. */
+/** The answers of this window to questions of an assistant about the page on which it was asked. */
 export const queries: Readonly<Record<QueryName, Answering>> = {
-  modifydata({ page }, { cid, forProto }) {
-    const component = page?.getComponentByCID(String(cid));
+  modifydata(editor, { cid, forProto, page }) {
+    const component = askedPage(editor, page)?.getComponentByCID(String(cid));
     return component ? { cid, ...readComponentModifyData(component, forProto === true) } : { ...failed, cid };
   },
 
   async boardsearch(editor, query) {
-    const page = typeof query.pageName === 'string' ? pageCalled(query.pageName) : editor.page;
+    const page = typeof query.pageName === 'string' ? pageCalled(query.pageName) : askedPage(editor, query.page);
     if (page && !page.loaded) await editor.loadPage(page);
     if (!page) return { ok: false, total: 0, truncated: false, components: [] };
     const pattern = query.pattern ?? query.query;
     if (query.isWhole === true) {
       const people = projectMembers().map(({ name }) => name);
-      return { ...searchBoardComponents(page, query, await namesOfFiles(editor)), ...pagesAround(page), people };
+      return { ...searchBoardComponents(page, query, await namesOfFiles(editor, page)), ...pagesAround(page), people };
     }
     if (!pattern || query.cid) return searchBoardComponents(page, query);
     const { totalComponents: total, ...found } = grepBoard(page, { ...query, pattern });
     return { ...found, total };
   },
 
-  referencedata({ page }, { cids }) {
-    const components = namedIn(page, cids);
+  referencedata(editor, { cids, page }) {
+    const components = namedIn(askedPage(editor, page), cids);
     const data = referenceOf(components);
     return data ? { ok: true, ...data } : artifactsOnly(components);
   },
 
-  modifycluster({ page }, { cids }) {
-    const cluster = clusterOf(namedIn(page, cids, { withGroupsAround: false }));
+  modifycluster(editor, { cids, page }) {
+    const cluster = clusterOf(namedIn(askedPage(editor, page), cids, { withGroupsAround: false }));
     return cluster ? { ok: 'compdata' in cluster, ...cluster } : failed;
   },
 
-  async arrange(editor, { groups }) {
-    const { page, draggedComponents } = editor;
+  async arrange(editor, { groups, page: asked }) {
+    const { draggedComponents } = editor;
+    const page = askedPage(editor, asked);
     // What somebody else holds, and what this user may only look at, stays as it is.
     const problem = obstacleIn(editor);
     if (!page || problem) return { ...failed, problem };
@@ -81,6 +82,9 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
   },
 };
 
+/** The page that a question names, or the open one. */
+const askedPage = ({ page }: EditorController, eid: unknown): QZ_Page | null => (typeof eid === 'string' ? QZ_PagePool.getPage(eid) : page);
+
 const pageCalled = (name: string) => QZ_PagePool.getPages().data.find(({ folder, pageName }) => !folder && pageName === name);
 
 /** A board has one page, whose name nobody sees. */
@@ -88,8 +92,8 @@ const pagesAround = ({ pageName }: QZ_Page) =>
   qz_main.IDEAMODE ? {} : { page: pageName, pages: QZ_PagePool.getPages().data.flatMap((each) => (each.folder ? [] : each.pageName)) };
 
 /** What the files of the project's library are called. */
-async function namesOfFiles(editor: EditorController): Promise<(file: string) => string | undefined> {
-  const usesFiles = editor.page?.childComponents.data.some((each) =>
+async function namesOfFiles(editor: EditorController, page: QZ_Page): Promise<(file: string) => string | undefined> {
+  const usesFiles = page.childComponents.data.some((each) =>
     isLibraryID(String(Reflect.get(each, 'imageID') ?? Reflect.get(each, 'fileID') ?? '')),
   );
   const library = usesFiles ? await editor.use('imageController') : undefined;

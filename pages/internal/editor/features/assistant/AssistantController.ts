@@ -309,6 +309,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   protected async context(words: string): Promise<Context> {
     const { sent: attachment, skillOfTurn: activeSkill, conversation, selectedComponents: selected } = this;
     const { signal } = conversation;
+    const page = this.editor.page?.eid;
     this.asked = selected;
     this.askedSkill = activeSkill;
     const { prompt: question, ...joined } = (await aiSource()?.joinAll({ prompt: words }, this.prompt)) ?? { prompt: words };
@@ -323,6 +324,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     return {
       ...joined,
       question,
+      ...(page && { page }),
       can: this.abilities,
       ...(qz_main.FILEMODE && { inFile: true }),
       ...(instructions && { instructions }),

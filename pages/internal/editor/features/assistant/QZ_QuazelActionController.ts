@@ -4,16 +4,18 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { AssistantReply } from '#contract/ai/assistant.ts';
 import type { WorkStep } from '#contract/ai/board-work.ts';
-import type { WindowAction, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
+import type { CreatedItem, WindowAction, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
 import type { Execute } from '#subjects/assistant/Conversation.ts';
 import type { EditorCommand } from '../../canvas/input/command.ts';
 import { askFor, type WantedItem } from '../../generating/batch/ask-for.ts';
 import { carryOut, type Shown } from '../../generating/carry-out.ts';
 import { loadAITools } from '../../generating/load-ai-tools.ts';
 import { obstacleIn } from '../../generating/obstacle.ts';
+import { placeBeside } from '../../generating/place-beside.ts';
 import { roomFor } from '../../generating/place-freely.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { AssistantController } from './AssistantController.ts';
 import { _friendlyCompLabel, ComponentCards } from './component-cards.ts';
 import { OfferedArtwork } from './OfferedArtwork.ts';
@@ -29,6 +31,7 @@ export type Carried = Awaited<ReturnType<Execute>>;
 type Carry<Result> = (result: Result, signal: AbortSignal) => Promise<Carried> | Carried;
 
 export type ShowStep = Extract<WorkStep, { do: 'show' }>;
+export type PlacedItem = WantedItem & Pick<CreatedItem, 'place'>;
 
 /** Carries out in this window what the service's answers ask for. */
 export class QZ_QuazelActionController<Assistant extends AssistantController = AssistantController> {
@@ -51,13 +54,14 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
 
   protected get calls(): { readonly [Name in keyof WindowCalls]?: Carry<WindowCalls[Name]> } {
     return {
-      create: ({ items, ...material }, signal) =>
+      create: ({ items, page, ...material }, signal) =>
         this.create(
           items.map((item) => ({ ...item, ...material })),
           signal,
+          page,
         ),
 
-      work: ({ steps }, signal) => this.work(steps, signal),
+      work: ({ steps, page }, signal) => this.work(steps, signal, page),
 
       show: ({ components }) => {
         this.cards.appendCompLocateChips(components);
@@ -139,11 +143,10 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   }
 
   /** Has the service write each, and places them on this page. */
-  protected async create(items: readonly WantedItem[], signal: AbortSignal): Promise<Carried> {
+  protected async create(items: readonly PlacedItem[], signal: AbortSignal, pageId?: string): Promise<Carried> {
     const { editor, conversation } = this.assistant;
-    const { page } = editor;
-    const obstacle = obstacleIn(editor);
-    if (obstacle || !page) return obstacle && { instead: obstacle, why: obstacle };
+    const page = await this.pageOf(pageId);
+    if (typeof page === 'string') return { instead: page, why: page };
     const tools = await loadAITools(editor);
     const made: QZ_Component[] = [];
     const titles: string[] = [];
@@ -152,10 +155,12 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
       try {
         const envelope = await conversation.step('Drawing', item.title, () => askFor(item, signal));
         signal.throwIfAborted();
-        const [first] = await tools.showResults(envelope, page);
+        const shown = await tools.showResults(envelope, page);
+        const [first] = shown;
         if (!first) continue;
         made.push(first);
         titles.push(item.title);
+        if (item.place) placeBeside(page, shown, item.place);
       } catch (error) {
         signal.throwIfAborted();
         problems.push(`${item.title}: ${(error as Error).message}`);
@@ -167,11 +172,11 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   }
 
   /** What a model has decided, as one step. Answers only what has gone wrong: the model has said the rest. */
-  async work(steps: readonly WorkStep[], signal: AbortSignal): Promise<Carried> {
+  async work(steps: readonly WorkStep[], signal: AbortSignal, pageId?: string): Promise<Carried> {
     const { editor, asked, askedLook } = this.assistant;
-    const obstacle = obstacleIn(editor);
-    if (obstacle) return { instead: obstacle, why: obstacle };
-    const { made, titles, problems, removed, isDone, takeBack } = await carryOut(editor, steps, signal, (things, page) =>
+    const ground = await this.pageOf(pageId);
+    if (typeof ground === 'string') return { instead: ground, why: ground };
+    const { made, titles, problems, removed, isDone, takeBack } = await carryOut(editor, ground, steps, signal, (things, page) =>
       this.showThings(
         things.map((thing) => withPack(thing, askedLook.pack)),
         page,
@@ -187,6 +192,15 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         takeBack,
       );
     return notDone(problems, isDone);
+  }
+
+  /** The page that an answer is for, or why nothing can be done there. */
+  private async pageOf(eid: string | undefined): Promise<QZ_Page | string> {
+    const { editor } = this.assistant;
+    const page = eid === undefined ? editor.page : QZ_PagePool.getPage(eid);
+    if (!page && editor.page) return 'The page that you asked about has been deleted.';
+    if (page && page !== editor.page) await editor.loadPage(page);
+    return obstacleIn(editor, page) ?? (page as QZ_Page);
   }
 
   /** New things that a model has written. */

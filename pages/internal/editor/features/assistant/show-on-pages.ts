@@ -2,6 +2,7 @@ import type { WorkStep } from '#contract/ai/board-work.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Shown } from '../../generating/carry-out.ts';
 import { loadAITools } from '../../generating/load-ai-tools.ts';
+import { placeBeside } from '../../generating/place-beside.ts';
 import { fitToScreen, linkScreens } from '../../generating/screens/screen-pages.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -24,12 +25,13 @@ export async function showOnPages(editor: EditorController, things: readonly Thi
     return page;
   };
   // One after the other, so that the pages stand in the order of the answer.
-  for (const { title, kind, answer } of things) {
+  for (const { title, kind, answer, place } of things) {
     signal.throwIfAborted();
     try {
-      const target = await pageFor(title);
+      const target = place ? page : await pageFor(title);
       const isForItself = kind === 'screen' && target.childComponents.size() === 0;
-      const [first] = await tools.showResults(answer, target);
+      const shown = await tools.showResults(answer, target);
+      const [first] = shown;
       if (!first) throw new Error('There was nothing to draw in the answer.');
       if (isForItself) {
         fitToScreen(editor, target);
@@ -37,6 +39,7 @@ export async function showOnPages(editor: EditorController, things: readonly Thi
       }
       made.push(first);
       titles.push(title);
+      if (place) placeBeside(target, shown, place);
     } catch (error) {
       problems.push(`${title}: ${(error as Error).message}`);
     }

@@ -9,6 +9,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { editByAI } from '../own-edits.ts';
 import { textOf } from './lines.ts';
+import { nearest, shrunk } from './nearest.ts';
 import { type PackForm, pack } from './pack.ts';
 import { plainTextFromRich } from './plain-text.ts';
 import { ancestorsOf, boardScan, normalised, type Scan } from './scan.ts';
@@ -136,7 +137,7 @@ function shows(component: QZ_Component, name: string): boolean {
 }
 
 /** The components of an item, with what lies in its groups and sections, and the connectors between these. */
-function membersOf({ frames, groupManager, connections }: QZ_Page, item: Owner): QZ_Component[] {
+export function membersOf({ frames, groupManager, connections }: QZ_Page, item: Owner): QZ_Component[] {
   const components = groupManager.componentsOf(frames?.withContents([item]) ?? [item]);
   return connections.movableOf([...new Set([...components, ...connections.between(components)])]);
 }
@@ -226,40 +227,4 @@ function freePlace(
   }
   const obstacles = staying.filter((each) => isFrame(each) || !scan.parentOf(each)).map(outerBox);
   return nearest({ x, y }, size, obstacles, margin) ?? { x, y };
-}
-
-const shrunk = ({ x, y, width, height }: Box, by: number): Box => ({
-  x: x + by,
-  y: y + by,
-  width: width - 2 * by,
-  height: height - 2 * by,
-});
-
-/** The nearest place for a box at which it keeps its distance from all others. Beside one of them there always is one, unless it has to lie `within`. */
-function nearest(
-  from: Point,
-  size: Pick<Box, 'width' | 'height'>,
-  others: readonly Box[],
-  distance: number,
-  within?: Box,
-): Point | undefined {
-  const isFree = ({ x, y }: Point) => {
-    const box = { x: x - distance, y: y - distance, width: size.width + 2 * distance, height: size.height + 2 * distance };
-    const isInside =
-      !within ||
-      (x >= within.x && y >= within.y && x + size.width <= within.x + within.width && y + size.height <= within.y + within.height);
-    return isInside && !others.some((other) => areOverlapping(box, other));
-  };
-  const edges = { xs: [from.x, ...(within ? [within.x] : [])], ys: [from.y, ...(within ? [within.y] : [])] };
-  const beside = others.flatMap((other) => {
-    const xs = [other.x + other.width + distance + 1, other.x - size.width - distance - 1];
-    const ys = [other.y + other.height + distance + 1, other.y - size.height - distance - 1];
-    return [
-      ...xs.flatMap((x) => [...edges.ys, other.y].map((y) => ({ x, y }))),
-      ...ys.flatMap((y) => [...edges.xs, other.x].map((x) => ({ x, y }))),
-    ];
-  });
-  const corners = edges.xs.flatMap((x) => edges.ys.map((y) => ({ x, y })));
-  const farOf = ({ x, y }: Point) => Math.hypot(x - from.x, y - from.y);
-  return [...corners, ...beside].sort((one, other) => farOf(one) - farOf(other)).find(isFree);
 }

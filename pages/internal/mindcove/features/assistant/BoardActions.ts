@@ -47,7 +47,7 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
   protected override get calls() {
     return {
       ...super.calls,
-      create: ({ canDraw = false, items, ...material }: WindowCalls['create'], signal: AbortSignal) =>
+      create: ({ canDraw = false, items, page: _, ...material }: WindowCalls['create'], signal: AbortSignal) =>
         this.createWithPictures(
           items.map((item) => ({ ...item, ...material })),
           canDraw && this.assistant.mayDraw,
@@ -133,8 +133,8 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
   }
 
   /** Carries the steps out. If nobody has said whether pictures are wanted, the user is then asked about what was made without. */
-  override async work(steps: readonly WorkStep[], signal: AbortSignal): Promise<Carried> {
-    const said = await super.work(steps, signal);
+  override async work(steps: readonly WorkStep[], signal: AbortSignal, page?: string): Promise<Carried> {
+    const said = await super.work(steps, signal, page);
     const { assistant } = this;
     const made = steps.flatMap((step) => (step.do === 'show' && step.mayHavePictures ? step.kind : []));
     const [kind, other] = made;
@@ -154,12 +154,20 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
   protected override async showThings(things: readonly ShowStep[], page: QZ_Page, signal: AbortSignal): Promise<Shown> {
     const { editor, askedLogo } = this.assistant;
     const logo = things.every(({ kind }) => thingOf(kind).brandUse?.includes('logo')) ? undefined : askedLogo;
-    if (things.length === 1 && !logo) return super.showThings(things, page, signal);
-    const items = things.map(({ kind, title, answer }) => ({ kind: kind as ThingName, title, brief: title, answer }));
+    // What has a place of its own goes there.
+    const single = things.length === 1 && !logo ? things : things.filter(({ place }) => place);
+    const alone = single.length > 0 ? await super.showThings(single, page, signal) : { made: [], problems: [] };
+    const together = things.filter((thing) => !single.includes(thing));
+    if (together.length === 0) return alone;
+    const items = together.map(({ kind, title, answer }) => ({ kind: kind as ThingName, title, brief: title, answer }));
     const extra = logo ? await pictureOf(editor, logo) : [];
     const { section, items: placed, problems } = await makeInSight(editor, { title: titleOf(items), items, signal, extra });
     const made = placed.slice(extra.length);
-    return { made: section ? [section, ...made] : [], titles: ['', ...titlesOf(made, items)], problems };
+    return {
+      made: [...alone.made, ...(section ? [section, ...made] : [])],
+      titles: [...(alone.titles ?? []), '', ...titlesOf(made, items)],
+      problems: [...alone.problems, ...problems],
+    };
   }
 
   private displayIntakeForm({ questions, words }: WindowCalls['ask']): undefined {

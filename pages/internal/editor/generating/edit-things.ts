@@ -1,0 +1,127 @@
+import type { WorkStep } from '#contract/ai/board-work.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
+import { hasItems } from '../components/base/items.ts';
+import { getRefactoredText } from '../components/base/layers.ts';
+import { areaOf, isFrame } from '../components/sections/holding.ts';
+import { growAround } from '../components/sections/make-room.ts';
+import { outerBox } from '../model/box-around.ts';
+import type { CompactComponent } from '../model/compact-form.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { membersOf } from './board/arrange.ts';
+import { isDesign } from './board/scan.ts';
+import { toldTexts } from './board/whole.ts';
+import { changeTexts } from './changing.ts';
+import { loadAITools } from './load-ai-tools.ts';
+import { editByAI } from './own-edits.ts';
+import { extentOf, roomFor } from './place-freely.ts';
+import { prepareLayout } from './place-layout.ts';
+import { croppedToBox } from './screens/reuse-pictures.ts';
+import { watchChanges } from './what-stayed.ts';
+import { reword } from './words/looks.ts';
+import { isRich } from './words/rich.ts';
+
+type EditStep = Extract<WorkStep, { do: 'edit' }>;
+
+interface Edited {
+  readonly made: readonly QZ_Component[];
+  /** What has not become as it was decided. */
+  readonly problems: readonly string[];
+}
+
+/** Changes single things, removes some and adds others. What people have written meanwhile stays. */
+export async function editThings(editor: EditorController, page: QZ_Page, given: EditStep): Promise<Edited> {
+  const all = (given.c as readonly CompactComponent[]).map((record) => asKept(record, page));
+  const c = all.filter(({ t }) => t);
+  const [change, add, room] = await Promise.all([
+    prepareLayout(editor, { c: all.filter(({ t }) => !t) }),
+    prepareLayout(editor, { c }),
+    roomFor(editor, page),
+  ]);
+  let made: readonly QZ_Component[] = [];
+  const work = () => {
+    for (const cid of given.removed) {
+      const component = page.getComponentByCID(cid);
+      if (!component) continue;
+      page.removeComponent(component.eid);
+      page.connections.removeLoose(component);
+    }
+    const known = new Map(all.flatMap(({ id = '' }) => page.getComponentByCID(id) ?? []).map((component) => [component.cid, component]));
+    const placed = all.flatMap(({ id = '', x, y }) => (x === undefined && y === undefined ? [] : (known.get(id) ?? [])));
+    const bringContents = contentsOf(page, new Set(placed));
+    let write = (): void => {
+      change({ page, known, at: { x: 0, y: 0 } });
+    };
+    for (const component of known.values()) {
+      const [texts, writeAll] = [toldTexts.get(component), write];
+      if (texts) write = () => changeTexts(component, texts, writeAll);
+    }
+    write();
+    bringContents();
+    if (c.length > 0) {
+      const shapes = c.filter(({ from, to }) => !(from && to));
+      const extent = extentOf({ c: shapes });
+      const { x, y } = given.isFree && shapes.length > 0 ? room(extent.width, extent.height) : extent;
+      made = add({ page, at: { x: x - extent.x, y: y - extent.y } });
+      for (const component of made) if (isRich(component)) component.text = reword('', getRefactoredText(component.text));
+    }
+    hold(page, [...placed, ...made]);
+  };
+  const stayed = watchChanges(page, all);
+  editByAI([null], work, { page });
+  editor.addFonts(page);
+  editor.resizePage();
+  const [first] = made;
+  if (first) (await loadAITools(editor)).noteImportedComp(first);
+  return { made, problems: stayed() };
+}
+
+/** Some kinds keep their words without markup, and others have an item in each line. A picture that comes fills its box. */
+function asKept(record: CompactComponent, page: QZ_Page): CompactComponent {
+  const { t, id = '', text, oes } = record;
+  const component = t ? null : page.getComponentByCID(id);
+  if (component && oes) {
+    const { cr } = croppedToBox({ t: component.NAME, x: 0, y: 0, w: component.width, h: component.height, oes });
+    return { ...record, ...(cr !== undefined && { cr }) };
+  }
+  if (!component || typeof text !== 'string') return record;
+  if (component.plainText) return { ...record, [component.plainText]: getRefactoredText(text) };
+  if (isRich(component))
+    return { ...record, text: reword(toldTexts.get(component)?.get('text') ?? component.text, getRefactoredText(text)) };
+  return hasItems(component) ? { ...record, text: text.replaceAll('<br>', '\n') } : record;
+}
+
+/** What lies in a frame that is put elsewhere goes with it, as by hand, unless it is placed itself. Call the answer once the frames are there. */
+function contentsOf(page: QZ_Page, placed: ReadonlySet<QZ_Component>): () => void {
+  const frames = [...placed].filter(isFrame).sort((one, other) => areaOf(other) - areaOf(one));
+  const before = new Map(frames.map((frame) => [frame, outerBox(frame)]));
+  // Of frames in each other the innermost counts.
+  const holders = new Map(frames.flatMap((frame) => membersOf(page, frame).map((component) => [component, frame] as const)));
+  return () => {
+    for (const [component, frame] of holders) {
+      if (placed.has(component)) continue;
+      const [old, now] = [before.get(frame) ?? frame, outerBox(frame)];
+      // A frame that is made larger at its left or its top leaves all where it lies.
+      const way = (from: 'x' | 'y', length: 'width' | 'height') =>
+        now[length] !== old[length] && Math.abs(now[from] + now[length] - old[from] - old[length]) < 1 ? 0 : now[from] - old[from];
+      const [dx, dy] = [way('x', 'width'), way('y', 'height')];
+      if (dx || dy) component.moveBy(dx, dy);
+    }
+  };
+}
+
+/** A full frame grows with what comes over its edge, and its neighbours make way. Those that are a screen or a picture have their size. */
+function hold(page: QZ_Page, coming: readonly QZ_Component[]): void {
+  for (const component of coming) {
+    if (component.CONNECTOR) continue;
+    const { x, y, width, height } = outerBox(component);
+    const begins = [
+      { x: x + width / 2, y },
+      { x, y: y + height / 2 },
+    ];
+    const frames = begins.flatMap((point) => page.frames?.at(point) ?? []);
+    const frame = frames.find((each) => each !== component && !isDesign(each) && areaOf(each) > width * height);
+    if (frame && (x + width > frame.x + frame.width || y + height > frame.y + frame.height))
+      growAround(page, frame, [...new Set([...frame.contents, component])]);
+  }
+}

@@ -1,0 +1,48 @@
+import type { CompactComponent } from '../model/compact-form.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { isSame } from '../model/values.ts';
+import { nameIn } from './board/scan.ts';
+
+/** What a model may change in a single thing, as the user calls it. */
+const aspects: Readonly<Record<string, readonly string[]>> = {
+  place: ['x', 'y'],
+  size: ['w', 'h'],
+  words: ['text', 'labelCollection'],
+  colour: ['fc', 'arrowColor'],
+  'colour of letters': ['fontColor'],
+  'size of letters': ['fontSize'],
+};
+
+const properties: Readonly<Record<string, string>> = { w: 'width', h: 'height', fc: 'fillColors' };
+
+/**
+ * Remembers how things stand that are about to change. The answer then says which of it has not happened: a kind may lack what was to
+ * change, and a section that puts its things in order keeps them there.
+ */
+export function watchChanges(page: QZ_Page, records: readonly CompactComponent[]): () => readonly string[] {
+  const changing = records.filter(({ t, id }) => !t && id);
+  const read = (component: QZ_Component, key: string): unknown => {
+    const value: unknown = Reflect.get(component, (key === 'text' && component.plainText) || (properties[key] ?? key));
+    return Array.isArray(value) ? [...value] : value;
+  };
+  const isSo = (value: unknown, wanted: unknown): boolean => {
+    if (Array.isArray(wanted)) return Array.isArray(value) && value.every((each) => isSo(each, wanted[0]));
+    if (typeof wanted === 'number') return Math.abs(Number(value) - wanted) < 1;
+    return String(value).toLowerCase() === String(wanted).toLowerCase();
+  };
+  const before = changing.flatMap((record) => {
+    const component = page.getComponentByCID(record.id ?? '');
+    return component ? { component, record, values: new Map(Object.keys(record).map((key) => [key, read(component, key)])) } : [];
+  });
+  const gone = changing.length - before.length;
+  return () => {
+    const stayed = before.flatMap(({ component, record, values }) => {
+      const kept = (key: string) =>
+        record[key] !== undefined && isSame(read(component, key), values.get(key)) && !isSo(values.get(key), record[key]);
+      const names = Object.entries(aspects).flatMap(([name, keys]) => (keys.some(kept) ? name : []));
+      return names.length > 0 && component.onPage ? `“${nameIn(component)}” has kept its ${new Intl.ListFormat('en').format(names)}.` : [];
+    });
+    return gone > 0 ? [...stayed, `${gone === 1 ? '1 thing' : `${gone} things`} that should change had been deleted.`] : stayed;
+  };
+}
