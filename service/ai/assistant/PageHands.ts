@@ -120,11 +120,13 @@ export class PageHands implements Hands {
     const { steps } = this;
     const titles = steps.flatMap((step) => (step.do === 'show' ? `“${step.title}”` : []));
     const drawn = steps.flatMap((step) => (step.do === 'edit' ? step.c : [])) as readonly { readonly id?: string; readonly t?: string }[];
+    const isMove = (record: object) => Object.keys(record).every((key) => ['id', 'x', 'y'].includes(key));
+    const arranged = steps.flatMap((step) => (step.do === 'arrange' ? step.groups.flatMap(({ items }) => items) : []));
     const written = steps.flatMap((step) => (step.do === 'fill' ? step.cid : []));
     const counts = {
       added: drawn.filter(({ t }) => t).length,
-      changed: new Set([...written, ...drawn.flatMap(({ t, id }) => (t ? [] : id))]).size,
-      moved: steps.flatMap((step) => (step.do === 'arrange' ? step.groups.flatMap(({ items }) => items) : [])).length,
+      changed: new Set([...written, ...drawn.flatMap((record) => (record.t || isMove(record) ? [] : record.id))]).size,
+      moved: new Set([...arranged, ...drawn.flatMap((record) => (isMove(record) ? record.id : []))]).size,
       removed: steps.flatMap((step) => (step.do === 'edit' ? step.removed : [])).length,
     };
     const list = new Intl.ListFormat('en');
@@ -198,7 +200,7 @@ export class PageHands implements Hands {
     create: {
       make: defineTool('Makes a thing of a kind, with all its content.', work.make, (given) => this.make(given)),
       edit: defineTool('Adds, changes, moves, colours and removes single things, and connects them with arrows.', work.edit, (given) =>
-        this.take({ do: 'edit', ...editInShort(given, (id) => this.find(id)), isFree: given.at === 'free' }),
+        this.take({ do: 'edit', ...editInShort(given, (id) => this.find(id)), isFree: given.at !== 'exact', ...this.placeOf(given.at) }),
       ),
       artwork: defineTool(
         'Offers icons, illustrations or shapes of the libraries to choose from.',
@@ -273,7 +275,7 @@ export class PageHands implements Hands {
     return found.map(({ cid, label, lines = [] }) => `${numberOf(cid)} ${label} ${said(lines)}`).join('\n') || 'Nothing has such words.';
   }
 
-  private async make({ kind, title, content, pictures, place: wanted }: z.output<typeof work.make>): Promise<string> {
+  private async make({ kind, title, content, pictures, at }: z.output<typeof work.make>): Promise<string> {
     const { isBoard, query, brandFor, illustrate } = this.desk;
     const brief = String(content.brief ?? title);
     const lack = lackOf(kind, this.desk);
@@ -284,8 +286,8 @@ export class PageHands implements Hands {
     if (pictures && !this.canDraw) throw new Error(`${noModelFor('pictures')} Make it without.`);
     const asked = askedFor(kind, isBoard);
     const writer = writerOf(asked);
-    const place = wanted && this.placeOf(wanted);
-    if (!writer) return this.create({ kind, title, brief, ...(place && { place }) });
+    const place = this.placeOf(at);
+    if (!writer) return this.create({ kind, title, brief, ...place });
     const index = this.begun.push(undefined) - 1;
     const { componentData, refWidth } = query.reference ?? {};
     const alike = componentData && { reference: JSON.parse(componentData), ...(refWidth && { viewportWidth: refWidth }) };
@@ -296,15 +298,15 @@ export class PageHands implements Hands {
     const answer = asked.startsWith('QZ_')
       ? { aitype: 'gencomp', comp: asked, charts: 'generatedcharts' in fields, data: fields }
       : { aitype: asked, ...(device !== undefined && { apptype: device }), data: { ...data, ...fields } };
-    const more = { ...(place && { place }), ...(isOpen && isDrawn === undefined && { mayHavePictures: true as const }) };
+    const more = { ...place, ...(isOpen && isDrawn === undefined && { mayHavePictures: true as const }) };
     this.begun[index] = { do: 'show', title, kind, answer, ...more };
     return done;
   }
 
-  /** "below 7". */
-  private placeOf(wanted: string): work.WantedPlace {
-    const [, side, id] = /^(.+) (\d+)$/.exec(wanted) ?? [];
-    return { side: side as work.WantedPlace['side'], cid: this.find(Number(id)).cid };
+  /** The place that "below 7" names. */
+  private placeOf(at = ''): { readonly place?: work.WantedPlace } {
+    const [, side, id] = /^(.+) (\d+)$/.exec(at) ?? [];
+    return id ? { place: { side: side as work.WantedPlace['side'], cid: this.find(Number(id)).cid } } : {};
   }
 
   private async illustrate(id: number): Promise<string> {

@@ -14,6 +14,7 @@ import { toldTexts } from './board/whole.ts';
 import { changeTexts } from './changing.ts';
 import { loadAITools } from './load-ai-tools.ts';
 import { editByAI } from './own-edits.ts';
+import { placeBeside } from './place-beside.ts';
 import { extentOf, roomFor } from './place-freely.ts';
 import { prepareLayout } from './place-layout.ts';
 import { croppedToBox } from './screens/reuse-pictures.ts';
@@ -73,7 +74,13 @@ export async function editThings(editor: EditorController, page: QZ_Page, given:
   editor.resizePage();
   const [first] = made;
   if (first) (await loadAITools(editor)).noteImportedComp(first);
-  return { made, problems: stayed() };
+  const problems = [...stayed()];
+  try {
+    if (given.place) placeBeside(page, made, given.place);
+  } catch (error) {
+    problems.push((error as Error).message);
+  }
+  return { made, problems };
 }
 
 /** Some kinds keep their words without markup, and others have an item in each line. A picture that comes fills its box. */
@@ -114,14 +121,21 @@ function contentsOf(page: QZ_Page, placed: ReadonlySet<QZ_Component>): () => voi
 function hold(page: QZ_Page, coming: readonly QZ_Component[]): void {
   for (const component of coming) {
     if (component.CONNECTOR) continue;
-    const { x, y, width, height } = outerBox(component);
+    const box = outerBox(component);
     const begins = [
-      { x: x + width / 2, y },
-      { x, y: y + height / 2 },
+      { x: box.x + box.width / 2, y: box.y - near },
+      { x: box.x - near, y: box.y + box.height / 2 },
     ];
-    const frames = begins.flatMap((point) => page.frames?.at(point) ?? []);
-    const frame = frames.find((each) => each !== component && !isDesign(each) && areaOf(each) > width * height);
-    if (frame && (x + width > frame.x + frame.width || y + height > frame.y + frame.height))
-      growAround(page, frame, [...new Set([...frame.contents, component])]);
+    const frame = begins.flatMap((point) => page.frames?.at(point) ?? []).find((each) => each !== component);
+    if (!frame || isDesign(frame) || areaOf(frame) <= areaOf(box)) continue;
+    if (box.x + box.width <= frame.x + frame.width && box.y + box.height <= frame.y + frame.height) continue;
+    // It comes only then: a neighbour that makes way would take it along.
+    const inside = frame.contents.filter((each) => each !== component);
+    component.moveBy(-1e6, 0);
+    growAround(page, frame, inside, [box]);
+    component.moveBy(1e6, 0);
   }
 }
+
+/** How far from the edge of a frame something still goes on a column or a row in it, in pixels. */
+const near = 5;

@@ -1,4 +1,4 @@
-import type { Box, Point } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import type { WantedPlace } from '#contract/ai/board-work.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import { isFrame, rootGroupOf } from '../components/sections/holding.ts';
@@ -7,7 +7,7 @@ import { boxAround, outerBox } from '../model/box-around.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { membersOf } from './board/arrange.ts';
-import { nearest, shrunk } from './board/nearest.ts';
+import { shrunk } from './board/nearest.ts';
 import { nameIn } from './board/scan.ts';
 import { editByAI } from './own-edits.ts';
 
@@ -26,32 +26,50 @@ export function placeBeside(page: QZ_Page, made: readonly QZ_Component[], { side
   ];
   const members = [...new Set(items.flatMap((item) => membersOf(page, item)))];
   if (members.length === 0 || members.includes(anchor)) return;
-  const box = boxAround(items.map(outerBox));
+  const size = boxAround(items.map(outerBox));
   const place = () => {
-    const { x, y } = side === 'in' && isFrame(anchor) ? placeIn(anchor, box, members) : placeAt(page, anchor, side, box, members);
-    for (const member of members) member.moveBy(Math.round(x - box.x), Math.round(y - box.y));
+    const { x, y } = side === 'in' && isFrame(anchor) ? placeIn(anchor, size, members) : placeAt(page, anchor, side, size, members);
     const frame = side === 'in' && isFrame(anchor) ? anchor : page.frames?.ownerOf(anchor);
-    if (frame) growAround(page, frame, [...new Set([...frame.contents, ...members])]);
+    // It comes only then: a neighbour that makes way would take it along.
+    const inside = frame?.contents.filter((each) => !members.includes(each)) ?? [];
+    if (frame) growAround(page, frame, inside, [{ ...size, x, y }]);
+    const now = boxAround(items.map(outerBox));
+    for (const member of members) member.moveBy(Math.round(x - now.x), Math.round(y - now.y));
   };
   editByAI([null], place, { page });
   if (side === 'in' && !isFrame(anchor)) throw new Error(`“${nameIn(anchor)}” is no section, so it stands below that.`);
 }
 
-/** A free place in a section, or else below all that lies in it. */
-function placeIn(section: Frame, box: Box, own: readonly QZ_Component[]): Point {
+type Size = Pick<Box, 'width' | 'height'>;
+
+/** The next place in a section, in line with what lies there; in a full one below all of it. */
+function placeIn(section: Frame, { width, height }: Size, own: readonly QZ_Component[]): Point {
   const inner = shrunk(section.getClipRect(), gap);
-  const others = section.contents.filter((each) => !own.includes(each) && !each.CONNECTOR).map(outerBox);
-  const free = nearest(inner, box, others, gap / 2, inner);
-  return free ?? { x: inner.x, y: Math.max(inner.y, ...others.map(({ y, height }) => y + height + gap)) };
+  const lying = section.children.filter((each) => !own.includes(each) && !each.CONNECTOR);
+  const boxes = [...new Set(lying.map((each) => rootGroupOf(each) ?? each))].map(outerBox);
+  const inOrder = (one: Point, other: Point) => one.y - other.y || one.x - other.x;
+  const last = boxes.toSorted(inOrder).at(-1);
+  if (!last) return inner;
+  const spots = [...boxes.map(({ x }) => ({ x, y: last.y })), { x: last.x + last.width + gap, y: last.y }];
+  const isFree = ({ x, y }: Point) =>
+    x + width <= inner.x + inner.width &&
+    y + height <= inner.y + inner.height &&
+    !boxes.some((box) => areOverlapping(box, { x, y, width, height }));
+  const spot = spots
+    .filter(({ x }) => x > last.x)
+    .toSorted(inOrder)
+    .find(isFree);
+  const all = boxAround(boxes);
+  return spot ?? { x: all.x, y: all.y + all.height + gap };
 }
 
 /** The place below something or to its right. What stands there makes way, as if that thing had grown. */
-function placeAt(page: QZ_Page, anchor: QZ_Component, side: WantedPlace['side'], box: Box, own: readonly QZ_Component[]): Point {
+function placeAt(page: QZ_Page, anchor: QZ_Component, side: WantedPlace['side'], made: Size, own: readonly QZ_Component[]): Point {
   const { x, y, width, height } = outerBox(anchor);
   const isRight = side === 'right of';
   const size = isRight
-    ? { width: width + gap + box.width + gap, height: Math.max(height, box.height) }
-    : { width: Math.max(width, box.width), height: height + gap + box.height + gap };
+    ? { width: width + gap + made.width + gap, height: Math.max(height, made.height) }
+    : { width: Math.max(width, made.width), height: height + gap + made.height + gap };
   const contents = isFrame(anchor) ? anchor.contents : [];
   const among = page.frames?.ownerOf(anchor)?.contents;
   makeRoom(page, anchor, size, { own: [...own, ...contents], ...(among && { among }) });

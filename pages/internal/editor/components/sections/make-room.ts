@@ -56,12 +56,12 @@ export function followGrowth(page: QZ_Page, grown: QZ_Component, before: Readonl
   if (frame && inside) growAround(page, frame, [grown, ...inside]);
 }
 
-/** Gives a frame the room that it needs for all that lies in it from now on. Call it inside an edit. */
-export function growAround(page: QZ_Page, frame: Frame, inside: readonly QZ_Component[]): void {
+/** Gives a frame the room that it needs for all that lies in it from now on, also for what only comes to a place. Call it inside an edit. */
+export function growAround(page: QZ_Page, frame: Frame, inside: readonly QZ_Component[], coming: readonly Box[] = []): void {
   // One that stacks what lies in it finds its size by that.
   if (frame.stackType !== 'none') return;
   const old = outerBox(frame);
-  const { x, y, width, height } = boxAround(inside);
+  const { x, y, width, height } = boxAround([...inside, ...coming]);
   const end = (from: number, length: number) => Math.max(length, from + frame.bufferSpace);
   const size = { width: end(x + width - frame.x, frame.width), height: end(y + height - frame.y, frame.height) };
   if (size.width === frame.width && size.height === frame.height) return;
