@@ -23,6 +23,7 @@ const column = z
       .string()
       .regex(/^[A-Z]{3}$/)
       .describe('"EUR"'),
+    format: z.enum(['percent']).describe('19 is then 19%'),
     align: z.enum(cellAligns as [string, ...string[]]),
   })
   .partial()

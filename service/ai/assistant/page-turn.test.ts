@@ -61,6 +61,20 @@ test('a wish is answered in one request, which has the words, the board and what
   for (const part of ['What does a roll cost?', 'Roll: 0.60', '2 Note', '4 Cake | 28']) expect(said).toContain(part);
 });
 
+test('something new has the place that was wished', async () => {
+  const { ask } = await open(() => ({
+    calls: [
+      call('make', { kind: 'poll', title: 'Drinks', content: { title: 'Drinks', items: ['Tea'] }, at: 'below 3' }),
+      call('edit', { add: [{ kind: 'note', text: 'Ask Lin', x: 0, y: 0, width: 180, height: 130 }], at: 'right of 1' }),
+    ],
+  }));
+  const { steps } = await ask('A poll below the table');
+  expect(steps).toEqual([
+    expect.objectContaining({ do: 'show', place: { side: 'below', cid: 't' } }),
+    expect.objectContaining({ do: 'edit', place: { side: 'right of', cid: 'a' } }),
+  ]);
+});
+
 test('of things by one name the model hears which was made last, also where it remembers nothing', async () => {
   const { ask, server } = await open(() => 'Yes.', [thing('a', 'Idea'), thing('b', 'Idea'), thing('c', 'Idea')]);
   await ask('Make it blue', { made: ['b', 'gone', 'a'] });

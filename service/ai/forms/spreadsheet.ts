@@ -2,6 +2,8 @@ import { z } from 'zod';
 import { hex } from '#contract/ai/colors.ts';
 import { cellFormats, currencies, datePatterns } from '#contract/powerups/spreadsheet/formats.ts';
 import { unknownFunction } from '#contract/powerups/spreadsheet/functions.ts';
+import { wrongIn } from '../lines/lines.ts';
+import { settledCells } from '../lines/settled-cells.ts';
 
 export const letterStyles = ['bold', 'italic', 'underline'] as const;
 export const alignments = ['left', 'center', 'right'] as const;
@@ -12,7 +14,7 @@ const look = z
       .string()
       .regex(/^[A-Z]+[1-9][0-9]*(:[A-Z]+[1-9][0-9]*)?$/)
       .describe('"B2:B9"'),
-    format: z.enum(cellFormats),
+    format: z.enum(cellFormats).describe('"percentage" shows 50 as 50%: a share is "=B2/B9*100"'),
     currency: z.enum(Object.keys(currencies) as [keyof typeof currencies]),
     decimals: z.int().min(0).max(10),
     dates: z.enum(datePatterns),
@@ -32,4 +34,6 @@ export const spreadsheet = z
       const name = unknownFunction(cell);
       if (name) addIssue({ code: 'custom', message: `There is no function ${name}: ${cell}` });
     }
+    const message = wrongIn(() => settledCells(rows));
+    if (message) addIssue({ code: 'custom', message });
   });

@@ -3,6 +3,17 @@ import type { ContentLine, ContentLines } from '../writer.ts';
 /** Why an answer cannot be taken. The model reads it, and answers once more. */
 export class WrongForm extends Error {}
 
+/** Why `take` cannot take an answer, where it can not. */
+export function wrongIn(take: () => unknown): string | undefined {
+  try {
+    take();
+    return undefined;
+  } catch (error) {
+    if (error instanceof WrongForm) return error.message;
+    throw error;
+  }
+}
+
 /** The text of numbered lines, as a model reads it. */
 export const numbered = ({ title, lines, isText }: ContentLines): string =>
   [...(title || !isText ? [`Title: ${title}`] : []), ...lines.map(({ text }, index) => `${index + 1} ${text}`)].join('\n');

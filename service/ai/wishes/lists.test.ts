@@ -307,6 +307,16 @@ await testWishes([
   },
   {
     in: 'QZ_BoardTable_ID',
+    wish: 'Miete 2.100 €, mit der Umsatzsteuer',
+    first: [
+      { columns: ['Was', 'Kosten', 'USt'], rows: [['Miete', '2.100 €', '19 %']] },
+      '“2.100 €” can be read in two ways: write 2.1 or 2100.',
+    ],
+    answer: { columns: ['Was', 'Kosten', 'USt'], rows: [['Miete', '2100', '19 %']] },
+    becomes: { fields: [{}, { type: 'number' }, { format: { style: 'percent' }, summary: 'none' }], rows: [['Miete', '2100', '19 %']] },
+  },
+  {
+    in: 'QZ_BoardTable_ID',
     wish: 'what we buy, with a state to choose',
     answer: {
       columns: [{ name: 'What' }, { name: 'State', type: 'select', options: ['Open', 'Bought'] }, { name: 'Price', currency: 'EUR' }],

@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import { boardTable } from '#contract/ai/table.ts';
+import { parseNumber } from '#contract/numbers.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import {
   cellAligns,
@@ -11,7 +12,7 @@ import {
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { cellFromSpec, type FieldSpec, isKeptIn, readSpec, type TableSpec } from '#contract/powerups/boardtable/spec.ts';
 import { linesOfTable, tableOfLines } from '../lines/grid-lines.ts';
-import { WrongForm } from '../lines/lines.ts';
+import { WrongForm, wrongIn } from '../lines/lines.ts';
 import { hearParts, tellParts, textPart } from '../lines/parts.ts';
 import { choicePart, type FieldPart, type Fields, itemsIn, listed } from '../lines/planned-parts.ts';
 import { settledColumns } from '../lines/settled-cells.ts';
@@ -34,19 +35,40 @@ const parts: readonly FieldPart[] = [
       field.format = currency ? { ...format, style: 'currency', currency } : format;
     },
   },
+  {
+    name: 'format',
+    say: ({ format }) => (Object(format).style === 'percent' ? 'percent' : ''),
+    hear(field, text) {
+      if (text && text !== 'percent') throw new WrongForm(`“format: ${text}” has to be percent.`);
+      const { style, ...format } = Object(field.format) as NumberFormat;
+      if (text || style === 'percent') field.format = text ? { ...format, style: 'percent' } : format;
+    },
+  },
   choicePart('align', 'align', cellAligns),
 ];
 
 function fieldsOf({ columns, rows }: z.output<typeof boardTable>): FieldSpec[] {
   return columns
     .map((column) => (typeof column === 'string' ? { name: column } : column))
-    .map(({ name, type, currency, ...more }, index) => ({
-      name,
-      type: type ?? inferType(rows.map((row) => row[index] ?? '')),
-      ...(more as Partial<FieldSpec>),
-      ...(currency && { format: { style: 'currency', currency } }),
-    }));
+    .map(({ name, type, currency, format, ...more }, index) => {
+      const texts = rows.map((row) => row[index] ?? '');
+      return {
+        name,
+        type: type ?? inferType(texts),
+        ...(currency ? { format: { style: 'currency', currency } } : format ? asPercent : formatIn(texts)),
+        ...(more as Partial<FieldSpec>),
+      };
+    });
 }
+
+/** Nobody adds percentages up. */
+const asPercent = { format: { style: 'percent' }, summary: 'none' } as const satisfies Partial<FieldSpec>;
+
+/** A column of "3 %" shows its sign, as it was written. */
+const formatIn = (texts: readonly string[]): Partial<FieldSpec> => {
+  const written = texts.filter((text) => text.trim());
+  return written.length > 0 && written.every((text) => /%\s*$/.test(text) && parseNumber(text) !== undefined) ? asPercent : {};
+};
 
 const typesOf = (fields: readonly FieldSpec[]) => fields.map(({ type }) => type as TableFieldType | undefined);
 
@@ -63,7 +85,8 @@ function misfitIn(fields: readonly FieldSpec[], rows: readonly (readonly (string
 export default writer({
   asked: ['QZ_BoardTable_ID'],
   answers: boardTable.superRefine((table, { addIssue }) => {
-    const message = misfitIn(fieldsOf(table), table.rows);
+    const fields = fieldsOf(table);
+    const message = misfitIn(fields, table.rows) ?? wrongIn(() => settledColumns(table.rows, typesOf(fields)));
     if (message) addIssue({ code: 'custom', message });
   }),
   reply(table) {
@@ -78,7 +101,7 @@ export default writer({
       return { title: '', lines: linesOfTable(heads, textsOf(rows), fills), isText: true };
     },
     hint: () =>
-      `After its name a column has, only where there is something: type (${tableFieldTypes.join(', ')}), options, summary (sum, average, min, max), currency, align. A row that has a colour ends in it, as " | colour: #f8d7da". Votes come from people.`,
+      `After its name a column has, only where there is something: type (${tableFieldTypes.join(', ')}), options, summary (sum, average, min, max), currency, format (percent: 19 is 19%), align. A row that has a colour ends in it, as " | colour: #f8d7da". Votes come from people.`,
     write({ lines }, present) {
       const { fields, rows, fills = [] } = specOf(present);
       const texts = textsOf(rows);
@@ -86,9 +109,8 @@ export default writer({
       const heard = heads.map((head, index): FieldSpec => {
         const before = fields[columns[index] ?? -1];
         if (before && tellParts(before as unknown as Fields, parts) === head) return before;
-        const field = {
-          ...(before ?? { type: head.includes('| type: ') ? undefined : inferType(changed.map((row) => row[index] ?? '')) }),
-        };
+        const own = changed.map((row) => row[index] ?? '');
+        const field = { ...(before ?? { type: head.includes('| type: ') ? undefined : inferType(own), ...formatIn(own) }) };
         hearParts(field as Fields, head, parts);
         return field as FieldSpec;
       });

@@ -109,3 +109,61 @@ test('pictures that are drawn later come into the empty places of a mood board, 
   expect(told()).toMatchObject({ shows: 'lake.png' });
   expect(page.getComponentByCID(told()?.cid ?? '')).toMatchObject({ imageID: 'lake', crop: '0.00,200.00,0.00,33.33' });
 });
+
+const section = (cid: string, x: number, y: number, width: number, height: number) =>
+  `<component type="QZ_Section" eid="${cid}" cid="${cid}" x="${x}" y="${y}" w="${width}" h="${height}"><settings></settings></component>`;
+
+/** Where the components of these ids stand. */
+const placesOf = ({ page }: Awaited<ReturnType<typeof openTestBoard>>, ...cids: string[]) =>
+  cids.map((cid) => page.getComponentByCID(cid)).map((each) => each && [each.x, each.y]);
+const nothingShown = async () => ({ made: [], problems: [] });
+const { signal } = new AbortController();
+
+test('a section takes along what lies in it, unless that is placed too, and leaves it where only an edge moves', async () => {
+  const board = await openTestBoard(section('s', 50, 100, 700, 400) + storedNote('a', 100, 200) + storedNote('b', 400, 200));
+  const move = (...c: readonly object[]) =>
+    carryOut(board.editor, board.page, [{ do: 'edit', c, removed: [], isFree: true }], signal, nothingShown);
+  await move({ id: 's', x: 1050 }, { id: 'b', x: 100, y: 900 });
+  expect(placesOf(board, 's', 'a', 'b')).toEqual([
+    [1050, 100],
+    [1100, 200],
+    [100, 900],
+  ]);
+  board.page.undo.pop()?.undoChange();
+  expect(placesOf(board, 's', 'a', 'b')).toEqual([
+    [50, 100],
+    [100, 200],
+    [400, 200],
+  ]);
+  await move({ id: 's', x: 0, w: 750 });
+  expect(placesOf(board, 's', 'a')).toEqual([
+    [0, 100],
+    [100, 200],
+  ]);
+});
+
+test('a full section grows with what comes into it, and what stands below makes way with all that it holds', async () => {
+  const column = section('s', 50, 100, 240, 260) + storedNote('a', 80, 150);
+  const { editor, page } = await openTestBoard(column + section('t', 50, 400, 240, 300) + storedNote('b', 80, 450));
+  const [top, low] = ['s', 't'].map((cid) => page.getComponentByCID(cid)) as [QZ_Component, QZ_Component];
+  const note = (more: object) => ({ t: 'QZ_Note2', x: 0, y: 0, w: 180, h: 130, text: 'New', ...more });
+  const add = (c: object, more: object) =>
+    carryOut(editor, page, [{ do: 'edit', c: [c], removed: [], isFree: false, ...more }], signal, nothingShown);
+  const holds = (section: QZ_Component, each: QZ_Component | null | undefined) => page.frames?.ownerOf(each as QZ_Component) === section;
+  const { made } = await add(note({ x: 80, y: 360 }), {});
+  expect(holds(top, made[0])).toBe(true);
+  const { made: next } = await add(note({}), { isFree: true, place: { side: 'in', cid: 's' } });
+  expect([holds(top, next[0]), next[0]?.x]).toEqual([true, 80]);
+  expect(low.y).toBeGreaterThan(top.y + top.height);
+  expect(holds(low, page.getComponentByCID('b'))).toBe(true);
+});
+
+test('what a kind cannot have, and what has been deleted, she does not call done', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 100, 200));
+  const c = [
+    { id: 'a', x: 150, arrowColor: '#112233' },
+    { id: 'gone', x: 5 },
+  ];
+  const { problems } = await carryOut(editor, page, [{ do: 'edit', c, removed: [], isFree: true }], signal, nothingShown);
+  expect(problems).toEqual([expect.stringContaining('has kept its colour.'), '1 thing that should change had been deleted.']);
+});
