@@ -7,6 +7,7 @@ import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 import { ServiceStore } from '#editor/store/ServiceStore.ts';
 import { editAtRandom, pageOfSomeKinds, randomNumbers } from '#editor/testing/random-edits.ts';
 import { BoardMain } from '#mindcove/main/BoardMain.ts';
+import { actApart } from './act-apart.ts';
 import { endArtifact, readArtifactState, useArtifact } from './use-artifact.ts';
 import { useDesign } from './use-design.ts';
 import { useFloorPlan } from './use-floor-plan.ts';
@@ -26,8 +27,11 @@ const editor = main.editorController;
 const { copy, page: firstPage } = await pageOfSomeKinds(randomNumbers(1));
 const random = randomNumbers(Number(given.get('seed')));
 
+const apart = actApart(editor, random, () => hands.restore());
+
 const hands = {
   main,
+  apart,
   records,
   firstPage: firstPage.formXML(),
 

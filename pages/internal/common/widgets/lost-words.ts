@@ -53,7 +53,10 @@ export function restUntilPause(name = '', take = restKeeper(name)): void {
   };
   let timer = setTimeout(end, pause);
   const keep = (event: KeyboardEvent) => {
-    const isCommand = event.ctrlKey || event.metaKey || event.key === 'Escape' || event.key === 'Tab';
+    // Ctrl alone says nothing yet, and with an arrow it leads to another word. Some keyboards have signs that count as typed with it.
+    if (/^(?:Control|Meta|Shift|Alt|AltGraph|CapsLock)$/.test(event.key)) return;
+    const isInText = /^(?:Arrow|Home|End)/.test(event.key) || event.getModifierState('AltGraph');
+    const isCommand = ((event.ctrlKey || event.metaKey) && !isInText) || event.key === 'Escape' || event.key === 'Tab';
     if (isCommand || isTextField(focusedElement())) {
       end();
       return;
