@@ -126,7 +126,7 @@ test('a new password needs the old one, and ends the other sign-ins with all tha
   const keys = async () => (await accounts.listKeys(here)).map(({ kind }) => kind);
   expect(await keys()).toEqual(['agent', 'notifications', 'notifications']);
   const [, lost] = await accounts.listKeys(here);
-  await accounts.endKey(await service.signUp('eve2@example.com'), 'notifications', lost?.id ?? 0);
+  await accounts.endKey(await service.signUp('mallory@example.com'), 'notifications', lost?.id ?? 0);
   await accounts.endKey(here, 'notifications', lost?.id ?? 0);
   expect(await keys()).toEqual(['agent', 'notifications']);
   const elsewhere = (await authentication.checkUser(here.username, 'correct horse')) as UserRecord;
