@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import type { ModelMessage } from 'ai';
 import { z } from 'zod';
 import { check, type FillRequest, Model, type ModelEvent, type TalkRequest, withContent } from '#service/ai/model/Model.ts';
-import { unusable } from '#service/ai/model/problems.ts';
+import { ModelRefusal } from '#service/ai/model/problems.ts';
 import { Refusal } from '#service/Refusal.ts';
 import { endCommand, startCommand } from './user-command.ts';
 
@@ -46,12 +46,12 @@ export class CommandModel extends Model {
     );
     return this.withPictures(pictures, async (files) => {
       const said = await this.say(prompt + files, signal);
-      const first = check(shape, unfenced(said));
+      const first = check(shape, said);
       if ('answer' in first) return first.answer;
       const again = `${prompt}${files}\n\nYou have answered this, which cannot be used:\n${said}\n\n${first.reason.slice(0, 500)}`;
-      const second = check(shape, unfenced(await this.say(again, signal)));
+      const second = check(shape, await this.say(again, signal));
       if ('answer' in second) return second.answer;
-      throw new Refusal(unusable);
+      throw new ModelRefusal('unusable');
     });
   }
 
@@ -129,6 +129,3 @@ async function keep(pictures: readonly unknown[]): Promise<string> {
 const filesIn = (folder: string, count: number): string =>
   folder &&
   `\n\nThe pictures are in these files: ${Array.from({ length: count }, (_, index) => join(folder, `${index + 1}.png`)).join(', ')}`;
-
-/** Agents like to put their answers into fences, and to say a word before. */
-const unfenced = (text: string): string => /```\w*\s*\n([\s\S]*?)\n?```/.exec(text)?.[1]?.trim() ?? text.trim();

@@ -9,6 +9,8 @@ import { type Calls, call, flag, projectId, spaceId, user } from '../shapes.ts';
 export const QZ_DerezManager = {
   /** The language model that writes unless somebody chooses; empty where none runs, null where the AI is switched off. */
   findAIModel: call({ user }).answers<string | null>(),
+  /** Why that model can do little on a board; empty where nothing is known against it. */
+  findAIShortage: call({ user }).answers<string>(),
   /** What may use the user's account, the oldest first. */
   listConnectedApps: call({ user }).answers<ConnectedApp[]>(),
 

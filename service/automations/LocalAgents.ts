@@ -2,7 +2,7 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import type { AgentWork } from '#contract/automations/agent-work.ts';
 import { check, type FillRequest, Model } from '../ai/model/Model.ts';
-import { unusable } from '../ai/model/problems.ts';
+import { ModelRefusal } from '../ai/model/problems.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { type Tables, userColumn } from '../store/Database.ts';
@@ -52,7 +52,7 @@ export class LocalAgents {
     const key = this.userOf(token);
     this.heard.set(key, Date.now());
     const job = done && this.begun.get(done.id);
-    if (job && job.work.username === key) job.end(done.answer ?? new Refusal(done.error || unusable));
+    if (job && job.work.username === key) job.end(done.answer ?? new ModelRefusal('unusable', done.error || undefined));
     if (!this.jobs.get(key)?.length) await this.callFor(key);
     // It may have been disconnected while it waited.
     this.userOf(token);
@@ -131,7 +131,7 @@ class AgentModel extends Model {
     const { instructions, words, content, examples = [], signal } = request;
     const { $schema: _, ...schema } = z.toJSONSchema(shape);
     const checked = check(shape, await this.ask({ schema: JSON.stringify(schema), instructions, words, content, examples }, signal));
-    if ('reason' in checked) throw new Refusal(unusable);
+    if ('reason' in checked) throw new ModelRefusal('unusable');
     return checked.answer;
   }
 }

@@ -10,7 +10,8 @@ import type { Model } from '../model/Model.ts';
 import { type AskingSocket, Requests, tellWindow, type WindowAsking } from '../Requests.ts';
 import type { Talker } from './converse.ts';
 import { answerOnDashboard, type FindPacks } from './dashboard-turn.ts';
-import { Memory, type Past } from './Memory.ts';
+import { KeptMemory } from './KeptMemory.ts';
+import type { Past } from './Memory.ts';
 import { answerOnPage, type TurnPlace } from './page-turn.ts';
 
 /** Reads the picture at an address that the user has named. */
@@ -18,11 +19,13 @@ type ReadPicture = (asking: WindowAsking, address: string) => Promise<Uint8Array
 
 /** Veka, who answers in the chat of a window. */
 export class Assistant {
-  private readonly memory = new Memory();
+  private readonly memory: KeptMemory;
   /** The last turn of each window, until nobody needs to hear of its end any more. */
   private readonly turns = new WeakMap<AskingSocket, string>();
 
-  constructor(private readonly service: Service) {}
+  constructor(private readonly service: Service) {
+    this.memory = new KeptMemory(service.database);
+  }
 
   /** One turn in the window of a project, which hears the answer as it grows. */
   answer(socket: RoomSocket, query: Question, readPicture: ReadPicture): Promise<void> {
@@ -48,7 +51,7 @@ export class Assistant {
     this.turns.set(socket, reqid);
     const tell = (news: Partial<AssistantNews>) => tellWindow(socket, { cmd: 'halvoro', reqid, ...news });
     await this.service.use(Requests).answer(socket, 'halvoro', { ...query, prompt: query.question }, async (asking) => {
-      const past = this.memory.of(asking.caller.user.username, sessionid);
+      const past = this.memory.of(asking.caller.user.username, sessionid, asking.projectId);
       return { data: { ...(await work({ model: asking.model, signal: asking.signal, past, tell }, asking)) } };
     });
   }

@@ -2,6 +2,8 @@ import type { ModelMessage } from 'ai';
 
 /** The windows whose conversations are remembered. */
 const mostSessions = 1000;
+/** About what models take for a picture, in tokens. */
+const pictureTokens = 1500;
 
 /** What was said before in a conversation, wherever it is kept. */
 export interface Past {
@@ -9,21 +11,27 @@ export interface Past {
   readonly numbers: Map<string, number>;
   /** The last turns that fit into so many tokens. */
   recall(tokens: number): ModelMessage[];
-  add(turn: readonly ModelMessage[]): void;
+  add(turn: Turn): void;
+}
+
+/** What a user has said, with the picture that they have sent along, and what came of it. */
+export interface Turn {
+  readonly said: readonly ModelMessage[];
+  readonly picture?: Uint8Array | undefined;
 }
 
 interface Session {
-  said: readonly ModelMessage[];
+  readonly turns: Turn[];
   readonly numbers: Map<string, number>;
 }
 
-/** What was said in each conversation. A user knows only their own, by the session that the window names. */
+/** What was said in each conversation, as long as this process runs. A user knows only their own, by the session that the window names. */
 export class Memory {
   private readonly sessions = new Map<string, Session>();
 
   of(username: string, session: string): Past {
     const key = keyOf(username, session);
-    const known = this.sessions.get(key) ?? { said: [], numbers: new Map() };
+    const known: Session = this.sessions.get(key) ?? { turns: [], numbers: new Map() };
     // The one that nobody has used for longest is the first.
     this.sessions.delete(key);
     this.sessions.set(key, known);
@@ -31,10 +39,8 @@ export class Memory {
     if (this.sessions.size > mostSessions && oldest) this.sessions.delete(oldest);
     return {
       numbers: known.numbers,
-      recall: (tokens) => lastTurns(known.said, tokens),
-      add(turn) {
-        known.said = [...known.said, ...turn].slice(-40);
-      },
+      recall: (tokens) => lastTurns(known.turns.toReversed(), tokens),
+      add: (turn) => void known.turns.push(turn),
     };
   }
 
@@ -45,20 +51,40 @@ export class Memory {
 
 const keyOf = (username: string, session: string) => `${username.toLowerCase()} ${session}`;
 
-function lastTurns(said: readonly ModelMessage[], tokens: number): ModelMessage[] {
-  let start = said.length;
+/** Of turns that come from the last to the first, those that fit into so many tokens, in the order in which they were said. */
+export function lastTurns(turns: Iterable<Turn>, tokens: number): ModelMessage[] {
+  const kept: (readonly ModelMessage[])[] = [];
   let left = tokens;
-  for (const [index, message] of [...said.entries()].reverse()) {
-    const { role, content } = message;
-    left -= tokensIn(content);
-    // The beginning of a long document is better than nothing.
-    if (left < 0 && role === 'user' && typeof content === 'string' && left + tokensIn(content) > 500)
-      return [{ role, content: cutTo(left + tokensIn(content), content) }, ...said.slice(index + 1)];
-    if (left < 0) break;
-    if (role === 'user') start = index;
+  for (const { said, picture } of turns) {
+    if (picture) left -= pictureTokens;
+    const fitting = cutTurn(said, left);
+    if (!fitting) break;
+    kept.unshift(picture ? withPicture(fitting, picture) : fitting);
+    left -= tokensIn(fitting);
   }
-  return said.slice(start);
+  return kept.flat();
 }
+
+/** The beginning of a long document is better than nothing. */
+function cutTurn(said: readonly ModelMessage[], tokens: number): readonly ModelMessage[] | undefined {
+  if (tokensIn(said) <= tokens) return said;
+  const [question, ...answers] = said;
+  const left = tokens - tokensIn(answers);
+  return question?.role === 'user' && typeof question.content === 'string' && left > 500
+    ? [{ role: 'user', content: cutTo(left - 100, question.content) }, ...answers]
+    : undefined;
+}
+
+const withPicture = ([question, ...answers]: readonly ModelMessage[], image: Uint8Array): ModelMessage[] => [
+  {
+    role: 'user',
+    content: [
+      { type: 'text', text: String(question?.content) },
+      { type: 'image', image },
+    ],
+  },
+  ...answers,
+];
 
 /** Estimates the tokens of a content: about as many as a model counts, and rather more. */
 export const tokensIn = (content: unknown): number =>

@@ -1,9 +1,8 @@
 import type { ModelMessage, ToolSet } from 'ai';
 import type { AssistantNews, AssistantReply } from '#contract/ai/assistant.ts';
 import type { WindowCall } from '#contract/ai/hands.ts';
-import { Refusal } from '../../Refusal.ts';
 import { type Model, type ModelEvent, withContent } from '../model/Model.ts';
-import { noTools, tooLong, unusable } from '../model/problems.ts';
+import { ModelRefusal, shortageOf } from '../model/problems.ts';
 import { type Past, tokensIn } from './Memory.ts';
 import { talkInShape } from './talk-in-shape.ts';
 
@@ -11,6 +10,8 @@ import { talkInShape } from './talk-in-shape.ts';
 const pause = 50;
 /** The room that is left for the answer and what it makes, in tokens. */
 const answerRoom = 4000;
+/** The least that is left for what the words are about, in tokens. */
+const leastRoom = 500;
 /** The room that a model is taken to have, where nobody knows it, in tokens. */
 const usualRoom = 60_000;
 
@@ -74,12 +75,14 @@ export async function converse(talker: Talker, turn: Turn): Promise<AssistantRep
   const fixed = answerRoom + tokensIn(instructions) + tokensIn(words);
   const limit = await model.limit({ model: modeltype, signal });
   let room = limit === undefined ? usualRoom : limit - fixed;
+  let seesPast = true;
   const known = withoutTools.get(model) ?? new Set();
   withoutTools.set(model, known);
   for (;;) {
-    if (room < 500) throw new Refusal(tooLong);
+    if (room < leastRoom) throw tooLittleRoom(fixed, tokensIn(words), (await model.limit({ model: modeltype, signal })) ?? 0);
     // What was said needs less than what it is about, and a table that "that" means may stand there.
-    const history = past.recall(room / 3);
+    const before = past.recall(room / 3);
+    const history = seesPast ? before : before.map(withoutPictures);
     const text = withContent({ words, content: turn.content(room - tokensIn(history)) });
     const content = picture ? [{ type: 'text', text } as const, { type: 'image', image: picture } as const] : text;
     const hands = turn.hands();
@@ -88,14 +91,19 @@ export async function converse(talker: Talker, turn: Turn): Promise<AssistantRep
     const request = { instructions, model: modeltype, signal, tools, last, history: [...history, { role: 'user', content } as const] };
     try {
       const said = await follow(talker, known.has(modeltype ?? '') ? talkInShape(model, request) : model.talk(request));
-      if (!said.text && hands.calls.length === 0) throw new Refusal(unusable);
-      const answer = said.text || hands.summary;
-      past.add([{ role: 'user', content: withContent({ words, content: turn.about ?? '' }) }, ...said.messages]);
+      if (!said.text && hands.calls.length === 0) throw said.cut ?? new ModelRefusal('unusable');
+      const done = said.text || hands.summary;
+      const answer = said.cut ? `${done}\n\n${said.cut.message}` : done;
+      const messages = said.cut ? [{ role: 'assistant', content: answer } as const] : said.messages;
+      past.add({ said: [{ role: 'user', content: withContent({ words, content: turn.about ?? '' }) }, ...messages], picture });
       return { answer, ...(hands.calls.length > 0 && { functions: hands.calls }) };
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error;
-      if (error.message === noTools && !known.has(modeltype ?? '')) known.add(modeltype ?? '');
-      else if (error.message === tooLong) {
+      if (!(error instanceof ModelRefusal)) throw error;
+      const { problem } = error;
+      if (problem === 'noTools' && !known.has(modeltype ?? '')) known.add(modeltype ?? '');
+      // Another model may have seen what was sent before.
+      else if (problem === 'seesNoPictures' && seesPast && !picture) seesPast = false;
+      else if (problem === 'tooLong') {
         // The server may have said what it holds.
         const heard = await model.limit({ model: modeltype, signal });
         room = Math.min(room / 2, heard ? heard - fixed : room);
@@ -104,8 +112,25 @@ export async function converse(talker: Talker, turn: Turn): Promise<AssistantRep
   }
 }
 
+/** Where the instructions alone are too much, shorter words would not help. */
+function tooLittleRoom(fixed: number, words: number, holds: number): ModelRefusal {
+  return new ModelRefusal('tooLong', holds > 0 && words < fixed / 4 ? shortageOf(holds, fixed + leastRoom) : undefined);
+}
+
+const withoutPictures = (message: ModelMessage): ModelMessage =>
+  message.role === 'user' && Array.isArray(message.content)
+    ? { ...message, content: message.content.filter(({ type }) => type === 'text') }
+    : message;
+
+interface Said {
+  readonly text: string;
+  readonly messages: readonly ModelMessage[];
+  /** The server has ended the answer before the model did. What it had said by then counts. */
+  readonly cut?: ModelRefusal;
+}
+
 /** Lets the window hear what the model says and does. */
-async function follow({ tell }: Talker, talk: AsyncGenerator<ModelEvent>): Promise<{ text: string; messages: readonly ModelMessage[] }> {
+async function follow({ tell }: Talker, talk: AsyncGenerator<ModelEvent>): Promise<Said> {
   const begun = new Map<string, { readonly stepId: string; readonly start: number }>();
   /** Steps whose call was refused, by their tool: the model corrects it, which is the same step. */
   const refused = new Map<string, { readonly stepId: string; readonly start: number }[]>();
@@ -114,7 +139,9 @@ async function follow({ tell }: Talker, talk: AsyncGenerator<ModelEvent>): Promi
   let [text, last] = ['', 0];
   let hasAnswers = false;
   let messages: readonly ModelMessage[] = [];
-  for await (const said of talk) {
+  let cut: ModelRefusal | undefined;
+  for await (const said of tellingOfCut(talk)) {
+    if (said.type === 'cut') cut = said.reason;
     if (said.type === 'text') {
       // After its tools have answered it begins a new paragraph.
       text += hasAnswers && text ? `\n\n${said.text}` : said.text;
@@ -140,5 +167,14 @@ async function follow({ tell }: Talker, talk: AsyncGenerator<ModelEvent>): Promi
     if (said.type === 'end') messages = said.messages;
   }
   for (const step of [...refused.values()].flat()) end(step, false);
-  return { text: text.trim(), messages };
+  return { text: text.trim(), messages, ...(cut && { cut }) };
+}
+
+async function* tellingOfCut(talk: AsyncGenerator<ModelEvent>): AsyncGenerator<ModelEvent | { type: 'cut'; reason: ModelRefusal }> {
+  try {
+    yield* talk;
+  } catch (error) {
+    if (!(error instanceof ModelRefusal) || error.problem !== 'cut') throw error;
+    yield { type: 'cut', reason: error };
+  }
 }

@@ -176,6 +176,46 @@ test('a board that a server refuses as too long is told in fewer words', async (
   expect(lastOf(server.asked.at(-1) as TestRequest)).toContain('Note 399');
 });
 
+test('what a server has cut off is asked for once: what came by then is done, and the user hears why the rest did not', async () => {
+  const half = { ...call('edit', {}), id: 'half', function: { name: 'edit', arguments: '{"connect":[{"fr' } };
+  const { ask, server } = await open(() => ({
+    cut: 'I connect them.',
+    tokens: 4096,
+    calls: [call('edit', { connect: [{ from: 1, to: 2 }] }), half],
+  }));
+  const { answer, steps } = await ask('Connect all');
+  expect(answer).toMatch(/^I connect them\.\n\n.*4,096 tokens/);
+  expect(steps).toEqual([expect.objectContaining({ do: 'edit' })]);
+  expect(server.asked).toHaveLength(1);
+  await ask('And the rest?');
+  expect(JSON.stringify(server.asked.at(-1)?.messages)).toContain('4,096 tokens');
+});
+
+test('where a model holds less than its instructions, that is said, and not that few words are too long', async () => {
+  const { ask, server } = await open(() => ({ status: 400, error: "This model's maximum context length is 8192 tokens." }));
+  await expect(ask('Put them in a row')).rejects.toThrow(/^The model holds 8,200 tokens at a time, and Veka takes 16,000\./);
+  expect(server.asked).toHaveLength(1);
+});
+
+test('a picture stays in a conversation, until a model is asked that sees none', async () => {
+  const picture = new Uint8Array(Buffer.from('iVBORw0KGgo=', 'base64'));
+  const pictures = [picture];
+  const window = { ask: async () => ({ ok: true, components: board }), tell: () => {}, picture: async () => pictures.shift() };
+  let isBlind = false;
+  const { ask, server } = await open(
+    ({ messages }) =>
+      isBlind && JSON.stringify(messages).includes('image_url') ? { status: 400, error: 'image input is not supported' } : 'A cat.',
+    [],
+    {},
+    { window },
+  );
+  await ask('What is this?');
+  await ask('And its colour?');
+  expect(JSON.stringify(server.asked[1]?.messages)).toContain('iVBORw0KGgo=');
+  isBlind = true;
+  expect((await ask('And its name?')).answer).toBe('A cat.');
+});
+
 test('a model whose server takes no tools answers the same in one form, and is asked once more after it has looked', async () => {
   const answers = [
     { say: '', calls: [{ tool: 'look', input: { id: 3 } }] },

@@ -1,9 +1,8 @@
 import { type CodeType, codeTypeOf } from '#contract/code-types.ts';
 import type { CodeMetadata } from '#contract/records/CodeFileRecord.ts';
-import { Refusal } from '../../Refusal.ts';
 import { tokensIn } from '../assistant/Memory.ts';
 import { withContent } from '../model/Model.ts';
-import { inPlaceOf, tooLong } from '../model/problems.ts';
+import { inPlaceOf, ModelRefusal } from '../model/problems.ts';
 import type { WindowAsking } from '../Requests.ts';
 import { modelInstructions } from '../writers.ts';
 
@@ -22,7 +21,7 @@ export async function writeCode({ model, data, signal }: WindowAsking, metadata:
   const request = { model: data.modeltype, signal };
   // The code is about as long as what it is made from.
   const needed = tokensIn(instructions) + 2 * tokensIn(content);
-  if (needed > (await model.context(request))) throw new Refusal(tooLong);
+  if (needed > (await model.context(request))) throw new ModelRefusal('tooLong');
   let text = '';
   let told = 0;
   for await (const said of model.talk({ ...request, instructions, history })) {
@@ -33,7 +32,7 @@ export async function writeCode({ model, data, signal }: WindowAsking, metadata:
     tell(codeIn(text));
   }
   const code = codeIn(text);
-  if (!isCode(code)) throw new Refusal(inPlaceOf(text));
+  if (!isCode(code)) throw inPlaceOf(text);
   return withStyles(code, type, pageFonts);
 }
 

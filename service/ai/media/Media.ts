@@ -3,8 +3,8 @@ import { request as askSecure } from 'node:https';
 import { buffer } from 'node:stream/consumers';
 import { noModelFor } from '#contract/ai/missing-models.ts';
 import { Refusal } from '../../Refusal.ts';
-import { unusable } from '../model/problems.ts';
-import { type EnvironmentSettings, noModelAnswer } from '../model/servers.ts';
+import { ModelRefusal } from '../model/problems.ts';
+import type { EnvironmentSettings } from '../model/servers.ts';
 
 /** A setting may name several models, of which the first is taken unless somebody chooses, or several voices. */
 export const namesInSetting = (names = ''): string[] => names.split(',').flatMap((name) => name.trim() || []);
@@ -95,7 +95,7 @@ export class Media {
     } catch (error) {
       if (signal.aborted && !(signal.reason instanceof DOMException && signal.reason.name === 'TimeoutError')) throw error;
     }
-    throw new Refusal(noModelAnswer, 502);
+    throw new ModelRefusal('silent');
   }
 }
 
@@ -106,5 +106,5 @@ function contentOf(answer: Buffer): Uint8Array {
   } catch {
     // Anything else is no file.
   }
-  throw new Refusal(unusable);
+  throw new ModelRefusal('unusable');
 }

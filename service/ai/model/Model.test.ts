@@ -2,6 +2,7 @@ import { tool } from 'ai';
 import { expect, onTestFinished, test } from 'vitest';
 import { z } from 'zod';
 import { Model, type ModelEvent } from './Model.ts';
+import type { ModelProblem } from './problems.ts';
 import { type Scripted, startTestModel, type TestRequest } from './startTestModel.ts';
 
 async function talk(answer: (request: TestRequest) => Scripted, signal = AbortSignal.timeout(60_000)) {
@@ -41,6 +42,41 @@ test('a talk streams its text, calls tools, and ends with what the next turn has
 test('a talk that fails or is ended says so, and no end', async () => {
   await expect(talk(() => ({ status: 400, error: 'context size exceeded' }))).rejects.toThrow('This is too long for the model.');
   await expect(talk(() => 'nothing', AbortSignal.timeout(300))).rejects.toMatchObject({ name: 'TimeoutError' });
+});
+
+test.each<[said: Scripted, problem: ModelProblem, sentence: string]>([
+  [{ status: 429, error: 'You exceeded your quota: context requests per minute' }, 'busy', 'Wait a minute'],
+  [{ status: 503, error: 'Loading model' }, 'failing', 'in a minute'],
+  [{ status: 401, error: 'Who are you?' }, 'refused', 'key'],
+  [{ breaks: 'It rains' }, 'broken', 'broke off'],
+  [{ cut: 'It rains', tokens: 4096 }, 'cut', '4,096 tokens'],
+])('what a user reads says what is so: %j', async (said, problem, sentence) => {
+  await expect(talk(() => said)).rejects.toMatchObject({ problem, message: expect.stringContaining(sentence) });
+  const server = await startTestModel(() => said);
+  onTestFinished(server.close);
+  const filling = new Model({ QZ_AI: server.url }).fill(z.object({}), {
+    instructions: '',
+    words: 'Hi',
+    signal: AbortSignal.timeout(60_000),
+  });
+  await expect(filling).rejects.toMatchObject({ problem });
+  // The library asks a server once more that may take it then.
+  expect(server.asked).toHaveLength(['busy', 'failing'].includes(problem) ? 2 : 1);
+});
+
+const json = '{"title":"Use ```js``` here"}';
+
+test.each([
+  json,
+  `\`\`\`json\n${json}\n\`\`\``,
+  `<think>A \`\`\`fence\`\`\`?</think>\n\n\`\`\`json\n${json}\n\`\`\`\n`,
+  `Here it is:\n\`\`\`\n${json}\`\`\` Enjoy.`,
+])('an answer is read wherever its fences stand: %s', async (said) => {
+  const server = await startTestModel(() => said);
+  onTestFinished(server.close);
+  const request = { instructions: '', words: 'Hi', signal: AbortSignal.timeout(60_000) };
+  const filled = await new Model({ QZ_AI: server.url }).fill(z.object({ title: z.string() }), request);
+  expect([filled, server.asked.length]).toEqual([JSON.parse(json), 1]);
 });
 
 const refusals: readonly (readonly [error: string, limit: number])[] = [

@@ -1,6 +1,6 @@
 import { noModelFor } from '#contract/ai/missing-models.ts';
 import { Refusal } from '../../Refusal.ts';
-import { isOfServer, sentenceForPictures } from '../model/problems.ts';
+import { isOfServer, refusalForPictures } from '../model/problems.ts';
 import { type EnvironmentSettings, listModels } from '../model/servers.ts';
 
 export interface DrawRequest {
@@ -50,7 +50,7 @@ export class Pictures {
       return { content: image.uint8Array, type: image.mediaType };
     } catch (error) {
       if (signal.aborted || !isOfServer(error)) throw error;
-      throw new Refusal(sentenceForPictures(error, pictures.length > 0), 502);
+      throw refusalForPictures(error, pictures.length > 0);
     }
   }
 }

@@ -129,7 +129,11 @@ test.each([
     said: { status: 400, error: 'the request exceeds the available context size' },
     error: 'This is too long for the model. Its server can be given a larger context.',
   },
-  { what: 'a busy server', said: { status: 500, error: 'busy' }, error: 'The AI model does not answer. Is its server running?' },
+  {
+    what: 'a server that fails',
+    said: { status: 500, error: 'busy' },
+    error: 'The server of the AI model has failed. Try again in a minute, or see there what is wrong.',
+  },
 ])('$what is told in one sentence and costs nothing', async ({ said, error }) => {
   script = () => said;
   const window = await join(ada);

@@ -81,6 +81,18 @@ test('reviewers ask too; the answer grows in the window that asked alone, and ea
   expect(prompt()).not.toContain('What comes first?');
 });
 
+test('what was said is remembered until its reset, also after a restart of the service', async () => {
+  script = () => 'Because of the rain.';
+  await (await join(ada)).ask('Why do we sell umbrellas?', { sessionid: 'long' });
+  await service.restart();
+  const window = await join(ada);
+  await window.ask('And when?', { sessionid: 'long' });
+  expect(prompt()).toMatch(/Why do we sell umbrellas\?.*Because of the rain/);
+  await window.call('resetmemory', { sessionid: 'long' });
+  await window.ask('And now?', { sessionid: 'long' });
+  expect(prompt()).not.toContain('umbrellas');
+});
+
 test('what the question is about comes as content that cannot end its mark', async () => {
   const window = await join(ada);
   script = () => 'Yes.';

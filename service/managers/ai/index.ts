@@ -6,8 +6,10 @@ import { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
 import { text } from '#contract/shapes.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Autopilot } from '../../ai/assistant/Autopilot.ts';
+import { memoryTables } from '../../ai/assistant/KeptMemory.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
 import { findOfferedModels } from '../../ai/model/find-offered-models.ts';
+import { shortageOf } from '../../ai/model/problems.ts';
 import { Requests, type WindowAsking } from '../../ai/Requests.ts';
 import { findWriter } from '../../ai/writers.ts';
 import { answer, command, inProject, type Manager, signedIn } from '../../base/manager.ts';
@@ -23,12 +25,16 @@ const request: typeof command = (...declared) => ({ ...command(...declared), ref
 
 /** What windows ask of the AI in the room of a project. */
 export default {
-  tables: { ...creditTables, ...ratingTables },
+  tables: { ...creditTables, ...ratingTables, ...memoryTables },
   calls: {
     QZ_DerezManager: answer(QZ_DerezManager, {
       findAIModel: signedIn(async ({ service }) =>
         process.env.QZ_AI === 'off' ? null : ((await service.use(Requests).model.list())[0] ?? ''),
       ),
+      findAIShortage: signedIn(async ({ service }) => {
+        const holds = await service.use(Requests).model.limit({ signal: AbortSignal.timeout(10_000) });
+        return (holds && shortageOf(holds)) || '';
+      }),
     }),
     QZ_ImageManager: answer(QZ_ImageManager, {
       removeBackgroundImage: inProject(

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type MadeMedia, type MediaKind, mediaWishes } from '#contract/ai/media.ts';
 import { Media } from '../../ai/media/Media.ts';
 import { readSpeech, serverVoice, timeWords } from '../../ai/media/speech.ts';
-import { needsProject, unusable } from '../../ai/model/problems.ts';
+import { ModelRefusal, needsProject } from '../../ai/model/problems.ts';
 import type { AnyAsking, WindowAsking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { drawing, drawPicture, keepMade, readPictureForModel } from './pictures.ts';
@@ -72,7 +72,7 @@ function sizeLike(w: number, h: number): { width: number; height: number } {
 async function keep({ caller, projectId, signal }: WindowAsking, words: string, content: Uint8Array, medium: 'audio' | 'video') {
   const [{ fileTypeFromBuffer }, measured] = await Promise.all([import('file-type'), measure(content).catch(() => undefined)]);
   const { ext: ending = '', mime: type = '' } = (await fileTypeFromBuffer(content)) ?? {};
-  if (!measured || !type.startsWith(`${medium}/`)) throw new Refusal(unusable);
+  if (!measured || !type.startsWith(`${medium}/`)) throw new ModelRefusal('unusable');
   signal.throwIfAborted();
   const id = `${randomUUID()}.${ending}`;
   await keepMade(caller, projectId, { id, words, content, type, ending });
@@ -96,6 +96,6 @@ function usable<Result>(read: () => Result): Result {
   try {
     return read();
   } catch {
-    throw new Refusal(unusable);
+    throw new ModelRefusal('unusable');
   }
 }

@@ -7,7 +7,7 @@ import { cleanPage } from '#contract/powerups/design.ts';
 import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
 import { longText } from '#contract/shapes.ts';
 import { layOutAnew } from '../../ai/layouts/lay-out-anew.ts';
-import { seesNoPictures } from '../../ai/model/problems.ts';
+import { ModelRefusal } from '../../ai/model/problems.ts';
 import type { AnyAsking } from '../../ai/Requests.ts';
 import { contentForModel, findWriter, modelInstructions, writeContent, writers } from '../../ai/writers.ts';
 import { Beside, readingHere } from '../../base/Beside.ts';
@@ -223,7 +223,7 @@ const byType: Record<string, Tool> = {
       return await drawScreen(about(asking, 'The screen in this picture, with all that stands on it.'));
     } catch (error) {
       // What was drawn of components can also be told.
-      if (!(error instanceof Refusal) || error.message !== seesNoPictures || !content) throw error;
+      if (!(error instanceof ModelRefusal) || error.problem !== 'seesNoPictures' || !content) throw error;
       const { imageurl: _, ...data } = asking.data;
       return drawScreen(about({ ...asking, data }, 'A finished screen with all of this.'));
     }

@@ -1,7 +1,6 @@
 import { codeIn } from '../../ai/coding/write-code.ts';
-import { unusable } from '../../ai/model/problems.ts';
+import { ModelRefusal } from '../../ai/model/problems.ts';
 import type { AnyAsking } from '../../ai/Requests.ts';
-import { Refusal } from '../../Refusal.ts';
 
 const plain = 'You answer questions of a small application on a team board. Say what is asked for, and nothing around it.';
 const inJSON = `${plain} Answer with one JSON value, without a code fence.`;
@@ -20,6 +19,6 @@ function valueIn(text: string): unknown {
   try {
     return JSON.parse(codeIn(text));
   } catch {
-    throw new Refusal(unusable);
+    throw new ModelRefusal('unusable');
   }
 }

@@ -8,7 +8,7 @@ import { codeIn } from '../../ai/coding/write-code.ts';
 import { WrongForm } from '../../ai/lines/lines.ts';
 import { linesOfText, textOfLines } from '../../ai/lines/text-lines.ts';
 import { withContent } from '../../ai/model/Model.ts';
-import { inPlaceOf, unusable } from '../../ai/model/problems.ts';
+import { inPlaceOf, ModelRefusal } from '../../ai/model/problems.ts';
 import type { AgentAsking, AnyAsking, WindowAsking } from '../../ai/Requests.ts';
 import type { ContentLines } from '../../ai/writer.ts';
 import { changeByLines, modelInstructions } from '../../ai/writers.ts';
@@ -151,7 +151,7 @@ async function writePage(asking: AnyAsking, before?: WrittenArtifact): Promise<W
     { role: 'assistant', content: first },
     { role: 'user', content: `${unfit(fault)} Write the whole page again without that.` },
   ]);
-  if (faultIn(second)) throw new Refusal(unusable);
+  if (faultIn(second)) throw new ModelRefusal('unusable');
   return readWrittenArtifact(second);
 }
 
@@ -179,7 +179,7 @@ function withData({ page, data }: WrittenArtifact): string {
 
 /** Takes out of a page what is stored beside it. What has no tags is none: a model has said why. */
 export function readWrittenArtifact(text: string): WrittenArtifact {
-  if (!/<script\b/i.test(text) && !/<\w[^<>]*>/.test(text)) throw new Refusal(inPlaceOf(text));
+  if (!/<script\b/i.test(text) && !/<\w[^<>]*>/.test(text)) throw inPlaceOf(text);
   const [, written = ''] = dataBlock.exec(text) ?? [];
   const [, title = ''] = /<title>([^<]*)<\/title>/i.exec(text) ?? [];
   const [, width = 480, height = 420] = /<meta\b(?=[^<>]*name=["']size["'])[^<>]*content=["'](\d+)\D+(\d+)/i.exec(text) ?? [];

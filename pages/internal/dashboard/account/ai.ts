@@ -1,5 +1,7 @@
 import { html, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { findModel } from '#common/utils/ai.ts';
 import { copyText } from '#common/widgets/copy-text.ts';
 import { busyLine } from '#common/widgets/progress.ts';
@@ -15,8 +17,11 @@ export const aiTab: AccountTab = {
   icon: 'sparkles',
   open(account) {
     let model: string | null | undefined;
+    let shortage = '';
     const look = async () => {
       model = await findModel();
+      // Another kind of service cannot say.
+      if (model) shortage = await QZ_DerezManager.findAIShortage(QZ_UserSession.getUser()).catch(() => '');
       account.redraw();
       if (model === '') setTimeout(() => account.shows(aiTab) && void look(), pause);
     };
@@ -24,12 +29,16 @@ export const aiTab: AccountTab = {
     return () => {
       if (model === undefined) return busyLine('Looking for a language model…');
       if (model === null) return html`<p class="qz-quiet">The AI is switched off: the service was started with QZ_AI=off.</p>`;
-      return model ? found(model) : howToGetOne();
+      return model ? found(model, shortage) : howToGetOne();
     };
   },
 };
 
-const found = (model: string): TemplateResult => html`<p role="status">${icon('check')} The AI is ready: ${model} answers.</p>
+const found = (model: string, shortage: string): TemplateResult => html`${
+  shortage
+    ? html`<p class="qz-message is-danger" role="status">${icon('alert-triangle')}${model} answers, but on most boards it cannot. ${shortage}</p>`
+    : html`<p role="status">${icon('check')} The AI is ready: ${model} answers.</p>`
+}
   <p class="qz-quiet">Look for the sparkles on your boards, or press Ctrl+J there and ask Veka.</p>`;
 
 function howToGetOne(): TemplateResult {
