@@ -108,6 +108,12 @@ export class VekaChat {
     view.renderNow(() => view.following.rejoin());
   }
 
+  /** What had no answer is there for another try. */
+  private returnWords(): void {
+    this.view.box.text ||= this.conversation.asked;
+    this.view.renderNow();
+  }
+
   private receive(news: AssistantNews): void {
     const { data } = news;
     if (!this.conversation.receive(news) || !data?.uipacks || checkHighestScoreType(data) !== 'uipacks') return;
@@ -148,6 +154,7 @@ export class VekaChat {
     if (!news) view.following.toEnd();
     this.changed();
     if (news !== 'end') return;
+    if (conversation.hasFailed) this.returnWords();
     const { lastXResponse: answer } = conversation;
     view.following.toStartOf(answer && view.elementOf(answer));
   }

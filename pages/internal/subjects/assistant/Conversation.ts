@@ -75,6 +75,8 @@ export class Conversation {
   answer: string | undefined;
   /** The last turn has ended without an answer, or with half of one. */
   hasFailed = false;
+  /** What the user has said in the last turn. */
+  asked = '';
   /** Names the running turn. What comes of any other is lost. */
   private turn = '';
   /** All that was said in this turn, and how much of it stands above its last step. */
@@ -136,6 +138,7 @@ export class Conversation {
     if (this.isBusy) return;
     const turn = guidGenerator();
     this.lifetime = new AbortController();
+    this.asked = words;
     this.addUser(words);
     this.lastXResponse = newChatItem(byAssistant);
     this.updateMessage(this.lastXResponse);

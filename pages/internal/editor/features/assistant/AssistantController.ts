@@ -76,8 +76,6 @@ export class AssistantController<Editor extends EditorController = EditorControl
   _sessionCids: readonly string[] = [];
   actionController: QZ_QuazelActionController | undefined;
   private wasThinking = false;
-  /** What the project began with, until that has its answer. */
-  private begun: { readonly words: string; readonly attachment: Attachment | null } | undefined;
   private readonly ping = new Ping(
     () => this.conversation.thinking,
     () => this.conversation.notify(),
@@ -209,14 +207,12 @@ export class AssistantController<Editor extends EditorController = EditorControl
     this.view.endOfLineFocus();
   }
 
-  /** Asks what the project was made for. As long as there is no answer, it stands in the composer for another try. */
+  /** Asks what the project was made for. */
   begin(start: ProjectStart): void {
     const { words, picture, document } = start;
     if (picture) this.attachment = sentPicture(picture);
     if (document) this.attachment = readText(document);
-    const { attachment } = this;
     this.openChat();
-    this.begun = { words, attachment };
     if (words) this.startsAtAnswer = this.ask(words);
     this.view.renderNow();
   }
@@ -441,9 +437,10 @@ export class AssistantController<Editor extends EditorController = EditorControl
     return true;
   }
 
-  private returnBegun({ words, attachment }: NonNullable<typeof this.begun>): void {
-    this.view.box.text ||= words;
-    this.attachment ??= attachment;
+  /** What had no answer is there for another try, with all that went along. */
+  private returnAsked(): void {
+    this.view.box.text ||= this.conversation.asked;
+    this.attachment ??= this.sent;
     this.view.renderNow();
   }
 
@@ -480,8 +477,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     if (!news) view.following.toEnd();
     editor.redraw();
     if (news !== 'end') return;
-    if (this.begun && conversation.hasFailed) this.returnBegun(this.begun);
-    this.begun = undefined;
+    if (conversation.hasFailed) this.returnAsked();
     const { lastXResponse: answer } = conversation;
     if (startsAtAnswer) view.following.rejoin();
     view.following.toStartOf(answer && view.elementOf(answer));

@@ -31,6 +31,8 @@ export interface MadeTogether {
   readonly items: readonly QZ_Component[];
   /** Why some are missing. */
   readonly problems: readonly string[];
+  /** Those that are. */
+  readonly missing: readonly WantedItem[];
 }
 
 /**
@@ -39,11 +41,11 @@ export interface MadeTogether {
  */
 export async function makeTogether(editor: EditorController, batch: Batch): Promise<MadeTogether> {
   const { page } = editor;
-  if (!page || !editor.EDITOR) return { section: null, items: [], problems: [] };
+  if (!page || !editor.EDITOR) return { section: null, items: [], problems: [], missing: [] };
   const tools = await loadAITools(editor);
   const draft = Object.assign(new QZ_Page(), { eid: guidGenerator(), loaded: true, isDraft: true });
   const holder = Object.assign(document.createElement('div'), { className: 'editor-draft', ariaHidden: 'true', inert: true });
-  const failed = new Map<string, string[]>();
+  const failed = new Map<string, WantedItem[]>();
   tools._multiBoardMode = true;
   try {
     editor.canvas.area.append(holder);
@@ -52,10 +54,11 @@ export async function makeTogether(editor: EditorController, batch: Batch): Prom
     await whenSettled(draft.childComponents.data, batch.signal);
     batch.signal.throwIfAborted();
     // What has failed for one reason is named together.
-    const problems = Array.from(failed, ([reason, titles]) => `${titles.join(', ')}: ${reason}`);
-    if (pieces.length === 0 || !editor.EDITOR || !page.loaded) return { section: null, items: [], problems };
+    const problems = Array.from(failed, ([reason, items]) => `${items.map(({ title }) => title).join(', ')}: ${reason}`);
+    const missing = [...failed.values()].flat();
+    if (pieces.length === 0 || !editor.EDITOR || !page.loaded) return { section: null, items: [], problems, missing };
     const placed = await place(editor, page, draft, pieces, batch.title);
-    return { ...placed, problems };
+    return { ...placed, problems, missing };
   } finally {
     tools._multiBoardMode = false;
     holder.remove();
@@ -68,11 +71,11 @@ async function draw(
   editor: EditorController,
   draft: QZ_Page,
   { items, signal, extra = [], told }: Batch,
-  failed: Map<string, string[]>,
+  failed: Map<string, WantedItem[]>,
 ): Promise<MadePiece[]> {
   const tools = await loadAITools(editor);
   let done = 0;
-  const fail = ({ title }: WantedItem, reason: string) => failed.set(reason, [...(failed.get(reason) ?? []), title]);
+  const fail = (item: WantedItem, reason: string) => failed.set(reason, [...(failed.get(reason) ?? []), item]);
   const make = async (item: WantedItem): Promise<MadePiece> => {
     try {
       const envelope = await askFor(item, signal);

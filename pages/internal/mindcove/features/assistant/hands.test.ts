@@ -149,6 +149,25 @@ test('a plan comes into one section, as one undo step and one change for the oth
   expect(assistant.conversation.isBusy).toBe(false);
 });
 
+test('what a busy server has refused of a plan is made at the second try; a question without an answer is there to be sent again', async () => {
+  const { page, ask, answer, assistant } = await open();
+  const { reqid } = await ask('Plan our party');
+  const items = [
+    { kind: 'checklist', title: 'To do', brief: 'What to do' },
+    { kind: 'timeline', title: 'Moon', brief: 'Its landing' },
+  ];
+  const { QZ_Timeline_ID: timeline = {}, ...others } = written;
+  delete written.QZ_Timeline_ID;
+  answer(reqid, { functions: [{ name: 'plan', result: { title: 'Party', items, canDraw: false } }] });
+  (await button('Create 2 things')).click();
+  const again = await button('Make “Moon” again');
+  Object.assign(written, { ...others, QZ_Timeline_ID: timeline });
+  again.click();
+  await vi.waitFor(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_Timeline_ID'), 30_000);
+  assistant.receive({ cmd: 'halvoro', reqid: (await ask('And a cake?')).reqid, error: 'The server is busy.' });
+  expect(assistant.view.box.text).toBe('And a cake?');
+});
+
 test('the quick questions lead to the next turn, once, with the skill that was chosen for it', async () => {
   const { ask, answer, calls } = await open();
   const skill = { name: 'House style', systemPrompt: 'Calm colours.', skillType: 'write', outputType: 'anything' };
