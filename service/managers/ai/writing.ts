@@ -7,6 +7,7 @@ import { cleanPage } from '#contract/powerups/design.ts';
 import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
 import { longText } from '#contract/shapes.ts';
 import { layOutAnew } from '../../ai/layouts/lay-out-anew.ts';
+import { textOfMarkup } from '../../ai/lines/text-lines.ts';
 import { ModelRefusal } from '../../ai/model/problems.ts';
 import type { AnyAsking } from '../../ai/Requests.ts';
 import { contentForModel, findWriter, modelInstructions, writeContent, writers } from '../../ai/writers.ts';
@@ -204,7 +205,9 @@ const byType: Record<string, Tool> = {
     const change = rewrites[String(genTextType)];
     const ask = change && prompt ? `Also follow this instruction: ${prompt}` : prompt;
     const tone = aitone && aitone !== 'nostyle' ? `Write it in a ${aitone} tone.` : '';
-    const userPrompt = [change && `${change}\n\nTEXT:\n${existingText}`, ask, tone].filter(Boolean).join('\n\n');
+    const userPrompt = [change && `${change}\n\nTEXT:\n${data.component ? textOfMarkup(String(existingText)) : existingText}`, ask, tone]
+      .filter(Boolean)
+      .join('\n\n');
     return { aitype: 'gentext', data: await writeComponentFields('gentext', { ...asking, data: { ...data, userPrompt } }) };
   },
 

@@ -6,9 +6,11 @@ import { mergeProperty } from '../model/sharing/merge.ts';
 import type { AIToolsController, ComponentBuilder } from './AIToolsController.ts';
 import { editByAI } from './own-edits.ts';
 import { roomFor } from './place-freely.ts';
+import { reword } from './words/looks.ts';
+import { isRich } from './words/rich.ts';
 
 /**
- * Writes a text into the component that `data` names by its eid. It comes as plain text, from a model. What people have added to the
+ * Writes a text into the component that `data` names by its eid. It comes as plain text, from a model, and words that stay keep their looks. What people have added to the
  * `existingText` while that was rewritten stays. Where they have rewritten the same words, two sentences would become one that says nothing:
  * the answer stands alone, and undoing it brings theirs back.
  */
@@ -18,8 +20,10 @@ export const writeText: ComponentBuilder = async (tools, { data = {} }, page) =>
   const component = page.getComponentByID(String(data.component));
   if (!component) return [];
   const present = String(Reflect.get(component, 'text'));
-  const written = markupOf(String(data.generatedtext ?? ''));
-  const merge = (yields: boolean) => mergeProperty(component, 'text', String(data.existingText ?? present), written, present, yields);
+  const before = String(data.existingText ?? present);
+  const words = String(data.generatedtext ?? '').trim();
+  const written = isRich(component) ? reword(before, words, false) : markupOf(words);
+  const merge = (yields: boolean) => mergeProperty(component, 'text', before, written, present, yields);
   const text = merge(false) === merge(true) ? merge(false) : written;
   editByAI([component], () => rewrite(component as Writable, text), { page });
   if (page === editor.page) editor.followWriting();

@@ -25,6 +25,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import { changeTarget, componentsIn, summaryOf } from '../../generating/about.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { type DockAgent, dockHead } from '../../window/dock.ts';
 import { attachItems, readText, sentPicture } from './attaching.ts';
 import { Handoff } from './Handoff.ts';
@@ -63,6 +64,8 @@ export class AssistantController<Editor extends EditorController = EditorControl
   protected startsAtAnswer = false;
   /** What the last question was about, if anything. */
   asked: readonly QZ_Component[] = [];
+  /** The page on which it was asked. */
+  askedPage: QZ_Page | null = null;
   /** The skill that it goes with. */
   askedSkill: Skill | null = null;
   /** What it carries of a brand kit. */
@@ -305,7 +308,8 @@ export class AssistantController<Editor extends EditorController = EditorControl
   protected async context(words: string): Promise<Context> {
     const { sent: attachment, skillOfTurn: activeSkill, conversation, selectedComponents: selected } = this;
     const { signal } = conversation;
-    const page = this.editor.page?.eid;
+    const { page } = this.editor;
+    this.askedPage = page;
     this.asked = selected;
     this.askedSkill = activeSkill;
     const { prompt: question, ...joined } = (await aiSource()?.joinAll({ prompt: words }, this.prompt)) ?? { prompt: words };
@@ -320,7 +324,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     return {
       ...joined,
       question,
-      ...(page && { page }),
+      ...(page && { page: page.eid }),
       can: this.abilities,
       ...(qz_main.FILEMODE && { inFile: true }),
       ...(instructions && { instructions }),

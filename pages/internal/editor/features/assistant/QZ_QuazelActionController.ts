@@ -191,14 +191,16 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         gone.map(({ name }) => name),
         takeBack,
       );
-    return notDone(problems, isDone);
+    const said = notDone(problems, isDone);
+    if (!isDone || ground === editor.page || typeof said === 'object') return said;
+    return [`It is on the page “${ground.pageName}”.`, said].filter(Boolean).join('\n\n');
   }
 
   /** The page that an answer is for, or why nothing can be done there. */
   private async pageOf(eid: string | undefined): Promise<QZ_Page | string> {
     const { editor } = this.assistant;
     const page = eid === undefined ? editor.page : QZ_PagePool.getPage(eid);
-    if (!page && editor.page) return 'The page that you asked about has been deleted.';
+    if (!page && editor.page) return `The page “${this.assistant.askedPage?.pageName ?? ''}” that you asked about has been deleted.`;
     if (page && page !== editor.page) await editor.loadPage(page);
     return obstacleIn(editor, page) ?? (page as QZ_Page);
   }

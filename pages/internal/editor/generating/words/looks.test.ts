@@ -56,3 +56,7 @@ test.each(cases)('%s', (_what, rich, told, answer, becomes) => {
   expect(reword(rich, told)).toBe(rich);
   expect(reword(rich, answer)).toBe(becomes);
 });
+
+test('a model that reads no marks takes none away', () => {
+  expect(reword(`We bake ${bold('today')}`, 'We sell today', false)).toBe(`We sell ${bold('today')}`);
+});

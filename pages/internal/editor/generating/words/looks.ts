@@ -1,3 +1,4 @@
+import { markupOf } from '#contract/markup.ts';
 import { plainText, runsOf, type TextRun } from '#contract/powerups/design/marks.ts';
 import { inPlaceOf } from './in-place-of.ts';
 import { isBlock, type Letter, lettersOf, markupOfLetters } from './letters.ts';
@@ -56,12 +57,15 @@ export function tellLooks(rich: string): string {
   return told;
 }
 
-/** `rich` with what a model has written in its place, and the looks that its marks say. What has not changed keeps its look. */
-export function reword(rich: string, told: string): string {
+/**
+ * `rich` with what a model has written in its place, and the looks that its marks say. What has not changed keeps its look. A model that was
+ * told the words without marks says nothing of them by leaving them out.
+ */
+export function reword(rich: string, told: string, hadMarks = true): string {
   const before = lettersOf(rich);
   const runs = runsOf(told);
   const runOf = runs.flatMap((run) => Array.from(run.t, () => run));
-  const said = new Set([...mixedIn(before), ...marks.flatMap(([look]) => (runs.some((run) => run[look]) ? look : []))]);
+  const said = new Set([...(hadMarks ? mixedIn(before) : []), ...marks.flatMap(([look]) => (runs.some((run) => run[look]) ? look : []))]);
   const others = othersIn(before);
   const otherFor = (run: TextRun) => others[Math.min(runs.filter(({ a }) => a).indexOf(run), others.length - 1)] ?? [underline];
   const letters = inPlaceOf(before, Array.from(plainText(told))).map(({ sign, around }, index): Letter => {
@@ -71,7 +75,10 @@ export function reword(rich: string, told: string): string {
       if (sign.trim() && has[look](looks) !== (run[look] === true)) looks = change[look](looks, run[look] === true, () => otherFor(run));
     return { sign, around: looks };
   });
-  return markupOfLetters(letters);
+  const isSame = ({ sign, around }: Letter, index: number) => before[index]?.sign === sign && before[index]?.around === around;
+  if (letters.length === before.length && letters.every(isSame)) return rich;
+  // As everybody else writes a text without looks.
+  return letters.every(({ around }) => around.length === 0) ? markupOf(letters.map(({ sign }) => sign).join('')) : markupOfLetters(letters);
 }
 
 const spanOf = (style: string): Element => Object.assign(document.createElement('span'), { style });
