@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { focusedElement } from '../utils/focus.ts';
 import { type MenuItem, openMenu } from './menu.ts';
@@ -88,4 +88,21 @@ test('a long menu is searched: what stands for all is gone meanwhile, and it say
   expect(shown()).toEqual(['No apps match']);
   await userEvent.keyboard('{Backspace}{Backspace}{Backspace}{Backspace}');
   expect(shown()).toEqual(['Any app', 'Mail']);
+});
+
+test.each([20, 200, 340, 500, 660])('a menu that is higher than the window stays in it and scrolls, at a height of %i', async (clientY) => {
+  await page.viewport(1366, 680);
+  const many = Array.from({ length: 40 }, (_, index) => action(`Row ${index}`));
+  for (const clientX of [300, 1300]) {
+    openMenu(new MouseEvent('contextmenu', { clientX, clientY }), many);
+    const menu = document.querySelector('.qz-menu') as HTMLElement;
+    const { top, right, bottom, height } = menu.getBoundingClientRect();
+    expect([top >= 0, right <= innerWidth, bottom <= innerHeight, height > 400]).toEqual([true, true, true, true]);
+    menu.scrollTop = menu.scrollHeight;
+    const { scrollTop } = menu;
+    await userEvent.hover(menu.querySelector('.qz-row:last-child') as Element);
+    await expect.poll(() => menu.querySelector('.qz-row:focus')).not.toBeNull();
+    expect([scrollTop > 100, menu.scrollTop]).toEqual([true, scrollTop]);
+    await userEvent.keyboard('{Escape}');
+  }
 });
