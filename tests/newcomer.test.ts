@@ -135,6 +135,7 @@ test('a first board is shared with whom its owner says, and every kind of projec
   await page.keyboard.press('Enter');
   await page.getByRole('list', { name: 'Members' }).getByText('grace@example.com').first().waitFor();
   await page.getByRole('switch', { name: 'Public link & embed' }).click();
+  await page.getByRole('alertdialog', { name: 'Create public link for this project?' }).getByRole('button', { name: 'Create' }).click();
   await page.getByText('Public link is live, on this computer only').waitFor();
   await photograph(page, '6-shared');
   await page.getByRole('button', { name: 'Done' }).click();

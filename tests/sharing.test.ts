@@ -112,6 +112,7 @@ test('a stranger opens a link with its key and plays the prototype, also after a
   await press(ada, 'Manage');
   for (const name of ['Ideas', 'Checkout']) {
     await ada.getByRole('switch', { name }).click();
+    await ada.getByRole('alertdialog').getByRole('button', { name: 'Create' }).click();
     await ada.getByText(`id=${name}`).waitFor();
   }
   const row = ada.getByRole('list', { name: 'Items' }).getByRole('listitem').filter({ hasText: 'Checkout' });

@@ -169,6 +169,7 @@ test.skipIf(whyNoNetwork)(
     expect(await hasPicture(grace)).toBe(true);
     await ada.getByRole('button', { name: 'Share', exact: true }).click();
     await ada.getByRole('switch', { name: 'Public link & embed' }).click();
+    await ada.getByRole('alertdialog').getByRole('button', { name: 'Create' }).click();
     // Others reach it, too.
     await ada.getByText('Public link is live', { exact: true }).waitFor();
     const [view = ''] = (await ada.getByRole('dialog').innerText()).match(/https:\S+/) ?? [];

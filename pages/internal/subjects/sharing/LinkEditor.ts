@@ -5,7 +5,7 @@ import { checkBox, dropDown } from '#common/widgets/fields/choices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { LinkSettings } from '#contract/sharing.ts';
 import { linkPrefix, publicSlug } from './addresses.ts';
-import { linkCaps, saveItemLink } from './links.ts';
+import { confirmLink, linkCaps, saveItemLink } from './links.ts';
 import { errorLine, reveal, Steps, sharingField } from './parts.ts';
 import type { Wording } from './wording.ts';
 
@@ -68,6 +68,7 @@ export class LinkEditor {
     return this.steps.run(async () => {
       const key = enableKey ? draft.key.trim() : '';
       if (enableKey && !key) throw new Error('Enter a key, or turn off Protect with key.');
+      if (!this.item.share && !(await confirmLink(this.item))) return;
       await saveItemLink(this.item, { ...draft, slug: draft.slug.trim(), key }, this.words);
       notice('Link has been created', { icon: 'check' });
       this.close();

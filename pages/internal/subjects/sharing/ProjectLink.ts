@@ -6,7 +6,7 @@ import { alert, confirm } from '#common/widgets/questions.ts';
 import { itemLinkURL } from './addresses.ts';
 import { EmbedBox } from './EmbedBox.ts';
 import { LinkEditor } from './LinkEditor.ts';
-import { associatedPublicPowerups, linkCaps, loadLinkPermissions, loadSiblings, setItemPublic } from './links.ts';
+import { associatedPublicPowerups, confirmLink, linkCaps, loadLinkPermissions, loadSiblings, setItemPublic } from './links.ts';
 import type { Privacy } from './Privacy.ts';
 import { errorLine, linkHead, Steps, tellLive } from './parts.ts';
 import type { Wording } from './wording.ts';
@@ -65,6 +65,7 @@ export class ProjectLink {
       return alert(
         `Its associated UI drawing project - ${drawing.title} should be made public, in order to generate public URL for this powerup.`,
       );
+    if (!(await confirmLink(item))) return;
     await this.privacy?.end();
     await setItemPublic(item, true, this.words);
     tellLive(itemLinkURL(item));
