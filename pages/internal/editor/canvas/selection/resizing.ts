@@ -30,7 +30,7 @@ export const resizingOperations = {
     });
   },
 
-  /** Every member of a frame takes the angle about its own middle, as one step. Of several items the locked ones keep theirs. */
+  /** Every member of a frame takes the angle about its own middle, as one step. Of several items the locked ones keep theirs. @public */
   reAngleComponents({ items }: Pick<QZ_Selector, 'items'>, angle: number): void {
     const free = items.length > 1 ? items.filter((item) => !isLocked(item)) : items;
     const members = this.editManager.page?.groupManager.componentsOf(free) ?? [];

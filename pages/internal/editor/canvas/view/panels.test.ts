@@ -153,8 +153,16 @@ test('several components are put in line by the icons at the top', async () => {
   expect(values('y')).toEqual([100, 100, 100]);
 });
 
-test('several components move and grow together', async () => {
+test('on a board nothing is placed or turned by numbers', async () => {
+  Object.assign(qz_main, { IDEAMODE: true });
+  editor.openSetting(rectangles.slice(0, 1));
+  await expect.element(panel.getByRole('heading').first()).toBeVisible();
+  expect(panel.getByLabelText(/^([XYWH]|Rotation)$/).elements()).toEqual([]);
+});
+
+test('several components move and grow together, and are not turned by a number', async () => {
   editor.openSetting(rectangles);
+  expect(panel.getByLabelText('Rotation').elements()).toEqual([]);
   await type('X', '100');
   await type('W', '800');
   expect([values('x'), values('width')]).toEqual([

@@ -8,7 +8,10 @@ import { aroundAll } from '../base/around-all.ts';
 import type { Panel } from '../base/Panel.ts';
 import { Settings } from '../base/Settings.ts';
 
-/** Place, size and rotation, in page units at every zoom. Several components, and those of a group, move and grow together. */
+/**
+ * Place, size and rotation, in page units at every zoom. Several components, and those of a group, move and grow together; turned by a number,
+ * each would go about its own middle. On a board, which has no edges, all this is for the hand alone.
+ */
 export class QZ_TransformSettings extends Settings<QZ_Component> {
   constructor(readonly settingsHolder: Panel<QZ_Component>) {
     super(settingsHolder.editor);
@@ -31,9 +34,9 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
   override controls() {
     const { single } = this;
     // A line has end points to hold.
-    if (this.components.length === 0 || single?.TRANSFORM) return [];
+    if (qz_main.IDEAMODE || this.components.length === 0 || single?.TRANSFORM) return [];
     const { resizes } = single ?? { resizes: 'both' };
-    const turns = this.components.some(({ TRANSFORM, CANNOT_ROTATE }) => !TRANSFORM && !CANNOT_ROTATE);
+    const turns = single !== null && !single.CANNOT_ROTATE;
     const options = { disabled: this.settingsHolder.items.some(isLocked), min: -99999, max: 99999 };
     const size = { ...options, min: 1, disabled: options.disabled || keepsItsSize(this.settingsHolder.items) };
     const { textEditor } = this.editor;
@@ -45,14 +48,13 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
       isFree(resizes, 'width') && numberBox('W', this.side('width', box), size),
       isFree(resizes, 'height') && numberBox('H', this.side('height', box), size),
       turns && numberBox('Rotation', this.rotation, { ...options, icon: 'angle', unit: '°' }),
-      single && turns && !options.disabled && toolButton('Rotate by a quarter', 'rotate-clockwise', () => this.editor.rotateComponent()),
+      turns && !options.disabled && toolButton('Rotate by a quarter', 'rotate-clockwise', () => this.editor.rotateComponent()),
     ];
   }
 
-  /** Several turn each about its own middle. A turned picture cannot be cropped. */
+  /** A turned picture cannot be cropped. */
   private get rotation(): Property<number> {
     const angle = this.property('eangle');
-    if (!this.single) return { value: angle.value, write: (degrees) => this.editor.reAngleComponents(this.settingsHolder, degrees) };
     const write = (degrees: number) => {
       if (degrees !== 0) this.editor.disableCropMode();
       angle.write(degrees);
