@@ -72,6 +72,8 @@ export class SidebarState {
   /** The user has opened the sidebar beside a cramped canvas. */
   keepOpen = false;
   autoHidden = false;
+  /** The user has pressed the canvas where the sidebar will lie, and may do so again: it comes back once the pointer has left. */
+  isPressedBeneath = false;
 
   /** Changes that show already, and that the service has not answered; and how many there have been. */
   pendingChanges = 0;

@@ -43,6 +43,18 @@ export const dockingOperations = {
     observer.observe(canvas.holder);
     // Nothing moves away from under a held pointer.
     addEventListener('pointerup', fit, { signal, capture: true });
+    const width = Number.parseFloat(getComputedStyle(this.element).width);
+    const press = ({ clientX, pointerType, target }: PointerEvent) => {
+      this.isPressedBeneath = pointerType !== 'touch' && clientX < width && !this.element.contains(target as Node);
+    };
+    const leave = ({ type, clientX }: PointerEvent) => {
+      if (!this.isPressedBeneath || (type === 'pointermove' && clientX < width)) return;
+      this.isPressedBeneath = false;
+      fit();
+    };
+    addEventListener('pointerdown', press, { signal, capture: true });
+    addEventListener('pointermove', leave, { signal, capture: true, passive: true });
+    document.documentElement.addEventListener('pointerleave', leave, { signal });
     signal.addEventListener('abort', () => observer.disconnect());
   },
 
@@ -63,7 +75,7 @@ export const dockingOperations = {
     const isCramped = dockedWidth < least || Boolean(document.querySelector('.board-window > #qzFramePalettePanel')?.checkVisibility());
     if (!isCramped) this.keepOpen = false;
     const moves = this.isOpen() ? isCramped && !this.keepOpen : this.autoHidden && !isCramped;
-    if (!moves) return;
+    if (!moves || (!isCramped && this.isPressedBeneath)) return;
     this.autoHidden = isCramped;
     const left = qz_main.IDEAMODE ? 0 : this.wayIntoRoom(isCramped);
     this.setOpen(!isCramped, true);

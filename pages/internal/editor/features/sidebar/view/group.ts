@@ -49,7 +49,9 @@ export function groupHead(sidebar: Sidebar, { gid, title, expanded }: Pick<Group
   };
   const rename = () => canRename && sidebar.startSpaceRename(gid);
   const useKey = ({ key }: KeyboardEvent) => key === 'F2' && rename();
-  return html`<div class="qz-row qzWSGroupRow" data-gid=${gid} @contextmenu=${pressMenuButton}>
+  // Unfolded, the row of the project itself is marked.
+  const hidesOpen = !expanded && !sidebar.leftFor && sidebar.openId !== '' && gid === sidebar.currentGroupId;
+  return html`<div class="qz-row qzWSGroupRow" data-gid=${gid} aria-current=${hidesOpen || nothing} @contextmenu=${pressMenuButton}>
     <button class="qzWSGroupTitle" aria-expanded=${expanded} @click=${fold} @dblclick=${rename} @keydown=${useKey}>${chevron}<span class="qz-clip">${title}</span></button>
     ${space?.role ? html`<span class="qz-tag">${space.role}</span>` : nothing}
     ${space ? rowButton(`Options of ${title}`, 'dots', (button) => openSpaceMenu(sidebar, button, gid, space), 'menu') : nothing}
