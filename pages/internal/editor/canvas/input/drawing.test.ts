@@ -3,19 +3,15 @@ import { userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 
-test('letters write in what was just placed; who draws by keys goes on with those of the tools', async () => {
+test('letters are tools, also after something was placed; Enter writes in that', async () => {
   const { editor, page, drag } = await canvasAtHand();
   await editor.drawThisComp('QZ_Button2');
   await drag({ x: 100, y: 120 });
-  await userEvent.keyboard('Sign in{Escape}r');
+  await userEvent.keyboard('r');
   await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
   await drag({ x: 100, y: 220 });
-  await userEvent.keyboard('c');
-  await expect.poll(() => editor.compMode).toBe('QZ_Circle2');
-  await drag({ x: 100, y: 320 });
-  // No tool has this letter.
-  await userEvent.keyboard('menu{Escape}');
-  expect(page.childComponents.data.map((component) => Reflect.get(component, 'text'))).toEqual(['Sign in', '', 'menu']);
+  await userEvent.keyboard('{Enter}menu{Escape}');
+  expect(page.childComponents.data.map((component) => Reflect.get(component, 'text'))).toEqual(['Button', 'menu']);
 });
 
 test('who draws before the code of a tool is there has drawn with it', async () => {

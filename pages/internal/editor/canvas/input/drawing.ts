@@ -8,17 +8,12 @@ import { kindTitleOf } from '../../components/base/layers.ts';
 import { twins } from '../../components/base/twins.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { startGuides } from '../selection/guiding.ts';
-import { isWritable } from '../text-editing/letters.ts';
 import { type Placeable, startPlacing } from './start-placing.ts';
 
 let mode: AbortController | undefined;
 let invitation = '';
-const takenByKey = new WeakSet<QZ_Component>();
-/** The step that has brought what was placed last. */
-let lastPlacing: QZ_UndoDAO | undefined;
 
 /** What a kind may have a say in when the user places it. */
 export interface PlacedByHand {
@@ -32,15 +27,13 @@ export interface PlacedByHand {
 export const drawingOperations = {
   /**
    * The next drag on the canvas draws a component of this kind, and a click places one of its usual size. Escape ends it.
-   * Who takes it `byKey` goes on to the next one by its key: that letter then does not write in what was drawn.
    */
-  async drawThisComp(type: string, sketchType = twins[type], values: object = {}, byKey = false): Promise<void> {
+  async drawThisComp(type: string, sketchType = twins[type], values: object = {}): Promise<void> {
     const endWaiting = catchPress(this);
     const component = await keysWaitFor(this.newComponent(this.inFidelity(type, sketchType)));
     const pressed = endWaiting();
     if (!component || !this.isHandlingPointer) return;
     this.startWith(component, values);
-    if (byKey) takenByKey.add(component);
     qz_main.drawController?.hideDrawMode();
     this.putSelectionAway();
     if (pressed) {
@@ -170,7 +163,6 @@ export const drawingOperations = {
     QZ_ChangeManager.edit([component], add);
     this.selectComponent(component);
     this.justPlaced = component;
-    lastPlacing = this.page?.undo.at(-1);
     if (component.growsWithText) this.editText();
   },
 } satisfies ThisType<EditorController>;
@@ -188,18 +180,6 @@ export function takeFidelityType(editor: EditorController, fidelityType: string)
   if (fidelityType === 'wire' || fidelityType === 'sketch') editor.fidelityType = fidelityType;
   qz_main.componentList?.redraw();
   editor.redraw();
-}
-
-/** Whether letters write in what is selected: it was placed by hand, and nothing else was done since. */
-export function awaitsWords(editor: EditorController): boolean {
-  const { justPlaced, page } = editor;
-  if (!justPlaced || page?.undo.at(-1) !== lastPlacing) return false;
-  return isWritable(justPlaced) || justPlaced.beginWriting !== undefined;
-}
-
-/** Whether the user has taken the last tool by its key. */
-export function drawsByKeys(editor: EditorController): boolean {
-  return editor.justPlaced !== null && takenByKey.has(editor.justPlaced);
 }
 
 /** A quick user presses on the page before the code of a tool is there: that click or drag is the tool's. Ends with its two ends. */

@@ -132,13 +132,12 @@ test('what is too wide for the line of the one before lies in the middle beneath
   expect([bar.x, bar.y]).toEqual([(390 - bar.width) / 2, button.y + button.height + 20]);
 });
 
-test('letters write in a table that has just come from the palette, and take no tool', async () => {
-  await list.addItem({ n: 'QZ_AdvancedDataGrid', l: 'Table' });
-  const [table] = components() as [QZ_Component];
-  const begun: string[] = [];
-  table.beginWriting = ({ key }) => begun.push(key);
-  editor.pressKey(new KeyboardEvent('keydown', { key: 't' }));
-  expect([begun, editor.compMode]).toEqual([['t'], null]);
+test.each(['QZ_AdvancedDataGrid', 'QZ_Button2'])('letters are tools, also after a %s has come from the palette', async (n) => {
+  await list.addItem({ n, l: n });
+  editor.pressKey(new KeyboardEvent('keydown', { key: 'r' }));
+  await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
+  expect(editor.isWriting).toBe(false);
+  editor.closeCompMode();
 });
 
 test.each([
