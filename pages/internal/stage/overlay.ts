@@ -61,7 +61,9 @@ function selected<Document>(stage: Stage<Document>): unknown {
   const { things, box } = selection;
   const [only, other] = things;
   const single = only && !other && !only.isGroup ? only : undefined;
-  const isFixed = (held !== undefined && !way) || writing.id !== undefined || selection.movable.length === 0;
+  // A tool draws wherever it is pressed. Cropping is done by the handles.
+  const hasTool = stage.mode !== undefined && !stage.mode.pull;
+  const isFixed = hasTool || (held !== undefined && !way) || writing.id !== undefined || selection.movable.length === 0;
   const handles = box && !isFixed && (single || !scene.keepsSizes) ? handlesFor(box, view, single, !scene.isUpright, scene.sidesOf) : [];
   const px = view.px(1);
   const size = handleSize * px;

@@ -105,17 +105,19 @@ test.each([
   expect([Reflect.get(elements()[0] ?? {}, 'data')?.length, Reflect.get(elements()[0] ?? {}, 'unit')]).toEqual([2, unit]);
 });
 
-test('a text that was just begun is written where one presses next; once it has words, a press leaves it there', async () => {
-  const { powerUp, inside, elements } = await showDesign();
+const photo = { id: 'photo', type: 'image', x: 0, y: 0, w: 500, h: 300 };
+
+test.each([[], [photo]])('a text that was just begun is written where one presses next, over %j', async (...others) => {
+  const { powerUp, inside, elements } = await showDesign(...others);
   // What is pressed waits for the stage.
   powerUp.presence.enter();
   await userEvent.keyboard('t');
   await userEvent.click(inside, { position: { x: 100, y: 100 } });
   await userEvent.keyboard('Our year');
   await userEvent.click(inside, { position: { x: 600, y: 350 } });
-  // The last press selects nothing.
-  await expect.poll(() => [elements().length, powerUp.stage?.selection.ids]).toEqual([1, []]);
-  const [title] = elements();
+  // The last press leaves it there, and selects nothing.
+  await expect.poll(() => [elements().length, powerUp.stage?.selection.ids]).toEqual([others.length + 1, []]);
+  const title = elements().at(-1);
   expect(title).toMatchObject({ text: 'Our year', x: 100 });
   expect(Math.abs((title?.y ?? 0) + (title?.h ?? 0) / 2 - 72)).toBeLessThan(3);
 });

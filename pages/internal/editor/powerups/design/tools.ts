@@ -84,13 +84,13 @@ export class DesignTools implements Filling {
     if (page) this.add(newText(page, nextRole(page)), true);
   }
 
-  /** A text that was just begun goes where the user presses next, as those of other pages do. */
+  /** A text that was just begun goes where the user presses next, whatever lies there, as those of other pages do. */
   pressBeside(event: PointerEvent, at: Point, stage: Stage<DesignDocument>, written?: string): Press | undefined {
     const { begun } = this;
     this.begun = undefined;
     const text = this.design.page?.els.find(({ id }) => id === written);
     const isNew = text?.type === 'text' && text.id === begun?.id && text.text === begun.text;
-    if (!isNew || stage.scene.pick(at, 0).length > 0) return undefined;
+    if (!isNew || stage.scene.pick(at, 0).some(({ id }) => id === written)) return undefined;
     const { id, h } = text;
     return {
       start: () => startMarking(stage, event, false),

@@ -21,7 +21,8 @@ test('who comes into an empty plan draws rooms one after the other, each to the 
   // Off the grid, and the next one comes to it all the same.
   powerUp.change('reshape', { things: [{ id: plan().rooms[0]?.id ?? '', x: 2 * U, y: 2 * U, width: 8.2 * U, height: 6 * U }] });
   await nextFrame();
-  await drag([10.4, 2.1], [15, 8.2]);
+  // From the corner of the last room, which gives way to the tool.
+  await drag([10.2, 2], [15, 8.2]);
   const [first, second] = plan().rooms;
   expect(first).toMatchObject({ label: 'Room 1', type: 'other', x: 2, y: 2, w: 8.2, h: 6 });
   expect(second).toMatchObject({ label: 'Room 2', x: 10.2, y: 2, h: 6 });
