@@ -7,6 +7,7 @@ import { contextMenuOperations, followContextMenu } from './input/context-menu.t
 import { drawingOperations } from './input/drawing.ts';
 import { keyboardOperations } from './input/keyboard.ts';
 import { followPointer, pointerOperations } from './input/pointer.ts';
+import { SlowClicks } from './input/SlowClicks.ts';
 import { shortcutOperations } from './input/shortcuts.ts';
 import { focusingOperations } from './modes/focusing.ts';
 import { modeOperations } from './modes/modes.ts';
@@ -95,6 +96,7 @@ export class EditorController extends withOperations(
 ) {
   readonly rights = new Rights(this);
   readonly editManager = new EditManager(this);
+  readonly slowClicks = new SlowClicks(this);
   readonly nudge = new Nudge(() => holdSelectionForKeys(this));
   readonly selectorResize = new QZ_SelectorResize(this);
   readonly viewportStateController = new ViewportState(this);

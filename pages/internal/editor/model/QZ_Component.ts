@@ -2,6 +2,7 @@ import { render } from 'lit';
 import type { IconName } from '#common/icons.ts';
 import { type Box as Area, areOverlapping, type Point } from '#common/utils/geometry.ts';
 import type { Act } from '#contract/rooms/acts.ts';
+import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { uprightBox } from './box-around.ts';
 import type { Handle } from './Handle.ts';
@@ -244,8 +245,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** What stands inside the component's element. */
   protected abstract draw(): unknown;
 
-  /** Opens an editor of the kind's own, where a double click would edit the text. With `false` it is the text after all. */
-  openEditor?(editor: EditorController, event?: MouseEvent): unknown;
+  /** Opens an editor of the kind's own, at this place of the window, where a double click would edit the text. With `false` it is the text after all. */
+  openEditor?(editor: EditorController, at?: ScreenPoint): unknown;
   /** Something else is selected: whoever works inside the component leaves it. */
   closeEditor?(): void;
   /** The page is about to be fetched anew: what the user is writing in there, for the component that will take the place of this one. */
@@ -254,6 +255,20 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   continueWriting?(handedOver: LeftWriting): unknown;
   /** Somebody types while it is selected as a whole: opens the text that this goes on with, in time for the letter. With `false` it is a tool after all. */
   beginWriting?(event: KeyboardEvent): unknown;
+
+  // A kind that one goes into
+  /** Remembers where a click was that has selected it as a whole: what a key begins, begins there. */
+  notePress?(at: ScreenPoint): void;
+  /** That place, in the window as it is now. */
+  get pressedAt(): ScreenPoint | undefined {
+    return undefined;
+  }
+
+  /** The letter goes on with what lies there. False where that is nothing one writes in. */
+  writeAtPress?(event: KeyboardEvent): boolean;
+  /** Drags what lies there out of its place, such as a card, and leaves the component where it is. */
+  dragInside?(at: ScreenPoint): Gesture | undefined;
+
   /** Tab or Enter in its title goes on to the next text in it; false where there is none. */
   writeOn?(): boolean;
 

@@ -1,11 +1,10 @@
 import { isTextField, targetOf } from '#common/utils/focus.ts';
-import { isLetter, keyName } from '#common/utils/key-name.ts';
+import { keyName } from '#common/utils/key-name.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { openPanelByKey } from '../view/side-panels.ts';
 import { keysOf } from './command.ts';
-import { awaitsWords, drawsByKeys } from './drawing.ts';
 import { canvasKeys } from './keys.ts';
 
 /**
@@ -71,7 +70,7 @@ export const keyboardOperations = {
 
   /** Another editor overrides this, and spreads `super.keys`. */
   get keys(): KeyTables {
-    const drawing = Object.entries(this.drawingKeys).map(([key, type]) => [key, () => this.drawThisComp(type, undefined, {}, true)]);
+    const drawing = Object.entries(this.drawingKeys).map(([key, type]) => [key, () => this.drawThisComp(type)]);
     const panels = this.sidePanels.flatMap(({ id, key }) => (key ? [[`Ctrl+${key}`, () => openPanelByKey(this, id)]] : []));
     return {
       ...canvasKeys,
@@ -93,21 +92,18 @@ export const keyboardOperations = {
     const inUse = keyTablesInUse(this);
     const all = [...this.activeFeatures.flatMap(({ commands = [], keys }) => [keysOf(commands), keys]), this.keys];
     const actions = all.flatMap((tables) => inUse.flatMap((table) => tables?.[table]?.[name] ?? []));
-    if (this.writeLetter(event, actions.length > 0)) return;
+    if (this.writeLetter(event)) return;
     if (actions.some((action) => action(this) !== false)) event.preventDefault();
   },
 
-  /**
-   * Whether the key writes in what is selected, as letters do on a board. Here they do so in what was placed just before. A user who has
-   * drawn that by its key may go on with the key of another tool.
-   */
-  writeLetter(event: KeyboardEvent, hasUse: boolean): boolean {
-    if (!isLetter(event) || !this.hasKeys || !awaitsWords(this) || (hasUse && drawsByKeys(this))) return false;
-    return this.writeIn(this.justPlaced as QZ_Component, event);
+  /** Whether the key writes in what is selected, as letters do on a board. Here they are tools. */
+  writeLetter(_event: KeyboardEvent): boolean {
+    return false;
   },
 
   /** The letter begins what can be written in this component, which is all that is selected. Answers whether there is such a text. */
   writeIn(item: QZ_Component, event: KeyboardEvent): boolean {
+    if (item.writeAtPress?.(event)) return true;
     if (item.beginWriting) return item.beginWriting(event) !== false;
     this.editText();
     return true;

@@ -57,9 +57,14 @@ export const pointerOperations = {
     const isHeld = !isAdding && isSelectionHeld(this, place, item);
     const isTaken = item && !isAdding && !isHeld && !isFrameGround(this, item, event);
     if (isTaken) this.outlineItems([item]);
+    const isAlone = this.selectedItems.length === 1 && this.selectedItems[0] === item;
+    const moveIn = (from: ScreenPoint) => (isAlone && item && !isGroup(item) && !event.altKey ? item.dragInside?.(from) : undefined);
     const released = run(
-      (from) => (isHeld || isTaken ? this.startMoving(from) : startBand(this, from, isAdding)),
-      () => this.click(event, item),
+      (from) => (isHeld || isTaken ? (moveIn(from) ?? this.startMoving(from)) : startBand(this, from, isAdding)),
+      () => {
+        this.click(event, item);
+        if (item && !isAdding) this.slowClicks.follow(event, item, isHeld && isAlone);
+      },
     );
     if (!isTaken) return;
     void openPanelAhead(this, released);
@@ -73,6 +78,7 @@ export const pointerOperations = {
     if (item) holdSideBack(this, item);
     if (item && isAdding) toggleSelected(this, item);
     else if (!isAdding) this.selectItems(item ? [item] : []);
+    if (item && !isAdding && !isGroup(item)) item.notePress?.(event);
     // What is locked is not selected, but its panel has the lock.
     const locked = item || isAdding ? null : this.itemAt(event, true);
     if (locked) this.openSetting([locked]);

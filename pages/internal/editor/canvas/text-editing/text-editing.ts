@@ -10,11 +10,11 @@ import { leaveDeleted } from './taken-away.ts';
 
 /** The texts of components are written where they stand. */
 export const textEditingOperations = {
-  /** Opens the only selected component: in an editor of its kind, or else its text. A kind with neither has nothing to edit. `event` was the double click. */
+  /** Opens the only selected component: in an editor of its kind, or else its text. A kind with neither has nothing to edit. `event` was the double click; without one it begins where the component was last pressed. */
   editText(event?: MouseEvent): void {
     const [item, other] = this.selectedItems;
     if (!this.isHandlingPointer || !item || other || isGroup(item)) return;
-    if ((item.openEditor && item.openEditor(this, event) !== false) || !hasText(item)) return;
+    if ((item.openEditor && item.openEditor(this, event ?? item.pressedAt) !== false) || !hasText(item)) return;
     this.editingComponent = true;
     this.selectorResize.setVisible(false);
     this.textEditor = new TextEditor(item, this);

@@ -1,3 +1,4 @@
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { NamesStored } from '../../model/saved/new-ids.ts';
 import type { WrittenTogether } from '../../model/sharing/merge.ts';
 import './artifact.css';
@@ -158,7 +159,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   }
 
   /** One types at once in the field that the double click was on. */
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+  override openEditor(editor?: EditorController, event?: ScreenPoint): void {
     super.openEditor(editor, event);
     if (!event || !this.presence.isEntered) return;
     const [at, view] = [placeInside(this, event), boxInside(this, this.view.element)];

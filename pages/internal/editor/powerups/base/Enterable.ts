@@ -7,6 +7,7 @@ import { inkOnPaper } from '#editor/components/base/control.ts';
 import { type LeftWriting, QZ_Component } from '#editor/model/QZ_Component.ts';
 import { followers, renderSoon } from '#editor/model/render-queue.ts';
 import { openPage } from '#editor/model/services.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { listenToClipboard } from './clipboard-events.ts';
 import { type CopiedItem, type ItemHolder, takeItems } from './copied-items.ts';
 import { type FieldWriting, type LeftField, newWords } from './FieldWriting.ts';
@@ -40,6 +41,10 @@ export abstract class Enterable extends QZ_Component {
   stopInteract?(): void;
   /** Hears keys that no field has taken. Whatever uses one calls `preventDefault`. */
   pressKey?(event: KeyboardEvent): void;
+  /** Selects what lies at a place of the window, as a press inside does. A letter then goes on with it. False where nothing does. */
+  protected selectAt?(at: ScreenPoint): boolean;
+  /** What a double click on the component opens, as it does inside. */
+  protected readonly opens: string = '.powerup-title';
   /** Escape closes something inside, and answers true; or else the user leaves. */
   escape?(): boolean;
 
@@ -176,10 +181,36 @@ export abstract class Enterable extends QZ_Component {
     return styles ? shadow : ground;
   }
 
-  /** A double click on a title goes on to it: it takes the pointer only from now on. */
-  override openEditor(_editor?: EditorController, event?: MouseEvent): void {
+  /** Enters it at a place of the window: where the double click was, or the last press before Enter. */
+  override openEditor(_editor?: EditorController, at?: ScreenPoint): void {
     this.presence.enter();
-    if (event) elementAt(event, '.powerup-title')?.dispatchEvent(new MouseEvent('click', { detail: 2 }));
+    if (!at || !this.presence.isInUse) return;
+    const opened = elementAt(this, at, this.opens);
+    if (opened) opened.dispatchEvent(new MouseEvent('click', { ...at, detail: 2 }));
+    else this.selectAt?.(at);
+  }
+
+  /** What lies where it was last pressed as a whole, of those that match. */
+  protected pressed(selector: string): HTMLElement | undefined {
+    return this.pressedAt && elementAt(this, this.pressedAt, selector);
+  }
+
+  override get pressedAt(): ScreenPoint | undefined {
+    return this.presence.pressedAt;
+  }
+
+  override notePress(at: ScreenPoint): void {
+    this.presence.notePress(at);
+  }
+
+  override writeAtPress(event: KeyboardEvent): boolean {
+    const { pressedAt: at, presence, ground } = this;
+    if (!at || !this.selectAt) return false;
+    presence.enter();
+    if (!presence.isInUse || !this.selectAt(at)) return false;
+    // The letter itself goes to the field that takes the focus now.
+    if (!ground.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+    return true;
   }
 
   override closeEditor(): void {

@@ -11,6 +11,7 @@ import { keepingCorner } from '#editor/model/fit.ts';
 import { longestSide } from '#editor/model/page-size.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { isStepUnderWay } from '#editor/model/undo/step.ts';
+import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import {
   closeToolbarOf,
   convertPrompt,
@@ -20,8 +21,10 @@ import {
   readGenerated,
 } from '../../components/base/GeneratingToolbar.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
+import { carryItem, type Dragging } from './dragging.ts';
 import { Enterable } from './Enterable.ts';
 import { fitSoon, withHidden } from './fitting.ts';
+import { elementAt } from './places.ts';
 
 /** The stored font of a power-up; it follows the kind's own properties. */
 export const powerUpFont = (fontSize = 14) => ({ isGoogleFontUsed: false, fontType: defaultFont, fontSize });
@@ -45,6 +48,9 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   abstract readonly changes: Table;
   /** How the document is written in its property. */
   protected readonly form: DocumentForm = encodedJSON;
+
+  /** How its cards are dragged: also by a user who has not gone in. */
+  readonly cardDrag?: Dragging;
 
   /** Throws when the value is not such a document. */
   protected abstract read(value: unknown): Document;
@@ -202,6 +208,14 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   /** The size follows the content now. In focus mode the component has the room of the window. */
   get isFitted(): boolean {
     return (this as Stored).autoSize === true && !this.presence.isFocused;
+  }
+
+  override dragInside(from: ScreenPoint): Gesture | undefined {
+    const { cardDrag, presence } = this;
+    const card = cardDrag && !this.isReadonly && elementAt(this, from, cardDrag.items);
+    if (!card) return undefined;
+    presence.enter();
+    return carryItem(this, card, from, cardDrag);
   }
 
   /** The size that its content needs, where it follows that and is drawn. */

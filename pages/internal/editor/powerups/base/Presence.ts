@@ -1,9 +1,12 @@
 import { html, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { isGroup } from '#editor/model/PropertyStore.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { hasLibrary } from '../../components/base/library-frame.ts';
 import type { Enterable } from './Enterable.ts';
+import { placeInside, placeInWindow } from './places.ts';
 
 /** Whether the user works outside a power-up, which then moves like a shape, or inside it. In focus mode they are inside. */
 export class Presence {
@@ -11,6 +14,8 @@ export class Presence {
   private isAtWork = false;
   /** The user has only pressed the page beside it, and may go on with the next press. */
   private isResting = false;
+  /** Where the press was that has selected the component as a whole, in its own pixels. */
+  private pressed: Point | undefined;
 
   constructor(private readonly powerUp: Enterable) {}
 
@@ -32,6 +37,15 @@ export class Presence {
     return this.isInUse || this.isResting || (editor?.isViewing === true && editor.CURRENTMODE !== 'comment');
   }
 
+  /** Where the component was last pressed as a whole, in the window as it is now: what a key begins, begins there. */
+  get pressedAt(): ScreenPoint | undefined {
+    return this.pressed && placeInWindow(this.powerUp, this.pressed);
+  }
+
+  notePress(at: ScreenPoint): void {
+    this.pressed = placeInside(this.powerUp, at);
+  }
+
   /** The content takes the pointer and the keys, until a press beside it. */
   enter(): void {
     const { powerUp } = this;
@@ -45,6 +59,7 @@ export class Presence {
     this.entered = new AbortController();
     this.isAtWork = this.isResting;
     this.isResting = false;
+    this.pressed = undefined;
     const options = { capture: true, signal: AbortSignal.any([this.entered.signal, editor.lifetime]) };
     const press = ({ target }: Event) => {
       if (this.isFocused || ground.contains(target as Node)) return;
@@ -107,17 +122,20 @@ export class Presence {
     const { powerUp } = this;
     const { editor, isOnCanvas, isShown, ground } = powerUp;
     if (!isOnCanvas || !isShown || !this.isSelected || !editor.isHandlingPointer) this.leave();
+    if (!this.isSelected) this.pressed = undefined;
     if (editor.selectedItems.some((item) => item !== powerUp) || !editor.isHandlingPointer) this.isResting = false;
     // A press on a button inside has only just selected the component.
     if (this.isEntered) editor.selectorResize.setVisible(false);
     ground.classList.toggle('is-open', this.isOpen);
     ground.classList.toggle('is-selected', this.isSelected);
+    const button = ground.nextElementSibling;
+    if (button instanceof HTMLElement) button.style.scale = String(1 / editor.SCALE);
   }
 
   /** The button that leads inside. It shows while the pointer is over the component, and on a touch screen while that is selected. */
   button(): TemplateResult {
-    return html`<div class="qz-float qzSelectorInteractIcon" @pointerdown=${(event: Event) => event.stopPropagation()}>
-      <button class="qz-tool" aria-label="Work inside" tabindex="-1" @click=${() => this.enter()}>${icon('pencil')}</button>
+    return html`<div class="qz-float qzSelectorInteractIcon" style="scale: ${1 / this.powerUp.editor.SCALE}" @pointerdown=${(event: Event) => event.stopPropagation()}>
+      <button class="qz-btn is-plain" tabindex="-1" @click=${() => this.enter()}>${icon('pencil')}Work inside</button>
     </div>`;
   }
 

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { FieldWriting } from './FieldWriting.ts';
 import type { PowerUp } from './PowerUp.ts';
 import { placeInside } from './places.ts';
@@ -38,7 +39,7 @@ export class TitleBar {
   }
 
   /** Whether a double click on the component was meant for its title, which is written then. */
-  takes(event?: MouseEvent): boolean {
+  takes(event?: ScreenPoint): boolean {
     const isMeant = event !== undefined && !this.titled.presence.isFocused && placeInside(this.titled, event).y <= TITLEBAR;
     if (isMeant) this.editTitle();
     return isMeant;

@@ -1,5 +1,6 @@
 import type { DocumentChanges } from '#contract/powerups/document.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { PowerUp } from './PowerUp.ts';
 import { TITLEBAR, TitleBar } from './TitleBar.ts';
 
@@ -29,7 +30,7 @@ export abstract class TitledPowerUp<Document = unknown, Table extends DocumentCh
     this.titleBar.editTitle();
   }
 
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+  override openEditor(editor?: EditorController, event?: ScreenPoint): void {
     if (!this.titleBar.takes(event)) super.openEditor(editor, event);
   }
 }

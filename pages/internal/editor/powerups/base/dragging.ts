@@ -1,6 +1,6 @@
 import { areOverlapping } from '#common/utils/geometry.ts';
 import type { ListDrop } from '#contract/powerups/lists.ts';
-import { runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
+import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import type { PowerUp } from './PowerUp.ts';
 import { boxInside, placeInside } from './places.ts';
 
@@ -20,52 +20,54 @@ const duration = 100;
 /** How near to the edge of a list a dragged item scrolls it, in pixels of the list. */
 const edge = 30;
 
-/**
- * Drags an item from its `pointerdown` on. It follows the pointer, its place shows in the list, and the drop is one change to the document
- * as it is by then. `powerUp.heldId` names the item meanwhile.
- */
-export function dragItem(powerUp: PowerUp, press: PointerEvent, { change, items, lists, scrolls }: Dragging): void {
-  const { editor, ground } = powerUp;
+/** Drags an item from its `pointerdown` on. */
+export function dragItem(powerUp: PowerUp, press: PointerEvent, dragging: Dragging): void {
   const pressed = press.target as Element;
-  const item = pressed.closest<HTMLElement>(items);
+  const item = pressed.closest<HTMLElement>(dragging.items);
   if (!item || press.button !== 0 || powerUp.isReadonly || pressed.closest('button, input, textarea, a')) return;
+  runGesture(press, powerUp.editor.lifetime, (from) => carryItem(powerUp, item, from, dragging));
+}
+
+/**
+ * The item follows the pointer, its place shows in the list, and the drop is one change to the document as it is by then. `powerUp.heldId`
+ * names the item meanwhile.
+ */
+export function carryItem(powerUp: PowerUp, item: HTMLElement, from: ScreenPoint, { change, items, lists, scrolls }: Dragging): Gesture {
+  const { ground } = powerUp;
   const id = item.dataset.id ?? '';
   const all = (selector: string, within: Element = ground) => Array.from(within.querySelectorAll<HTMLElement>(selector));
   const present = () => all(items).find((each) => each.dataset.id === id);
 
-  const start = (from: ScreenPoint) => {
-    const carried = carryCopy(powerUp, item, from);
-    let last = from;
-    let drop: ListDrop | undefined;
-    powerUp.heldId = id;
-    const show = () => {
-      const next = dropAt(powerUp, last, id, all(lists), (list) => all(items, list));
-      if (!next || !present() || JSON.stringify(next) === JSON.stringify(drop)) return;
-      drop = next;
-      gliding(all(items), () => {
-        powerUp.preview(change, next as never);
-        powerUp.redrawNow();
-      });
-    };
-    const scrolling = setInterval(() => scrollAtEdges(powerUp, last, scrolls) && show(), 16);
-    const finish = (isKept: boolean) => {
-      clearInterval(scrolling);
-      if (isKept && drop) powerUp.change(change, drop as never);
-      powerUp.endPreview();
+  const carried = carryCopy(powerUp, item, from);
+  let last = from;
+  let drop: ListDrop | undefined;
+  powerUp.heldId = id;
+  const show = () => {
+    const next = dropAt(powerUp, last, id, all(lists), (list) => all(items, list));
+    if (!next || !present() || JSON.stringify(next) === JSON.stringify(drop)) return;
+    drop = next;
+    gliding(all(items), () => {
+      powerUp.preview(change, next as never);
       powerUp.redrawNow();
-      carried.end(present(), () => {
-        powerUp.heldId = '';
-        powerUp.redraw();
-      });
-    };
-    const move = (event: ScreenPoint) => {
-      last = event;
-      carried.move(event);
-      show();
-    };
-    return { cursor: 'grabbing', move, end: (isReset?: boolean) => finish(!isReset), cancel: () => finish(false) };
+    });
   };
-  runGesture(press, editor.lifetime, start);
+  const scrolling = setInterval(() => scrollAtEdges(powerUp, last, scrolls) && show(), 16);
+  const finish = (isKept: boolean) => {
+    clearInterval(scrolling);
+    if (isKept && drop) powerUp.change(change, drop as never);
+    powerUp.endPreview();
+    powerUp.redrawNow();
+    carried.end(present(), () => {
+      powerUp.heldId = '';
+      powerUp.redraw();
+    });
+  };
+  const move = (event: ScreenPoint) => {
+    last = event;
+    carried.move(event);
+    show();
+  };
+  return { cursor: 'grabbing', move, end: (isReset?: boolean) => finish(!isReset), cancel: () => finish(false) };
 }
 
 /** The position that the item would get under the pointer: in the nearest list, before all whose middle comes after it. */

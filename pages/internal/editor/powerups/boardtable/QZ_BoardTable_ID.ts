@@ -34,6 +34,7 @@ import {
 } from '#contract/powerups/boardtable.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { listenToClipboard } from '../base/clipboard-events.ts';
@@ -41,6 +42,7 @@ import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { picturesInStore } from '../base/pictures.ts';
+import { elementAt } from '../base/places.ts';
 import { projectMembers, signedInMember } from '../base/project.ts';
 import { takeTableClipboard } from './clipboard.ts';
 import { copyForSheets, copyMarkdown, csvOf, importCSV, replaceTable } from './data.ts';
@@ -178,13 +180,16 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   // The selected cell, row or field
 
+  protected override selectAt(at: ScreenPoint): boolean {
+    const cell = cellAt(elementAt(this, at, 'td'));
+    if (cell) this.select({ type: 'cell', ...cell });
+    return cell !== undefined;
+  }
+
   /** A double click begins to write in the cell that it meets. */
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    super.openEditor(editor, event);
-    const cell = event && cellAt(document.elementFromPoint(event.clientX, event.clientY));
-    if (!cell || !this.presence.isEntered) return;
-    this.select({ type: 'cell', ...cell });
-    if (isTypedField(this.fieldOf(cell))) this.write();
+  override openEditor(editor?: EditorController, at?: ScreenPoint): void {
+    super.openEditor(editor, at);
+    if (at && this.selected && isTypedField(this.fieldOf(this.selected))) this.write();
   }
 
   /** Begins to write in the first row that has nothing there yet, or else in a new one. */

@@ -44,6 +44,7 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cal
   override readonly mergedSets = ['attendees'];
   readonly changes = calendarChanges;
   readonly generating = { noun: 'Calendar', subject: 'calendar', aitype: 'gencalendar', mainList: 'events' };
+  protected override readonly opens = '.powerup-title, .calendar-event, [data-hour], [data-date]';
   readonly period = new Period(this);
   /** How many lines fit into a day of the month. */
   dayLines = Number.POSITIVE_INFINITY;
@@ -119,10 +120,12 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cal
     this.period.step(direction);
   }
 
-  /** An event of the period that shows, as its button adds one. */
+  /** An event on the day or at the hour that was pressed, or else in the period that shows, as its button adds one. */
   override beginWriting(): void {
+    const place = this.pressed('[data-hour], [data-date]') ?? this.ground.querySelector<HTMLElement>('[aria-label="Add event"]');
+    const at = this.pressedAt;
     this.presence.enter();
-    this.ground.querySelector<HTMLElement>('[aria-label="Add event"]')?.click();
+    place?.dispatchEvent(new MouseEvent('click', { ...at }));
   }
 
   /** Opens an event, as a click on it does. */

@@ -1,3 +1,4 @@
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { LibraryTaker } from '../../features/images/placing.ts';
 import './design.css';
 import { html, nothing } from 'lit';
@@ -263,7 +264,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   }
 
   /** A double click on an empty place for a picture asks for that at once. */
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+  override openEditor(editor?: EditorController, event?: ScreenPoint): void {
     const at = editor && event && this.page ? this.toDrawing(editor.canvas.toPage(event, editor.SCALE)) : undefined;
     const slot = at && !this.isReadonly && this.pictures.slotAt(at);
     super.openEditor(editor, event);

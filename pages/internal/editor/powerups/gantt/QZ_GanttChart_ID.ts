@@ -53,6 +53,7 @@ export class QZ_GanttChart_ID
   readonly changes = ganttChanges;
   readonly generating = { noun: 'Gantt Chart', subject: 'gantt', aitype: 'gengantt', mainList: 'columns' };
   readonly exports = { CSV: () => this.exportGantt('csv'), JSON: () => this.exportGantt('json') };
+  protected override readonly opens = '.powerup-title, .gantt-task';
   readonly writing = new FieldWriting(this);
   readonly search = new PlanningSearch(this, 'Search tasks');
   readonly view: ChartView = new ChartView(this);
@@ -109,10 +110,11 @@ export class QZ_GanttChart_ID
     this.change('deletetask', { taskId: this.selectedTaskId });
   }
 
+  /** A new task, in the group that was pressed or else in the first one. */
   override beginWriting(): void {
+    const id = this.pressed('.gantt-group')?.dataset.id ?? this.document?.columns[0]?.id;
     this.presence.enter();
-    const [first] = this.document?.columns ?? [];
-    if (first) this.writing.start(`task ${first.id}`);
+    if (id) this.writing.start(`task ${id}`);
     this.redrawNow();
   }
 

@@ -1,6 +1,8 @@
 import { isLetter } from '#common/utils/key-name.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
 import { decoded } from '#contract/decoded.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
+import { elementAt } from '../base/places.ts';
 import './journey.css';
 import { confirm } from '#common/widgets/questions.ts';
 import { assetPath } from '#contract/artwork.ts';
@@ -119,11 +121,16 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
     return file;
   }
 
+  protected override selectAt(at: ScreenPoint): boolean {
+    const place = journeyPlaceOf(elementAt(this, at, '[data-kind]'));
+    if (place) this.select(place);
+    return place !== undefined;
+  }
+
   /** A double click begins to write in what lies there. */
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    super.openEditor(editor, event);
-    const place = event && journeyPlaceOf(document.elementFromPoint(event.clientX, event.clientY));
-    if (place) void this.edit(place);
+  override openEditor(editor?: EditorController, at?: ScreenPoint): void {
+    super.openEditor(editor, at);
+    if (at && this.selected) void this.edit(this.selected);
   }
 
   select(place: JourneyPlace | undefined): void {

@@ -48,6 +48,8 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanBoard, typeof ka
   override readonly mergedSets = [movable('cards'), ...itemLists];
   readonly changes = kanbanChanges;
   readonly generating = { noun: 'Kanban Board', subject: 'kanban', aitype: 'genkanban', mainList: 'columns' };
+  override readonly cardDrag = { change: 'movecard', items: '.kanban-card', lists: '.kanban-cards' };
+  protected override readonly opens = '.powerup-title, .kanban-card';
   readonly writing = new FieldWriting(this);
   readonly search = new PlanningSearch(this, 'Search cards');
   selectedColumnId = '';
@@ -88,10 +90,11 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanBoard, typeof ka
     this.search.pressKey(event);
   }
 
+  /** A new card, in the list that was pressed or else in the first one. */
   override beginWriting(): void {
+    const id = this.pressed('.kanban-list')?.dataset.id ?? this.document?.columns[0]?.id;
     this.presence.enter();
-    const [first] = this.document?.columns ?? [];
-    if (first) this.writing.start(`card ${first.id}`);
+    if (id) this.writing.start(`card ${id}`);
     this.redrawNow();
   }
 

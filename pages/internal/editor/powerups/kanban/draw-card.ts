@@ -18,7 +18,7 @@ export function drawCard(kanban: QZ_Kanban_ID, card: KanbanCard): unknown {
 
 function cardElement(kanban: QZ_Kanban_ID, card: KanbanCard, { isPlaying, isHeld, isFound }: Record<string, boolean>): TemplateResult {
   const { id, title } = card;
-  const drag = (press: PointerEvent) => dragItem(kanban, press, { change: 'movecard', items: '.kanban-card', lists: '.kanban-cards' });
+  const drag = (press: PointerEvent) => dragItem(kanban, press, kanban.cardDrag);
   const open = ({ target }: Event) => (target as Element).closest('a') || kanban.showCard(id);
   return html`<article class="kanban-card" data-id=${id} tabindex="0" aria-label=${title || 'Untitled'} ?data-held=${isHeld} ?hidden=${!isFound}
     @pointerdown=${drag} @click=${open} @keydown=${(event: KeyboardEvent) => press(kanban, event, id)}>${face(kanban, card, isPlaying)}</article>`;

@@ -75,7 +75,7 @@ test('a list that is pasted where a card is added becomes as many cards, in one 
   expect(editor.page?.undo).toHaveLength(1);
 });
 
-test('a drag moves the board; once somebody has added a card it moves cards, also after a press on the page beside it', async () => {
+test('a drag on a card moves the card and leads inside, and one on the rest moves the board', async () => {
   const { editor, kanban, inside, titles } = await open();
   const drag = async (title: string, dx: number) => {
     const { x, y } = inside.getByText(title).element().getBoundingClientRect();
@@ -89,18 +89,21 @@ test('a drag moves the board; once somebody has added a card it moves cards, als
     await nextFrame();
   };
   const left = kanban.x;
-  await drag('Card a', 40);
-  expect([kanban.x > left, titles()?.[0]]).toEqual([true, ['Card a', 'Card b']]);
+  await drag('Card a', 292);
+  await expect.poll(() => [titles()?.[1]?.includes('Card a'), kanban.x, kanban.presence.isEntered]).toEqual([true, left, true]);
+  await userEvent.click(editor.canvas.holder, { position: { x: 8, y: 8 } });
+  await drag('Kanban board', 40);
+  expect(kanban.x).toBe(left + 40);
+});
+
+test('whoever has added a card goes on with the cards after a press on the page beside them', async () => {
+  const { editor, kanban, inside } = await open();
   await inside.getByRole('button', { name: 'Add card' }).last().click();
   await userEvent.keyboard('New');
   await userEvent.click(editor.canvas.holder, { position: { x: 8, y: 8 } });
-  await expect.poll(() => titles()?.[1]).toEqual(['Card c', 'New']);
-  const moved = kanban.x;
-  await drag('New', -292);
-  await expect.poll(() => [titles()?.[0]?.includes('New'), kanban.x]).toEqual([true, moved]);
-  await userEvent.keyboard('{Escape}{Escape}');
-  await drag('Card b', 40);
-  expect(kanban.x).not.toBe(moved);
+  await inside.getByText('Card b').click();
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  expect(kanban.presence.isEntered).toBe(true);
 });
 
 test('the pencil that shows over a component leads inside', async () => {

@@ -1,3 +1,4 @@
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './knowledge-graph.css';
 import { defaultFont } from '#common/fonts/local-fonts.ts';
@@ -125,13 +126,19 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     graph.edges = this.strays.without(graph.edges, looseLinks(graph.edges, graph.nodes));
   }
 
-  /** A double click begins to write the topic or the relationship that lies there. */
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    super.openEditor(editor, event);
-    const element = event && elementAt(event, '.graph-topic, .graph-chip');
+  protected override selectAt(at: ScreenPoint): boolean {
+    const element = elementAt(this, at, '.graph-topic, .graph-chip');
     const id = element?.dataset.id;
-    if (id && element.matches('.graph-topic')) this.startEditNode(id);
-    else if (id) this.startEditEdge(id);
+    if (id) this.select(element.matches('.graph-topic') ? { node: id } : { edge: id });
+    return id !== undefined;
+  }
+
+  /** A double click begins to write the topic or the relationship that lies there. */
+  override openEditor(editor?: EditorController, at?: ScreenPoint): void {
+    super.openEditor(editor, at);
+    const { selectedNodeId: node, selectedEdgeId: edge } = this;
+    if (at && node) this.startEditNode(node);
+    else if (at && edge) this.startEditEdge(edge);
   }
 
   // What is selected
@@ -253,7 +260,7 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     const keys = node ? topicKeys : edge ? relationshipKeys : {};
     const act = name.startsWith('Arrow') ? () => this.selectTowards(name) : !this.isReadonly && keys[name];
     // The letter goes into the field.
-    if (!act && node && isLetter(event)) this.startEditNode(node, true);
+    if (!act && node && isLetter(event)) this.startEditNode(node, this.kbData !== '');
     if (!act) return;
     event.preventDefault();
     act(this);

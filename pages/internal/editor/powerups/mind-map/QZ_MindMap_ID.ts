@@ -1,4 +1,5 @@
 import { plainWords } from '#common/utils/plain-words.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './mind-map.css';
 import type { Point } from '#common/utils/geometry.ts';
@@ -30,7 +31,7 @@ import type { CopiedItem } from '../base/copied-items.ts';
 import { holdStill } from '../base/hold-still.ts';
 import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { libraryFiles, picturesInStore } from '../base/pictures.ts';
-import { boxInside, elementAt } from '../base/places.ts';
+import { boxInside } from '../base/places.ts';
 import { StrayLinks } from '../base/StrayLinks.ts';
 import { Branching, type Landing } from '../tree/Branching.ts';
 import { mindMapCommands } from './commands.ts';
@@ -165,12 +166,9 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
   }
 
   /** A double click begins to write the topic that lies there. */
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    super.openEditor(editor, event);
-    const id = event && elementAt(event, '.map-topic')?.dataset.id;
-    if (!id) return;
-    this.selectNode(id);
-    this.startInlineRename(id);
+  override openEditor(editor?: EditorController, at?: ScreenPoint): void {
+    super.openEditor(editor, at);
+    if (at && this.selectedId) this.startInlineRename(this.selectedId);
   }
 
   /** What was written in a field, which gives way first: the map takes its size from the words. */

@@ -1,4 +1,5 @@
 import type { Answered, AnswerField } from '#contract/ai/answers.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import './players.css';
 import { html, nothing } from 'lit';
 import type { IconName } from '#common/icons.ts';
@@ -105,7 +106,7 @@ export abstract class FilePlayer extends Enterable {
     if (!this.isReadonly) this.writing.start('caption');
   }
 
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+  override openEditor(editor?: EditorController, event?: ScreenPoint): void {
     const caption = this.ground.querySelector<HTMLElement>('.player-caption');
     if (event && caption && placeInside(this, event).y < caption.offsetHeight) this.writeCaption();
     else super.openEditor(editor, event);

@@ -1,6 +1,7 @@
 import { html } from 'lit';
 import { icon } from '#common/icons.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { FilePlayer, problemLine } from './FilePlayer.ts';
 import { Playback, type PlaybackSettings } from './Playback.ts';
 
@@ -50,7 +51,7 @@ export abstract class TimedPlayer extends FilePlayer {
   }
 
   /** Pauses when the user comes in, who may want to look at it in silence. A press on a control does what it says, and no more. */
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+  override openEditor(editor?: EditorController, event?: ScreenPoint): void {
     if (!this.presence.isInUse) this.pause();
     super.openEditor(editor, event);
   }

@@ -25,8 +25,8 @@ import {
   spreadsheetChanges,
   type Worksheet,
 } from '#contract/powerups/spreadsheet.ts';
-import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import { listenToClipboard } from '../base/clipboard-events.ts';
@@ -115,11 +115,11 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     return sizeAround(table?.offsetWidth ?? 0, table?.offsetHeight ?? 0);
   }
 
-  /** A double click selects the cell that it meets. */
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    super.openEditor(editor, event);
-    const { row, col } = (event && metAt(this, event)) ?? {};
-    if (row !== undefined && col !== undefined) this.selection.selectCell({ row, col });
+  protected override selectAt(at: ScreenPoint): boolean {
+    const { row, col } = metAt(this, at) ?? {};
+    const isCell = row !== undefined && col !== undefined;
+    if (isCell) this.selection.selectCell({ row, col });
+    return isCell;
   }
 
   override startInteract(): void {

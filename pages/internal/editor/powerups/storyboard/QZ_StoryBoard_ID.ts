@@ -61,6 +61,8 @@ export class QZ_StoryBoard_ID extends withProperties(
   override readonly mergedSets = [movable('frames'), ...itemLists];
   readonly changes = storyboardChanges;
   readonly generating = { noun: 'Storyboard', subject: 'storyboard', aitype: 'genstoryboard', mainList: 'scenes' };
+  override readonly cardDrag = { change: 'moveframe', items: '.storyboard-card', lists: '.storyboard-cards' };
+  protected override readonly opens = '.powerup-title, .storyboard-card';
   readonly writing = new FieldWriting(this);
   readonly search = new PlanningSearch(this, 'Search storyboard');
   readonly dialogs = new StoryboardDialogs(this);
@@ -200,18 +202,26 @@ export class QZ_StoryBoard_ID extends withProperties(
     this.selectFrames(others.length < this.selectedIds.length ? others : [...others, id]);
   }
 
-  addFrame(): string | undefined {
-    const id = this.change('addframe');
+  /** Adds one behind that frame, or else behind all. */
+  addFrame(after = ''): string | undefined {
+    let id: string | undefined;
+    QZ_ChangeManager.edit([this], () => {
+      const frames = (this.document && findFrame(this.document, after)?.scene.frames) ?? [];
+      const before = frames.slice(frames.findIndex((frame) => frame.id === after) + 1).map((frame) => frame.id);
+      id = this.change('addframe');
+      if (id && before.length > 0) this.change('moveframe', { id, before });
+    });
     this.search.clear();
     this.redrawNow();
     if (id) scrollTo(this.elementOf(id));
     return id;
   }
 
-  /** The words are the title of a new frame. */
+  /** The words are the title of a new frame, behind the one that was pressed. */
   override beginWriting(event: KeyboardEvent): void {
+    const pressedId = this.pressed('.storyboard-card')?.dataset.id;
     this.presence.enter();
-    const id = this.addFrame();
+    const id = this.addFrame(pressedId);
     if (!id) return;
     this.selectFrames([id]);
     void holdLetters(event, this.dialogs.nameFrame(id));

@@ -60,8 +60,7 @@ type State = Readonly<Record<'isPlaying' | 'isHeld' | 'isSelected' | 'isFound', 
 function frameElement(storyboard: QZ_StoryBoard_ID, { frame, number }: PlacedFrame, details: Details, state: State): TemplateResult {
   const { id, title = '', description, labels = [] } = frame;
   const { isHeld, isSelected, isFound, isPlaying } = state;
-  const drag = (press: PointerEvent) =>
-    dragItem(storyboard, press, { change: 'moveframe', items: '.storyboard-card', lists: '.storyboard-cards' });
+  const drag = (press: PointerEvent) => dragItem(storyboard, press, storyboard.cardDrag);
   const open = (event: MouseEvent) => {
     if ((event.target as Element).closest('a')) return;
     if (event.ctrlKey || event.metaKey || event.shiftKey) storyboard.toggleFrame(id);

@@ -118,9 +118,11 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof swimla
     if (!this.selectedRow) this.selectRow('');
   }
 
-  /** Names the lanes, one after the other. On those that have their names one draws. */
+  /** Names the lane that was pressed, or else the lanes one after the other. On those that have their names one draws. */
   override beginWriting(): boolean {
-    const unnamed = this.document?.rows.find(({ title }) => !title || title === newLane.title);
+    const free = this.document?.rows.filter(({ title }) => !title || title === newLane.title) ?? [];
+    const pressedId = this.pressed('.lane')?.dataset.id;
+    const unnamed = free.find(({ id }) => id === pressedId) ?? free[0];
     if (!unnamed || this.isReadonly) return false;
     this.presence.enter();
     this.writing.start(unnamed.id);

@@ -27,6 +27,7 @@ export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof tim
   readonly changes = timelineChanges;
   readonly generating = { noun: 'Timeline', subject: 'timeline', aitype: 'gentimeline', mainList: 'events' };
   readonly exports = { CSV: () => this.exportTimeline('csv'), JSON: () => this.exportTimeline('json') };
+  protected override readonly opens = '.powerup-title, .timeline-card';
   readonly writing = new FieldWriting(this);
   readonly search = new PlanningSearch(this, 'Search events');
   /** A picture that has come changes the height of its card. */

@@ -1,3 +1,4 @@
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './tree-diagram.css';
 import { notice } from '#common/widgets/notice.ts';
@@ -133,9 +134,9 @@ export class QZ_TreeDiagram_ID extends withProperties(
   }
 
   /** A double click on the title begins to write it. */
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    super.openEditor(editor, event);
-    if (event && placeInside(this, event).y < titleHeight) this.editTitle();
+  override openEditor(editor?: EditorController, at?: ScreenPoint): void {
+    super.openEditor(editor, at);
+    if (at && placeInside(this, at).y < titleHeight) this.editTitle();
   }
 
   setTitle(text: string): void {

@@ -1,3 +1,5 @@
+import type { ScreenPoint } from '#stage/run-gesture.ts';
+import { elementAt } from '../base/places.ts';
 import './tree.css';
 import type { Point } from '#common/utils/geometry.ts';
 import { isLetter, keyName } from '#common/utils/key-name.ts';
@@ -110,6 +112,12 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
     this.selectedId = id;
     this.redraw();
     this.selectionChanged?.(id);
+  }
+
+  protected override selectAt(at: ScreenPoint): boolean {
+    const { id } = elementAt(this, at, '.tree-node')?.dataset ?? {};
+    if (id) this.selectNode(id);
+    return id !== undefined;
   }
 
   /** Begins to write at the first letter: the name of a tree that is new, also one that shows examples, or else a new child of the root. */
@@ -272,9 +280,9 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
     act();
   }
 
-  /** Goes on with the words when letters are typed, as in a note; after Enter they begin the next node. */
+  /** Goes on with the words when letters are typed, as in a note, but not with those of an example; after Enter they begin the next node. */
   private writeOnFrom(id: string): void {
-    if (this.endedId !== id) this.startInlineRename(id, true);
+    if (this.endedId !== id) this.startInlineRename(id, this.data !== '');
     else if (id === this.tree?.id) this.addChildNode(id);
     else this.addSiblingNode(id);
   }
