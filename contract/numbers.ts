@@ -85,6 +85,20 @@ export function beginningNumber(text: string): number | undefined {
 export const typedNumber = (text: string): number | undefined =>
   parseNumber(text) ?? parseNumber(/[+\-−]?[\d.,'’]*\d/u.exec(text.slice(0, 200))?.[0] ?? '');
 
+/**
+ * Binary numbers make 0.30000000000000004 of 0.1 + 0.2, and 298.09499999999997 of 250.5 * 1.19, which would lose its cent. This is the decimal
+ * that was meant; `largest` is what was added up or taken away.
+ */
+export function decimalOf(result: number, largest: number = Math.abs(result)): number {
+  const places = 12 - Math.floor(Math.log10(largest));
+  if (Number.isInteger(result) || !(places >= 0 && places <= 100)) return result;
+  const near = Number(result.toFixed(places)) || 0;
+  return Math.abs(near - result) <= largest * 2 ** -50 ? near : result;
+}
+
+/** The digits that a number was written with, so that `Intl` rounds 1.005 up as people do. */
+export const digitsOf = (number: number): `${number}` => number.toPrecision(15) as `${number}`;
+
 const shares: Readonly<Record<string, number>> = { k: 1e3, m: 1e6, mn: 1e6, b: 1e9, bn: 1e9, t: 1e12 };
 
 /** The number of a text that may say thousands or millions: "1.2M" is more than "900". */

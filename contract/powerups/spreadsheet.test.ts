@@ -80,6 +80,7 @@ test.each<[string | number, CellFormat, FormatOptions, string]>([
   ['1/5/2024', 'date', {}, '1/5/2024'],
   ['31/31/2024', 'date', {}, '31/31/2024'],
   ['soon', 'date', {}, 'soon'],
+  [1.005, 'currency', {}, '$1.01'],
 ])('%s as %s with %j shows %s', (value, format, options, shown) => expect(displayValue(value, format, options)).toBe(shown));
 
 test.each([

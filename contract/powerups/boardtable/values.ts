@@ -1,7 +1,7 @@
 import { isUnderDomain, isVideoHost, videoHosts } from '../../link-preview.ts';
 import { userLocale } from '../../locale.ts';
 import { parseDay } from '../../moments.ts';
-import { parseNumber } from '../../numbers.ts';
+import { digitsOf, parseNumber } from '../../numbers.ts';
 import {
   type DateFormat,
   findOption,
@@ -168,7 +168,7 @@ export function formatDate(day: string, form: DateFormat | undefined = 'short'):
 export function formatNumber(number: unknown, { format = {} }: Pick<TableField, 'format'> = {}): string {
   if (typeof number !== 'number' || Number.isNaN(number)) return '';
   const { style, suffix } = format;
-  const text = writerFor(JSON.stringify(format), () => numberWriter(format)).format(number);
+  const text = writerFor(JSON.stringify(format), () => numberWriter(format)).format(digitsOf(number));
   return `${text}${style === 'percent' ? '%' : ''}${suffix ? ` ${suffix}` : ''}`;
 }
 

@@ -1,5 +1,5 @@
 import { parseDay } from '../../moments.ts';
-import { currencyIn, isCode, parseNumber } from '../../numbers.ts';
+import { currencyIn, digitsOf, isCode, parseNumber } from '../../numbers.ts';
 
 /** What a cell holds: the text as it was typed, or a number that a change of its format has made of one. */
 export type CellValue = string | number;
@@ -48,15 +48,18 @@ export function displayValue(
   }
   const number = format === 'text' ? undefined : extractNumericValue(value, format);
   if (number === undefined || !Number.isFinite(number)) return String(value);
-  const digits = { ...digitsOf(decimals, format === 'number' ? undefined : 2), useGrouping: format === 'currency' || separator === true };
-  const text = Math.abs(number).toLocaleString('en-US', digits);
+  const options = {
+    ...decimalsOf(decimals, format === 'number' ? undefined : 2),
+    useGrouping: format === 'currency' || separator === true,
+  };
+  const text = new Intl.NumberFormat('en-US', options).format(digitsOf(Math.abs(number)));
   const sign = number < 0 && /[1-9]/.test(text) ? '-' : '';
   if (format === 'percentage') return `${sign}${text}%`;
   // A price in euros is none in dollars.
   return format === 'currency' ? `${sign}${signOf(currencyIn(value) ?? currency)}${text}` : sign + text;
 }
 
-function digitsOf(decimals: unknown, otherwise: number | undefined) {
+function decimalsOf(decimals: unknown, otherwise: number | undefined) {
   const count = typeof decimals === 'number' && decimals >= 0 ? Math.min(Math.floor(decimals), 20) : otherwise;
   return count === undefined ? { maximumFractionDigits: 15 } : { minimumFractionDigits: count, maximumFractionDigits: count };
 }

@@ -1,3 +1,4 @@
+import { decimalOf } from '#contract/numbers.ts';
 import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
@@ -121,7 +122,8 @@ export class Calculation {
     if (moment !== undefined) return moment;
     const [one, other] = [countIn(left) ?? 0, right === undefined ? undefined : (countIn(right) ?? 0)];
     const result = other === undefined ? (operator === '-' ? -one : one) : arithmetic[operator]?.(one, other);
-    return result === undefined || Number.isNaN(result) ? new CellError('#DIV/0!', 'This has no result.') : result;
+    if (result === undefined || Number.isNaN(result)) return new CellError('#DIV/0!', 'This has no result.');
+    return /^[+-]$/.test(operator) ? decimalOf(result, Math.max(Math.abs(one), Math.abs(other ?? 0))) : decimalOf(result);
   }
 
   private call(name: string, values: readonly FormulaTree[]): Value {

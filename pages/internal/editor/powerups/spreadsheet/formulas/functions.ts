@@ -1,4 +1,5 @@
 import { ABS, CEILING, FLOOR, INT, MOD, POWER, ROUND, SQRT } from '@formulajs/formulajs';
+import { decimalOf } from '#contract/numbers.ts';
 import type { CellPlace } from '#contract/powerups/spreadsheet/cells.ts';
 import { readDate } from '#contract/powerups/spreadsheet/formats.ts';
 import type { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
@@ -59,7 +60,16 @@ function amountsIn(given: readonly FormulaArgument[]): Amounts {
 function sumOf(given: readonly FormulaArgument[]): Value {
   const { numbers, write } = amountsIn(given);
   const isOfDays = numbers.length > 0 && serialIn(write(0))?.hasDay;
-  return isOfDays ? 0 : write(numbers.reduce((sum, number) => sum + number, 0));
+  return isOfDays ? 0 : write(total(numbers));
+}
+
+function total(numbers: readonly number[]): number {
+  let [sum, largest] = [0, 0];
+  for (const number of numbers) {
+    sum += number;
+    largest = Math.max(largest, Math.abs(number), Math.abs(sum));
+  }
+  return decimalOf(sum, largest);
 }
 
 /** A function of single numbers, as the library has it. */
@@ -100,9 +110,7 @@ export const functions: Readonly<Record<Exclude<(typeof formulaFunctions)[number
   SUM: (...given) => sumOf(given),
   AVERAGE(...given) {
     const { numbers, write } = amountsIn(given);
-    return numbers.length > 0
-      ? write(numbers.reduce((sum, number) => sum + number, 0) / numbers.length)
-      : new CellError('#DIV/0!', 'There are no numbers.');
+    return numbers.length > 0 ? write(decimalOf(total(numbers) / numbers.length)) : new CellError('#DIV/0!', 'There are no numbers.');
   },
   MAX: (...given) => outermost(given, Math.max),
   MIN: (...given) => outermost(given, Math.min),
