@@ -81,7 +81,7 @@ export class ChartGrid {
 
   private row(cells: readonly string[], row: number): unknown {
     const { selected, table } = this;
-    const field = (text: string, column: number) => {
+    const field = (_: string, column: number) => {
       const isChosen = (selected.row ?? row) === row && (selected.column ?? column) === column && Object.keys(selected).length > 0;
       const isInvalid = table.isInvalid(row, column) && !(isChosen && this.isTyping);
       return html`<input
@@ -93,7 +93,7 @@ export class ChartGrid {
         aria-invalid=${isInvalid}
         title=${isInvalid ? 'Please enter a valid number' : nothing}
         ?autofocus=${row === 1 && column === 1}
-        .value=${live(text)}
+        .value=${live(table.shownAt(row, column))}
       />`;
     };
     return html`<div class="chart-grid-row" role="row">${row > 0 ? this.handle('row', row) : html`<i></i>`}${cells.map(field)}</div>`;
@@ -109,7 +109,7 @@ export class ChartGrid {
   private type(field: HTMLInputElement): void {
     const { row, column } = placeOf(field);
     const text = this.table.isNumeric(row, column) ? cleanNumber(field.value) : field.value;
-    if (text !== this.table.tableData[row]?.[column]) {
+    if (text !== this.table.shownAt(row, column)) {
       this.table.type(row, column, text, !this.isTyping);
       this.isTyping = true;
     }

@@ -1,7 +1,7 @@
 import { customsBeside, delimiterOf } from '#common/utils/csv.ts';
 import { customsOf } from '#contract/locale.ts';
 import { parseNumber } from '#contract/numbers.ts';
-import { settleCell, settleCells } from '#contract/settle-cells.ts';
+import { localCell, settleCell, settleCells } from '#contract/settle-cells.ts';
 import type { Chart } from '../Chart.ts';
 import { coordinateForm, csvForm, evenedOut, readTable, type TableData, widthOf } from '../chart-text.ts';
 
@@ -41,6 +41,13 @@ export class ChartTable {
 
   isInvalid(row: number, column: number): boolean {
     return this.isNumeric(row, column) && !/^(-?\d*\.?\d+)?$/.test(this.tableData[row]?.[column]?.trim() ?? '');
+  }
+
+  /** A cell as its field shows it: what is being typed as it stands, and any other number as the user's country writes it. */
+  shownAt(row: number, column: number): string {
+    const text = this.tableData[row]?.[column] ?? '';
+    const isTyped = this.typed?.row === row && this.typed.column === column;
+    return isTyped || !this.isNumeric(row, column) || this.isOfPoints ? text : localCell(text);
   }
 
   /** Further letters in the same cell belong to the step of the first. */

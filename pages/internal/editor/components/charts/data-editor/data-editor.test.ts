@@ -1,6 +1,7 @@
 import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
+import { tellLocale } from '#contract/locale.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { valueAfter } from '#editor/model/sharing/merge.ts';
 import { canvasAtHand } from '#editor/testing/canvas-at-hand.ts';
@@ -42,6 +43,19 @@ test('keys move through the cells, bad numbers are marked, and saving is one ste
   expect(JSON.parse(chart.chartColors)).toHaveLength(3);
   QZ_ChangeManager.execUndo();
   expect([chart.text, chart.title]).toEqual([text, 'Sales and costs']);
+});
+
+test('in Germany a number stands with its comma, and one that is corrected counts as it did', async () => {
+  tellLocale('de-DE');
+  const { editor, add } = await canvasAtHand();
+  const chart = await add<DataChart>('QZ_VerticalBarChart', { text: 'Legends,Q1,Q2\nSales,1.207,27' });
+  editor.selectComponent(chart);
+  editor.editText();
+  await expect.element(cell(1, 1)).toHaveValue('1,207');
+  await userEvent.keyboard('{End}{Backspace}8{Tab}1.200{Tab}');
+  tellLocale('');
+  await button('Save').click();
+  await expect.poll(() => chart.text).toBe('Legends,Q1,Q2\nSales,1.208,1200');
 });
 
 test('a dragged row is the one that is deleted, and the last one stays', async () => {
