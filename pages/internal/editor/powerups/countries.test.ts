@@ -10,10 +10,10 @@ import { ChartTable } from '../components/charts/data-editor/ChartTable.ts';
 import { QZ_VerticalBarChart } from '../components/charts/QZ_VerticalBarChart.ts';
 import { copyOfRows, readPastedRows } from './boardtable/clipboard.ts';
 import { readTableFile } from './boardtable/data.ts';
-import { delimiterOfPaste, settleFor, settleTable } from './boardtable/settling.ts';
+import { settleFor, settleTable } from './boardtable/settling.ts';
 import { buildDataContext } from './simulator/data-context.ts';
 import { aroundCell } from './spreadsheet/around-cell.ts';
-import { cellsFrom, readBlock, readSheetCells, sheetOf } from './spreadsheet/delimited.ts';
+import { cellsFrom, delimiterOfBlock, readBlock, readSheetCells, sheetOf } from './spreadsheet/delimited.ts';
 import { Calculation } from './spreadsheet/formulas/Calculation.ts';
 
 afterEach(() => tellLocale(''));
@@ -110,12 +110,14 @@ test.each([
   ['en-US', '1.200', 1.2],
 ])('in %s a column of %s that is pasted into a table stays in its field', (locale, text, number) => {
   tellLocale(locale);
-  expect(['12,50\n7,90', 'Price\n12,50\n7,90', 'a,b\nc,d', 'a;1,5\nb;2'].map(delimiterOfPaste)).toEqual(['\t', '\t', ',', ';']);
+  expect(['12,50\n7,90', 'Price\n12,50\n7,90', 'a,b\nc,d', 'a;1,5\nb;2'].map(delimiterOfBlock)).toEqual(['\t', '\t', ',', ';']);
+  expect(['Milk, bread\nEggs', 'Paper 12,50\nCable 7,90 €'].map(delimiterOfBlock)).toEqual(['\t', locale === 'de-DE' ? '\t' : ',']);
   const { cols } = tableFromGrid([
     ['Price', 'Name'],
     ['1', 'a'],
   ]);
-  expect(settleFor(cols, [[text, text]])).toEqual([[text === '1.200' && number === 1200 ? '1200' : text, text]]);
+  expect(settleFor(cols, [['7,5 kg', '7,5 kg']])).toEqual([['7.5', '7,5 kg']]);
+  expect(settleFor(cols, [[text, text]])).toEqual([[String(number), text]]);
 });
 
 test('copied cells bring their values to programs of any country', () => {

@@ -4,8 +4,9 @@ import type { TableField } from '#contract/powerups/boardtable/document.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import type { OfCell, TextGrid } from '#contract/powerups/boardtable.ts';
 import { localCell, settleCells } from '#contract/settle-cells.ts';
+import { delimiterOfBlock } from '../spreadsheet/delimited.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
-import { delimiterOfPaste, settleFor } from './settling.ts';
+import { settleFor } from './settling.ts';
 
 /** The rows of a text. Empty lines stay, as they are empty cells of a column; only what follows the last line end is none. */
 export function readPastedRows(text: string, delimiter: string): string[][] {
@@ -56,7 +57,7 @@ export function copyOfRows(fields: readonly TableField[], grid: TextGrid): Copie
 const isBlock = (text: string) => /\t|\n[^\n]/.test(text.replaceAll('\r', ''));
 
 function paste(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell, text: string, markup?: string): void {
-  const delimiter = delimiterOfPaste(text);
+  const delimiter = delimiterOfBlock(text);
   const { cols = [] } = table.document ?? {};
   const fields = cols.slice(cols.findIndex(({ id }) => id === fieldId));
   const rows = readPastedRows(text, delimiter);

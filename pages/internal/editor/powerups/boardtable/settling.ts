@@ -1,17 +1,22 @@
-import { customsBeside, delimiterOf } from '#common/utils/csv.ts';
+import { customsBeside } from '#common/utils/csv.ts';
+import { typedNumber } from '#contract/numbers.ts';
 import type { TableField } from '#contract/powerups/boardtable/document.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { type Surroundings, settleCells } from '#contract/settle-cells.ts';
-import { isTabular } from '../spreadsheet/delimited.ts';
 
 /** Of 3/4/2027 alone the month comes first in a table. */
 const usual: Surroundings = { customs: { isDayFirst: false } };
 
-/** Cells for these fields, with numbers and days as they are meant. Words stay as they were written. */
+/** Cells for these fields, with numbers and days as they are meant: 5 kg is 5, as it is by the keys. Words stay as they were written. */
 export function settleFor(fields: readonly (TableField | undefined)[], grid: readonly (readonly string[])[], source = {}): string[][] {
   const settled = settleCells(grid, { ...usual, source });
-  const isRead = (column: number) => /^(?:number|date)$/.test(fields[column]?.type ?? '');
-  return grid.map((row, index) => row.map((text, column) => (isRead(column) ? (settled[index]?.[column] ?? text) : text)));
+  return grid.map((row, index) =>
+    row.map((text, column) => {
+      const { type } = fields[column] ?? {};
+      const meant = settled[index]?.[column] ?? text;
+      return type === 'number' ? String(typedNumber(meant) ?? meant) : type === 'date' ? meant : text;
+    }),
+  );
 }
 
 /** The same for a table of its own, whose fields are yet to be made: a column of words stays as it is. */
@@ -22,10 +27,4 @@ export function settleTable([head = [], ...records]: readonly (readonly string[]
     [...head],
     ...records.map((row, index) => row.map((text, column) => (isRead[column] ? (settled[index]?.[column] ?? text) : text))),
   ];
-}
-
-/** What parts pasted cells. The commas of "12,50" part none. */
-export function delimiterOfPaste(text: string): string {
-  if (text.includes('\t')) return '\t';
-  return isTabular(text) || /(?<!\d),|,(?!\d)/.test(text) ? delimiterOf(text) : '\t';
 }

@@ -1,9 +1,11 @@
 import { customsBeside, delimiterOf, parseDelimited, readRows } from '#common/utils/csv.ts';
+import { customsOf } from '#contract/locale.ts';
 import { parseNumber } from '#contract/numbers.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { type CopiedCell, firstColumns, firstRows, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
 import { type Surroundings, settleCells } from '#contract/settle-cells.ts';
+import { settleFormula } from './formulas/settle-formula.ts';
 
 const isBlank = (row: readonly string[]) => row.every((cell) => !cell.trim());
 
@@ -27,6 +29,7 @@ export function cellsFrom(rows: readonly (readonly string[])[], around?: Surroun
   const settled = settleCells(rows, around);
   return rows.map((row, index) =>
     row.map((text, col) => {
+      if (isFormula(text)) return { data: settleFormula(text) };
       const data = settled[index]?.[col] ?? text;
       const isDay = data !== text && /^\d{4}-\d\d-\d\d$/.test(data);
       return isDay ? { data, cellFormats: 'date', cellFormatOptions: { format: 'DD/MM/YYYY' } } : { data };
@@ -69,12 +72,17 @@ export function readBlock(text: string): string[][] {
   return rows;
 }
 
+/** A line such as "5,5", or "Paper 12,50" where people write prices so, has commas, and is one cell. */
+function hasOnlyDecimals(line: string): boolean {
+  if (!line.trim() || parseNumber(line) !== undefined) return true;
+  return customsOf().hasDecimalComma && !/[,;]/.test(line.replaceAll(/(?<![\p{L}\d.,])\d[\d.]*,\d+(?![\d,])/gu, ''));
+}
+
 /** Whether somebody would take the text for a table: each row has as many cells. In sentences a space follows each comma. */
 export function isTabular(text: string): boolean {
   const [first = [], ...others] = parseDelimitedText(text);
   if (first.length < 2 || others.length === 0) return false;
   if (text.includes('\t')) return true;
-  // One column of "5,5" and "6,5"
-  if (text.split(/[\r\n]+/).every((line) => !line.trim() || parseNumber(line) !== undefined)) return false;
+  if (text.split(/[\r\n]+/).every(hasOnlyDecimals)) return false;
   return /[,;]\S/.test(text) && others.every((row) => isBlank(row) || row.length === first.length);
 }

@@ -1,6 +1,5 @@
 import { type Token, tokenize } from '@borgar/fx';
-import { getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
-import { mostLines } from '#contract/powerups/spreadsheet.ts';
+import { wholeLines } from '../formulas/settle-formula.ts';
 
 /** What a formula of a workbook may name besides cells. */
 export interface Surroundings {
@@ -38,13 +37,6 @@ function meaningOf(name: string, surroundings: Surroundings, depth: number): str
   if (meaning === undefined || depth > 9) return name;
   const adapted = adaptFormula(meaning, surroundings, depth + 1);
   return adapted === undefined || /^[$\w.:]+$/.test(adapted) ? adapted : `(${adapted})`;
-}
-
-/** Of C:C and 3:3 the cells that a sheet here can have. */
-function wholeLines(beam: string): string {
-  const [first = '', last = first] = beam.split(':');
-  if (/\d/.test(first)) return `$A${first}:$${getColumnName(mostLines.cols - 1)}${last}`;
-  return `${first}$1:${last}$${mostLines.rows}`;
 }
 
 /** In workbooks -3^2 is 9. */

@@ -202,7 +202,21 @@ test.each([
   ['=A1*1,200', '=A1*1200'],
   ['=A1*1.234,5', '=A1*1234.5'],
   ['=ROUND((B2+1,5)/3,2)', '=ROUND((B2+1.5)/3,2)'],
+  ['=SUM(c:$D;7:7)', '=SUM(C$1:$D$50000,$A7:$ZZ7)'],
+  ['=A1&"C:C"', '=A1&"C:C"'],
 ])('a formula that is typed as %s is kept as %s', (typed, kept) => expect(settleFormula(typed)).toBe(kept));
+
+test.each([
+  ['=ROUND(250.5*1.19,2)', 298.1],
+  ['=IF(SUM(0.1,0.2)=0.3,"right","wrong")', 'right'],
+  ['=1.1+2.2-3.3', 0],
+  ['=SUM(1.1,2.2,-3.3)', 0],
+  ['=1000.1-1000', 0.1],
+  ['="Total: "&0.1+0.2', 'Total: 0.3'],
+  ['=(1-1/3)*3', 2],
+  ['=1/3', 1 / 3],
+  ['=1000000000.123456-0.000001', 1_000_000_000.123455],
+])('%s comes to %j, as on paper', (formula, result) => expect(new Calculation({ A1: formula }).resultOf('A1')).toBe(result));
 
 test('a circle names its cells, whichever is asked first', () => {
   const calculation = new Calculation(data);
