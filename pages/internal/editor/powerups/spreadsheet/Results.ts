@@ -1,6 +1,8 @@
+import type { Customs } from '#contract/locale.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { customsIn, localCell } from '#contract/settle-cells.ts';
 import type { Calculation } from './formulas/Calculation.ts';
 import type { SheetCellField } from './SheetCellField.ts';
 
@@ -27,11 +29,13 @@ export async function loadFormulas(): Promise<void> {
 export class Results {
   private data: Worksheet['data'] = {};
   private calculation: Calculation | undefined;
+  private customs: Customs | undefined;
 
   /** Takes the sheet, with what is being written. True when formulas wait for their code, and show their texts until then. */
   takeIn(sheet: Worksheet, field: SheetCellField | undefined): boolean {
     const { place, kept } = field ?? {};
     this.data = place && kept ? { ...sheet.data, [getCellId(place.row, place.col)]: kept.data } : sheet.data;
+    this.customs = undefined;
     const hasFormulas = Object.values(this.data).some(isFormula);
     this.calculation = hasFormulas && formulas ? new formulas.Calculation(this.data, sheet) : undefined;
     return hasFormulas && !formulas && !hasFailed;
@@ -47,6 +51,13 @@ export class Results {
     // Behind the last digits that a number can hold there is only noise.
     if (typeof value === 'number') return Number(value.toPrecision(15));
     return typeof value === 'string' ? value : (formulas?.sheetValueText(value) ?? '');
+  }
+
+  /** A result as the cells beside it are written, whoever looks at it: next to 1,42 a reader would take 1.207 for more than a thousand. */
+  written(result: number): string {
+    const texts = () => Object.values(this.data).filter((cell) => typeof cell === 'string' && /\d[.,]\d/.test(cell) && !isFormula(cell));
+    this.customs ??= { isDayFirst: false, hasDecimalComma: false, ...customsIn(texts() as string[]) };
+    return localCell(String(result), this.customs);
   }
 
   /** Why a formula has no result. */

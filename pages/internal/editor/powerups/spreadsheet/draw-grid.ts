@@ -89,7 +89,8 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, { row, col }
   const room = isText ? findRoom() : 0;
   const look = `${style ? lookOf(style) : ''}${room > 0 ? `; --free: ${room}px` : ''}${named ? `; --reference: ${named.border}; --reference-fill: ${named.fill}` : ''}`;
   const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${feedback?.cells.has(id) ? 'is-taken' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumeric(value) ? 'is-number' : ''} ${named ? 'is-named' : ''} ${room > 0 ? 'is-free' : ''}`;
-  const shown = isWritten ? field.element : shownValue(spreadsheet, sheet, id);
+  const isBare = typeof value === 'number' && (sheet.cellFormats[id] ?? 'text') === 'text';
+  const shown = isWritten ? field.element : isBare ? spreadsheet.results.written(value) : shownValue(spreadsheet, sheet, id);
   const text = room > 0 ? html`<span>${shown}</span>` : shown;
   return html`<td data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
 }

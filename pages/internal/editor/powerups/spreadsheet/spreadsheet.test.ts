@@ -39,6 +39,14 @@ test('prices, days and times that are typed in Germany count as they are meant, 
   tellLocale('');
 });
 
+test.each([
+  ['0,85', '1,42', '1,207'],
+  ['0.85', '1.42', '1.207'],
+])('beside %s and %s a result reads as %s', async (one, other, result) => {
+  const { cell } = await openSheet({ data: { A1: one, A2: other, A3: '=A1*A2', A4: '=A3*1000', A5: '=A4&""' } });
+  await expect.poll(() => ['A3', 'A4', 'A5'].map((id) => cell(id).textContent)).toEqual([result, '1207', '1207']);
+});
+
 test('two people who press Enter in the last row at once go on in the same new one', async () => {
   const write = async (keys: string) => {
     const { spreadsheet } = await openSheet({ data: { A10: 'Rent' }, rows: 10 });
