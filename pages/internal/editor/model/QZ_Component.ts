@@ -111,6 +111,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly isSheet?: boolean;
   /** The component marks what lies on the page, so no frame cuts it. */
   declare readonly isMark?: boolean;
+  /** The point of the page that the mark is stuck to: it goes with what lies there. */
+  tip?(): Point;
+  /** Other things are laid on it: they go along, and it stays beneath them while the user is inside. */
+  declare readonly isUnderlay?: boolean;
   /** The component is an area to click in a prototype, and shows nothing else. */
   declare readonly SHOW_SELECTOR_ONPREVIEW?: boolean;
 

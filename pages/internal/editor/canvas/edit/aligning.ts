@@ -1,8 +1,10 @@
 import type { Box } from '#common/utils/geometry.ts';
 import { type AlignmentLine, alignedPlace, alignmentLines, sizes, spread } from '#stage/aligning.ts';
+import { carriedWith } from '../../components/sections/riding.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
-import { isLocked, type Owner } from '../../model/PropertyStore.ts';
+import { isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** Puts several selected items in line. A group moves as a whole. */
@@ -22,18 +24,19 @@ export const aligningOperations = {
 
   /** `place` answers the new places of the items, which it gets in the order in which they lie. */
   arrange(axis: 'x' | 'y', place: (boxes: readonly Box[], whole: Box) => number[]): void {
+    const { page } = this;
     const items = this.selected
       .filter((item) => !isLocked(item) && !('CONNECTOR' in item))
-      .map((item) => ({ moved: this.editor.withContents([item]), box: outerBox(item) }))
-      .filter(({ moved: [item] }, _, all) => !this.page?.frames || !all.some(({ moved }) => moved.indexOf(item as Owner) > 0))
+      .map((item) => ({ item, moved: page ? carriedWith(page, [item]) : [], box: outerBox(item) }))
+      .filter(({ item, moved: [own] }, _, all) => !all.some((other) => other.item !== item && other.moved.includes(own as QZ_Component)))
       .sort((one, other) => one.box[axis] - other.box[axis]);
     if (items.length < 2) return;
     const boxes = items.map(({ box }) => box);
     const places = place(boxes, boxAround(boxes));
-    const move = ({ moved, box }: { moved: Owner[]; box: Box }, index: number) => {
+    const move = ({ moved, box }: { moved: readonly QZ_Component[]; box: Box }, index: number) => {
       // Lines between two pixels are blurred, and the panel would show the fractions.
       const distance = Math.round(places[index] as number) - box[axis];
-      for (const component of this.page?.groupManager.componentsOf(moved) ?? []) component[axis] += distance;
+      for (const component of moved) component[axis] += distance;
     };
     QZ_ChangeManager.edit([...items.entries()], ([index, entry]) => move(entry, index), { reselect: true });
   },

@@ -1,3 +1,4 @@
+import { carriedWith } from '../../components/sections/riding.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditManager } from './EditManager.ts';
@@ -22,9 +23,9 @@ export const stackingOperations = {
     this.restack(this.restacked, (place) => place - 1);
   },
 
-  /** A frame stays beneath what it holds. */
+  /** What lies on something stays above it. */
   get restacked(): QZ_Component[] {
-    return this.page?.groupManager.componentsOf(this.editor.withContents(this.selected)) ?? [];
+    return this.page ? carriedWith(this.page, this.selected) : [];
   },
 
   /** Gives each component the place that `next` makes of its own. None takes the place of another one of them. */

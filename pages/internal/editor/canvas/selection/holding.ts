@@ -1,3 +1,4 @@
+import { carriedWith } from '../../components/sections/riding.ts';
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -13,10 +14,10 @@ export const holdingOperations = {
   /** What goes along when the selection moves. */
   get carriedComponents(): QZ_Component[] {
     const { page } = this;
+    if (!page) return [];
     const own = this.selectedItems.filter((item) => !isLocked(item));
-    const all = this.withContents(own);
-    if (!page || all.length === own.length) return movableComponents(this);
-    const components = page.groupManager.componentsOf(all);
+    const components = carriedWith(page, own);
+    if (components.length === page.groupManager.componentsOf(own).length) return movableComponents(this);
     return page.connections.movableOf([...new Set([...components, ...page.connections.between(components)])]);
   },
 

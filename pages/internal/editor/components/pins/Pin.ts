@@ -1,5 +1,6 @@
 import './pins.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { type PinEntry, type PinList, pinProperties } from '#contract/records/PinEntry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -35,6 +36,10 @@ export abstract class Pin extends withProperties(QZ_Component, { color: '#1467c2
   /** The user has placed it, and nothing was ever posted on it. */
   get isOwnNew(): boolean {
     return !Array.isArray(this.stored[this.list]) && this.list === 'comments' && (!this.creator || QZ_UserSession.isUser(this.creator));
+  }
+
+  override tip(): Point {
+    return { x: this.x, y: this.y + this.height };
   }
 
   override prepare(): void {

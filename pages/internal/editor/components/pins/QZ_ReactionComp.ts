@@ -1,4 +1,6 @@
 import { nothing } from 'lit';
+import type { Point } from '#common/utils/geometry.ts';
+import { middleOf } from '#stage/boxes.ts';
 import { html, inlineStyle, withProperties } from '../base/kind.ts';
 import { svgAddress } from '../base/svg-file.ts';
 import { Pin } from './Pin.ts';
@@ -15,6 +17,10 @@ export class QZ_ReactionComp extends withProperties(Pin, own) {
   /** Only one of the libraries: an address of somebody's choice would tell them who looks. */
   get picture(): string {
     return svgAddress(/^\/[\w-]+\//.test(this.reactionType) ? this.reactionType : own.reactionType);
+  }
+
+  override tip(): Point {
+    return middleOf(this);
   }
 
   override draw() {

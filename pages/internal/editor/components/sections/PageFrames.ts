@@ -11,6 +11,7 @@ import { FrameClip } from './FrameClip.ts';
 import { areaOf, isFrame, liesMostlyIn, ownerFinder, rootGroupOf, StackingOrder } from './holding.ts';
 import { growAround } from './make-room.ts';
 import { PlaceIndex } from './PlaceIndex.ts';
+import { carriedWith, markedOn } from './riding.ts';
 
 type Size = Readonly<Pick<Box, 'width' | 'height'>>;
 type Children = Map<QZ_Component, QZ_Component[]>;
@@ -187,13 +188,13 @@ export class PageFrames {
     if (stackType !== 'vertical' && stackType !== 'horizontal') return;
     const [axis, size] = stackType === 'vertical' ? (['y', 'height'] as const) : (['x', 'width'] as const);
     const middle = (box: Box) => box[axis] + box[size] / 2;
-    const items = [...new Set(own.filter(({ isShown }) => isShown).map((child) => itemIn(frame, child)))];
+    // Comments are no steps: they go with what they are about.
+    const items = [...new Set(own.filter(({ isShown, tip }) => isShown && !tip).map((child) => itemIn(frame, child)))];
     const next = { x: frame.x + bufferSpace, y: frame.y + headingHeight + bufferSpace };
-    for (const item of items.sort((one, other) => middle(outerBox(one)) - middle(outerBox(other)))) {
-      const box = outerBox(item);
-      for (const component of this.page.groupManager.componentsOf(this.withContents([item], children))) {
-        component.moveBy(next.x - box.x, next.y - box.y);
-      }
+    const marked = markedOn(this.page);
+    const pieces = items.map((item) => ({ box: outerBox(item), components: carriedWith(this.page, [item], marked) }));
+    for (const { box, components } of pieces.sort((one, other) => middle(one.box) - middle(other.box))) {
+      for (const component of components) component.moveBy(next.x - box.x, next.y - box.y);
       frame.width = Math.max(frame.width, next.x + box.width + bufferSpace - frame.x);
       frame.height = Math.max(frame.height, next.y + box.height + bufferSpace - frame.y);
       next[axis] += box[size] + stackDistance;

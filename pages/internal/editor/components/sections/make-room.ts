@@ -5,6 +5,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { Frame } from './Frame.ts';
 import { rootGroupOf } from './holding.ts';
+import { carriedWith } from './riding.ts';
 
 export type RoomAxis = 'x' | 'y';
 type Size = Readonly<Pick<Box, 'width' | 'height'>>;
@@ -71,6 +72,5 @@ export function growAround(page: QZ_Page, frame: Frame, inside: readonly QZ_Comp
 
 /** Moves items along an axis, with everything that lies on them. */
 export function moveWithContents(page: QZ_Page, items: readonly Owner[], axis: RoomAxis, distance: number): void {
-  for (const component of page.groupManager.componentsOf(page.frames?.withContents(items) ?? items))
-    component.moveBy(axis === 'x' ? distance : 0, axis === 'y' ? distance : 0);
+  for (const component of carriedWith(page, items)) component.moveBy(axis === 'x' ? distance : 0, axis === 'y' ? distance : 0);
 }

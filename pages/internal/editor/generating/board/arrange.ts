@@ -3,6 +3,7 @@ import { displayTitleOf } from '../../components/base/layers.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import { isFrame, rootGroupOf } from '../../components/sections/holding.ts';
 import { followGrowth, moveWithContents } from '../../components/sections/make-room.ts';
+import { carriedWith } from '../../components/sections/riding.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -137,8 +138,9 @@ function shows(component: QZ_Component, name: string): boolean {
 }
 
 /** The components of an item, with what lies in its groups and sections, and the connectors between these. */
-export function membersOf({ frames, groupManager, connections }: QZ_Page, item: Owner): QZ_Component[] {
-  const components = groupManager.componentsOf(frames?.withContents([item]) ?? [item]);
+export function membersOf(page: QZ_Page, item: Owner): QZ_Component[] {
+  const { connections } = page;
+  const components = carriedWith(page, [item]);
   return connections.movableOf([...new Set([...components, ...connections.between(components)])]);
 }
 

@@ -59,9 +59,6 @@ export abstract class Enterable extends QZ_Component {
   deleteItems?(): void;
   pasteItems?(items: readonly CopiedItem[]): void;
 
-  /** Other things are laid on it: it stays beneath them while the user is inside. */
-  readonly isUnderlay: boolean = false;
-
   override readonly USERINTERACT = true;
   /** Holds the content, and has the keys while the user is inside. */
   readonly ground: HTMLElement = makeGround(this);

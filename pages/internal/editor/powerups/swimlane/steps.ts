@@ -1,35 +1,38 @@
-import type { Box } from '#common/utils/geometry.ts';
+import { type Box, holds } from '#common/utils/geometry.ts';
 import { heightsIn, type Lane } from '#contract/powerups/swimlane.ts';
-import { liesMostlyIn, rootGroupOf } from '../../components/sections/holding.ts';
-import { moveWithContents } from '../../components/sections/make-room.ts';
+import { liesMostlyIn } from '../../components/sections/holding.ts';
+import { carriedWith, itemsOver, markedOn } from '../../components/sections/riding.ts';
 import { outerBox } from '../../model/box-around.ts';
-import { isLocked, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';
 
 interface LaneSteps {
   /** Where the lane began. */
   readonly y: number;
-  readonly steps: readonly Owner[];
+  readonly steps: readonly QZ_Component[];
 }
 
-/** What lies on each lane, by the id of that. What reaches over several lanes lies on none. */
+/** What goes with each lane, by the id of that. What reaches over several lanes lies on none. */
 export function stepsByLane(swimlane: QZ_Swimlane_ID, rows: readonly Lane[]): Map<string, LaneSteps> {
-  const { onPage } = swimlane;
-  const all = onPage?.childComponents.data ?? [];
-  const own = rootGroupOf(swimlane);
-  const above = all.slice(all.indexOf(swimlane) + 1).filter(({ CONNECTOR }) => !CONNECTOR);
-  const items = [...new Set(above.map((each) => (rootGroupOf(each) === own ? each : (rootGroupOf(each) ?? each))))];
-  const free = (onPage?.frames?.withoutContents(items) ?? items).filter((item) => !isLocked(item));
-  const lieIn = (lane: Box) => free.filter((item) => liesMostlyIn(outerBox(item), lane));
-  return new Map(lanesOf(swimlane, rows).map(([id, lane]) => [id, { y: lane.y, steps: lieIn(lane) }]));
+  const { onPage: page } = swimlane;
+  if (!page) return new Map();
+  const items = itemsOver(swimlane);
+  const marks = [...markedOn(page)].flatMap(([mark, ground]) => (ground === swimlane ? mark : []));
+  const stepsOf = (lane: Box) => [
+    ...carriedWith(
+      page,
+      items.filter((item) => liesMostlyIn(outerBox(item), lane)),
+    ),
+    ...marks.filter((mark) => holds(lane, { width: 0, height: 0, ...(mark.tip?.() ?? mark) })),
+  ];
+  return new Map(lanesOf(swimlane, rows).map(([id, lane]) => [id, { y: lane.y, steps: stepsOf(lane) }]));
 }
 
 /** Moves what lay on a lane as far as that has moved. Call it inside an edit. */
 export function followLanes(swimlane: QZ_Swimlane_ID, rows: readonly Lane[], before: ReadonlyMap<string, LaneSteps>): void {
-  const { onPage } = swimlane;
   for (const [id, { y }] of lanesOf(swimlane, rows)) {
     const old = before.get(id);
-    if (onPage && old && old.y !== y) moveWithContents(onPage, old.steps, 'y', y - old.y);
+    if (old && old.y !== y) for (const step of old.steps) step.moveBy(0, y - old.y);
   }
 }
 

@@ -6,6 +6,7 @@ import type { BoardArguments } from '#contract/powerups/artifact/board-calls.ts'
 import { growToText } from '#editor/components/base/fitting-size.ts';
 import { cover, cropText } from '#editor/components/pictures/crop.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
+import { carriedWith } from '#editor/components/sections/riding.ts';
 import { isLocked, isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -148,7 +149,7 @@ export const update: Operation<'update'> = async (board, given, gesture) => {
   const isHeld = ({ component, change: { text: _text, image: _image, natural: _natural, ...box } }: (typeof plan)[number]) =>
     Object.keys(box).length > 0 && isHeldFast(component);
   if (present.some(isHeld)) throw new Refused('bad-change');
-  QZ_ChangeManager.edit(present, ({ component, change }) => applyChange(board, component, change));
+  QZ_ChangeManager.edit(present, ({ component, change }) => applyChange(component, change));
   board.editor.followWriting();
   return { items: board.show(present.map(({ component }) => component)) };
 };
@@ -180,11 +181,10 @@ const isNumber = (value: unknown): value is number => typeof value === 'number' 
 const isHeldFast = (component: QZ_Component): boolean =>
   isLocked(component) || component.onPage?.groupManager.withParents(component.GROUPID).some(isLocked) === true;
 
-function applyChange({ editor }: QZ_ArtifactBoard, component: QZ_Component, change: Change): void {
+function applyChange(component: QZ_Component, change: Change): void {
   const { x, y, width, height, text, image, natural } = change;
   const [dx, dy] = [(x ?? component.x) - component.x, (y ?? component.y) - component.y];
-  // What lies in a frame goes along.
-  if (dx || dy) for (const each of component.onPage?.groupManager.componentsOf(editor.withContents([component])) ?? []) each.moveBy(dx, dy);
+  if ((dx || dy) && component.onPage) for (const each of carriedWith(component.onPage, [component])) each.moveBy(dx, dy);
   if (width || height) component.esize = { width: width ?? component.width, height: height ?? component.height };
   if (image) (component as QZ_ImageComp).setPicture({ id: image, ...(natural ?? { width: 0, height: 0 }) }, true);
   if (text === undefined) return;

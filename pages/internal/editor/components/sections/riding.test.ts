@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import '#styles/index.css';
+import { palette } from '../../features/palette/feature.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
+import type { QZ_Section } from './QZ_Section.ts';
+
+async function open() {
+  await screen.viewport(1500, 900);
+  const hand = await canvasAtHand(palette);
+  const put = <Kind extends QZ_Component>(type: string, x: number, y: number, width: number, height: number) =>
+    hand.add<Kind>(type, { x, y, esize: { width, height } } as never);
+  return { ...hand, put };
+}
+const places = (...components: QZ_Component[]) => components.map(({ x, y }) => `${x} ${y}`);
+
+test('a note takes along the comments and reactions on it, as one step, and leaves those beneath and beside it', async () => {
+  const { editor, page, put, drag } = await open();
+  const beneath = await put('QZ_CommentComp', 140, 140, 40, 40);
+  const note = await put('QZ_Note2', 100, 100, 200, 200);
+  // A comment points at its lower left corner: this one lies above the note but for that.
+  const comment = await put('QZ_CommentComp', 250, 70, 40, 40);
+  const reaction = await put('QZ_ReactionComp', 280, 280, 40, 40);
+  const beside = await put('QZ_CommentComp', 70, 200, 40, 40);
+  await drag({ x: 200, y: 240 }, { x: 240, y: 240 }, { x: 600, y: 240 });
+  expect(places(note, comment, reaction, beside, beneath)).toEqual(['500 100', '650 70', '680 280', '70 200', '140 140']);
+  // What is selected beside its note moves once.
+  editor.selectItems([note, comment]);
+  await drag({ x: 600, y: 240 }, { x: 560, y: 240 }, { x: 200, y: 240 });
+  expect([comment, reaction].map(({ x, y }) => [x - note.x, y - note.y])).toEqual([
+    [150, -30],
+    [180, 180],
+  ]);
+  QZ_ChangeManager.execUndo();
+  QZ_ChangeManager.execUndo();
+  expect([places(note, comment), page.undo.length]).toEqual([['100 100', '250 70'], 0]);
+});
+
+test('a swimlane takes along the notes on it with their comments, and lies beneath them when it comes to the front', async () => {
+  const { editor, page, put } = await open();
+  const lanes = await put('QZ_Swimlane_ID', 100, 100, 600, 300);
+  const note = await put('QZ_Note2', 200, 120, 80, 80);
+  const comment = await put('QZ_CommentComp', 260, 85, 40, 40);
+  const half = await put('QZ_Note2', 660, 120, 100, 100);
+  expect(lanes.SECTION).toBeUndefined();
+  editor.selectItems([lanes]);
+  expect(editor.carriedComponents).toEqual([lanes, note, comment]);
+  editor.editManager.sendFront();
+  expect(page.childComponents.data).toEqual([half, lanes, note, comment]);
+});
+
+test('a section that stacks what lies in it makes no step of a comment', async () => {
+  const { put } = await open();
+  const section = await put<QZ_Section>('QZ_Section', 0, 0, 300, 600);
+  const [one, other] = [await put('QZ_Note2', 30, 80, 100, 100), await put('QZ_Note2', 30, 300, 100, 100)];
+  const comment = await put('QZ_CommentComp', 100, 330, 40, 40);
+  QZ_ChangeManager.edit([section], () => {
+    section.stackType = 'vertical';
+  });
+  expect([other.y - one.y, comment.y - other.y, comment.x - other.x]).toEqual([100 + section.stackDistance, 30, 70]);
+});

@@ -1,0 +1,48 @@
+import { holds } from '#common/utils/geometry.ts';
+import { outerBox, uprightBox } from '../../model/box-around.ts';
+import { isLocked, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { liesMostlyIn, rootGroupOf } from './holding.ts';
+
+/**
+ * All that moves when these items do, bottom first and each of it once: what lies in the frames and on the swimlanes among them, and the
+ * comments and reactions on any of it.
+ */
+export function carriedWith(page: QZ_Page, items: readonly Owner[], marked = markedOn(page)): QZ_Component[] {
+  const { groupManager, frames, childComponents } = page;
+  const componentsOf = (some: readonly Owner[]) => groupManager.componentsOf(frames?.withContents(some) ?? some);
+  const carried = new Set(componentsOf(items));
+  for (const ground of carried) {
+    if (ground.isUnderlay)
+      for (const component of componentsOf(itemsOver(ground).filter((item) => liesOn(item, ground)))) carried.add(component);
+  }
+  for (const [mark, ground] of marked) if (carried.has(ground)) carried.add(mark);
+  return childComponents.data.filter((component) => carried.has(component));
+}
+
+const liesOn = (item: Owner, ground: QZ_Component) => liesMostlyIn(outerBox(item), ground);
+
+/** What lies higher than a component and can be moved by itself, wherever it lies. What marks something goes with that. */
+export function itemsOver(ground: QZ_Component): Owner[] {
+  const { onPage } = ground;
+  const all = onPage?.childComponents.data ?? [];
+  const own = rootGroupOf(ground);
+  const above = all.slice(all.indexOf(ground) + 1).filter(({ CONNECTOR, GROUPID, tip }) => !CONNECTOR && (GROUPID || !tip));
+  const items = [...new Set(above.map((each) => (rootGroupOf(each) === own ? each : (rootGroupOf(each) ?? each))))];
+  return (onPage?.frames?.withoutContents(items) ?? items).filter((item) => !isLocked(item));
+}
+
+/** The comments and reactions of a page, each with the topmost component that its tip points at. Those in a group belong to that. */
+export function markedOn({ childComponents: { data: all } }: QZ_Page): Map<QZ_Component, QZ_Component> {
+  const marked = new Map<QZ_Component, QZ_Component>();
+  for (const [level, mark] of all.entries()) {
+    const tip = mark.GROUPID ? undefined : mark.tip?.();
+    if (!tip) continue;
+    const point = { ...tip, width: 0, height: 0 };
+    const isGround = (other: QZ_Component) => !other.CONNECTOR && !other.isMark && other.isShown && holds(uprightBox(other), point);
+    const ground = all.findLast((other, index) => index < level && isGround(other));
+    if (ground) marked.set(mark, ground);
+  }
+  return marked;
+}
