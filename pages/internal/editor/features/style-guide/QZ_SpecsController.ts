@@ -104,7 +104,7 @@ export class QZ_SpecsController {
 
   private color(hex: string, count: number): TemplateResult {
     const replace = ({ currentTarget }: Event) => this.replaceColor(currentTarget as HTMLElement, hex);
-    const button = html`<button class="qz-tool" aria-label="Replace ${hex} everywhere" @click=${replace}>${icon('replace')}</button>`;
+    const button = html`<button class="qz-tool" aria-label="Replace ${hex} on this page" @click=${replace}>${icon('replace')}</button>`;
     return html`<div class="qz-line">
       <button class="qz-row" data-color=${hex} @click=${() => copy(hex)}>
         <i class="qz-swatch" style="--color: ${hex}"></i>${hex}<span class="qz-count">${count}</span>
@@ -141,7 +141,7 @@ export class QZ_SpecsController {
       else await copy(name);
     };
     const face = inlineStyle({ fontFamily: `${quotedFamily(getCSSFontFamily(fontType))}, sans-serif` });
-    return html`<button class="qz-row" data-font=${fontType} title=${this.canReplace ? 'Replace everywhere' : 'Copy the name'} @click=${press}>
+    return html`<button class="qz-row" data-font=${fontType} title=${this.canReplace ? 'Replace on this page' : 'Copy the name'} @click=${press}>
       <span class="qz-clip style-guide-font" style=${face}>${name}</span><span class="qz-count">${count}</span>
     </button>`;
   }

@@ -15,7 +15,7 @@ import { styleGuide } from './feature.ts';
 
 const button = (name: string) => screen.getByRole('button', { name, exact: true });
 
-test('a colour, a font and an icon are each replaced everywhere in one step', async () => {
+test('a colour, a font and an icon are each replaced on all of the page in one step', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24"><path/></svg>';
   fakeService({ listArtwork: () => [{ n: 'sun.svg', l: 'sun' }] }, { '.svg': svg });
   const { page, add } = await canvasAtHand(specs, styleGuide, fonts, icons);
@@ -27,7 +27,7 @@ test('a colour, a font and an icon are each replaced everywhere in one step', as
   const noLines = Array(5).fill('none') as never;
   await add<QZ_Rectangle2>('QZ_Rectangle2', { text: '', fillType: 'none', borderType: noLines });
   await button('Spec').click();
-  await button('Replace #AABBCC everywhere').click();
+  await button('Replace #AABBCC on this page').click();
   // The second colour of a solid fill is not seen.
   expect(qz_main.specsController?.analyzePage().colors).toEqual([
     { hex: '#333333', count: 3 },
