@@ -86,8 +86,8 @@ const rounded = (at: number) => Math.round(at * 1000) / 1000 + 0;
 
 /**
  * Rooms, doors, windows and furniture to scale. Its place and size follow from the plan, which grows to any side while its rooms stand still
- * on the board. So `ecoordinates` is stored as the place of the plan's origin, which nothing but moving the component changes, whoever
- * extends the plan meanwhile; assigned, read and saved in files it is the corner of the component, as that of any other.
+ * on the board. So `ecoordinates` is stored as the place of the plan's origin, which only moving the component and its first room
+ * change, whoever extends the plan meanwhile; assigned, read and saved in files it is the corner of the component, as that of any other.
  */
 export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof floorPlanChanges>, floorPlan) implements StoredOtherwise {
   override readonly kindTitle = 'Floor plan';
@@ -183,6 +183,12 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof fl
     if (frame) plan.frame = frame;
     else delete plan.frame;
     this.floorPlanData = this.form.write(plan);
+    // A first room comes to the middle of the sheet: that stays where it lies, and so does one whose last room goes.
+    if (!old.bounds !== !now.bounds) {
+      const { x, y } = this.origin;
+      const { frame: sheet } = planExtent(plan, this.look);
+      this.e2xml.write('ecoordinates', { x: rounded(x + (old.frame.x - sheet.x) * U), y: rounded(y + (old.frame.y - sheet.y) * U) });
+    }
     this.nocatalog = String(isSelfContained(plan));
   }
 

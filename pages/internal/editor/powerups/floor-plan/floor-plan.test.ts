@@ -98,6 +98,20 @@ test('a stored text that is no plan stays as it is', async () => {
   expect([powerUp.floorPlanData, powerUp.width]).toEqual([text, 632]);
 });
 
+test('the first room comes to the middle of the sheet, which stays where it lies, and so does one without its last room', async () => {
+  const { powerUp } = await openPowerUp<QZ_FloorPlan_ID>(storedPowerUp('QZ_FloorPlan_ID', 'floorPlanData', ''));
+  const sheet = () => [powerUp.x, powerUp.y, powerUp.width, powerUp.height];
+  const before = sheet();
+  powerUp.change('addroom', { x: 1, y: 1, w: 4, h: 3 });
+  const { frame } = powerUp;
+  expect([frame.x + frame.w / 2, frame.y + frame.h / 2, sheet()]).toEqual([3, 2.5, before]);
+  powerUp.change('delete', { ids: powerUp.document?.rooms.map(({ id }) => id) ?? [] });
+  expect([powerUp.document?.rooms, sheet()]).toEqual([[], before]);
+  QZ_ChangeManager.execUndo();
+  QZ_ChangeManager.execUndo();
+  expect(sheet()).toEqual(before);
+});
+
 test('two people who each draw the first room have both', async () => {
   const { powerUp } = await openPowerUp<QZ_FloorPlan_ID>(storedPowerUp('QZ_FloorPlan_ID', 'floorPlanData', ''));
   const drawn = [0, 20].map((x) => {

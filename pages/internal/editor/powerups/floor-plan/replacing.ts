@@ -10,15 +10,13 @@ const problemTime = 5000;
 
 /** Puts a whole plan in the place of what there is, as one undo step. It begins where that did, unless `keepsPlace`. */
 export function putPlan(component: QZ_FloorPlan_ID, { plan, title, planType, theme }: GivenPlan, keepsPlace = false): void {
-  const { document: before, ecoordinates: corner } = component;
+  const { document: before } = component;
   if (component.isReadonly || !before) return;
   if (!keepsPlace) putWhere(plan, before);
   component.stage?.selection.select([]);
   component.stage?.endMode();
   QZ_ChangeManager.edit([component], () => {
     component.change('replace', { plan });
-    // An empty sheet grows to the right and down.
-    if (isBlank(before)) component.ecoordinates = corner;
     if (planType) component.planType = planType;
     if (title) component.text = title;
     if (Object.hasOwn(FLOOR_PLAN_THEMES, theme)) component.floorTheme = theme;
