@@ -5,6 +5,7 @@ import { Pictures } from '../../ai/pictures/Pictures.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
+import { sharp } from '../../reading/sharp.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { type PixelSize, storePicture } from './pictures.ts';
 
@@ -23,7 +24,6 @@ const entryOf = ({ service }: Caller, { id: projectId }: ProjectRecord, id: stri
 export async function readOwnPicture(caller: Caller, project: ProjectRecord, id: string): Promise<OwnPicture> {
   const [entry, file] = [entryOf(caller, project, id), caller.service.files.find(`${projectFolder(project)}/images/${id}`)];
   if (!entry || !file) throw new Refusal('This picture is no longer in the project.');
-  const { default: sharp } = await import('sharp');
   return withPicture(caller.user, async () => {
     const original = sharp(await buffer(file.read()), { autoOrient: true });
     const { autoOrient: size } = await original.metadata();
@@ -47,7 +47,6 @@ export async function keepWithoutBackground(caller: Caller, project: ProjectReco
   pictures.require();
   const before = await readOwnPicture(caller, project, id);
   if (entryOf(caller, project, newId)) throw new Refusal('There is a picture with this id already.');
-  const { default: sharp } = await import('sharp');
   const signal = AbortSignal.timeout(patience);
   const drawn = await caller.service
     .use(Credits)

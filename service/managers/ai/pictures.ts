@@ -7,6 +7,7 @@ import type { Caller } from '../../base/Caller.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
+import { sharp } from '../../reading/sharp.ts';
 import { passingFile, projectFolder } from '../../store/Files.ts';
 import { addToLibrary } from '../pictures/library.ts';
 
@@ -83,7 +84,6 @@ export async function fetchPicture(address: string): Promise<Uint8Array> {
 
 /** A picture as small as a model takes it. */
 export async function shrunkForModel(content: Uint8Array): Promise<Uint8Array> {
-  const { default: sharp } = await import('sharp');
   const size = { width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true } as const;
   return sharp(content, { autoOrient: true })
     .resize(size)
@@ -137,6 +137,5 @@ export interface PixelSize {
 }
 
 async function sizeOf(picture: Uint8Array): Promise<PixelSize> {
-  const { default: sharp } = await import('sharp');
   return sharp(picture).metadata();
 }

@@ -7,6 +7,7 @@ import type { AnyAsking } from '../../ai/Requests.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { checkShape } from '../../base/rights.ts';
 import { Refusal } from '../../Refusal.ts';
+import { sharp } from '../../reading/sharp.ts';
 import { hasSameProportions, readOwnPicture } from './backgrounds.ts';
 import { drawing, type PixelSize, storePicture } from './pictures.ts';
 
@@ -40,7 +41,6 @@ export async function takePictureApart(asking: AnyAsking): Promise<SplitPicture>
   const pictures = new Pictures();
   pictures.require();
   const { picture, name: whole } = await readOwnPicture(caller, project, fileid);
-  const { default: sharp } = await import('sharp');
   let { width, height }: PixelSize = await sharp(picture).metadata();
   const found: Part[] = [];
   for (const [index, { name, depth, words }] of parts.slice(0, most).entries()) {
@@ -69,7 +69,6 @@ export async function takePictureApart(asking: AnyAsking): Promise<SplitPicture>
 
 /** The layer without the empty room around it, so that one can take hold of it. */
 async function cropped(layer: Uint8Array): Promise<Omit<Part, 'name' | 'depth'>> {
-  const { default: sharp } = await import('sharp');
   const { data: content, info } = await sharp(layer)
     .trim({ background: '#0000', threshold: 1 })
     .png()

@@ -9,6 +9,7 @@ import type { Caller } from '../../base/Caller.ts';
 import { inTime } from '../../base/in-time.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
+import { sharp } from '../../reading/sharp.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import type { Tables } from '../../store/Database.ts';
@@ -283,7 +284,6 @@ export class ArtifactLibrary {
   /** Stores a cover in two sizes. Answers their folder. */
   private async keepCover(caller: Caller, picture: string | Uint8Array): Promise<string> {
     const content = typeof picture === 'string' ? Buffer.from(picture.replace(/^data:[^,]*,/, ''), 'base64') : picture;
-    const { default: sharp } = await import('sharp');
     const folder = `${coverFolder}/${randomUUID()}`;
     for (const [name, width] of Object.entries(sizes)) {
       const shrunk = await withPicture(caller.user, () =>

@@ -8,6 +8,7 @@ import { withPicture } from '../../base/one-at-a-time.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
+import { sharp } from '../../reading/sharp.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { type ReceivedFile, spaceFolder } from '../../store/Files.ts';
@@ -89,9 +90,6 @@ function setCover({ spaces, files }: Service, space: AtelionRecord, coverArt: st
 
 async function readPicture(user: UserRow, { location, type }: ReceivedFile, size: { width: number; height?: number }) {
   if (!/^image\/(png|apng|jpeg|gif|webp)$/.test(type)) throw new Refusal('Only images are allowed!');
-  const { default: sharp } = await import('sharp');
-  // A cached file would stay open after it has been moved.
-  sharp.cache(false);
   const picture = sharp(location, { failOn: 'error', autoOrient: true });
   try {
     const { autoOrient } = await picture.metadata();
@@ -103,9 +101,9 @@ async function readPicture(user: UserRow, { location, type }: ReceivedFile, size
 
 const drawnAt = (width: number) =>
   once(async (name) => {
-    const { default: sharp } = await import('sharp');
+    const { default: draw } = await import('sharp');
     const drawing = Buffer.from(drawings.get(name));
-    return sharp(drawing).resize(width).jpeg({ quality: 92, chromaSubsampling: '4:4:4' }).toBuffer();
+    return draw(drawing).resize(width).jpeg({ quality: 92, chromaSubsampling: '4:4:4' }).toBuffer();
   });
 const drawCover = drawnAt(2000);
 const drawThumbnail = drawnAt(thumbnailWidth);

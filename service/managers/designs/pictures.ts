@@ -1,5 +1,6 @@
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
+import { sharp } from '../../reading/sharp.ts';
 
 export interface SmallPicture {
   content: Buffer;
@@ -15,7 +16,6 @@ export const makeSmallPicture = (user: { readonly username: string }, source: st
   withPicture(user, () => draw(source));
 
 async function draw(source: string | Buffer): Promise<SmallPicture> {
-  const { default: sharp } = await import('sharp');
   try {
     const picture = sharp(source, { autoOrient: true, failOn: 'error' });
     const { width, height } = (await picture.metadata()).autoOrient;

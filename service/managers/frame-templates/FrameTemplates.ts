@@ -15,6 +15,7 @@ import { slugOf } from '#contract/slug.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
+import { sharp } from '../../reading/sharp.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { copyAssets, findAssets, giveAssets, readAssets } from '../packs/assets.ts';
@@ -221,7 +222,6 @@ export class FrameTemplates {
     const isOwn = exported?.uploader === user.username;
     const source = picture ? Buffer.from(picture, 'base64') : exported && isOwn ? await buffer(exported.read()) : undefined;
     if (!source) throw new Refusal('The picture of the template is missing.');
-    const { default: sharp } = await import('sharp');
     try {
       return await withPicture(user, async () => {
         const { width, height } = await sharp(source).metadata();

@@ -8,6 +8,7 @@ import { modelInstructions } from '../../ai/writers.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
+import { sharp } from '../../reading/sharp.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { Packs } from '../packs/Packs.ts';
@@ -115,7 +116,6 @@ export class PersonaLibrary {
   async drawIcon(caller: Caller, styleGuide: string, signal: AbortSignal): Promise<string> {
     const words = `A simple square icon that fills its picture, without any text. ${styleGuide}`;
     const { content } = await new Pictures().draw({ words, signal });
-    const { default: sharp } = await import('sharp');
     const icon = await withPicture(caller.user, () => sharp(content).resize(256, 256).png().toBuffer());
     signal.throwIfAborted();
     const path = `${skillIconFolders.recipeicon}/${randomUUID()}`;

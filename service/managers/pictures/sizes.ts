@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
-import type { Sharp } from 'sharp';
 import { longestMiddle, longestPictureSide, middleSide, pictureRefusals, thumbnailSide } from '#contract/records/ImageRecord.ts';
 import { Refusal } from '../../Refusal.ts';
+import { type Picture, sharp } from '../../reading/sharp.ts';
 import type { Files, ReceivedFile } from '../../store/Files.ts';
 
 /** The folders of the smaller sizes, beneath that of the pictures. A picture without them is small enough itself. */
@@ -20,9 +20,6 @@ interface ExaminedPicture {
 
 /** Reads a picture to its end, or refuses it. One that moves gets no smaller sizes: they would stand still. */
 export async function examinePicture({ location, type }: Pick<ReceivedFile, 'location' | 'type'>): Promise<ExaminedPicture> {
-  const { default: sharp } = await import('sharp');
-  // A cached file would stay open after it has been moved.
-  sharp.cache(false);
   const picture = sharp(location, { failOn: 'error', limitInputPixels: false, autoOrient: true });
   const told = await picture.metadata().catch(() => undefined);
   // A vector picture is its own thumbnail, and need not say how large it is.
@@ -60,13 +57,13 @@ export async function writeSizes(files: Files, sizes: ExaminedPicture['sizes']):
 }
 
 /** A photo is painted soonest as JPEG, in which the letters of a screenshot would blur. */
-async function drawMiddle(picture: Sharp, isPhoto: boolean): Promise<Made> {
+async function drawMiddle(picture: Picture, isPhoto: boolean): Promise<Made> {
   const small = fit(picture, middleSide);
   if (isPhoto) return { type: 'image/jpeg', content: await small.jpeg({ quality: 85 }).toBuffer() };
   return { type: 'image/webp', content: await small.webp({ quality: 90, smartSubsample: true }).toBuffer() };
 }
 
-const fit = (picture: Sharp, side: number) => picture.clone().resize(side, side, { fit: 'inside', withoutEnlargement: true });
+const fit = (picture: Picture, side: number) => picture.resize(side, side, { fit: 'inside', withoutEnlargement: true });
 
 /** A PNG that moves says so in a part of its own before its first pixels. */
 async function hasFrames(location: string): Promise<boolean> {

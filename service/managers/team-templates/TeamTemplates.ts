@@ -5,6 +5,7 @@ import type { TeamFields, TeamTemplateRow } from '#contract/team-templates.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
+import { sharp } from '../../reading/sharp.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { copyAssets, findAssets, loadSaved } from '../packs/assets.ts';
@@ -102,7 +103,6 @@ export class TeamTemplates {
 }
 
 async function toPreview(user: UserRow, base64: string): Promise<Buffer> {
-  const { default: sharp } = await import('sharp');
   try {
     const picture = sharp(Buffer.from(base64, 'base64')).resize(1280, 800, { fit: 'inside', withoutEnlargement: true });
     return await withPicture(user, () => picture.webp().toBuffer());
