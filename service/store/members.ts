@@ -15,13 +15,14 @@ export const memberList = (table: 'projectMembers' | 'spaceMembers', owner: stri
 
 /**
  * An SQL table of `company` and `username`: who belongs to which team. Those are its own accounts, whom its identity provider has brought,
- * and who has accepted a seat while editing in one of its workspaces. A workspace that is handed over brings no seats along.
+ * and who has accepted a seat while editing in one of its workspaces, as long as that is not in the trash. A workspace that is handed over
+ * brings no seats along.
  */
 export const teamMembers = `(
   SELECT company, username FROM users WHERE isActive
   UNION SELECT provisioned.company, username FROM provisioned JOIN users USING (username) WHERE isActive
   UNION SELECT clientid, username FROM spaceMembers JOIN spaces ON spaces.id = spaceid JOIN users ON username = userid
-    WHERE seat = clientid AND hasSeat AND type <> 'Reviewer' AND isActive
+    WHERE seat = clientid AND hasSeat AND type <> 'Reviewer' AND isActive AND deletedon IS NULL
 )`;
 
 /** A project in a workspace opens to the members of both, with the better of their roles. */

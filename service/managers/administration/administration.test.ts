@@ -7,6 +7,7 @@ import type { QZ_UserManager } from '#contract/managers/QZ_UserManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
+import type { UserRow } from '../../store/Accounts.ts';
 import { askService } from './ask-service.ts';
 
 // What whoever runs a team's service does there.
@@ -63,6 +64,29 @@ testForTeams('a closed account does nothing more, and its boards go on: as they 
   await ask('reopen', eve.username);
   expect(await checkUserDesktop(eve.username, 'correct horse', true)).toMatchObject({ username: eve.username });
   expect(await ask('close', 'nobody@example.com')).toBe('Nobody has an account as nobody@example.com.');
+});
+
+testForTeams('the key with which the members of a team are managed ends with whoever has had it', async () => {
+  const ada = await service.signUp('ada.next@example.com');
+  const settings = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const ownTeam = async (name: string) => {
+    const owner = await service.signUp(`${name}@example.com`);
+    const mate = service.inside.accounts.create(
+      { username: `mate.${name}@example.com`, firstName: 'Mate', lastName: '' },
+      '',
+      owner.company,
+    );
+    const headers = { authorization: `Bearer ${await settings.generateSCIMToken(owner)}` };
+    const isOpen = async () => (await fetch(`${service.url}scim/v2/Users`, { headers })).ok;
+    return { owner, mate, isOpen, run: () => service.inside.accounts.ownerOf(mate as UserRow) };
+  };
+  const [closed, deleted] = [await ownTeam('closed'), await ownTeam('deleted')];
+  expect([await closed.isOpen(), await deleted.isOpen()]).toEqual([true, true]);
+  expect(await ask('close', closed.owner.username, ada.username)).toContain(
+    `${closed.mate?.username} runs that team now: its SCIM token has ended`,
+  );
+  await settings.deleteAccount(deleted.owner, 'correct horse');
+  for (const { mate, isOpen, run } of [closed, deleted]) expect([run(), await isOpen()]).toEqual([mate?.username, false]);
 });
 
 testForTeams(

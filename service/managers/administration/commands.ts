@@ -35,12 +35,15 @@ export const commands: Record<string, Command> = {
     const heir = heirAddress === undefined ? undefined : find(service, heirAddress);
     if (heir && (heir.username === user.username || !heir.isActive)) throw new Refusal(`${heir.username} cannot take over what is left.`);
     await service.rooms.changeRights(() => service.accounts.setActive(user, false));
-    if (heir) await handOverAll(service, user, heir);
+    const next = heir && (await handOverAll(service, user, heir));
     service.meetingSockets.checkRights();
     const { spaces, projects } = ownedBy(service, user);
     const left = spaces.length + projects.length;
     const advice = left ? ` What it owns stays as it is shared; "quazel close ${user.username} HEIR" gives it to somebody.` : '';
-    return `${user.username} is closed.${heir ? ` ${heir.username} has its spaces and boards, and what it has made for its team.` : advice}`;
+    const given = heir && ` ${heir.username} has its spaces and boards, and what it has made for its team.`;
+    // Whoever has left may know the one, and have chosen the other.
+    const team = next && ` ${next.username} runs that team now: its SCIM token has ended, and its single sign-on is worth a look.`;
+    return `${user.username} is closed.${given ?? advice}${team ?? ''}`;
   },
 
   async reopen(service, address) {
@@ -75,7 +78,8 @@ function ownedBy({ spaces, database }: Service, user: UserRow) {
   };
 }
 
-async function handOverAll(service: Service, user: UserRow, heir: UserRow): Promise<void> {
+/** Answers who runs the user's team from now on, if somebody else has to. */
+async function handOverAll(service: Service, user: UserRow, heir: UserRow): Promise<UserRow | undefined> {
   const { database, files, rooms } = service;
   const { spaces, projects } = ownedBy(service, user);
   for (const space of spaces) await handOver(service, space, user, heir);
@@ -89,7 +93,7 @@ async function handOverAll(service: Service, user: UserRow, heir: UserRow): Prom
   await rooms.changeRights(change, () => {
     for (const project of projects) files.moveFolder(projectFolder(project), projectFolder({ ...project, company: heir.company }));
   });
-  handOverTeam(service, user, heir);
+  return handOverTeam(service, user, heir);
 }
 
 /** All else that names a team is its shelves: brands, packs, templates, personas, skills and applications. */
@@ -97,22 +101,23 @@ const shelves = `
   SELECT tables.name AS "table", "from" AS team, EXISTS (SELECT 1 FROM pragma_table_info(tables.name) WHERE name = 'creator') AS hasCreator
   FROM sqlite_schema AS tables, pragma_foreign_key_list(tables.name) AS keys
   WHERE tables.type = 'table' AND keys."table" = 'companies' AND tables.name NOT IN ('users', 'spaces', 'projects', 'contacts')
-  UNION ALL SELECT 'documentTemplates', 'clientid', 1`;
+  UNION ALL VALUES ('documentTemplates', 'clientid', 1), ('teamPowerupValues', 'company', 0)`;
 
 /**
  * What a team of the user alone has on its shelves goes to the heir's team. One that has other accounts keeps it, and the heir among them
  * looks after what the user has made, or else the oldest of them after the team.
  */
-function handOverTeam({ accounts, database }: Service, user: UserRow, heir: UserRow): void {
+function handOverTeam({ accounts, database }: Service, user: UserRow, heir: UserRow): UserRow | undefined {
   const mates = database.all<UserRow>('SELECT * FROM users WHERE company = ? AND isActive ORDER BY createDate, rowid', user.company);
   const next = mates.find(({ username }) => username === heir.username) ?? mates[0];
   const values = { from: user.company, to: heir.company, user: user.username, heir: heir.username };
-  database.transaction(() => {
+  return database.transaction(() => {
     for (const { table, team, hasCreator } of database.all<{ table: string; team: string; hasCreator: number }>(shelves)) {
       if (!next) database.run(`UPDATE OR IGNORE ${table} SET ${team} = $to WHERE ${team} = $from`, values);
       if (hasCreator) database.run(`UPDATE ${table} SET creator = $heir WHERE creator = $user AND ${team} = $to`, values);
     }
-    if (next && accounts.ownerOf(user) === user.username)
-      database.run('UPDATE companies SET owner = ? WHERE id = ?', next.username, user.company);
+    if (!next || accounts.ownerOf(user) !== user.username) return undefined;
+    database.run('UPDATE companies SET owner = ?, scimHash = NULL WHERE id = ?', next.username, user.company);
+    return next;
   });
 }

@@ -106,4 +106,7 @@ export const teamTables: Tables = {
     ALTER TABLE companies ADD ssoClientId TEXT NOT NULL DEFAULT '';
     ALTER TABLE companies ADD scimHash TEXT;
     CREATE UNIQUE INDEX companyOfToken ON companies (scimHash);`,
+  // Whoever runs the team next makes one that only they know.
+  'a token ends with the account of its owner': `
+    CREATE TRIGGER ownerDeleted BEFORE DELETE ON users BEGIN UPDATE companies SET scimHash = NULL WHERE owner = old.username; END;`,
 };

@@ -54,6 +54,10 @@ test('whoever comes to edit in a workspace belongs to its team once they have sa
   await members.addCollaborator(ada, 'more', bert.username, 'Editor');
   await members.removeCollaborator(ada, 'plans', bert.username);
   expect(isIn(bert, ada)).toBe(true);
+  await spaces.deleteAtelion(ada, 'more', '');
+  expect(isIn(bert, ada)).toBe(false);
+  await spaces.restoreSpaceFromTrash(ada, 'more', '');
+  expect(isIn(bert, ada)).toBe(true);
   await members.removeCollaborator(ada, 'more', bert.username);
   expect(isIn(bert, ada)).toBe(false);
 });
