@@ -16,6 +16,7 @@ import { type MadeName, thingOf } from '#contract/ai/things.ts';
 import { readingHere } from '../../base/Beside.ts';
 import { shapeInWords } from '../layouts/shape-in-words.ts';
 import { changeLines } from '../lines/change-lines.ts';
+import { cellsIn, unmarked } from '../lines/parts.ts';
 import { Media } from '../media/Media.ts';
 import { Pictures } from '../pictures/Pictures.ts';
 import { findWriter, modelInstructions, writerOf } from '../writers.ts';
@@ -157,15 +158,18 @@ export class PageHands implements Hands {
     find: {
       show: defineTool(
         'Shows the user where things are that the answer speaks of.',
-        z.object({ ids: z.array(z.int()).min(1) }),
-        ({ ids }) => {
+        z.object({
+          ids: z.array(z.int()).min(1),
+          goes: z.boolean().describe('Whether the user has asked where it is: the view then goes to the first').optional(),
+        }),
+        ({ ids, goes }) => {
           const things = ids.map((id) => this.find(id));
           const components = things.map(({ cid, type, label, title, text }) => ({
             cid,
             type,
             label: title || text?.slice(0, 60) || label,
           }));
-          return this.call('show', { components });
+          return this.call('show', { components, ...(goes && { goes }) });
         },
       ),
       look: defineTool('Tells all that one thing says and holds.', work.oneThing, ({ id }) => tellThing(this.find(id))),
@@ -342,7 +346,7 @@ export class PageHands implements Hands {
     let removed: readonly string[] = [];
     if (changing.as === 'lines') {
       const before = changing.read(present);
-      removed = lines.flatMap((each) => (each.do === 'remove' ? (before.lines[each.line - 1]?.text.replace(/^[#>\s]+/, '') ?? []) : []));
+      removed = lines.flatMap((each) => (each.do === 'remove' ? saidIn(before.lines[each.line - 1]?.text) || [] : []));
       // What led there goes with it, and its line has only numbers.
       if (isDiagram(present)) removed = removed.filter((text) => !/^(?:answer )?from \d+ to \d+/.test(text));
       reply = changing.write(changeLines(before, lines, title), structuredClone(present));
@@ -352,6 +356,10 @@ export class PageHands implements Hands {
     return this.take({ do: 'fill', cid, data: isDiagram(present) ? { ...written, present } : written, removed });
   }
 }
+
+/** What a line is called by, without its marks and all that it says besides. */
+const saidIn = (line = ''): string =>
+  unmarked(cellsIn(line.replace(/^[#>\s]+/, '').replace(/^\[[ x]\]\s*/i, '')).find(Boolean) ?? '').replaceAll('\n', ' ');
 
 function read<Answer>(shape: z.ZodType<Answer>, given: unknown): Answer {
   const { data, error } = shape.safeParse(given);

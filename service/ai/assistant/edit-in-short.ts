@@ -23,7 +23,8 @@ export function editInShort(
     }),
     ...add.map(({ kind, name, ...looks }) => {
       const type = drawnKinds[kind];
-      return { t: type, ...(name && { id: `new ${name}` }), ...fieldsOf(type, looks) };
+      // A field comes with words in it that nobody has wished.
+      return { t: type, ...(kind.startsWith('text ') && { text: '' }), ...(name && { id: `new ${name}` }), ...fieldsOf(type, looks) };
     }),
     ...connect.map(({ from, to, text }) => ({ t: 'QZ_ConnectorPath', from: end(from), to: end(to), ...(text && labelled(text)) })),
   ];

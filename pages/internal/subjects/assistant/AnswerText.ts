@@ -33,7 +33,7 @@ export class AnswerText {
     const changed = now.findIndex(({ markup }, index) => markup !== before[index]?.markup);
     const from = changed < 0 ? now.length : changed;
     while (element.children.length > from) element.lastElementChild?.remove();
-    const added = now.slice(from).map(({ markup }) => `<div>${markup}</div>`);
+    const added = now.slice(from).map(({ markup }) => `<div dir="auto">${markup}</div>`);
     if (added.length > 0) element.append(sanitisedNodes(added.join('')));
   }
 }

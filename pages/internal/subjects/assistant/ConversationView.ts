@@ -167,7 +167,7 @@ export class ConversationView {
     if (isCard(entry)) return entry.draw();
     const { id, isCreator, messageStr } = entry;
     if (isCreator) {
-      const said = html`<p id="qzHalvoroChatItem${id}" class="qz-said">${messageStr}</p>`;
+      const said = html`<p id="qzHalvoroChatItem${id}" class="qz-said" dir="auto">${messageStr}</p>`;
       return [this.options.author?.(entry) ?? nothing, said];
     }
     const { lastXResponse, broken } = this.conversation;

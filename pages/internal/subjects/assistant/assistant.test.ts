@@ -111,7 +111,7 @@ test.each([
 const elements = new Set(
   'div p strong em del a ul ol li code pre blockquote table thead tbody tr th td h1 h2 h3 h4 h5 h6 hr br'.split(' '),
 );
-const attributes = new Set(['href', 'title', 'target', 'rel', 'class', 'start', 'align']);
+const attributes = new Set(['dir', 'href', 'title', 'target', 'rel', 'class', 'start', 'align']);
 
 test('whatever an answer holds, no element but those of markdown comes into the dock', () => {
   const pieces = fc.constantFrom(
@@ -169,6 +169,13 @@ test('whatever an answer holds, no element but those of markdown comes into the 
     }),
     { numRuns: 400, seed: 7 },
   );
+});
+
+test('words run from the side on which their language begins', () => {
+  const answer = new AnswerText(document.createElement('div'));
+  answer.write('Hello\n\n- مرحبا\n- سلام');
+  document.body.append(answer.element);
+  expect([...answer.element.children].map((part) => getComputedStyle(part).direction)).toEqual(['ltr', 'rtl']);
 });
 
 test('what stands in an answer already stays while it grows, with what the user has selected', () => {

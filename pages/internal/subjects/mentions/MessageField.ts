@@ -24,7 +24,7 @@ interface Options {
 /** A field for a message, which grows with it, offers members after "@" and marks those that it mentions. */
 export class MessageField {
   readonly element = Object.assign(document.createElement('div'), { className: 'message-box' });
-  readonly field = Object.assign(document.createElement('textarea'), { maxLength: 10_000, rows: 1 });
+  readonly field = Object.assign(document.createElement('textarea'), { maxLength: 10_000, rows: 1, dir: 'auto' });
   /** Lies behind the field, with the same text in no colour. */
   private readonly marks = Object.assign(document.createElement('div'), { className: 'message-marks', ariaHidden: 'true' });
   /** The key under which the text is stored, so that it outlasts the window. */

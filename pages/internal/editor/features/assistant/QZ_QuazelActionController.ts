@@ -17,7 +17,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { AssistantController } from './AssistantController.ts';
-import { _friendlyCompLabel, ComponentCards } from './component-cards.ts';
+import { _friendlyCompLabel, ComponentCards, goTo } from './component-cards.ts';
 import { OfferedArtwork } from './OfferedArtwork.ts';
 import { showOnPages } from './show-on-pages.ts';
 import { WebPictures } from './WebPictures.ts';
@@ -63,8 +63,10 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
 
       work: ({ steps, page }, signal) => this.work(steps, signal, page),
 
-      show: ({ components }) => {
+      show: async ({ components, goes }) => {
         this.cards.appendCompLocateChips(components);
+        const [first] = components;
+        if (goes && first) await goTo(this.assistant.editor, first.cid);
         return undefined;
       },
 

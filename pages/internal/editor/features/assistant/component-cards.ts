@@ -10,6 +10,9 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { AssistantController } from './AssistantController.ts';
 
+/** The scale below which nobody can read a note. */
+const readable = 0.5;
+
 /** A place in the project that an answer leads to. */
 export interface ComponentReference {
   readonly cid: string;
@@ -102,7 +105,8 @@ function sendCompFeedback(cid: string, comptype: string, surface: string, rating
   qz_main.rtc?.socket?.emit('qz-ai-mindcove-feedback', { boardid, cid, comptype: checked, surface, rating: rating > 0 ? 1 : -1 });
 }
 
-async function goTo(editor: EditorController, cid: string): Promise<void> {
+/** The view goes to something on any page, near enough to read it. */
+export async function goTo(editor: EditorController, cid: string): Promise<void> {
   const found = findIn(editor, cid);
   if (!found) {
     display_ActionIndicator('This is no longer there.');
@@ -110,7 +114,10 @@ async function goTo(editor: EditorController, cid: string): Promise<void> {
   }
   if (found.page !== editor.page) await editor.viewPage(found.page);
   if (found.page !== editor.page) return;
-  editor.scrollToComponent(found.component);
+  if (editor.SCALE < readable) {
+    editor.zoomTo(1);
+    editor.showAll([found.component]);
+  } else editor.scrollToComponent(found.component);
   if (editor.isEditing) editor.selectItems([found.component]);
 }
 
