@@ -83,8 +83,12 @@ export interface WindowCalls {
    * New things on the board. `canDraw` says that a model draws pictures and the user can be asked for them. Proposed things have a title.
    */
   create: Material & OnPage & { readonly title?: string; readonly items: readonly CreatedItem[]; readonly canDraw?: boolean };
-  /** What is selected changes as the words say, or these components. */
-  change: Pick<Material, 'instructions' | 'brand'> & { readonly words: string; readonly cids?: readonly string[] };
+  /** What is selected changes as the words say, or these components, each in the way of its kind. */
+  change: Pick<Material, 'instructions' | 'brand'> & OnPage & { readonly words: string; readonly cids?: readonly string[] };
+  /** All that the last answer has done is taken back, on every page. */
+  undo: Readonly<Record<never, never>>;
+  /** A page of the project gets another name. */
+  rename: { readonly name: string; readonly to: string };
   /** Places on the board that the answer is about. */
   show: {
     readonly components: readonly { readonly cid: string; readonly label?: string; readonly type?: string }[];

@@ -74,6 +74,9 @@ interface Desk extends TurnPlace {
   readonly about: string;
 }
 
+/** What a model has written as code, which only its own way changes. */
+const isBuilt = ({ type }: PageThing): boolean => ['QZ_Artifact_ID', 'QZ_PrototypeLite_ID'].includes(type);
+
 /** The most that a model is told of another page, in tokens. */
 const mostOfPage = 10_000;
 
@@ -126,6 +129,7 @@ export class PageHands implements Hands {
     const written = steps.flatMap((step) => (step.do === 'fill' ? step.cid : []));
     const counts = {
       added: drawn.filter(({ t }) => t).length,
+      copied: steps.flatMap((step) => (step.do === 'copy' ? step.cids : [])).length,
       changed: new Set([...written, ...drawn.flatMap((record) => (record.t || isMove(record) ? [] : record.id))]).size,
       moved: new Set([...arranged, ...drawn.flatMap((record) => (isMove(record) ? record.id : []))]).size,
       removed: steps.flatMap((step) => (step.do === 'edit' ? step.removed : [])).length,
@@ -137,11 +141,19 @@ export class PageHands implements Hands {
   }
 
   get tools(): ToolSet {
-    const { query, pages = [], tools = {}, without = [], illustrate } = this.desk;
+    const { query, pages = [], tools = {}, without = [], illustrate, isBoard } = this.desk;
     const { can = [], canShow, skipIntake, imageChoice } = query;
     const isSettled = skipIntake || imageChoice !== undefined;
     const cannotDraw = !illustrate || !this.canDraw;
-    const leftOut = new Set([...without, !canShow && 'guide', isSettled && 'ask', pages.length < 2 && 'page', cannotDraw && 'illustrate']);
+    const leftOut = new Set([
+      !this.things.some(isBuilt) && 'rebuild',
+      ...without,
+      !canShow && 'guide',
+      isSettled && 'ask',
+      pages.length < 2 && 'page',
+      cannotDraw && 'illustrate',
+      isBoard && 'rename',
+    ]);
     const able = can.flatMap((wish) => Object.entries(this.byAbility[wish]));
     return { ...Object.fromEntries(able.filter(([name]) => !leftOut.has(name))), ...tools };
   }
@@ -194,6 +206,21 @@ export class PageHands implements Hands {
       write: defineTool('Changes what a thing holds, such as the rows of a table or the cards of a Kanban board.', work.write, (given) =>
         this.write(given),
       ),
+      rebuild: defineTool(
+        'Has an application or a prototype changed that is there already, which takes minutes.',
+        work.rebuild,
+        ({ id, wish }) => {
+          const thing = this.find(id);
+          if (!isBuilt(thing)) throw new Error(`Thing ${id} is no application and no prototype. Change it by "write" or "edit".`);
+          return this.call('change', { words: wish, cids: [thing.cid] });
+        },
+      ),
+      rename: defineTool('Gives a page of the project another name.', work.rename, ({ name, to }) => {
+        this.checkPage(name);
+        if (this.desk.pages?.includes(to)) throw new Error(`There is a page “${to}” already.`);
+        return this.call('rename', { name, to });
+      }),
+      undo: defineTool('Takes back all that your last answer has done.', z.object({}), () => this.call('undo', {})),
       illustrate: defineTool(
         'Has pictures drawn into a thing that is there already, wherever it has none, which takes minutes: a document, a timeline, a storyboard, a design or a mood board.',
         work.oneThing,
@@ -203,8 +230,17 @@ export class PageHands implements Hands {
 
     create: {
       make: defineTool('Makes a thing of a kind, with all its content.', work.make, (given) => this.make(given)),
-      edit: defineTool('Adds, changes, moves, colours and removes single things, and connects them with arrows.', work.edit, (given) =>
-        this.take({ do: 'edit', ...editInShort(given, (id) => this.find(id)), isFree: given.at !== 'exact', ...this.placeOf(given.at) }),
+      edit: defineTool('Adds, changes, moves, colours and removes single things, and connects them with arrows.', work.edit, (given) => {
+        for (const { opens } of [...(given.add ?? []), ...(given.change ?? [])]) if (opens !== undefined) this.checkPage(opens);
+        return this.take({
+          do: 'edit',
+          ...editInShort(given, (id) => this.find(id)),
+          isFree: given.at !== 'exact',
+          ...this.placeOf(given.at),
+        });
+      }),
+      copy: defineTool('Copies things, with all that lies in them.', work.copy, ({ ids, at }) =>
+        this.take({ do: 'copy', cids: ids.map((id) => this.find(id).cid), ...this.placeOf(at) }),
       ),
       artwork: defineTool(
         'Offers icons, illustrations or shapes of the libraries to choose from.',
@@ -265,9 +301,13 @@ export class PageHands implements Hands {
     return thing;
   }
 
+  private checkPage(name: string): void {
+    if (!this.desk.pages?.includes(name)) throw new Error(`The project has no page “${name}”.`);
+  }
+
   private async tellPage(name: string): Promise<string> {
-    const { pages = [], window } = this.desk;
-    if (!pages.includes(name)) throw new Error(`The project has no page “${name}”.`);
+    const { window } = this.desk;
+    this.checkPage(name);
     return tellPage(await readOpenPage(window, this.numberOf, name), this.numberOf, new Set(), mostOfPage);
   }
 

@@ -9,6 +9,7 @@ import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_MetaUndo } from '../model/undo/QZ_MetaUndo.ts';
 import { nameIn } from './board/scan.ts';
 import { toldTexts } from './board/whole.ts';
+import { copyThings } from './copy-things.ts';
 import { editThings } from './edit-things.ts';
 import { fillComponent } from './fill-component.ts';
 import { loadAITools } from './load-ai-tools.ts';
@@ -22,6 +23,8 @@ export interface Shown {
   readonly made: readonly QZ_Component[];
   readonly titles?: readonly string[];
   readonly problems: readonly string[];
+  /** Takes back what was done beyond this page, such as new pages. */
+  takeBackElsewhere?(): Promise<void>;
 }
 
 interface Work extends Shown {
@@ -66,7 +69,7 @@ export async function carryOut(
   }
   // Single things have no title.
   const untitled = made.map(() => '');
-  const { titles = [] } = things.length > 0 ? await attempt(() => show(things, page)) : {};
+  const { titles = [], takeBackElsewhere } = things.length > 0 ? await attempt(() => show(things, page)) : {};
   const isUnchanged = page.undo.every((step) => before.has(step)) && made.length + problems.length + staying === 0;
   if (isUnchanged) problems.push('What it names is that way already, or cannot be changed like this.');
   if (staying > 0) problems.push(`${staying === 1 ? '1 thing is' : `${staying} things are`} locked or in use, and left as before.`);
@@ -83,7 +86,9 @@ export async function carryOut(
     QZ_ChangeManager.takeBack(page, [undo]);
     return true;
   };
-  return { made, titles: [...untitled, ...titles], problems, removed, isDone: undo !== undefined || made.length > 0, takeBack };
+  const isDone = undo !== undefined || made.length > 0;
+  const titled = { made, titles: [...untitled, ...titles], problems };
+  return { ...titled, removed, isDone, takeBack, ...(takeBackElsewhere && { takeBackElsewhere }) };
 }
 
 /** The things that a step changes by itself. */
@@ -118,6 +123,7 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Pr
     const { made, problems } = await editThings(editor, page, step);
     return { made: made.filter(({ CONNECTOR }) => !CONNECTOR).slice(0, 1), problems };
   }
+  if (step.do === 'copy') return copyThings(editor, page, step);
   if (step.do === 'arrange') {
     const { ok, problem } = await queries.arrange(editor, { groups: step.groups, page: page.eid });
     if (!ok) throw new Error(typeof problem === 'string' ? problem : 'Nothing was moved.');

@@ -13,6 +13,7 @@ import { isDesign } from './board/scan.ts';
 import { toldTexts } from './board/whole.ts';
 import { changeTexts } from './changing.ts';
 import { loadAITools } from './load-ai-tools.ts';
+import { restack, withLink } from './order-and-links.ts';
 import { editByAI } from './own-edits.ts';
 import { placeBeside } from './place-beside.ts';
 import { extentOf, roomFor } from './place-freely.ts';
@@ -32,7 +33,9 @@ interface Edited {
 
 /** Changes single things, removes some and adds others. What people have written meanwhile stays. */
 export async function editThings(editor: EditorController, page: QZ_Page, given: EditStep): Promise<Edited> {
-  const all = (given.c as readonly CompactComponent[]).map((record) => asKept(record, page));
+  const all = (given.c as readonly CompactComponent[]).map((record) =>
+    withLink(asKept(record, page), record.t ? null : page.getComponentByCID(record.id ?? '')),
+  );
   const c = all.filter(({ t }) => t);
   const [change, add, room] = await Promise.all([
     prepareLayout(editor, { c: all.filter(({ t }) => !t) }),
@@ -59,11 +62,13 @@ export async function editThings(editor: EditorController, page: QZ_Page, given:
     }
     write();
     bringContents();
+    for (const [cid, component] of known) restack(page, component, all.find(({ id }) => id === cid)?.layer);
     if (c.length > 0) {
       const shapes = c.filter(({ from, to }) => !(from && to));
       const extent = extentOf({ c: shapes });
       const { x, y } = given.isFree && shapes.length > 0 ? room(extent.width, extent.height) : extent;
       made = add({ page, at: { x: x - extent.x, y: y - extent.y } });
+      if (made.length === c.length) for (const [index, component] of made.entries()) restack(page, component, c[index]?.layer);
       for (const component of made) if (isRich(component)) component.text = reword('', getRefactoredText(component.text));
     }
     hold(page, [...placed, ...made]);

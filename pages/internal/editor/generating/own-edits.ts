@@ -12,4 +12,24 @@ export function editByAI<Item>(items: Iterable<Item>, change: (item: Item) => vo
   if (step && step !== last) own.add(step);
 }
 
+/** What the AI has done to a page by other ways than `editByAI`. */
+export function markByAI(page: QZ_Page, work: () => void): void {
+  const before = new Set(page.undo);
+  work();
+  for (const step of page.undo) if (!before.has(step)) own.add(step);
+}
+
+/** Call the answer once the AI is done with a page: it answers how to take all of that back. */
+export function watchOwnEdits(page: QZ_Page): () => () => boolean {
+  const before = new Set(page.undo);
+  return () => {
+    const steps = page.undo.filter((step) => !before.has(step) && isByAI(step));
+    return () => {
+      const standing = steps.filter((step) => page.undo.includes(step));
+      if (standing.length > 0) QZ_ChangeManager.takeBack(page, standing);
+      return standing.length > 0;
+    };
+  };
+}
+
 export const isByAI = (step: QZ_UndoDAO): boolean => own.has(step);

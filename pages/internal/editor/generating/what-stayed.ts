@@ -12,9 +12,19 @@ const aspects: Readonly<Record<string, readonly string[]>> = {
   colour: ['fc', 'arrowColor'],
   'colour of letters': ['fontColor'],
   'size of letters': ['fontSize'],
+  boldness: ['fw'],
+  alignment: ['textAlign'],
+  edge: ['bt'],
+  line: ['arrowStyle'],
 };
 
-const properties: Readonly<Record<string, string>> = { w: 'width', h: 'height', fc: 'fillColors' };
+const properties: Readonly<Record<string, string>> = {
+  w: 'width',
+  h: 'height',
+  fc: 'fillColors',
+  fw: 'fontWeight',
+  bt: 'borderType',
+};
 
 /**
  * Remembers how things stand that are about to change. The answer then says which of it has not happened: a kind may lack what was to

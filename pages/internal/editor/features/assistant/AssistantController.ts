@@ -436,6 +436,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     };
     this.startsAtAnswer = false;
     this.actionController?.supersede();
+    this.actionController?.beginAnswer();
     void this.conversation.ask(words, context);
     this.view.renderNow(() => this.view.following.rejoin());
     return true;

@@ -11,13 +11,16 @@ import { askFor, type WantedItem } from '../../generating/batch/ask-for.ts';
 import { carryOut, type Shown } from '../../generating/carry-out.ts';
 import { loadAITools } from '../../generating/load-ai-tools.ts';
 import { obstacleIn } from '../../generating/obstacle.ts';
+import { watchOwnEdits } from '../../generating/own-edits.ts';
 import { placeBeside } from '../../generating/place-beside.ts';
 import { roomFor } from '../../generating/place-freely.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { AssistantController } from './AssistantController.ts';
+import { changeThings, renamePage } from './changing-things.ts';
 import { _friendlyCompLabel, ComponentCards, goTo } from './component-cards.ts';
+import { Deeds } from './Deeds.ts';
 import { OfferedArtwork } from './OfferedArtwork.ts';
 import { showOnPages } from './show-on-pages.ts';
 import { WebPictures } from './WebPictures.ts';
@@ -36,6 +39,7 @@ export type PlacedItem = WantedItem & Pick<CreatedItem, 'place'>;
 /** Carries out in this window what the service's answers ask for. */
 export class QZ_QuazelActionController<Assistant extends AssistantController = AssistantController> {
   readonly cards: ComponentCards;
+  protected readonly deeds = new Deeds();
 
   constructor(protected readonly assistant: Assistant) {
     this.cards = new ComponentCards(assistant);
@@ -52,6 +56,11 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   /** The user asks something else: what is open in the conversation is out of play. */
   supersede(): void {}
 
+  /** What is done from now on belongs to the next answer. */
+  beginAnswer(): void {
+    this.deeds.begin();
+  }
+
   protected get calls(): { readonly [Name in keyof WindowCalls]?: Carry<WindowCalls[Name]> } {
     return {
       create: ({ items, page, ...material }, signal) =>
@@ -62,6 +71,25 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         ),
 
       work: ({ steps, page }, signal) => this.work(steps, signal, page),
+
+      change: async (given, signal) => {
+        const page = await this.pageOf(given.page);
+        if (typeof page === 'string') return { instead: page, why: page };
+        const done = watchOwnEdits(page);
+        await changeThings(this.assistant, page, given, signal);
+        this.deeds.note(done());
+        return undefined;
+      },
+
+      rename: async (given) => {
+        this.deeds.note(await renamePage(this.assistant, given));
+        return undefined;
+      },
+
+      undo: async () => {
+        const nothing = 'There is nothing left that I could take back.';
+        return (await this.deeds.takeBackLast()) ? undefined : { instead: nothing, why: nothing };
+      },
 
       show: async ({ components, goes }) => {
         this.cards.appendCompLocateChips(components);
@@ -150,6 +178,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     const page = await this.pageOf(pageId);
     if (typeof page === 'string') return { instead: page, why: page };
     const tools = await loadAITools(editor);
+    const done = watchOwnEdits(page);
     const made: QZ_Component[] = [];
     const titles: string[] = [];
     const problems: string[] = [];
@@ -169,6 +198,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
       }
     }
     editor.saveUnasked();
+    this.deeds.note(done());
     this.noteMade(made, titles);
     return notDone(problems, made.length > 0);
   }
@@ -178,13 +208,19 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     const { editor, asked, askedLook } = this.assistant;
     const ground = await this.pageOf(pageId);
     if (typeof ground === 'string') return { instead: ground, why: ground };
-    const { made, titles, problems, removed, isDone, takeBack } = await carryOut(editor, ground, steps, signal, (things, page) =>
+    const work = await carryOut(editor, ground, steps, signal, (things, page) =>
       this.showThings(
         things.map((thing) => withPack(thing, askedLook.pack)),
         page,
         signal,
       ),
     );
+    const { made, titles, problems, removed, isDone, takeBack, takeBackElsewhere } = work;
+    this.deeds.note(async () => {
+      const isBack = takeBack();
+      await takeBackElsewhere?.();
+      return isBack || takeBackElsewhere !== undefined;
+    });
     if (made.length > 0) this.noteMade(made, titles);
     const pointedAt = new Set(asked.map(({ cid }) => cid));
     const gone = removed.filter(({ cid }) => !pointedAt.has(cid));

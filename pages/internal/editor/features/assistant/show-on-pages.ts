@@ -18,11 +18,21 @@ export async function showOnPages(editor: EditorController, things: readonly Thi
   const problems: string[] = [];
   const screens: { name: string; page: QZ_Page }[] = [];
   let isBlank = page.childComponents.size() === 0;
+  const added: QZ_Page[] = [];
+  const { pageName } = page;
   const pageFor = async (title: string) => {
-    if (!pages || !isBlank) return (await pages?.addNamedPage(title)) ?? page;
-    isBlank = false;
-    await pages.renamePage(page, title);
-    return page;
+    if (pages && isBlank) {
+      isBlank = false;
+      await pages.renamePage(page, title);
+      return page;
+    }
+    const another = await pages?.addNamedPage(title);
+    if (another) added.push(another);
+    return another ?? page;
+  };
+  const takeBackElsewhere = async () => {
+    for (const another of added.toReversed()) await pages?.removePage(another);
+    if (page.pageName !== pageName) await pages?.renamePage(page, pageName);
   };
   // One after the other, so that the pages stand in the order of the answer.
   for (const { title, kind, answer, place } of things) {
@@ -45,5 +55,5 @@ export async function showOnPages(editor: EditorController, things: readonly Thi
     }
   }
   linkScreens(screens);
-  return { made, titles, problems };
+  return { made, titles, problems, ...(pages && { takeBackElsewhere }) };
 }

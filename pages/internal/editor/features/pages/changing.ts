@@ -122,7 +122,13 @@ export const pageChangingOperations = {
     const isOnly = !page.folder && !QZ_PagePool.getPages().data.some((other) => other !== page && !other.folder);
     if (isOnly) return alert('A project needs at least one page');
     const detail = page.children.size() > 0 ? `What lies in this ${page.folder ? 'folder' : 'page'} stays.` : undefined;
-    if (!(await confirm(`Delete “${page.pageName}”?`, { action: 'Delete', danger: true, detail }))) return;
+    if (await confirm(`Delete “${page.pageName}”?`, { action: 'Delete', danger: true, detail })) await this.removePage(page);
+  },
+
+  /** Puts a page into the trash, with a notice that brings it back. */
+  async removePage(page: QZ_Page): Promise<void> {
+    const { editor } = this;
+    if (!QZ_PagePool.getPage(page.eid) || !editor.admitsSiteMapChange()) return;
     try {
       // The trash keeps the page as it is now, and no save under way may bring it back.
       this.deletion = this.moveToTrash(page);

@@ -33,6 +33,8 @@ export interface MadeTogether {
   readonly problems: readonly string[];
   /** Those that are. */
   readonly missing: readonly WantedItem[];
+  /** Takes all of it back. False where that has happened already. */
+  takeBack(): boolean;
 }
 
 /**
@@ -41,7 +43,7 @@ export interface MadeTogether {
  */
 export async function makeTogether(editor: EditorController, batch: Batch): Promise<MadeTogether> {
   const { page } = editor;
-  if (!page || !editor.EDITOR) return { section: null, items: [], problems: [], missing: [] };
+  if (!page || !editor.EDITOR) return { ...nothingMade, problems: [], missing: [] };
   const tools = await loadAITools(editor);
   const draft = Object.assign(new QZ_Page(), { eid: guidGenerator(), loaded: true, isDraft: true });
   const holder = Object.assign(document.createElement('div'), { className: 'editor-draft', ariaHidden: 'true', inert: true });
@@ -56,7 +58,7 @@ export async function makeTogether(editor: EditorController, batch: Batch): Prom
     // What has failed for one reason is named together.
     const problems = Array.from(failed, ([reason, items]) => `${items.map(({ title }) => title).join(', ')}: ${reason}`);
     const missing = [...failed.values()].flat();
-    if (pieces.length === 0 || !editor.EDITOR || !page.loaded) return { section: null, items: [], problems, missing };
+    if (pieces.length === 0 || !editor.EDITOR || !page.loaded) return { ...nothingMade, problems, missing };
     const placed = await place(editor, page, draft, pieces, batch.title);
     return { ...placed, problems, missing };
   } finally {
@@ -103,7 +105,7 @@ async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pi
     editor.newComponent('QZ_Section'),
     roomFor(editor, page),
   ]);
-  if (!copy || !section) return { section: null, items: [] };
+  if (!copy || !section) return nothingMade;
   const step = new OneStep();
   let placed: readonly MadePiece[] = [];
   const add = () => {
@@ -130,8 +132,19 @@ async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pi
   (await loadAITools(editor)).noteImportedComp(section);
   editor.saveUnasked();
   watchSizes(editor, page, section, placed, step);
-  return { section, items: placed.flatMap(([first]) => (first && isGroup(first) ? first.components.slice(0, 1) : (first ?? []))) };
+  const takeBack = () => {
+    const made = step.standing(page.undo);
+    if (made) QZ_ChangeManager.takeBack(page, [made]);
+    return made !== undefined;
+  };
+  return {
+    section,
+    items: placed.flatMap(([first]) => (first && isGroup(first) ? first.components.slice(0, 1) : (first ?? []))),
+    takeBack,
+  };
 }
+
+const nothingMade = { section: null, items: [], takeBack: () => false };
 
 const rootsOf = (components: readonly QZ_Component[]): Owner[] => [
   ...new Set(components.map((component) => rootGroupOf(component) ?? component)),

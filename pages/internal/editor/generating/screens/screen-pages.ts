@@ -7,7 +7,7 @@ import { hasInteractions, setActions } from '../../model/interactions.ts';
 import { sizeRecordOf } from '../../model/page-size.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { editByAI } from '../own-edits.ts';
+import { editByAI, markByAI } from '../own-edits.ts';
 
 /** Fits a page that holds nothing but one screen to that, which goes into its corner. */
 export function fitToScreen(editor: EditorController, page: QZ_Page): void {
@@ -18,7 +18,7 @@ export function fitToScreen(editor: EditorController, page: QZ_Page): void {
   editByAI([...components], move, { page });
   const size = { sizeType: 'custom', origWidth: Math.ceil(width), origHeight: Math.ceil(height), autoResize: true };
   if (page === editor.page) {
-    editor.editManager.setPageSize(size);
+    markByAI(page, () => editor.editManager.setPageSize(size));
     return;
   }
   Object.assign(page, { overrideSize: true, ...size });

@@ -11,6 +11,11 @@ export class OneStep {
     return !this.step || undo.includes(this.step);
   }
 
+  /** What takes all of it back, if nobody has. `undo` are the steps of the page. */
+  standing(undo: readonly QZ_UndoDAO[]): QZ_UndoDAO | undefined {
+    return this.step && undo.includes(this.step) ? this.step : undefined;
+  }
+
   /** `undo` are the steps of the page. */
   add(undo: QZ_UndoDAO[], edit: () => void): void {
     const last = undo.at(-1);

@@ -250,7 +250,8 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     const obstacle = obstacleIn(editor);
     if (obstacle) return obstacle;
     const extra = logo ? await pictureOf(editor, logo) : [];
-    const { section, items: placed, problems, missing } = await makeInSight(editor, { title, items, signal, extra, told });
+    const { section, items: placed, problems, missing, takeBack } = await makeInSight(editor, { title, items, signal, extra, told });
+    if (section) this.deeds.note(takeBack);
     const made = placed.slice(extra.length);
     this.noteMade(section ? [section, ...made] : [], ['', ...titlesOf(made, items)]);
     if (missing.length > 0) this.offerAgain(missing);

@@ -1,0 +1,52 @@
+import type { WindowCalls } from '#contract/ai/hands.ts';
+import type { Generated } from '../../components/base/GeneratingToolbar.ts';
+import { kindTitleOf } from '../../components/base/layers.ts';
+import { changeContent } from '../../generating/change-content.ts';
+import { fillComponent } from '../../generating/fill-component.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import type { AssistantController } from './AssistantController.ts';
+import { _friendlyCompLabel } from './component-cards.ts';
+import type { TakeBack } from './Deeds.ts';
+
+/** Frames that show how far the AI is. */
+interface Showing {
+  whileGenerating?(caption: string, work: () => Promise<unknown>): Promise<unknown>;
+}
+
+/** Has applications and prototypes changed, each in the way of its kind. */
+export async function changeThings(
+  { editor, conversation }: AssistantController,
+  page: QZ_Page,
+  { words, cids = [], instructions, brand }: WindowCalls['change'],
+  signal: AbortSignal,
+): Promise<void> {
+  for (const cid of cids) {
+    const component = page.getComponentByCID(cid) as (QZ_Component & Generated & Showing) | null;
+    if (!component?.MODIFYAI) throw new Error('What was to change is no longer here.');
+    const more = { ...(instructions && { instructions }), ...brand };
+    const change = async () => {
+      const isOpen = page === editor.page;
+      const answer = await changeContent(component, words, more, signal);
+      if (answer && !isOpen) await fillComponent(editor, component, page, answer);
+    };
+    const caption = `Changing your ${kindTitleOf(component).toLowerCase()}…`;
+    const work = () => component.whileGenerating?.(caption, change) ?? change();
+    await conversation.step('Changing', _friendlyCompLabel(component), work);
+  }
+}
+
+/** Gives a page another name. Answers the way back. */
+export async function renamePage({ editor }: AssistantController, { name, to }: WindowCalls['rename']): Promise<TakeBack> {
+  const pages = editor.rights.mayChangeSiteMap ? await editor.use('pageController') : null;
+  if (!pages) throw new Error('You may not change the pages of this project.');
+  const page = QZ_PagePool.getPages().data.find(({ pageName }) => pageName === name);
+  if (!page) throw new Error(`There is no page “${name}” any more.`);
+  await pages.renamePage(page, to);
+  return async () => {
+    const isSo = page.pageName === to && QZ_PagePool.getPage(page.eid) === page;
+    if (isSo) await pages.renamePage(page, name);
+    return isSo;
+  };
+}

@@ -1,0 +1,39 @@
+import type { WorkStep } from '#contract/ai/board-work.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
+import { besideOf } from '../canvas/edit/paste-place.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { readCopy, writeCopy } from '../model/saved/copy-document.ts';
+import type { Shown } from './carry-out.ts';
+import { loadAITools } from './load-ai-tools.ts';
+import { editByAI } from './own-edits.ts';
+import { placeBeside } from './place-beside.ts';
+
+/** Copies things as the user would: with what lies in them, beside where they are. */
+export async function copyThings(
+  editor: EditorController,
+  page: QZ_Page,
+  { cids, place }: Extract<WorkStep, { do: 'copy' }>,
+): Promise<Shown> {
+  const originals = cids.flatMap((cid) => page.getComponentByCID(cid) ?? []);
+  const gone = cids.length - originals.length;
+  const problems = gone > 0 ? [`${gone === 1 ? '1 thing' : `${gone} things`} to copy had been deleted.`] : [];
+  const copy = originals.length > 0 && (await readCopy(writeCopy(page.frames?.withContents(originals) ?? originals, page)));
+  if (!copy) return { made: [], problems };
+  let made: readonly QZ_Component[] = [];
+  const add = () => {
+    const added = copy.addTo(page, besideOf(editor, originals));
+    made = page.groupManager.componentsOf(added);
+    page.frames?.lower(made);
+  };
+  editByAI([null], add, { page });
+  editor.resizePage();
+  try {
+    if (place) placeBeside(page, made, place);
+  } catch (error) {
+    problems.push((error as Error).message);
+  }
+  const [first] = made;
+  if (first) (await loadAITools(editor)).noteImportedComp(first);
+  return { made: made.slice(0, 1), problems };
+}
