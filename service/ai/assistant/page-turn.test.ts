@@ -41,7 +41,7 @@ async function open(
     const query: Question = { reqid: '1', sessionid: 's', question, can: [...wishes], ...more };
     const { answer, functions = [] } = await answerOnPage(talker, query, { window, isBoard: true, role: 'assistant', ...place });
     const steps = functions.flatMap(({ name, result }) => (name === 'work' ? (result as WindowCalls['work']).steps : []));
-    return { answer, steps };
+    return { answer, steps, functions };
   };
   return { ask, server };
 }
@@ -107,7 +107,7 @@ test('what no server here can make is not offered, and a model that wants it hea
       ? 'I cannot draw one here.'
       : { calls: [call('make', { kind: 'image', title: 'A cat', content: { brief: 'A cat' } })] },
   );
-  expect(await ask('Draw a cat')).toEqual({ answer: 'I cannot draw one here.', steps: [] });
+  expect(await ask('Draw a cat')).toEqual({ answer: 'I cannot draw one here.', steps: [], functions: [] });
   expect(String(server.asked[0]?.messages[0]?.content)).not.toContain('- image (');
   expect(lastOf(server.asked[1] as TestRequest)).toBe('No model for pictures is set up.');
 });
@@ -214,6 +214,45 @@ test('a picture stays in a conversation, until a model is asked that sees none',
   expect(JSON.stringify(server.asked[1]?.messages)).toContain('iVBORw0KGgo=');
   isBlind = true;
   expect((await ask('And its name?')).answer).toBe('A cat.');
+});
+
+test('on screens it names pages, links to them, has applications changed, and takes its last answer back', async () => {
+  const window = {
+    ask: async () => ({
+      ok: true,
+      page: 'Home',
+      pages: ['Home', 'Cart'],
+      components: [thing('pay', 'Pay'), thing('app', '', { type: 'QZ_PrototypeLite_ID', label: 'Prototype' })],
+    }),
+    tell: () => {},
+  };
+  const answers: Scripted[] = [
+    { calls: [call('edit', { change: [{ id: 1, opens: 'Checkout' }] })] },
+    {
+      calls: [
+        { ...call('edit', { change: [{ id: 1, opens: 'Cart', bold: true }] }), id: 'link' },
+        { ...call('rename', { name: 'Cart', to: 'Basket' }), id: 'rename' },
+        { ...call('rebuild', { id: 2, wish: 'Darker' }), id: 'rebuild' },
+      ],
+    },
+    { calls: [call('undo', {})] },
+  ];
+  const { ask, server } = await open(() => answers.shift() ?? 'Once more', [], {}, { window, isBoard: false });
+  const { functions } = await ask('Pay opens the cart');
+  expect(functions).toEqual([
+    { name: 'work', result: { steps: [expect.objectContaining({ c: [{ id: 'pay', opens: 'Cart', fw: 'bold' }] })] } },
+    { name: 'rename', result: { name: 'Cart', to: 'Basket' } },
+    { name: 'change', result: { words: 'Darker', cids: ['app'] } },
+  ]);
+  expect(JSON.stringify(server.asked[1]?.messages)).toContain('no page “Checkout”');
+  expect((await ask('Undo that')).functions).toEqual([{ name: 'undo', result: {} }]);
+  // It knows where things are done by hand.
+  expect(server.asked[0]?.messages[0]?.content).toContain('"Play", which tries the links out');
+});
+
+test('a line that is removed is called by its words', async () => {
+  const { ask } = await open(() => ({ calls: [call('write', { id: 3, lines: [{ do: 'remove', line: 4 }] })] }));
+  expect((await ask('No cake')).steps).toEqual([expect.objectContaining({ removed: ['Cake'] })]);
 });
 
 test('a model whose server takes no tools answers the same in one form, and is asked once more after it has looked', async () => {

@@ -48,7 +48,7 @@ export async function answerOnPage(talker: Talker, query: Question, place: TurnP
   const page = await readOpenPage(window, numberOf);
   const last = made.filter((cid) => page.things.some((thing) => thing.cid === cid)).map(numberOf);
   const common = place.lend ? [] : can.includes('create') ? ['hands', isBoard ? 'boards' : 'screens'] : ['looking'];
-  const names = [role, ...common, ...more];
+  const names = [role, ...common, isBoard ? 'board-menus' : 'screen-menus', ...more];
   const parts = await Promise.all(names.map(async (name) => (await modelInstructions(name)).instructions));
   const kinds = parts.some((part) => part.includes('{{kinds}}')) ? await kindsInWords(isBoard, { window, query }) : '';
   const kind = makes && madeFor(makes);

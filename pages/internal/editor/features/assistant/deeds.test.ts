@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest';
+import type { WindowCalls } from '#contract/ai/hands.ts';
+import { wireframing } from '../../main/wireframing.ts';
+import { allActions } from '../../model/interactions.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+
+async function open() {
+  const { features = [] } = wireframing;
+  const opened = await openTestEditor({ a: '' }, undefined, 'Owner', { deletePage: async () => {} }, { features });
+  const room = {
+    siteMapSync() {},
+    changeSync() {},
+    editorSync() {},
+    pagesizeSync() {},
+    settled: async () => {},
+    expectPage() {},
+    followPage() {},
+    isKept: () => false,
+  };
+  Object.assign(qz_main, {
+    rtc: { ...room, lockedComponents: new Map(), joins: [], memberCollection: { data: [] }, events: new EventTarget() },
+  });
+  const assistant = await opened.editor.use('hvoController');
+  const actions = await (assistant as unknown as { actions(): Promise<NonNullable<typeof assistant>['actionController']> }).actions();
+  /** Carries out what one answer asks for. */
+  const answer = async <Name extends keyof WindowCalls>(name: Name, result: WindowCalls[Name]) => {
+    actions?.beginAnswer();
+    return actions?.execFunction({ function: { name, result } }, new AbortController().signal);
+  };
+  const tree = () => QZ_PagePool.getPages().data.map(({ pageName, childComponents }) => `${pageName}: ${childComponents.size()}`);
+  return { ...opened, answer, tree };
+}
+
+const button = { t: 'QZ_Button2', x: 10, y: 10, w: 100, h: 40 };
+const screen = (title: string, text: string) =>
+  ({
+    do: 'show',
+    title,
+    kind: 'screen',
+    answer: { aitype: 'genwhiteboard', data: { generatedui: JSON.stringify({ title, c: [{ ...button, text }] }) } },
+  }) as const;
+
+test('"undo that" takes back an answer with all its pages, and then the one before', async () => {
+  const { editor, answer, tree } = await open();
+  const before = [tree(), editor.pageSize];
+  expect(await answer('work', { steps: [screen('Home', 'Pay'), screen('Cart', 'Back')] })).toBeUndefined();
+  const made = tree();
+  expect(made).toEqual(['Home: 1', 'Cart: 1']);
+  expect(await answer('rename', { name: 'Cart', to: 'Basket' })).toBeUndefined();
+  expect(tree()).toEqual(['Home: 1', 'Basket: 1']);
+  const [pay] = QZ_PagePool.getPages().data[0]?.childComponents.data ?? [];
+  const c = [{ id: pay?.cid, opens: 'Home' }];
+  expect(await answer('work', { steps: [{ do: 'edit', c, removed: [], isFree: true }] })).toBeUndefined();
+  const links = () => (pay ? allActions(pay).map(({ pageid = '' }) => QZ_PagePool.getPage(pageid)?.pageName) : []);
+  expect(links()).toEqual(['Home']);
+  await answer('undo', {});
+  expect(links()).toEqual(['Basket']);
+  await answer('undo', {});
+  expect(tree()).toEqual(made);
+  await answer('undo', {});
+  await vi.waitFor(() => expect([tree(), editor.pageSize]).toEqual(before));
+  expect(await answer('undo', {})).toMatchObject({ instead: 'There is nothing left that I could take back.' });
+});
