@@ -30,6 +30,16 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await page.setViewportSize({ width: 1280, height: 720 });
   await page.waitForFunction(() => globalThis.qz_main?.sidebarController?.autoHidden && !document.body.matches('.qzWSAnim'));
   await photograph(page, 'wireframe');
+  // With the elements hidden there is room again, and it comes back once the hand has left the icons that it moves.
+  const isOpen = () => page.evaluate(() => document.body.matches('.qzWSOpen:not(.qzWSAnim)'));
+  await page.getByRole('button', { name: 'Hide sidebar' }).click();
+  await page.mouse.move(20, 100);
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)));
+  expect(await isOpen()).toBe(false);
+  await page.mouse.move(700, 300);
+  await expect.poll(isOpen).toBe(true);
+  await page.getByRole('button', { name: 'Elements', exact: true }).click();
+  await expect.poll(() => page.evaluate(() => document.body.matches('.qzWSOpen, .qzWSAnim'))).toBe(false);
   await page.keyboard.press('Control+\\');
   await expect.poll(() => titles(page, 'space:')).toEqual(['Wireframe']);
   await page.evaluate(async () => void (await qz_main.editorController?.invokeComponent('QZ_Rectangle2', 'new', 40, 40)));

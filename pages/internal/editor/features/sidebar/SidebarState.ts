@@ -72,8 +72,8 @@ export class SidebarState {
   /** The user has opened the sidebar beside a cramped canvas. */
   keepOpen = false;
   autoHidden = false;
-  /** The user has pressed the canvas where the sidebar will lie, and may do so again: it comes back once the pointer has left. */
-  isPressedBeneath = false;
+  /** The user works in the sides that the sidebar would push away: it comes back once the pointer has come this far to the right. */
+  comesBackFrom = 0;
 
   /** Changes that show already, and that the service has not answered; and how many there have been. */
   pendingChanges = 0;

@@ -43,13 +43,14 @@ export const dockingOperations = {
     observer.observe(canvas.holder);
     // Nothing moves away from under a held pointer.
     addEventListener('pointerup', fit, { signal, capture: true });
-    const width = Number.parseFloat(getComputedStyle(this.element).width);
     const press = ({ clientX, pointerType, target }: PointerEvent) => {
-      this.isPressedBeneath = pointerType !== 'touch' && clientX < width && !this.element.contains(target as Node);
+      const { left } = canvas.holder.getBoundingClientRect();
+      const isBeside = pointerType !== 'touch' && clientX < left && !this.element.contains(target as Node);
+      this.comesBackFrom = isBeside ? left : 0;
     };
     const leave = ({ type, clientX }: PointerEvent) => {
-      if (!this.isPressedBeneath || (type === 'pointermove' && clientX < width)) return;
-      this.isPressedBeneath = false;
+      if (this.comesBackFrom === 0 || (type === 'pointermove' && clientX < this.comesBackFrom)) return;
+      this.comesBackFrom = 0;
       fit();
     };
     addEventListener('pointerdown', press, { signal, capture: true });
@@ -75,7 +76,7 @@ export const dockingOperations = {
     const isCramped = dockedWidth < least || Boolean(document.querySelector('.board-window > #qzFramePalettePanel')?.checkVisibility());
     if (!isCramped) this.keepOpen = false;
     const moves = this.isOpen() ? isCramped && !this.keepOpen : this.autoHidden && !isCramped;
-    if (!moves || (!isCramped && this.isPressedBeneath)) return;
+    if (!moves || (!isCramped && this.comesBackFrom > 0)) return;
     this.autoHidden = isCramped;
     const left = qz_main.IDEAMODE ? 0 : this.wayIntoRoom(isCramped);
     this.setOpen(!isCramped, true);
