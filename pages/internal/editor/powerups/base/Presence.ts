@@ -129,12 +129,12 @@ export class Presence {
     ground.classList.toggle('is-open', this.isOpen);
     ground.classList.toggle('is-selected', this.isSelected);
     const button = ground.nextElementSibling;
-    if (button instanceof HTMLElement) button.style.scale = String(1 / editor.SCALE);
+    if (button instanceof HTMLElement) button.style.setProperty('--unit', String(1 / editor.SCALE));
   }
 
   /** The button that leads inside. It shows while the pointer is over the component, and on a touch screen while that is selected. */
   button(): TemplateResult {
-    return html`<div class="qz-float qzSelectorInteractIcon" style="scale: ${1 / this.powerUp.editor.SCALE}" @pointerdown=${(event: Event) => event.stopPropagation()}>
+    return html`<div class="qz-float qzSelectorInteractIcon" style="--unit: ${1 / this.powerUp.editor.SCALE}" @pointerdown=${(event: Event) => event.stopPropagation()}>
       <button class="qz-btn is-plain" tabindex="-1" @click=${() => this.enter()}>${icon('pencil')}Work inside</button>
     </div>`;
   }
