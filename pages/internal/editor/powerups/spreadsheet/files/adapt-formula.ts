@@ -1,11 +1,16 @@
 import { type Token, tokenize } from '@borgar/fx';
 import { wholeLines } from '../formulas/settle-formula.ts';
+import { type BookTable, cellsOfTable } from './book-tables.ts';
 
 /** What a formula of a workbook may name besides cells. */
 export interface Surroundings {
   readonly sheet: string;
   /** What names stand for, by the names in small letters. */
   readonly names: ReadonlyMap<string, string>;
+  /** Those of this sheet, by their names in small letters. */
+  readonly tables?: ReadonlyMap<string, BookTable>;
+  /** The row in which the formula stands. */
+  readonly row?: number;
 }
 
 /** The formula as it is written here, without its "="; nothing for one that reads other sheets. */
@@ -21,6 +26,7 @@ export function adaptFormula(formula: string, surroundings: Surroundings, depth 
 }
 
 function meaningIn({ type, value }: Token, surroundings: Surroundings, depth: number): string | undefined {
+  if (type === 'structured') return cellsOfTable(value, surroundings.tables ?? new Map(), surroundings.row ?? 0);
   if (type === 'range' || type === 'range_beam' || type === 'range_named') {
     const [, quoted, bare, cells = ''] = /^(?:'((?:[^']|'')*)'!|([^!]*)!)?(.*)$/s.exec(value) ?? [];
     const sheet = quoted?.replaceAll("''", "'") ?? bare;

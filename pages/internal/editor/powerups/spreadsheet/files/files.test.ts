@@ -83,6 +83,38 @@ test('a workbook comes back as it went; formulas that it stores once for many ce
   await expect(readWorkbook(new Blob(['broken']))).rejects.toThrow();
 });
 
+test('an invoice that names the columns of its table goes on calculating, and says what it needs of the table in another sheet', async () => {
+  const text = (id: string, words: string) => `<c r="${id}" t="inlineStr"><is><t>${words}</t></is></c>`;
+  const formula = (id: string, words: string, value: number) => `<c r="${id}"><f>${words}</f><v>${value}</v></c>`;
+  const product = 'Items[[#This Row],[Count]]*Items[[#This Row],[Unit price]]';
+  const cells = `${text('B2', 'Count')}${text('C2', 'Unit price')}${text('D2', 'Sum')}
+    <c r="B3"><v>2</v></c><c r="C3"><v>12.5</v></c>${formula('D3', product, 25)}
+    <c r="B4"><v>3</v></c><c r="C4"><v>7</v></c>${formula('D4', product, 21)}
+    ${formula('D5', 'SUBTOTAL(109,Items[Sum])', 46)}${formula('D6', 'Items[[#Totals],[Sum]]*1.19', 54.74)}
+    ${formula('D7', 'SUM(Items[[Count]:[Unit price]])', 24.5)}${formula('D8', 'SUM(Staff[Pay])', 7)}${formula('A3', 'ROW()-2', 1)}`;
+  const columns = ['Count', 'Unit price', 'Sum'].map((name) => `<tableColumn name="${name}"/>`).join('');
+  const file = zipSync({
+    'xl/workbook.xml': strToU8('<workbook xmlns:r="r"><sheets><sheet name="One" r:id="a"/></sheets></workbook>'),
+    'xl/_rels/workbook.xml.rels': strToU8('<Relationships><Relationship Id="a" Target="worksheets/one.xml"/></Relationships>'),
+    'xl/worksheets/one.xml': strToU8(`<worksheet><sheetData>${cells}</sheetData></worksheet>`),
+    'xl/worksheets/_rels/one.xml.rels': strToU8('<Relationships><Relationship Id="t" Target="../tables/table1.xml"/></Relationships>'),
+    'xl/tables/table1.xml': strToU8(
+      `<table displayName="Items" ref="B2:D5" totalsRowCount="1"><tableColumns>${columns}</tableColumns></table>`,
+    ),
+  });
+  const { sheets, remarks } = await readWorkbook(new Blob([file as BlobPart]));
+  expect(sheets[0]?.data).toMatchObject({
+    A3: '=ROW()-2',
+    D3: '=$B3*$C3',
+    D4: '=$B4*$C4',
+    D5: '=SUBTOTAL(109,$D$3:$D$4)',
+    D6: '=$D$5*1.19',
+    D7: '=SUM($B$3:$C$4)',
+    D8: '7',
+  });
+  expect(remarks).toBe(`${fixedBy} other sheets: D8.`);
+});
+
 test('equal rows that LibreOffice writes once are all there, and the empty ones below take no room', async () => {
   const content = `<content xmlns:o="urn:o" xmlns:t="urn:t"><t:table t:name="Zeros">
     <t:table-row t:number-rows-repeated="1500"><t:table-cell t:number-columns-repeated="2" o:value-type="float" o:value="0"/></t:table-row>

@@ -2,6 +2,7 @@ import { parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { shiftReferences } from '#contract/powerups/spreadsheet/references.ts';
 import { mostLines } from '#contract/powerups/spreadsheet.ts';
 import { adaptFormula, type Surroundings } from './adapt-formula.ts';
+import type { BookTable } from './book-tables.ts';
 import type { BookSheet } from './bring-sheet.ts';
 import { all, type FileSheet, isOn, momentOf, type ReadPart } from './parts.ts';
 import { type Format, type Look, looksIn, plain } from './read-looks.ts';
@@ -23,8 +24,23 @@ export function readOfficeOpen(read: ReadPart): FileSheet[] {
     const name = each.getAttribute('name') ?? '';
     const names = namesFor(workbook, index);
     const isHidden = /hidden/i.test(each.getAttribute('state') ?? '');
-    return { name, isHidden, cells: () => readCells(read(part), book, { sheet: name, names }) };
+    return { name, isHidden, cells: () => readCells(read(part), book, { sheet: name, names, tables: tablesOf(part, read) }) };
   });
+}
+
+function tablesOf(part: string, read: ReadPart): Map<string, BookTable> {
+  const links = all(read(part.replace(/[^/]+$/, '_rels/$&.rels')), 'Relationship').map((each) => each.getAttribute('Target') ?? '');
+  const parts = links.filter((target) => /tables\//.test(target)).map((target) => new URL(target, `file:///${part}`).pathname.slice(1));
+  return new Map(
+    parts.flatMap((each): [string, BookTable][] => {
+      const table = read(each);
+      const [from, to] = (table.getAttribute('ref') ?? '').split(':').map(parseCellId);
+      const count = (name: string, otherwise: number) => Number(table.getAttribute(name) ?? otherwise);
+      const columns = all(table, 'tableColumn').map((column) => column.getAttribute('name') ?? '');
+      const rows = { heads: count('headerRowCount', 1), totals: count('totalsRowCount', 0) };
+      return from && to ? [[(table.getAttribute('displayName') ?? '').toLowerCase(), { from, to, columns, ...rows }]] : [];
+    }),
+  );
 }
 
 /** What names mean in a sheet, which may have some of its own. */
@@ -64,7 +80,7 @@ function readCells(element: Element, book: Book, surroundings: Surroundings): Bo
     const value = isNumber ? numberText(cell, look.format, book.firstDay) : textOf(cell, book.texts);
     const formula = formulaOf(cell, id, shared);
     sheet.values[id] = value;
-    const adapted = formula && adaptFormula(formula, surroundings);
+    const adapted = formula && adaptFormula(formula, { ...surroundings, row: place.row });
     if (formula) sheet.formulas.set(id, adapted && `=${adapted}`);
     sheet.looks[id] = isNumber || formula ? look : { ...plain, style: look.style };
   }

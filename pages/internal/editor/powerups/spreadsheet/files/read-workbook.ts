@@ -14,7 +14,7 @@ export interface ReadWorkbook {
 
 /** No part of a workbook that a sheet here can hold is larger, in bytes. */
 const largestPart = 200e6;
-const wanted = /^(?:(?:content|styles)\.xml|xl\/(?:[^/]+|_rels\/[^/]+|worksheets\/[^/]+)\.(?:xml|rels))$/;
+const wanted = /^(?:(?:content|styles)\.xml|xl\/(?:[^/]+|_rels\/[^/]+|(?:worksheets(?:\/_rels)?|tables)\/[^/]+)\.(?:xml|rels))$/;
 
 /** Reads an .xlsx or .ods file; throws for one that is no workbook. What its author has hidden stays out of a board that others see. */
 export async function readWorkbook(file: Blob): Promise<ReadWorkbook> {

@@ -11,7 +11,7 @@ const lacking: Readonly<Record<string, readonly string[]>> = {
 
 /** Files name functions that came after 2007 with a sign. */
 const later =
-  /^(?:A?COTH?|ARABIC|BASE|BIT\w+|CONCAT|COMBINA|CSCH?|DAYS|DECIMAL|GAMMA|GAUSS|IFNA|IFS|ISOWEEKNUM|MAXIFS|MINIFS|NUMBERVALUE|PDURATION|PERMUTATIONA|PHI|RRI|SECH?|SWITCH|TEXTJOIN|UNICHAR|UNICODE|XOR|(?!NETWORKDAYS|WORKDAY|ERROR)\w+\.\w+(?:\.\w+)?)$/;
+  /^(?:A?COTH?|ARABIC|BASE|BIT\w+|CONCAT|COMBINA|CSCH?|DAYS|DECIMAL|GAMMA|GAUSS|IFNA|IFS|ISOWEEKNUM|MAXIFS|MINIFS|NUMBERVALUE|PDURATION|PERMUTATIONA|PHI|RRI|SECH?|SWITCH|TEXTJOIN|UNICHAR|UNICODE|XLOOKUP|XOR|(?!NETWORKDAYS|WORKDAY|ERROR)\w+\.\w+(?:\.\w+)?)$/;
 
 /** The formula as other spreadsheets read it, without its "="; nothing for one that is wrong. */
 export function writeFormula(formula: string): string | undefined {

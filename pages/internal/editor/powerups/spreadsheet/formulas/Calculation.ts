@@ -134,6 +134,11 @@ export class Calculation {
       const branch = isCondition(chosen) ? whenTrue : whenFalse;
       return branch ? this.shown(branch) : isCondition(chosen);
     }
+    if (name === 'ROW' || name === 'COLUMN') {
+      const [range] = values;
+      const place = range?.type === 'range' ? range.from : parseCellId(this.underWay.at(-1) ?? '');
+      return (name === 'ROW' ? (place?.row ?? 0) : (place?.col ?? 0)) + 1;
+    }
     if (!Object.hasOwn(functions, name)) return this.callLibrary(name, values);
     const given = values.map((value) => this.argument(value));
     return errorIn(given) ?? functions[name as keyof typeof functions](...given);

@@ -17,7 +17,7 @@ const takesErrors = /^(?:IFERROR|IFNA|IFS|SWITCH|CHOOSE|IS\w+|ERROR\.TYPE|AGGREG
 const ofLetters = /^(?:SUBSTITUTE|REPLACE|FIND|SEARCH|PROPER|EXACT|TEXTJOIN|CONCAT|CLEAN|REPT|CODE|UNICODE|NUMBERVALUE)$/;
 /** Those that answer one of the values that they were given. */
 const answersGiven =
-  /^(?:[VH]?LOOKUP|INDEX|CHOOSE|IFERROR|IFNA|IFS|SWITCH|MAXIFS|MINIFS|LARGE|SMALL|MODE|MEDIAN|MODE\.SNGL|SORT|UNIQUE|TAKE|DROP)$/;
+  /^(?:[VHX]?LOOKUP|INDEX|CHOOSE|IFERROR|IFNA|IFS|SWITCH|MAXIFS|MINIFS|LARGE|SMALL|MODE|MEDIAN|MODE\.SNGL|SORT|UNIQUE|TAKE|DROP)$/;
 
 const [mostDays, mostLetters] = [1e6, 32_767];
 
@@ -50,6 +50,7 @@ export function callLibrary(name: string, given: readonly FormulaArgument[]): Va
 }
 
 function functionOf(name: string): Calculate | undefined {
+  if (name === 'XLOOKUP') return lookUp as Calculate;
   // STDEV.S is STDEVS there.
   const key = name.replaceAll('.', '');
   if (unfit.test(name) || !/^[A-Z][A-Z0-9]*$/.test(key) || !Object.hasOwn(library, key)) return undefined;
@@ -58,6 +59,21 @@ function functionOf(name: string): Calculate | undefined {
   const { S, EQ, INC, SNGL } = Object(found);
   const meant = typeof found === 'function' ? found : (S ?? EQ ?? INC ?? SNGL);
   return typeof meant === 'function' ? (meant as Calculate) : undefined;
+}
+
+type Matrix = readonly (readonly Given[])[];
+
+/** XLOOKUP, which the library lacks. A `mode` of -1 or 1 takes the next smaller or larger number where there is no equal one. */
+function lookUp(wanted: Given, keys: Matrix, results: Matrix, otherwise: Given = library.utils.errors.na, mode = 0, order = 1): Given {
+  const plain = (value: Given | undefined) => (typeof value === 'string' ? value.toLowerCase() : value);
+  const all = keys.flat();
+  const isWanted = (key: Given) => plain(key) === plain(wanted);
+  const at = order < 0 ? all.findLastIndex(isWanted) : all.findIndex(isWanted);
+  const isNext = (key: Given): key is number => typeof key === 'number' && mode * (key - Number(wanted)) > 0;
+  const next = at < 0 && Math.abs(mode) === 1 ? all.filter(isNext).toSorted((one, other) => mode * (one - other))[0] : undefined;
+  const place = next === undefined ? at : all.indexOf(next);
+  const values = results.length === keys.length ? results.map(([first]) => first) : results.flat();
+  return place < 0 ? otherwise : (values[place] ?? 0);
 }
 
 const isSingle = ({ from, to }: NonNullable<FormulaArgument['range']>) => from.row === to.row && from.col === to.col;
