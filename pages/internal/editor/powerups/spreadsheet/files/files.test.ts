@@ -9,6 +9,7 @@ import { readSheet, spreadsheetChanges, type Worksheet } from '#contract/powerup
 import { parseSheetText, rowsToSpreadsheetData } from '../delimited.ts';
 import { Calculation } from '../formulas/Calculation.ts';
 import { sheetValueText } from '../formulas/values.ts';
+import { bringShares } from './bring-shares.ts';
 import { buildCSV } from './csv.ts';
 import { readWorkbook } from './read-workbook.ts';
 import budgetDocument from './samples/budget.ods?url';
@@ -125,6 +126,25 @@ test('equal rows that LibreOffice writes once are all there, and the empty ones 
 });
 
 test.each([
+  ['=B1*(1+C1)', '=B1*(100+C1)/100'],
+  ['=SUMIF(C1:C3,0.19,B1:B3)*19%', '=SUMIF(C1:C3,19,B1:B3)*19/100'],
+  ['=COUNTIFS(C1:C3,">0.1",B1:B3,">0.1")', '=COUNTIFS(C1:C3,">10",B1:B3,">0.1")'],
+  ['=SUMIF(C1:C3,">10%",B1:B3)', '=SUMIF(C1:C3,">10%",B1:B3)'],
+  ['=SUMPRODUCT((C1:C3=0.07)*B1:B3)', '=SUMPRODUCT((C1:C3=7)*B1:B3)'],
+  ['=B1*VLOOKUP(2,B1:C3,2,FALSE)', '=B1*VLOOKUP(2,B1:C3,2,FALSE)/100'],
+])('where 0.19 becomes 19 %%, %s becomes %s', (formula, written) => {
+  const share = { format: { kind: 'percentage' }, style: undefined } as const;
+  const sheet = {
+    values: { B1: '1', B2: '2', B3: '3', C1: '0.19', C2: '0.07', C3: '0.19', D1: '0' },
+    looks: { C1: share, C2: share, C3: share },
+    formulas: new Map([['D1', formula]]),
+    hidden: { rows: new Set<number>(), cols: new Set<number>() },
+  };
+  bringShares(sheet);
+  expect([sheet.values.C1, sheet.formulas.get('D1')]).toEqual(['19', written]);
+});
+
+test.each([
   ['=SUM(A1:B3)+$C$4*2', 'SUM(A1:B3)+$C$4*2'],
   ['=2**3**2', '2^(3^2)'],
   ['=-2^2', '-(2^2)'],
@@ -133,6 +153,7 @@ test.each([
   ['=(1+2)*3-(4-5)', '(1+2)*3-(4-5)'],
   ['=round(A1', 'ROUND(A1,0)'],
   ['=IF(A1>2,“a ""b""”,)', 'IF(A1>2,"a ""b""")'],
+  ['=IF(A1="","",SUM(A1,,2))', 'IF(A1="","",SUM(A1,,2))'],
   ['=1+', undefined],
 ])('%s is written as %s', (formula, written) => expect(writeFormula(formula)).toBe(written));
 

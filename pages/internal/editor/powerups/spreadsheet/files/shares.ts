@@ -60,7 +60,7 @@ function ofOperation(tree: Extract<FormulaTree, { type: 'operation' }>, cells: S
     const { trees, power } = alike(given);
     return join(trees, power);
   }
-  return join(given.map(plainTree), 0);
+  return join(/^[=<>]/.test(operator) ? alike(given).trees : given.map(plainTree), 0);
 }
 
 /** Functions whose result is as many times as large as all that they are given. */
@@ -70,9 +70,48 @@ const counting = /^(?:COUNT|COUNTA|COUNTBLANK|ROWS|COLUMNS|ROW|COLUMN|ISBLANK|IS
 /** The place of the cells that are added up, beside those that are compared. */
 const added: Readonly<Record<string, number>> = { SUMIFS: 0, AVERAGEIFS: 0, MAXIFS: 0, MINIFS: 0, SUMIF: 2, AVERAGEIF: 2, INDEX: 0 };
 
+/** Where the first cells stand that are compared. A criterion follows them, and then others. */
+const firstCompared: Readonly<Record<string, number>> = {
+  COUNTIF: 0,
+  SUMIF: 0,
+  AVERAGEIF: 0,
+  COUNTIFS: 0,
+  SUMIFS: 1,
+  AVERAGEIFS: 1,
+  MAXIFS: 1,
+  MINIFS: 1,
+};
+
+const withCriteria = (given: readonly Scaled[], first: number) =>
+  given.map((each, index) => (index > first && (index - first) % 2 === 1 ? criterionFor(given[index - 1] as Scaled, each) : each.tree));
+
+/** A criterion that finds the same cells: of percents, 0.19 and ">0.1" change with them. */
+function criterionFor(cells: Scaled, { tree, power }: Scaled): FormulaTree {
+  if (power === cells.power) return tree;
+  if (cells.power === 0) return withPower(tree, power);
+  if (tree.type !== 'value') throw new MixedShares(cells.tree as Range);
+  if (typeof tree.value !== 'string') return withPower(tree, power - cells.power);
+  const [, sign = '', number] = /^([<>=]*)(-?\d+(?:\.\d+)?)$/.exec(tree.value) ?? [];
+  return number ? { type: 'value', value: sign + Number((Number(number) * 100 ** -cells.power).toPrecision(15)) } : tree;
+}
+
+/** Of the cells that VLOOKUP is given, only the first column and that of the results matter: prices may stand beside percents. */
+function ofLookup(tree: Extract<FormulaTree, { type: 'call' }>, cells: ShareCells): Scaled | undefined {
+  const [wanted, range, column] = tree.values;
+  if (!wanted || range?.type !== 'range' || column?.type !== 'value') return undefined;
+  const inColumn = (place: number) => {
+    const col = range.from.col + place - 1;
+    return scaledOf({ ...range, from: { ...range.from, col }, to: { ...range.to, col } }, cells);
+  };
+  const sought = criterionFor(inColumn(1), scaledOf(wanted, cells));
+  return { tree: { ...tree, values: tree.values.with(0, sought) }, power: inColumn(Number(column.value)).power };
+}
+
 function ofCall(tree: Extract<FormulaTree, { type: 'call' }>, cells: ShareCells): Scaled {
   const { name, values } = tree;
   if (counting.test(name)) return { tree, power: 0 };
+  const looked = name === 'VLOOKUP' ? ofLookup(tree, cells) : undefined;
+  if (looked) return looked;
   const given = values.map((value) => scaledOf(value, cells));
   const join = (trees: readonly FormulaTree[], power: number): Scaled => ({ tree: { ...tree, values: trees }, power });
   if (name === 'SUMPRODUCT')
@@ -88,6 +127,10 @@ function ofCall(tree: Extract<FormulaTree, { type: 'call' }>, cells: ShareCells)
   if (proportional.test(name) && !/^(?:LARGE|SMALL|SUBTOTAL)$/.test(name)) {
     const { trees, power } = alike(given);
     return join(trees, power);
+  }
+  if (Object.hasOwn(firstCompared, name)) {
+    const results = given[name.startsWith('COUNT') ? -1 : (added[name] ?? 0)] ?? given[0];
+    return join(withCriteria(given, firstCompared[name] ?? 0), name.startsWith('COUNT') ? 0 : (results?.power ?? 0));
   }
   const counted = name === 'SUBTOTAL' ? 1 : /^(?:LARGE|SMALL)$/.test(name) ? 0 : added[name];
   const power = counted === undefined ? 0 : (given[counted]?.power ?? 0);

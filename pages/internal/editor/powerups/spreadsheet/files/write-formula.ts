@@ -1,4 +1,4 @@
-import { type FormulaTree, readFormula, strength } from '../formulas/read-formula.ts';
+import { type FormulaTree, nothing, readFormula, strength } from '../formulas/read-formula.ts';
 
 /** What other programs want where ours may leave it out. */
 const lacking: Readonly<Record<string, readonly string[]>> = {
@@ -33,7 +33,7 @@ export function writeTree(tree: FormulaTree): string {
 }
 
 function callOf(name: string, values: readonly FormulaTree[]): string {
-  const given = values.map((value) => (value.type === 'value' && value.value === '' ? '' : writeTree(value)));
+  const given = values.map((value) => (value === nothing ? '' : writeTree(value)));
   return `${later.test(name) ? '_xlfn.' : ''}${name}(${[...given, ...(lacking[name] ?? []).slice(given.length)].join()})`;
 }
 

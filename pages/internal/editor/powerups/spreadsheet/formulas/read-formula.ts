@@ -34,7 +34,8 @@ export const strength: Readonly<Record<string, number>> = {
   '**': 6,
 };
 const ofSign = 5;
-const nothing: FormulaTree = { type: 'value', value: '' };
+/** A value that is left out, which other programs take for 0. */
+export const nothing: FormulaTree = { type: 'value', value: '' };
 
 /** Reads a formula, and throws for what is none. Closing parentheses that are missing stand at the end. */
 export function readFormula(formula: string): FormulaTree {
