@@ -32,12 +32,29 @@ export function placeReferences(formula: string, { rows, cols }: Readonly<Record
 }
 
 /** Shortens the ranges of a formula whose ends were deleted: the next line within a range becomes its end. */
-export function withoutEnds(formula: string, axis: SheetAxis, order: readonly string[], gone: ReadonlySet<string>): string {
+export const withoutEnds = (formula: string, axis: SheetAxis, order: readonly string[], gone: ReadonlySet<string>): string =>
+  withRanges(formula, axis, order, (within) => within.filter((id) => !gone.has(id)));
+
+/** Keeps the ranges of a formula whose lines have changed places among each other: they still hold the same ones. */
+export const withReordered = (formula: string, axis: SheetAxis, order: readonly string[], places: ReadonlyMap<string, number>): string =>
+  withRanges(formula, axis, order, (within) => {
+    const sorted = within.toSorted((one, other) => (places.get(one) ?? 0) - (places.get(other) ?? 0));
+    const [first = '', last = ''] = [sorted[0], sorted.at(-1)];
+    return (places.get(last) ?? 0) - (places.get(first) ?? 0) === within.length - 1 ? sorted : within;
+  });
+
+/** Gives each range the ends of what `change` makes of its lines. Of none it stays as it is. */
+function withRanges(
+  formula: string,
+  axis: SheetAxis,
+  order: readonly string[],
+  change: (within: readonly string[]) => readonly string[],
+): string {
   return formula.replace(namedRange, (range, ...groups: string[]) => {
     const [first, , firstCol = '', , firstRow = '', last, , lastCol = '', , lastRow = ''] = groups;
     const [start, end] = axis === 'rows' ? [firstRow, lastRow] : [firstCol, lastCol];
     const [from, to] = [order.indexOf(start), order.indexOf(end)];
-    const within = order.slice(Math.min(from, to), Math.max(from, to) + 1).filter((id) => !gone.has(id));
+    const within = change(order.slice(Math.min(from, to), Math.max(from, to) + 1));
     const [low, high] = from <= to ? [within[0], within.at(-1)] : [within.at(-1), within[0]];
     if (!first || !last || !low || !high) return range;
     const withEnd = (text: string, before: string, after: string) => {

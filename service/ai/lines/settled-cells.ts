@@ -1,7 +1,7 @@
 import { parseDay } from '#contract/moments.ts';
 import { typedNumber } from '#contract/numbers.ts';
 import type { TableFieldType } from '#contract/powerups/boardtable/document.ts';
-import { type Surroundings, settleCells } from '#contract/settle-cells.ts';
+import { customsIn, type Surroundings, settleCells } from '#contract/settle-cells.ts';
 import { WrongForm } from './lines.ts';
 
 type Rows = readonly (readonly (string | undefined)[])[];
@@ -11,7 +11,9 @@ type Rows = readonly (readonly (string | undefined)[])[];
  * reads in two ways, and nothing beside it tells which is meant, the model is asked.
  */
 export function settledCells(rows: readonly (readonly string[])[], before: Rows = []): string[][] {
-  const beside: Surroundings['beside'] = (column) => before.map((row) => row[column]);
+  // A number is kept with a point, whoever has written it: only a comma tells how people write theirs here.
+  const tells = (cell = '') => customsIn([cell]).hasDecimalComma !== false;
+  const beside: Surroundings['beside'] = (column) => before.map((row) => row[column]).filter(tells);
   const read = (isOther: boolean) => settleCells(rows, { beside, customs: { hasDecimalComma: isOther, isDayFirst: isOther } });
   const [cells, others] = [read(false), read(true)];
   for (const [index, row] of cells.entries())

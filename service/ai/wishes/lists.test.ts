@@ -370,6 +370,20 @@ await testWishes([
   },
   {
     in: 'QZ_Spreadsheet_ID',
+    has: { data: { A1: 'Rent', B1: '1200.5', A2: 'Food', B2: '350', A3: 'Sum', B3: '=SUM(B1:B2)' }, rows: 5, cols: 2 },
+    wish: 'die Miete kostet 2.100 €, und das Teuerste unten',
+    first: [
+      { title: null, changes: [{ do: 'write', line: 1, text: 'Rent | 2.100' }] },
+      '“2.100” can be read in two ways: write 2.1 or 2100.',
+    ],
+    answer: [
+      { do: 'write', line: 1, text: 'Rent | 2100' },
+      { do: 'move', line: 2, after: 0 },
+    ],
+    becomes: { data: { A1: 'Food', B1: '350', A2: 'Rent', B2: '2100', B3: '=SUM(B1:B2)' } },
+  },
+  {
+    in: 'QZ_Spreadsheet_ID',
     has: { data: { A1: 'Tee', B1: '7,50', A2: 'Kaffee', B2: '8,90' }, rows: 4, cols: 2 },
     wish: 'die Miete kostet 1.200 €',
     answer: [{ do: 'add', after: 2, text: 'Miete | 1.200' }],
