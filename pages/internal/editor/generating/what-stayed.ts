@@ -48,8 +48,10 @@ export function watchChanges(page: QZ_Page, records: readonly CompactComponent[]
   const gone = changing.length - before.length;
   return () => {
     const stayed = before.flatMap(({ component, record, values }) => {
-      const kept = (key: string) =>
-        record[key] !== undefined && isSame(read(component, key), values.get(key)) && !isSo(values.get(key), record[key]);
+      const kept = (key: string) => {
+        const wanted = record[(key === 'text' && component.plainText) || key];
+        return wanted !== undefined && isSame(read(component, key), values.get(key)) && !isSo(values.get(key), wanted);
+      };
       const names = Object.entries(aspects).flatMap(([name, keys]) => (keys.some(kept) ? name : []));
       return names.length > 0 && component.onPage ? `“${nameIn(component)}” has kept its ${new Intl.ListFormat('en').format(names)}.` : [];
     });
