@@ -23,7 +23,7 @@ import { findWriter, modelInstructions, writerOf } from '../writers.ts';
 import type { Hands } from './converse.ts';
 import { drawInto } from './draw-into.ts';
 import { editInShort } from './edit-in-short.ts';
-import { isDiagram, type PageThing, tellPage, tellThing, writerFor } from './page-in-words.ts';
+import { isDiagram, type PageSize, type PageThing, tellPage, tellThing, writerFor } from './page-in-words.ts';
 import { findWebPictures } from './page-pictures.ts';
 import type { TurnPlace } from './page-turn.ts';
 import { readOpenPage } from './read-open-page.ts';
@@ -67,6 +67,7 @@ interface Desk extends TurnPlace {
   readonly things: readonly PageThing[];
   /** The names of the project's pages. */
   readonly pages?: readonly string[] | undefined;
+  readonly size?: PageSize | undefined;
   readonly numberOf: (cid: string) => number;
   readonly query: Question;
   /** The user's own words, and what goes with them, for what is written later. */
@@ -320,7 +321,7 @@ export class PageHands implements Hands {
   }
 
   private async make({ kind, title, content, pictures, at }: z.output<typeof work.make>): Promise<string> {
-    const { isBoard, query, brandFor, illustrate } = this.desk;
+    const { isBoard, query, size, brandFor, illustrate } = this.desk;
     const brief = String(content.brief ?? title);
     const lack = lackOf(kind, this.desk);
     if (lack) throw new Error(lack);
@@ -335,7 +336,7 @@ export class PageHands implements Hands {
     const index = this.begun.push(undefined) - 1;
     const { componentData, refWidth } = query.reference ?? {};
     const alike = componentData && { reference: JSON.parse(componentData), ...(refWidth && { viewportWidth: refWidth }) };
-    const data = { prompt: title, container: true, ...alike };
+    const data = { prompt: title, container: true, ...(kind === 'screen' && size && { modifyData: size }), ...alike };
     const reply = writer.reply(read(writer.answers, content), { asked, data, brand: brandFor?.(asked) });
     const written = (await writer.finish?.(reply)) ?? reply;
     const { device, ...fields } = isDrawn && illustrate ? await illustrate(asked, written) : written;

@@ -77,7 +77,7 @@ export async function answerOnPage(talker: Talker, query: Question, place: TurnP
       return [closest, told].filter(Boolean).join('\n\n');
     },
     hands() {
-      const hands = new PageHands({ ...place, things: page.things, pages: page.pages, numberOf, query, words, about });
+      const hands = new PageHands({ ...place, things: page.things, pages: page.pages, size: page.size, numberOf, query, words, about });
       place.lend?.(hands);
       return hands;
     },

@@ -2,8 +2,10 @@ import { isLibraryID } from '#common/media/picture-address.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { rest, restUntilPause } from '#common/widgets/lost-words.ts';
 import type { QueryAnswer, QueryName, RoomQuery } from '#contract/rooms/queries.ts';
+import { pagePresetArray } from '#subjects/files/page-presets.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Generated } from '../components/base/GeneratingToolbar.ts';
+import { sizeSettingsOf } from '../model/page-size.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
@@ -33,7 +35,7 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     const pattern = query.pattern ?? query.query;
     if (query.isWhole === true) {
       const people = projectMembers().map(({ name }) => name);
-      return { ...searchBoardComponents(page, query, await namesOfFiles(editor, page)), ...pagesAround(page), people };
+      return { ...searchBoardComponents(page, query, await namesOfFiles(editor, page)), ...pagesAround(editor, page), people };
     }
     if (!pattern || query.cid) return searchBoardComponents(page, query);
     const { totalComponents: total, ...found } = grepBoard(page, { ...query, pattern });
@@ -88,8 +90,16 @@ const askedPage = ({ page }: EditorController, eid: unknown): QZ_Page | null => 
 const pageCalled = (name: string) => QZ_PagePool.getPages().data.find(({ folder, pageName }) => !folder && pageName === name);
 
 /** A board has one page, whose name nobody sees. */
-const pagesAround = ({ pageName }: QZ_Page) =>
-  qz_main.IDEAMODE ? {} : { page: pageName, pages: QZ_PagePool.getPages().data.flatMap((each) => (each.folder ? [] : each.pageName)) };
+function pagesAround({ projectObj }: EditorController, page: QZ_Page) {
+  if (qz_main.IDEAMODE) return {};
+  const { sizeType, origWidth: width, origHeight: height } = sizeSettingsOf(page, projectObj);
+  const device = pagePresetArray.find(({ value }) => value === sizeType)?.text;
+  return {
+    page: page.pageName,
+    pages: QZ_PagePool.getPages().data.flatMap((each) => (each.folder ? [] : each.pageName)),
+    ...(sizeType !== 'sizeless' && { size: { width, height, ...(device && sizeType !== 'custom' && { device }) } }),
+  };
+}
 
 /** What the files of the project's library are called. */
 async function namesOfFiles(editor: EditorController, page: QZ_Page): Promise<(file: string) => string | undefined> {

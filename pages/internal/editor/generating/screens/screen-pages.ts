@@ -4,19 +4,24 @@ import { linksBetween, type ScreenPart } from '#contract/screen-links.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { hasInteractions, setActions } from '../../model/interactions.ts';
-import { sizeRecordOf } from '../../model/page-size.ts';
+import { sizeRecordOf, sizeSettingsOf } from '../../model/page-size.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { editByAI, markByAI } from '../own-edits.ts';
 
-/** Fits a page that holds nothing but one screen to that, which goes into its corner. */
+/** Fits a page that holds nothing but one screen to that, which goes into its corner. A page whose size was chosen keeps that, if the screen fits. */
 export function fitToScreen(editor: EditorController, page: QZ_Page): void {
   const components = page.childComponents.data;
   const { x, y, width, height } = boxAround(components.map(outerBox));
   if (components.length === 0 || !editor.projectObj) return;
   const move = (component: QZ_Component) => component.moveBy(-x, -y);
   editByAI([...components], move, { page });
-  const size = { sizeType: 'custom', origWidth: Math.ceil(width), origHeight: Math.ceil(height), autoResize: true };
+  const chosen = sizeSettingsOf(page, editor.projectObj);
+  const isFitting = chosen.sizeType !== 'sizeless' && width <= chosen.origWidth;
+  if (isFitting && (height <= chosen.origHeight || chosen.autoResize)) return;
+  const size = isFitting
+    ? { ...chosen, autoResize: true }
+    : { sizeType: 'custom', origWidth: Math.ceil(width), origHeight: Math.ceil(height), autoResize: true };
   if (page === editor.page) {
     markByAI(page, () => editor.editManager.setPageSize(size));
     return;
