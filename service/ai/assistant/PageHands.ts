@@ -336,7 +336,8 @@ export class PageHands implements Hands {
     const index = this.begun.push(undefined) - 1;
     const { componentData, refWidth } = query.reference ?? {};
     const alike = componentData && { reference: JSON.parse(componentData), ...(refWidth && { viewportWidth: refWidth }) };
-    const data = { prompt: title, container: true, ...(kind === 'screen' && size && { modifyData: size }), ...alike };
+    const ofPage = kind === 'screen' && size && { modifyData: size, fillsPage: this.things.length === 0 };
+    const data = { prompt: title, container: true, ...ofPage, ...alike };
     const reply = writer.reply(read(writer.answers, content), { asked, data, brand: brandFor?.(asked) });
     const written = (await writer.finish?.(reply)) ?? reply;
     const { device, ...fields } = isDrawn && illustrate ? await illustrate(asked, written) : written;

@@ -101,6 +101,26 @@ test('of a project with several pages the model hears which there are, and what 
   );
 });
 
+test('a screen is made for the page that was chosen for it', async () => {
+  const content = {
+    title: 'Login',
+    device: 'mobile',
+    menu: [],
+    sections: [{ rows: [[{ widget: 'button', text: 'Sign in', items: [] }]] }],
+  };
+  const size = { width: 360, height: 640, device: 'Small phone' };
+  const { ask, server } = await open(
+    () => ({ calls: [call('make', { kind: 'screen', title: 'Login', content })] }),
+    [],
+    { page: 'First', pages: ['First'], size },
+    { isBoard: false },
+  );
+  const { steps } = await ask('Design a login screen');
+  expect(lastOf(server.asked[0] as TestRequest)).toContain('It is 360 × 640 (Small phone).');
+  const data = expect.objectContaining({ viewportWidth: 360, html: expect.stringContaining('min-height: 640px') });
+  expect(steps).toEqual([expect.objectContaining({ answer: expect.objectContaining({ data }) })]);
+});
+
 test('what no server here can make is not offered, and a model that wants it hears why', async () => {
   const { ask, server } = await open(({ messages }) =>
     messages.at(-1)?.role === 'tool'

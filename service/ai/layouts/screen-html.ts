@@ -8,7 +8,8 @@ type Item = ScreenAnswer['sections'][number]['rows'][number][number];
 /** The page of a described screen. The window measures it and makes components of it. */
 export function htmlOfScreen(screen: ScreenAnswer, look: Partial<ScreenLook> = {}): string {
   const { title, device } = screen;
-  return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>${stylesOf(look)}</style><body class="is-${device} ${look.isWhole ? 'is-whole' : ''}">${contentOfScreen(screen, look)}</body>`;
+  const height = look.height ? ` style="min-height: ${look.height}px"` : '';
+  return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>${stylesOf(look)}</style><body class="is-${device} ${look.isWhole ? 'is-whole' : ''}"${height}>${contentOfScreen(screen, look)}</body>`;
 }
 
 /** The styles of all screens that have this look. */

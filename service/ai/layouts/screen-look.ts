@@ -14,6 +14,8 @@ export interface ScreenLook {
   readonly bodyFont?: string;
   /** The screen is as high as its device, also with little on it. */
   readonly isWhole?: boolean;
+  /** The height of the page that it fills. */
+  readonly height?: number | undefined;
 }
 
 /** The device that a frame looks like, with its width. Nothing where there is none. */

@@ -18,8 +18,9 @@ export default toolWriter({
     const frame = look ? undefined : deviceOf(data);
     const drawn = look ? alike(answer, look) : answer;
     const own = brand && { accent: mainColorOf(brand) ?? look?.accent, headingFont: brand.headingFont, bodyFont: brand.bodyFont };
-    const html = htmlOfScreen(drawn, { ...look, ...own, isWhole: asked === 'genwireframelite' });
     const isFitting = frame?.device === drawn.device;
+    const height = isFitting && data.fillsPage === true ? Number(Object(data.modifyData).height) || undefined : undefined;
+    const html = htmlOfScreen(drawn, { ...look, ...own, isWhole: asked === 'genwireframelite', height });
     return { html, title: answer.title, device: drawn.device, viewportWidth: isFitting ? frame.viewportWidth : undefined };
   },
   changes: frameChanges,
