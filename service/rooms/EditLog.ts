@@ -211,11 +211,13 @@ export const editTables: Tables = {
     ) WHERE seq > (SELECT seq FROM rooms WHERE projectid = saved.projectid);`,
 };
 
-/** Repairs the log after damage: every window takes its pages anew, and no number is given twice. */
+/**
+ * Repairs the log after damage or the way back to an earlier state: every window takes its pages anew, and no number is given twice. The time
+ * leads further ahead than `longestAbsence`, also from the same copy again.
+ */
 export const editRepairs = [
-  `INSERT OR IGNORE INTO rooms (projectid, seq)
-   SELECT id, 0 FROM projects WHERE id IN (SELECT projectid FROM roomEdits UNION SELECT projectid FROM savedDocuments)`,
-  `UPDATE rooms SET seq = 1000000 + max(
+  'INSERT OR IGNORE INTO rooms (projectid, seq) SELECT id, 0 FROM projects',
+  `UPDATE rooms SET seq = 1000 * unixepoch() + max(
     seq,
     (SELECT coalesce(max(seq), 0) FROM roomEdits WHERE projectid = rooms.projectid),
     (SELECT coalesce(max(seq), 0) FROM savedDocuments WHERE projectid = rooms.projectid)

@@ -6,6 +6,7 @@ import { gunzipSync, gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
+import { longestAbsence } from '#contract/rooms/edits.ts';
 import { publicAddress } from '../base/origins.ts';
 import { startService } from '../server.ts';
 import { startTestService } from '../startTestService.ts';
@@ -50,6 +51,9 @@ test('a service starts with a backup, at any address: with the boards and their 
   // A copy of the data does not hold the key to what the running service shows.
   expect(readdirSync(today)).not.toContain(frameKeyFile);
   expect(readdirSync(join(today, 'outbox'))).toHaveLength(1);
+  const edit = { cmd: 'replaced', document: 'page', writer: 'ada@example.com/window' } as const;
+  for (let number = 1; number < 4; number++) service.inside.edits.append('one', { ...edit, number });
+  const shown = service.inside.edits.last('one');
   await service.inside.files.deleteFolder('app');
   await service.close();
 
@@ -62,7 +66,11 @@ test('a service starts with a backup, at any address: with the boards and their 
   onTestFinished(() => again.close());
   const [next = ''] = again.service.use(Backups).list();
   const address = publicAddress ? `${publicAddress.href}${path}` : `${home}${path}`;
-  const { database, files, accounts } = again.service;
+  const { database, files, accounts, edits } = again.service;
+  // A window that still shows what came after the backup hears of it, however much others have done before it is back.
+  for (let number = 1; number < 5; number++) edits.append('one', { ...edit, writer: 'grace@example.com/window', number });
+  expect(edits.after('one', shown)).toBeUndefined();
+  expect(edits.last('one') - shown).toBeGreaterThan(longestAbsence);
   // The only user of a service needs nobody's word at its new address.
   if (publicAddress) expect(accounts.find('ada@example.com')).toMatchObject({ firstName: 'Ada', isVerified: 1 });
   for (const table of ['pages', 'revisions']) expect(database.get<{ data: string }>(`SELECT data FROM ${table}`)?.data).toContain(address);

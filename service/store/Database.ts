@@ -18,7 +18,7 @@ export const userColumn = 'TEXT NOT NULL COLLATE NOCASE REFERENCES users (userna
 
 export interface DatabaseOptions {
   tables: Tables[];
-  /** SQL that puts the rows of a mended database in order, where what they refer to may be lost. */
+  /** SQL that puts the rows of a mended database or of a copy in order: what they refer to, or others know of them, may be lost. */
   repairs?: string[];
   report(sentence: string): void;
   /** A call has met damage: the next start mends. */
@@ -81,7 +81,6 @@ export class Database {
     );
   }
 
-  /** All of `work` happens or nothing. */
   /** Copies the rows of one project to another, with all that a row has. */
   copyRows(table: string, from: string, to: string): void {
     const names = this.all<{ name: string }>('SELECT name FROM pragma_table_info(?)', table).map(({ name }) => name);
@@ -94,6 +93,7 @@ export class Database {
     );
   }
 
+  /** All of `work` happens or nothing. */
   transaction<Result>(work: () => Result): Result {
     return this.#guard(() => this.#sqlite.transaction(work)());
   }
@@ -120,9 +120,12 @@ export class Database {
     if (!isSound && this.#sqlite.isOpen) this.#guard(() => check(this.#sqlite));
   }
 
-  /** Others go on meanwhile. */
+  /** Others go on meanwhile. What starts with the copy goes back to an earlier state, and has its rows put in order like a mended one. */
   async copyTo(path: string): Promise<void> {
     await copySqlite(this.#sqlite, path);
+    const copy = openSqlite(path);
+    copy.pragma(`application_id = ${mendedMark}`);
+    copy.close();
   }
 
   close(): void {

@@ -14,7 +14,7 @@ interface Table {
   keys: string[];
 }
 
-/** Marks a file whose rows were put together again, until what refers to lost ones is in order. */
+/** Marks a file whose rows were put together again, or are those of an earlier day, until what refers to lost ones is in order. */
 export const mendedMark = 0x6d656e64;
 
 /** What could not be read of a table, and so stands as the copy has it. */

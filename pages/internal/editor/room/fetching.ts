@@ -1,4 +1,4 @@
-import type { NumberedEdit, SavedPosition, Unsaved } from '#contract/rooms/edits.ts';
+import { longestAbsence, type NumberedEdit, type SavedPosition, type Unsaved } from '#contract/rooms/edits.ts';
 import { OrderedList } from '../model/OrderedList.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -135,7 +135,7 @@ export const roomFetchingOperations = {
 
   /** Too much was missed: all is fetched again, other pages than the open one when they are next shown. */
   fetchAll(seq: number): void {
-    const isSetBack = seq < this.arrived;
+    const isSetBack = seq < this.arrived || seq - this.arrived > longestAbsence;
     if (isSetBack) this.offerShown([...this.pages.keys()].filter(({ loaded }) => loaded));
     this.arrived = seq;
     this.shown = seq;
