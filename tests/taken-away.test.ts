@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { KanbanBoard } from '#contract/powerups/kanban.ts';
 import { closeWindow } from './harness/close-window.ts';
+import { cutOff } from './harness/cut-off.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
@@ -67,6 +68,16 @@ const cases: { what: string; begin(grace: Page): Promise<unknown>; take: Step; g
   },
 ];
 
+/** How much lies in the drawer. */
+const keptThings = () =>
+  new Promise<number>((answer) => {
+    const opening = indexedDB.open('kept');
+    opening.onsuccess = () => {
+      const counting = opening.result.transaction('kept').objectStore('kept').count();
+      counting.onsuccess = () => answer(counting.result);
+    };
+  });
+
 const letters = 'abcdefghijklmnopqrstuvwxyz abcdefghijklmnopqrstuvwxyz';
 const further = ' and on without a look at the screen';
 
@@ -92,6 +103,27 @@ test('who writes while the owner takes the project, the role or the place in it 
     const words = `Kept ${index}: ${(letters + further).slice(0, -end.length)}`;
     await expect.poll(async () => decodeURIComponent(String(await stored(ada))), { message: what }).toContain(words.trim());
   }
+});
+
+test('who comes back from an outage with a lower right is offered what they wrote, and it comes to the page with the right', async () => {
+  const { ada, grace, second, user, project, projects, member } = await openTogether('Editor', components);
+  await cutOff(grace);
+  await grace.locator('#r').dblclick();
+  await typeInField(grace, 'Written in a tunnel');
+  await grace.keyboard.press('Escape');
+  await expect.poll(() => grace.evaluate(async () => JSON.stringify(await qz_main.editorController?.drafts?.list()))).toContain('tunnel');
+  await grace.close();
+  await projects.updateCollaborator(user, project.id, member.username, 'Reviewer');
+
+  const again = await openEditor(second, member, project);
+  await again.getByRole('button', { name: 'Show', exact: true }).click();
+  expect(await again.getByRole('textbox', { name: 'Words' }).inputValue()).toBe('Written in a tunnel');
+  await again.getByRole('button', { name: 'Later' }).click();
+  await projects.updateCollaborator(user, project.id, member.username, 'Editor');
+  await ada.getByText('Written in a tunnel').waitFor();
+  await again.reload();
+  await again.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+  expect(await again.evaluate(keptThings)).toBe(0);
 });
 
 test('what a co-editor deletes while somebody writes in it is offered to the writer', async () => {

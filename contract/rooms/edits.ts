@@ -64,12 +64,6 @@ export type Edit<Command extends EditCommand = EditCommand> = {
 /** An edit with its place in the one order that all windows of the project share. */
 export type NumberedEdit = Edit & { seq: number };
 
-/**
- * A service whose data went back to an earlier state, or has lost some, numbers on from further ahead than this: its windows hear so that
- * what they show is not what it has, however many edits others have made since.
- */
-export const longestAbsence = 100_000;
-
 /** How far a saved text has come: it holds the edits up to `seq`, and those of its writer up to `number`. */
 export const savedPosition = z.object({
   seq: count,

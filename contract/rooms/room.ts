@@ -62,6 +62,12 @@ export interface MissedEdits {
   edits?: NumberedEdit[];
 }
 
+/**
+ * A service whose data went back to an earlier state, or has lost some, numbers on from further ahead than this: its windows hear so that
+ * what they show is not what it has, however many edits others have made since.
+ */
+export const longestAbsence = 100_000;
+
 export interface AIFeedback {
   readonly boardid: string;
   readonly cid: string;

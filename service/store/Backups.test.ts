@@ -6,7 +6,7 @@ import { gunzipSync, gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
-import { longestAbsence } from '#contract/rooms/edits.ts';
+import { longestAbsence } from '#contract/rooms/room.ts';
 import { publicAddress } from '../base/origins.ts';
 import { startService } from '../server.ts';
 import { startTestService } from '../startTestService.ts';

@@ -176,6 +176,8 @@ export const editOperations = {
     if (reason) {
       display_ActionIndicator(reason);
       if (hasLost) restUntilPause(rest);
+      // What lies in the drawer now is not to come back from there, too.
+      this.editor.keepDraftsSoon();
       if (page && !other && this.pages.get(page)?.withdraw(edit)) return;
       // The user may have another role than before: joining again tells.
       this.connectUser();

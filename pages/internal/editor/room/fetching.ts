@@ -1,4 +1,5 @@
-import { longestAbsence, type NumberedEdit, type SavedPosition, type Unsaved } from '#contract/rooms/edits.ts';
+import type { NumberedEdit, SavedPosition, Unsaved } from '#contract/rooms/edits.ts';
+import { longestAbsence } from '#contract/rooms/room.ts';
 import { OrderedList } from '../model/OrderedList.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';

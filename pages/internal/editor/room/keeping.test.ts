@@ -92,13 +92,16 @@ test('whoever loses the right to a project is offered all that was written meanw
 test.each([
   ['', 0],
   [', also once others have gone on there', 2_000_000_000_000],
-])('what a page shows is offered when the service has gone back to an earlier state, and only as far as that lacks it%s', async (_, seq) => {
-  const { editor, page, room, write, confirm, kept } = await apart();
-  const data = page.formXML();
-  write('Plan for spring');
-  await confirm();
-  Object.assign(editor.store ?? {}, { loadPage: async () => ({ eid: page.eid, name: '', data, unsaved: { seq: 0, edits: [] } }) });
-  room.fetchAll(seq);
-  await expect.poll(() => page.getComponentByCID('n')).toMatchObject({ text: 'Plan' });
-  await expect.poll(kept).toEqual(['Plan for spring']);
-});
+])(
+  'what a page shows is offered when the service has gone back to an earlier state, and only as far as that lacks it%s',
+  async (_, seq) => {
+    const { editor, page, room, write, confirm, kept } = await apart();
+    const data = page.formXML();
+    write('Plan for spring');
+    await confirm();
+    Object.assign(editor.store ?? {}, { loadPage: async () => ({ eid: page.eid, name: '', data, unsaved: { seq: 0, edits: [] } }) });
+    room.fetchAll(seq);
+    await expect.poll(() => page.getComponentByCID('n')).toMatchObject({ text: 'Plan' });
+    await expect.poll(kept).toEqual(['Plan for spring']);
+  },
+);

@@ -34,10 +34,10 @@ export const workKeepingOperations = {
   },
 
   /**
-   * The service takes none of these edits, for good: the components in which their words stand are offered as a whole. False when there are
-   * none. With `isFinal` what still shows of them says nothing.
+   * The service takes none of these edits, for good: the components in which their words stand are offered as a whole. Answers nothing when
+   * there are none. With `isFinal` what still shows of them says nothing. Their pages are those of the project, unless `pageOf` has others.
    */
-  giveUpWork(edits: readonly Edit[], reason: string, isFinal = false): boolean {
+  giveUpWork(edits: readonly Edit[], reason: string, isFinal = false, pageOf = QZ_PagePool.getPage): string | undefined {
     const byComponent = new Map<string, { readonly eid: string; readonly words: string[] }>();
     const losses: Loss[] = [];
     for (const edit of edits) {
@@ -49,19 +49,18 @@ export const workKeepingOperations = {
       if (words) losses.push({ words });
     }
     for (const [cid, { eid, words }] of byComponent) {
-      const page = QZ_PagePool.getPage(eid);
+      const page = pageOf(eid);
       const component = page?.getComponentByCID(cid);
       if (page && component) losses.push(lossOf(page, component, words, isFinal));
       else if (words.length > 0) losses.push({ words: words.join('\n') });
     }
-    loseWork(this.editor, reason, losses);
-    return losses.length > 0;
+    return loseWork(this.editor, reason, losses);
   },
 
   /** The service knows less than these pages show, as after the way back from a backup. */
-  offerShown(pages: readonly QZ_Page[]): void {
+  offerShown(pages: readonly QZ_Page[], reason = wentBack): string | undefined {
     const losses = pages.flatMap((page) => page.childComponents.data.map((component) => lossOf(page, component, [], false)));
-    loseWork(this.editor, wentBack, losses, true);
+    return loseWork(this.editor, reason, losses, reason === wentBack);
   },
 
   /** Whether what a page shows is still about to change by what has happened already. */
@@ -83,7 +82,7 @@ function textOf(component: QZ_Component, words: readonly string[] = []): string 
 }
 
 /** The component that stands there now; nothing when its page has gone, too. */
-const present = (page: QZ_Page, cid: string) => (QZ_PagePool.getPage(page.eid) ? page.getComponentByCID(cid) : null);
+const present = ({ eid }: QZ_Page, cid: string) => QZ_PagePool.getPage(eid)?.getComponentByCID(cid) ?? null;
 
 /** Answers what has become of the words of this window in a component since: nothing when all of them are there. */
 function watch(page: QZ_Page, component: QZ_Component, words: readonly string[]): () => Loss | undefined {

@@ -4,6 +4,7 @@ import type { JoinedRight } from '#contract/rooms/room.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { onSignedIn } from '#subjects/account/on-signed-in.ts';
 import { renewWindowKey } from '#subjects/account/window-key.ts';
+import { awaitDrafts } from '../canvas/project/recovering.ts';
 import { cannotSave } from '../canvas/project/saving.ts';
 import { leaveReadonly } from '../canvas/text-editing/taken-away.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
@@ -26,6 +27,7 @@ export const roleOperations = {
     if (couldEdit && role === 'Reviewer' && isTextField(field)) leaveReadonly(editor, onlyLooking);
     editor.takeRole(role);
     if (couldEdit && !editor.EDITOR) this.endEditing();
+    if (!couldEdit && editor.EDITOR && !editor.drafts) void awaitDrafts(editor).catch(reportError);
     // A user who may still comment goes on with their words.
     if (isTextField(field) && field.isConnected) field.focus({ preventScroll: true });
     if (couldEdit !== editor.EDITOR) notice(editor.EDITOR ? 'You can edit this project now.' : onlyLooking);

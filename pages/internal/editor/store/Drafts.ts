@@ -12,6 +12,8 @@ export interface PageDraft {
   readonly base: string;
   /** All that the service did not have, as its window has signed it: sent again, it merges with what others have done since. */
   readonly edits?: readonly Edit[];
+  /** The thing in the drawer as which it was offered to a user who could not bring it to the project. */
+  readonly offered?: string;
 }
 
 /** A draft, with the saved form that it started from. */
@@ -59,22 +61,11 @@ export class Drafts {
     const kept = this.#kept.get(eid);
     if (kept?.edits === state.edits && kept.data === data) return this.#last;
     this.#kept.set(eid, state);
-    return this.#afterOthers(async () => {
-      const draft: PageDraft = { eid, name, data, base: await digest(saved), edits };
-      const file = await (await this.folder.getFileHandle(fileName(eid), { create: true })).createWritable();
-      let length = 0;
-      for (const piece of piecesOf(draft)) {
-        if (length > 0) await takeTurns();
-        length += piece.length;
-        if (length > mostText) {
-          await file.abort();
-          throw new RangeError('It is too long to be read again');
-        }
-        await file.write(piece);
-      }
-      // Only now does the new text take the place of the old.
-      await file.close();
-    });
+    return this.#afterOthers(async () => this.#write({ eid, name, data, base: await digest(saved), edits }));
+  }
+
+  noteOffered(draft: PageDraft, offered: string): Promise<void> {
+    return this.#afterOthers(() => this.#write({ ...draft, offered }));
   }
 
   async list(): Promise<PageDraft[]> {
@@ -86,6 +77,22 @@ export class Drafts {
     this.left.delete(eid);
     if (!this.#kept.delete(eid)) return this.#last;
     return this.#afterOthers(() => this.folder.removeEntry(fileName(eid)));
+  }
+
+  async #write(draft: PageDraft): Promise<void> {
+    const file = await (await this.folder.getFileHandle(fileName(draft.eid), { create: true })).createWritable();
+    let length = 0;
+    for (const piece of piecesOf(draft)) {
+      if (length > 0) await takeTurns();
+      length += piece.length;
+      if (length > mostText) {
+        await file.abort();
+        throw new RangeError('It is too long to be read again');
+      }
+      await file.write(piece);
+    }
+    // Only now does the new text take the place of the old.
+    await file.close();
   }
 
   /** What is forgotten stays so, also when an earlier writing takes long. A full disk must not stop the editor. */

@@ -29,19 +29,25 @@ const gathering = new WeakMap<EditorController, Map<string, LostWork>>();
 
 /**
  * The one way of whatever meets the end of its place or of its right, whoever ends it: it lies in the drawer at once, with all its words,
- * and is offered. `canReturn` says whether the user may put it back.
+ * and is offered. `canReturn` says whether the user may put it back. Answers the id that it has in the drawer.
  */
-export function loseWork(editor: EditorController, reason: string, losses: readonly Loss[], canReturn = reason === deletedByOthers): void {
-  if (losses.length === 0) return;
+export function loseWork(
+  editor: EditorController,
+  reason: string,
+  losses: readonly Loss[],
+  canReturn = reason === deletedByOthers,
+): string | undefined {
+  if (losses.length === 0) return undefined;
   const all = gathering.get(editor) ?? new Map<string, LostWork>();
   gathering.set(editor, all);
   const lost = all.get(reason) ?? new LostWork(editor, reason, canReturn, () => all.delete(reason));
   all.set(reason, lost);
   lost.add(losses);
+  return lost.id;
 }
 
 class LostWork {
-  private readonly id = crypto.randomUUID();
+  readonly id = crypto.randomUUID();
   private losses: readonly Loss[] = [];
   private timer = 0;
 

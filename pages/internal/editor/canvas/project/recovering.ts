@@ -1,10 +1,12 @@
+import { keptHere } from '#common/kept/drawer.ts';
+import { throwAway } from '#common/kept/typing.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { digest, openDrafts, type PageDraft } from '../../store/Drafts.ts';
+import { type Drafts, digest, openDrafts, type PageDraft } from '../../store/Drafts.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** Drafts of pages that somebody else has changed since: the user chooses once the page shows. */
@@ -37,7 +39,7 @@ export const recoveringOperations = {
 
 /** Brings back pages that were saved, but that the project does not list, and what was put aside unsaved. */
 export async function recoverPages(editor: EditorController): Promise<void> {
-  if (!editor.EDITOR) return;
+  if (!editor.EDITOR) return offerDrafts(editor);
   if (editor.rights.mayChangeSiteMap) await editor.getOrphanedPages(QZ_PagePool.getPages().data.map(({ eid }) => eid)).catch(() => {});
   await recoverDrafts(editor);
 }
@@ -69,9 +71,10 @@ export async function takeDrafts(editor: EditorController, projectId: string): P
     return;
   }
   const { username } = QZ_UserSession.getUser();
-  const taken = (ahead ?? openDrafts(username, projectId)).then((drafts) => {
+  const taken = (ahead ?? openDrafts(username, projectId)).then(async (drafts) => {
+    if (drafts) await takeBackOffered(drafts);
     editor.drafts = drafts;
-    if (!drafts) void awaitDrafts(editor, projectId);
+    if (!drafts) void awaitDrafts(editor);
   });
   if (editor.store?.lacksDrafts) taken.catch(reportError);
   else await taken;
@@ -104,9 +107,40 @@ export async function pageDraftOf(editor: EditorController, page: QZ_Page, isBei
   return draft.data;
 }
 
-async function awaitDrafts(editor: EditorController, projectId: string): Promise<void> {
-  editor.drafts = await openDrafts(QZ_UserSession.getUser().username, projectId, true);
+/** For a window that has none: another one has them still, or its user may change the project only now. */
+export async function awaitDrafts(editor: EditorController): Promise<void> {
+  const drafts = await openDrafts(QZ_UserSession.getUser().username, editor.projectObj?.id ?? '', true);
+  if (drafts) await takeBackOffered(drafts);
+  editor.drafts = drafts;
   if (editor.EDITOR) await recoverDrafts(editor);
+}
+
+/** Who may only look now finds in the drawer what they could not save before. The drafts wait on: the right may come back. */
+async function offerDrafts(editor: EditorController): Promise<void> {
+  const { rtc, VIEWER, REVISION } = qz_main;
+  if (!rtc || VIEWER || REVISION) return;
+  const drafts = await openDrafts(QZ_UserSession.getUser().username, editor.projectObj?.id ?? '');
+  for (const draft of drafts?.left.values() ?? []) {
+    if (draft.offered) continue;
+    const { eid, data, edits } = draft;
+    const shown = QZ_PagePool.getPage(eid);
+    if (shown) await editor.loadPage(shown).catch(() => {});
+    const page = eid ? await (await import('./versions.ts')).readVersion(data, eid) : null;
+    const offered = edits ? rtc.giveUpWork(edits, onlyLooking, false, () => page) : page && rtc.offerShown([page], onlyLooking);
+    if (offered) await drafts?.noteOffered(draft, offered);
+  }
+  drafts?.release();
+}
+
+const onlyLooking = 'You can only look at this project now. Your unsaved work is kept.';
+
+/** What was offered comes back to the project, and leaves the drawer. Where it is there no more, its user has thrown it away. */
+async function takeBackOffered(drafts: Drafts): Promise<void> {
+  for (const { eid, offered } of [...drafts.left.values()]) {
+    if (!offered) continue;
+    const isKept = (await keptHere()).some(({ id }) => id === offered);
+    await (isKept ? throwAway(offered) : drafts.forget(eid));
+  }
 }
 
 /** Both versions stay, whichever the user chooses for the page. */

@@ -19,9 +19,9 @@ export async function chooseVersion(editor: EditorController, page: QZ_Page, { d
   try {
     const isKept = editor.rights.mayChangeSiteMap
       ? await addVersion(editor, other, `${page.pageName} (${name})`, page)
-      : await (await editor.use('revisionController'))?.keep(await read(other, page.eid), name, false);
+      : await (await editor.use('revisionController'))?.keep(await readVersion(other, page.eid), name, false);
     if (!isKept) return false;
-    return !takesOwn || (await editor.editManager.replaceContent(page.eid, await read(data, page.eid))) !== undefined;
+    return !takesOwn || (await editor.editManager.replaceContent(page.eid, await readVersion(data, page.eid))) !== undefined;
   } catch (error) {
     tellProblem(error);
     return false;
@@ -32,10 +32,10 @@ export async function chooseVersion(editor: EditorController, page: QZ_Page, { d
 export async function addVersion(editor: EditorController, text: string, name: string, beside?: QZ_Page): Promise<boolean> {
   const last = beside ?? QZ_PagePool.getPages().data.at(-1);
   const pages = await editor.use('pageController');
-  return Boolean(last && (await pages?.addCopy(await read(text, ''), last, name, { opens: !beside })));
+  return Boolean(last && (await pages?.addCopy(await readVersion(text, ''), last, name, { opens: !beside })));
 }
 
-async function read(text: string, eid: string): Promise<QZ_Page> {
+export async function readVersion(text: string, eid: string): Promise<QZ_Page> {
   const page = Object.assign(new QZ_Page(), { eid });
   await loadPage(page, text);
   return page;
