@@ -119,9 +119,10 @@ export async function awaitDrafts(editor: EditorController): Promise<void> {
 async function offerDrafts(editor: EditorController): Promise<void> {
   const { rtc, VIEWER, REVISION } = qz_main;
   if (!rtc || VIEWER || REVISION) return;
-  const drafts = await openDrafts(QZ_UserSession.getUser().username, editor.projectObj?.id ?? '');
+  // The window before this one may still be closing.
+  const drafts = await openDrafts(QZ_UserSession.getUser().username, editor.projectObj?.id ?? '', true);
   for (const draft of drafts?.left.values() ?? []) {
-    if (draft.offered) continue;
+    if (draft.offered || editor.EDITOR) continue;
     const { eid, data, edits } = draft;
     const shown = QZ_PagePool.getPage(eid);
     if (shown) await editor.loadPage(shown).catch(() => {});
