@@ -1,4 +1,4 @@
-import { leaveWords } from '../kept/typing.ts';
+import { giveUpIn, leaveWords, writtenIn } from '../kept/typing.ts';
 import { joinUnfinished } from '../unfinished.ts';
 import { copyToClipBoard4 } from '../utils/clipboard.ts';
 import { focusedElement, isTextField } from '../utils/focus.ts';
@@ -10,22 +10,39 @@ const pause = 2000;
 /** The reason where a co-editor has deleted what somebody writes in. */
 export const deletedByOthers = 'Somebody else has deleted what you were writing in.';
 
-/** Tells the user why they cannot go on writing. What they have typed can be pasted, and is kept; their next letters are no commands. */
+/** Tells the user why they cannot go on writing. What they have typed can be pasted, and is kept with their next letters, which are no commands. */
 export function keepLostWords(reason: string, typed: string): void {
-  restUntilPause(rest);
   if (!typed.trim()) {
+    restUntilPause(rest);
     notice(reason, { time: 6000 });
     return;
   }
-  void leaveWords(reason, typed);
-  const copy = () => copyToClipBoard4(typed).then(() => notice(`${reason} What you wrote is in the clipboard.`, { time: 8000 }));
+  const id = crypto.randomUUID();
+  const copy = (words: string) =>
+    copyToClipBoard4(words).then(() => notice(`${reason} What you wrote is in the clipboard.`, { time: 8000 }));
+  const offer = (words: string) =>
+    notice(reason, { action: 'Copy what you wrote', run: () => void copy(words).catch(() => {}), time: 60_000 });
+  restUntilPause(rest, (more) => {
+    // By now the clipboard may hold something else.
+    offer(typed + more);
+    return leaveWords(reason, typed + more, { id });
+  });
+  void leaveWords(reason, typed, { id });
   // The system refuses while another window has the focus.
-  copy().catch(() => notice(reason, { action: 'Copy what you wrote', run: () => void copy().catch(() => {}), time: 60_000 }));
+  copy(typed).catch(() => offer(typed));
 }
 
 /** Somebody else has deleted what a dialog or a panel is about, and it goes with that. What the user was writing there is offered. */
 export function closeWithThing(close: () => void): void {
-  if (isTextField(focusedElement())) restUntilPause(rest);
+  const field = focusedElement();
+  const words = isTextField(field) && field.closest('dialog, [popover]') ? writtenIn(field) : undefined;
+  if (field && words) {
+    keepLostWords(deletedByOthers, words);
+    giveUpIn(field);
+    close();
+    return;
+  }
+  if (isTextField(field)) restUntilPause(rest);
   close();
   void import('../kept/offer.ts').then(({ offerKept }) => offerKept());
 }

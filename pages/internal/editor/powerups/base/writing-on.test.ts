@@ -1,7 +1,8 @@
 import '#styles/index.css';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page as shown, userEvent } from 'vitest/browser';
 import { keptHere } from '#common/kept/drawer.ts';
+import { followTyping } from '#common/kept/typing.ts';
 import { isTextField } from '#common/utils/focus.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { designForm } from '#contract/powerups/design.ts';
@@ -11,6 +12,7 @@ import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { othersChange, takeFromOthers } from '#editor/testing/others-change.ts';
 import type { StoredPage } from '../../store/ProjectStore.ts';
 import { Design } from '../design/Design.ts';
+import type { QZ_Kanban_ID } from '../kanban/QZ_Kanban_ID.ts';
 import type { QZ_KnowledgeGraph_ID } from '../knowledge-graph/QZ_KnowledgeGraph_ID.ts';
 import type { QZ_MindMap_ID } from '../mind-map/QZ_MindMap_ID.ts';
 import type { Drawing } from '../stage/Drawing.ts';
@@ -160,6 +162,34 @@ test.each<[string, string, Start, Deletion]>([
   await expect.element(shown.getByText('Somebody else has deleted what you were writing in')).toBeVisible();
   await expect.poll(async () => (await keptHere()).some((kept) => kept.words.includes(words))).toBe(true);
   expect(editor.page?.childComponents.data.length).toBe(deletion === 'all of it' ? 0 : 1);
+});
+
+test('a few words in the dialog of a card that somebody else deletes are kept with those that follow', async () => {
+  const typing = new AbortController();
+  onTestFinished(() => typing.abort());
+  followTyping(typing.signal);
+  const { powerUp: kanban } = await openPowerUp<QZ_Kanban_ID>(storedPowerUp('QZ_Kanban_ID', 'text', ''));
+  const [list] = kanban.document?.columns ?? [];
+  const cardId = kanban.change('addcard', { columnId: list?.id ?? '', title: 'Paper' }) ?? '';
+  void kanban.showCard(cardId);
+  await shown.getByRole('textbox', { name: 'Comment' }).click();
+  await userEvent.keyboard('120 g');
+  await othersChange(kanban, 'deletecard', { cardId });
+  await expect.poll(() => document.querySelector('dialog:modal')).toBeNull();
+  await userEvent.keyboard(' matt');
+  await expect.element(shown.getByText('Somebody else has deleted what you were writing in')).toBeVisible();
+  await expect.poll(async () => (await keptHere()).map(({ words }) => words)).toContain('120 g matt');
+});
+
+test('the words after the choice of a tree name what stands at its top, and later ones add to it', async () => {
+  const { powerUp: diagram } = await openPowerUp<QZ_TreeDiagram_ID>(storedPowerUp('QZ_TreeDiagram_ID', 'text', ''));
+  diagram.openEditor();
+  diagram.pickFlavor('orgchart');
+  await expect.poll(() => isTextField(document.activeElement)).toBe(true);
+  await userEvent.keyboard('Anna{Enter}{Escape}');
+  await expect.poll(() => diagram.selectedId).toBe('');
+  await userEvent.keyboard('Ben{Enter}');
+  await expect.poll(() => [diagram.tree?.name, diagram.tree?.children.at(-1)?.name]).toEqual(['Anna', 'Ben']);
 });
 
 test.each(['QZ_KnowledgeGraph_ID', 'QZ_StoryBoard_ID', 'QZ_CustomerJourney_ID'])(

@@ -159,9 +159,11 @@ export class QZ_TreeDiagram_ID extends withProperties(
     this.writing.start('title');
   }
 
-  /** The flavour and its first tree are one undo step. */
+  /** The flavour and its first tree are one undo step. The next words name what stands at the top. */
   pickFlavor(key: string): void {
-    if (isFlavour(key)) this.plant(starterDoc(flavours[key]), key);
+    if (!isFlavour(key)) return;
+    this.plant(starterDoc(flavours[key]), key);
+    this.commitNewNode(this.tree?.id);
   }
 
   /** Takes a tree that was read or written elsewhere, with the flavour that it implies; else it keeps its own. */

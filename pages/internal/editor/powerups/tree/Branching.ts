@@ -265,7 +265,10 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
       else if (tree) this.selectNode(tree.id);
       return;
     }
-    if (!findNodeById(tree, id)) return;
+    if (!findNodeById(tree, id)) {
+      if (isLetter(event) && !this.isReadonly) this.beginWriting();
+      return;
+    }
     const moves: Record<string, () => unknown> = {
       'Alt+ArrowLeft': () => this.moveBeside(id, 'ArrowLeft', 'before'),
       'Alt+ArrowRight': () => this.moveBeside(id, 'ArrowRight', 'after'),
