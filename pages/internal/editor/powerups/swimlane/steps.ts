@@ -28,11 +28,13 @@ export function stepsByLane(swimlane: QZ_Swimlane_ID, rows: readonly Lane[]): Ma
   return new Map(lanesOf(swimlane, rows).map(([id, lane]) => [id, { y: lane.y, steps: stepsOf(lane) }]));
 }
 
-/** Moves what lay on a lane as far as that has moved. Call it inside an edit. */
+/** Moves what lay on a lane as far as that has moved, and what lay on one that is gone below the others. Call it inside an edit. */
 export function followLanes(swimlane: QZ_Swimlane_ID, rows: readonly Lane[], before: ReadonlyMap<string, LaneSteps>): void {
-  for (const [id, { y }] of lanesOf(swimlane, rows)) {
-    const old = before.get(id);
-    if (old && old.y !== y) for (const step of old.steps) step.moveBy(0, y - old.y);
+  const now = new Map(lanesOf(swimlane, rows));
+  const foot = swimlane.y + swimlane.height;
+  for (const [id, { y, steps }] of before) {
+    const by = (now.get(id)?.y ?? foot) - y;
+    if (by !== 0) for (const step of steps) step.moveBy(0, by);
   }
 }
 

@@ -76,8 +76,9 @@ test('what lies on a lane goes with it, and one undo takes all of it back', asyn
   await expect.poll(places).toEqual([90, 280, 200, 60]);
   swimlane.change('addrow', { below: 'A' });
   expect(places()).toEqual([90, 380, 300, 60]);
+  // What lay on the deleted lane lies on none, and covers nothing.
   swimlane.change('deleterow', { rowId: 'C' });
-  expect(places()).toEqual([90, 280, 300, 60]);
+  expect(places()).toEqual([90, 280, 400, 60]);
   for (let count = 0; count < 3; count++) QZ_ChangeManager.execUndo();
   expect(places()).toEqual([90, 180, 300, 60]);
 });
