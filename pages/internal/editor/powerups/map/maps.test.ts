@@ -83,6 +83,13 @@ test('a place is added by its name, with an emoji that the next one begins with'
   expect(map.lastMarkerEmoji).toBe('☕');
   await QZ_ChangeManager.execUndo();
   expect([map.document?.markers.length, map.lastMarkerEmoji]).toEqual([2, '']);
+
+  await add.click();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'Faro\nNowhere\nFaro, Portugal\n');
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  await expect.poll(() => map.document?.markers.slice(2).map(({ title }) => title)).toEqual(['Faro', 'Faro, Portugal']);
+  await expect.element(inside.getByRole('status')).toHaveTextContent('Couldn\'t find "Nowhere"');
 });
 
 test('a form changes only what was changed in it, and an emoji for all is one step', async () => {

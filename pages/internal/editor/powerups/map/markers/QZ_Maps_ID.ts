@@ -7,6 +7,7 @@ import { plainName } from '#contract/maps.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type Marker, type MarkerMap, markerFace, markerMapChanges, markerName, readMarkerMap } from '#contract/powerups/marker-map.ts';
 import { withProperties } from '#editor/components/base/kind.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { powerUpFont } from '../../base/PowerUp.ts';
 import { parseMarkdown } from '../../markdown.ts';
 import { PlanningSearch } from '../../planning/PlanningSearch.ts';
@@ -19,6 +20,8 @@ import { openMarkerForm } from './marker-form.ts';
 export { QZ_Maps_IDQuickSettings, QZ_Maps_IDSettings } from './panels.ts';
 
 const map = { mapsData: '{"markers":[]}', ...mapDisplay, lastMarkerEmoji: '', ...listing, esize: { width: 720, height: 420 } };
+
+type MarkerLook = Pick<Marker, 'description' | 'emoji' | 'color'>;
 
 /** Places on a map of the world, each with an emoji. */
 export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof markerMapChanges>, map, powerUpFont(13)) {
@@ -135,18 +138,23 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof mark
   }
 
   /** Answers what is wrong; nothing once the marker is there. */
-  async addMarkerByLocation(
-    location: string,
-    fields: Pick<Marker, 'description' | 'emoji' | 'color'>,
-    applyToAll: boolean,
-  ): Promise<string> {
+  addMarkerByLocation(location: string, fields: MarkerLook, applyToAll: boolean): Promise<string> {
+    return this.addMarkers([location], fields, applyToAll);
+  }
+
+  /** Adds a marker for each place, as one step. The user hears which are not found; the answer tells why there is none at all. */
+  async addMarkers(locations: readonly string[], fields: MarkerLook, applyToAll: boolean): Promise<string> {
     const { findMapPlaces: findPlaces } = await import('../service.ts');
-    const places = await findPlaces(location).catch(() => undefined);
-    if (!places) return 'Location search failed. Please retry.';
-    const [place] = places;
-    if (!place) return `Couldn't find "${location}"`;
-    const title = plainName(place.name) === plainName(location) ? place.name : location;
-    this.change('addmarker', { marker: { ...fields, title, coordinates: place.coordinates, geoType: place.type }, applyToAll });
+    const search = locations.map(async (location) => ({ location, places: await findPlaces(location).catch(() => undefined) }));
+    const answers = await Promise.all(search);
+    const found = answers.flatMap(({ location, places: [place] = [] }) => (place ? { location, place } : []));
+    if (found.length === 0 && answers.some(({ places }) => !places)) return 'Location search failed. Please retry.';
+    if (found.length === 0) return `Couldn't find "${locations.join('", "')}"`;
+    QZ_ChangeManager.edit(found, ({ location, place }) => {
+      const title = plainName(place.name) === plainName(location) ? place.name : location;
+      this.change('addmarker', { marker: { ...fields, title, coordinates: place.coordinates, geoType: place.type }, applyToAll });
+    });
+    this.tellLost(locations.filter((location) => !found.some((each) => each.location === location)));
     void this.resetZoom();
     return '';
   }

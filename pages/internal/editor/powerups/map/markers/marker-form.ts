@@ -1,6 +1,7 @@
 import './marker-form.css';
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
+import { allItems, takeList } from '#common/utils/pasted-items.ts';
 import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { checkBox, toolButton } from '#common/widgets/controls.ts';
 import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
@@ -43,14 +44,13 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
   };
   const textOf = (name: string) => element.querySelector<HTMLInputElement>(`[name=${name}]`)?.value ?? '';
 
-  const add = async () => {
-    const location = textOf('location').trim();
-    const problem = problemOf(location);
+  const add = async (locations: readonly string[]) => {
+    const problem = locations.map(problemOf).find(Boolean);
     if (problem) return alert(problem);
     if (draft.isBusy) return;
     change({ isBusy: true });
-    const failure = await map.addMarkerByLocation(
-      location,
+    const failure = await map.addMarkers(
+      locations,
       { description: textOf('description').trim(), emoji: draft.emoji, ...(draft.color && { color: draft.color }) },
       draft.applyToAll,
     );
@@ -80,8 +80,10 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
   const send = (event: Event) => {
     event.preventDefault();
     if (marker) save(marker);
-    else void add();
+    else void add([textOf('location').trim()]);
   };
+  /** A list adds a marker for each place. */
+  const paste = (event: ClipboardEvent) => takeList(event, (items) => void add(allItems(items).map(({ text }) => text)));
 
   let asked = 0;
   const suggest = async ({ currentTarget }: Event) => {
@@ -108,7 +110,8 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
               placeholder=${marker ? '' : 'Town, state or country'}
               value=${marker ? markerName(marker) : ''}
               ?autofocus=${!marker}
-              @input=${marker ? nothing : suggest} /></span
+              @input=${marker ? nothing : suggest}
+              @paste=${marker ? nothing : paste} /></span
         ></label>
         <datalist id="marker-places">${draft.found.map((place) => html`<option value=${place}></option>`)}</datalist>
         <label class="qz-label"
