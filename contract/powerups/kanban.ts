@@ -80,10 +80,10 @@ export const kanbanChanges = {
     takeOut(columns, columnId);
   },
 
-  /** Answers the id of the new card. */
-  addcard({ columns }: KanbanBoard, { columnId, title }: OfColumn & { title: string }): string {
+  /** Answers the id of the new card, which may have what another one has. */
+  addcard({ columns }: KanbanBoard, { columnId, title, card: fields }: OfColumn & { title: string; card?: Partial<KanbanCard> }): string {
     const empty = { description: '', dueDate: null, labels: [], assignees: [], comments: [] };
-    const card = { id: crypto.randomUUID(), title, ...empty, createdAt: new Date().toISOString() };
+    const card = { ...empty, ...fields, id: crypto.randomUUID(), title, createdAt: new Date().toISOString() };
     columns.find(({ id }) => id === columnId)?.cards.push(card);
     return card.id;
   },

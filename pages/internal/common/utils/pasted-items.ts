@@ -1,3 +1,5 @@
+import { parseDay } from '#contract/moments.ts';
+
 /** One thing of a list, with those that are set in below it. */
 export interface ListItem {
   readonly text: string;
@@ -18,7 +20,12 @@ const deepest = 50;
 /** A longer text is no list that somebody has made. */
 export const mostItems = 2000;
 
-export const withoutBullet = (line: string): string => line.trim().replace(bullet, '');
+export function withoutBullet(line: string): string {
+  const text = line.trim();
+  // "3. May" begins with a day, and not with the number of an item.
+  const [begin] = /^\d{1,2}\.\s+\p{L}+/u.exec(text) ?? [];
+  return begin && parseDay(`${begin} 2000`) ? text : text.replace(bullet, '');
+}
 
 export const indentOf = (line: string): number => (/^\s*/.exec(line)?.[0] ?? '').replaceAll('\t', '    ').length;
 

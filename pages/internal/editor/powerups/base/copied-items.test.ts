@@ -5,6 +5,7 @@ import { isTextField } from '#common/utils/focus.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_GanttChart_ID } from '../gantt/QZ_GanttChart_ID.ts';
+import type { QZ_Kanban_ID } from '../kanban/QZ_Kanban_ID.ts';
 import type { QZ_KnowledgeGraph_ID } from '../knowledge-graph/QZ_KnowledgeGraph_ID.ts';
 import type { QZ_MindMap_ID } from '../mind-map/QZ_MindMap_ID.ts';
 import type { QZ_StoryBoard_ID } from '../storyboard/QZ_StoryBoard_ID.ts';
@@ -104,6 +105,38 @@ test.each(Object.entries(cases))(
     expect(words(powerUp).toSorted()).toEqual(rest.toSorted());
   },
 );
+
+const pasted = 'Fair\n\t3. May: Bread\n\t2031 Cake\nEnd';
+
+test.each([
+  ['QZ_Kanban_ID', 'To Do(End) In Progress Done Fair(3. May: Bread 2031 Cake)'],
+  ['QZ_Timeline_ID', 'Fair 3. May: Bread 2031: Cake End'],
+  ['QZ_CustomerJourney_ID', 'Fair 3. May: Bread 2031 Cake End'],
+])('a list that is pasted into a %s where nothing is selected becomes items, as one step', async (type, expected) => {
+  const { powerUp, editor } = await openPowerUp<PowerUp>(storedPowerUp(type, 'text', ''));
+  powerUp.openEditor();
+  send('paste', textData(pasted));
+  type Item = { readonly title?: string; readonly stage?: string; readonly date?: string; readonly cards?: readonly Item[] };
+  const told = ({ title, stage, date = '', cards = [] }: Item): string =>
+    `${date.length === 4 ? `${date}: ` : ''}${title ?? stage}${cards.length > 0 ? `(${cards.map(told).join(' ')})` : ''}`;
+  const items = Object.values(powerUp.document as Record<string, readonly Item[]>).find(Array.isArray);
+  expect([items?.map(told).join(' '), editor.page?.undo.length]).toEqual([expected, 1]);
+});
+
+test('a list of a Kanban board is copied with its cards', async () => {
+  const { powerUp: kanban } = await openPowerUp<QZ_Kanban_ID>(storedPowerUp('QZ_Kanban_ID', 'text', ''));
+  kanban.openEditor();
+  const [first] = kanban.document?.columns ?? [];
+  const cardId = kanban.change('addcard', { columnId: first?.id ?? '', title: 'Bread' }) ?? '';
+  kanban.change('updatecard', { cardId, card: { description: 'Rye' } });
+  kanban.selectColumn(first?.id ?? '');
+  const copied = send('copy');
+  expect(copied.getData('text/plain')).toBe('To Do\n\tBread');
+  send('paste', copied);
+  const [card] = kanban.document?.columns.at(-1)?.cards ?? [];
+  expect(card).toMatchObject({ title: 'Bread', description: 'Rye' });
+  expect([kanban.document?.columns.length, kanban.document?.columns.at(-1)?.color, card?.id === cardId]).toEqual([4, first?.color, false]);
+});
 
 const shapeOf = ({ text, items }: { text: string; items: readonly never[] }): string =>
   text + (items.length > 0 ? `(${items.map(shapeOf).join(' ')})` : '');

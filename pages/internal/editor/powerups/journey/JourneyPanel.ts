@@ -5,6 +5,7 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import { giveUpIn } from '#common/kept/typing.ts';
 import { shownAddress } from '#common/media/picture-address.ts';
+import { type ListItem, takeList } from '#common/utils/pasted-items.ts';
 import { choice, colorBox, dropDown, type Property, swatches, textField, toolButton } from '#common/widgets/controls.ts';
 import { edits, settled } from '#common/widgets/fields/edit.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
@@ -28,6 +29,7 @@ import {
 import { firstGraph, firstLevels } from '#contract/powerups/journey-steps.ts';
 import { BesidePanel } from '../base/BesidePanel.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
+import { addSections, addStages } from './add-list.ts';
 import { CellText } from './CellText.ts';
 import { drawJourneyIcon } from './draw-journey.ts';
 import { pictureAddressOf } from './pictures.ts';
@@ -126,8 +128,8 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
 
   // Stages and sections
 
-  /** An empty name is refused, and the old one stays. Enter is done with it. */
-  private nameField(value: string, write: (name: string) => void): TemplateResult {
+  /** An empty name is refused, and the old one stays. Enter is done with it. A list that is pasted there goes to `add`. */
+  private nameField(value: string, write: (name: string) => void, add?: (items: readonly ListItem[]) => void): TemplateResult {
     const property = { value, write };
     const refuse = (event: KeyboardEvent) => {
       if (event.key !== 'Enter' || (event.target as HTMLInputElement).value.trim()) return;
@@ -143,7 +145,16 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
       this.close();
     };
     return html`<label class="qz-label is-wide" @keydown=${leave}>Name<span class="qz-field"
-      ><input autofocus .value=${settled(property, nameText)} @keydown=${refuse} @focus=${edits(property, nameText)} /></span></label>`;
+      ><input autofocus .value=${settled(property, nameText)} @keydown=${refuse} @focus=${edits(property, nameText)}
+        @paste=${add && this.taking(add)} /></span></label>`;
+  }
+
+  private taking(add: (items: readonly ListItem[]) => void): (event: ClipboardEvent) => void {
+    return (event) =>
+      takeList(event, (items) => {
+        this.close();
+        add(items);
+      });
   }
 
   private colorField(label: string, value: string, write: (color: string) => void): TemplateResult {
@@ -168,7 +179,12 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
       return html`${this.nameField(stageName, (name) => this.edit('settitle', { stageName: name }))}
         ${this.groundField(stageColor || firstLook.stageColor, (color) => this.edit('settitle', { stageColor: color }))}`;
     const write = (fields: object) => this.edit('updatestage', { stageId, stage: fields });
-    return html`${this.nameField(stage.stage ?? '', (name) => write({ stage: name }))}
+    const name = this.nameField(
+      stage.stage ?? '',
+      (name) => write({ stage: name }),
+      (items) => addStages(this.powerUp, items, stageId),
+    );
+    return html`${name}
       ${this.groundField(stage.color ?? newStageColor, (color) => write({ color }))}
       ${this.ordering(['Move left', 'arrow-left'], ['Move right', 'arrow-right'], index, stages.length)}`;
   }
@@ -219,7 +235,8 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
       create();
     };
     const type = { value: section.type, write: (type: SectionKind) => this.writeSection(section, { type }) };
-    return html`<label class="qz-label is-wide">Name<span class="qz-field"><input autofocus @keydown=${press} /></span></label>
+    return html`<label class="qz-label is-wide">Name<span class="qz-field"><input autofocus @keydown=${press}
+        @paste=${this.taking((items) => addSections(this.powerUp, items))} /></span></label>
       <div class="qz-label">Content${dropDown('Content', type, kinds, wide)}</div>
       ${this.kindFields(section)}
       <button class="qz-btn is-main" @click=${create}>Create section</button>`;

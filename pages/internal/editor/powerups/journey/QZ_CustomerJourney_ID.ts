@@ -26,6 +26,7 @@ import { loadedSvg, loadSvg, type SvgFile } from '../../components/base/svg-file
 import type { CopiedItem } from '../base/copied-items.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { iconPath, picturesInStore } from '../base/pictures.ts';
+import { addSections, addStages } from './add-list.ts';
 import { copyCell, markupOf, writeCell } from './copied-cells.ts';
 import { drawJourney } from './draw-journey.ts';
 import type { JourneyPanel } from './JourneyPanel.ts';
@@ -224,15 +225,29 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
     writeCell(this, () => '');
   }
 
+  /** Outside a cell, a list becomes stages, or sections where one is selected. */
   override pasteItems(items: readonly CopiedItem[]): void {
-    writeCell(this, (present) => present + markupOf(items));
+    if (journeyPlaceOf(document.activeElement)?.kind === 'cell') writeCell(this, (present) => present + markupOf(items));
+    else if (this.selected?.kind === 'section') addSections(this, items);
+    else addStages(this, items);
+  }
+
+  /** The next words name it. */
+  addStage(): void {
+    const stageId = this.change('addstage');
+    if (stageId) this.select({ kind: 'stage', stageId });
   }
 
   override pressKey(event: KeyboardEvent): void {
     const target = event.target as Element;
     const place = journeyPlaceOf(target) ?? this.selected;
-    // A button does with its keys what it does with a click.
-    if (!place || target.matches('button') || this.isReadonly || event.ctrlKey || event.metaKey) return;
+    if (this.isReadonly || event.ctrlKey || event.metaKey) return;
+    if (!place) {
+      if (isLetter(event)) this.beginWriting(event);
+      return;
+    }
+    // A button does with its other keys what it does with a click.
+    if (target.matches('button') && !isLetter(event)) return;
     const step = event.altKey && { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 }[event.key];
     if (step) this.move(place, step as -1 | 1);
     else if (isLetter(event)) {

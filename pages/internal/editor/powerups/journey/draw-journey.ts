@@ -49,7 +49,7 @@ export function drawJourney(map: QZ_CustomerJourney_ID, journey: Journey): Templ
           ({ id }) => id,
           (stage) => drawHead(map, stage),
         )}
-        <div class="journey-add" role="columnheader"><button class="qz-btn is-plain" @click=${() => map.change('addstage')}>${icon('plus')}Add stage</button></div>
+        <div class="journey-add" role="columnheader"><button class="qz-btn is-plain" @click=${() => map.addStage()}>${icon('plus')}Add stage</button></div>
       </div>
       ${repeat(
         sections,

@@ -16,12 +16,14 @@ import { deletionQuestion } from '#contract/powerups/lists.ts';
 import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { withProperties } from '../../components/base/kind.ts';
+import type { CopiedItem } from '../base/copied-items.ts';
 import { FieldWriting } from '../base/FieldWriting.ts';
 import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import type { ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
 import { itemLists, Planning } from '../planning/Planning.ts';
 import { PlanningSearch } from '../planning/PlanningSearch.ts';
+import { copyOf, pasteInto } from './copied-lists.ts';
 import { drawKanban } from './draw-kanban.ts';
 import { type ExportFormat, kanbanExportFormats } from './exports.ts';
 
@@ -142,6 +144,18 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanBoard, typeof ka
     this.redrawNow();
     const list = id && this.elementOf(id)?.parentElement;
     if (list) list.scrollTo({ top: list.scrollHeight });
+  }
+
+  override copyItems(): readonly CopiedItem[] {
+    return this.selectedColumn ? [copyOf(this.selectedColumn)] : [];
+  }
+
+  override deleteItems(): void {
+    void this.deleteColumn(this.selectedColumnId);
+  }
+
+  override pasteItems(items: readonly CopiedItem[]): void {
+    pasteInto(this, items);
   }
 
   elementOf(cardId: string): HTMLElement | null {

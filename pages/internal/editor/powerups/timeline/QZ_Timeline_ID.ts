@@ -1,10 +1,14 @@
 import './timeline.css';
+import type { ListItem } from '#common/utils/pasted-items.ts';
+import { dayValue } from '#common/widgets/fields/calendar.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
 import { readTimeline, type Timeline, type TimelineEvent, type TimelineSettings, timelineChanges } from '#contract/powerups/timeline.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { holdLetters } from '../../components/base/hold-letters.ts';
 import { withProperties } from '../../components/base/kind.ts';
+import type { CopiedItem } from '../base/copied-items.ts';
 import { FieldWriting } from '../base/FieldWriting.ts';
 import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { coverFiles } from '../planning/covers.ts';
@@ -13,6 +17,7 @@ import { PlanningSearch } from '../planning/PlanningSearch.ts';
 import { drawTimeline } from './draw-timeline.ts';
 import { coverCaption, sortByDate } from './event-dates.ts';
 import { generateCSV, generateJSON } from './exports.ts';
+import { eventsIn } from './pasted-events.ts';
 import type { TimelineEventDialog } from './TimelineEventDialog.ts';
 
 export { QZ_Timeline_IDQuickSettings, QZ_Timeline_IDSettings } from './panels.ts';
@@ -92,6 +97,17 @@ export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof tim
 
   async addEvent(): Promise<void> {
     if (!this.isReadonly) (await this.loadDialog()).add();
+  }
+
+  /** No event is ever selected here. */
+  override copyItems(): readonly CopiedItem[] {
+    return [];
+  }
+
+  override deleteItems(): void {}
+
+  override pasteItems(items: readonly ListItem[]): void {
+    QZ_ChangeManager.edit(eventsIn(items, dayValue(new Date())), (event) => this.change('addevent', { event }));
   }
 
   override beginWriting(event: KeyboardEvent): void {

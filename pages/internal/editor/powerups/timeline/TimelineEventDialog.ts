@@ -4,6 +4,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { icon } from '#common/icons.ts';
+import { takeList } from '#common/utils/pasted-items.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { dayValue } from '#common/widgets/fields/calendar.ts';
 import { dropDown } from '#common/widgets/fields/choices.ts';
@@ -136,7 +137,8 @@ export class TimelineEventDialog extends LiveDialog {
     });
     const line = (label: string, name: 'title' | 'labelValue') =>
       html`<label class="timeline-field"><span>${label}</span><span class="qz-field"
-        ><input ?autofocus=${name === 'title'} .value=${settled(text(name), trimmed)} @focus=${edits(text(name), trimmed)} /></span></label>`;
+        ><input ?autofocus=${name === 'title'} .value=${settled(text(name), trimmed)} @focus=${edits(text(name), trimmed)}
+        @paste=${name === 'title' && this.draft ? this.paste : nothing} /></span></label>`;
     const coverButton = (label: string, name: 'photo' | 'video' | 'photo-off', press: () => void) =>
       html`<button class="qz-btn" @click=${press}>${icon(name)}${label}</button>`;
     return html`${line('Title', 'title')}${this.hasLabels ? line('Label', 'labelValue') : this.renderDate(event)}
@@ -151,6 +153,13 @@ export class TimelineEventDialog extends LiveDialog {
         </div>
       </div>`;
   }
+
+  /** A list in place of the title of a new event is as many events. */
+  private readonly paste = (event: ClipboardEvent): void =>
+    takeList(event, (items) => {
+      this.close();
+      this.timeline.pasteItems(items);
+    });
 
   private renderDate(event: EventFields): TemplateResult {
     const thisYear = new Date().getFullYear();
