@@ -33,7 +33,8 @@ async function handsOf(turn: AgentTurn): Promise<PageHands> {
   const numbers = new Map<string, number>();
   const numberOf = (cid: string) => numbers.get(cid) ?? numbers.set(cid, numbers.size + 1).size;
   const { things } = await readOpenPage(window, numberOf);
-  const without = [...notForAgents, 'ask', 'show'];
+  // Their work is done with the end of a turn, of which there is none.
+  const without = [...notForAgents, 'ask', 'show', 'undo', 'rename', 'rebuild'];
   turn.hands = new PageHands({ things, numberOf, window, isBoard: true, role: 'agent', query, words: '', about: '', without });
   return turn.hands;
 }

@@ -12,58 +12,24 @@ import {
   windowActions,
 } from '#contract/ai/hands.ts';
 import { noModelFor } from '#contract/ai/missing-models.ts';
-import { type MadeName, thingOf } from '#contract/ai/things.ts';
+import { thingOf } from '#contract/ai/things.ts';
 import { readingHere } from '../../base/Beside.ts';
-import { shapeInWords } from '../layouts/shape-in-words.ts';
 import { changeLines } from '../lines/change-lines.ts';
 import { cellsIn, unmarked } from '../lines/parts.ts';
-import { Media } from '../media/Media.ts';
 import { Pictures } from '../pictures/Pictures.ts';
-import { findWriter, modelInstructions, writerOf } from '../writers.ts';
+import { writerOf } from '../writers.ts';
 import type { Hands } from './converse.ts';
 import { drawInto } from './draw-into.ts';
 import { editInShort } from './edit-in-short.ts';
+import { askedFor, lackOf } from './kinds-in-words.ts';
 import { isDiagram, type PageSize, type PageThing, tellPage, tellThing, writerFor } from './page-in-words.ts';
 import { findWebPictures } from './page-pictures.ts';
 import type { TurnPlace } from './page-turn.ts';
 import { readOpenPage } from './read-open-page.ts';
 import { defineTool } from './tool.ts';
 
-/** The class of a component, or the `aitype`, by which a thing is asked for. */
-const askedFor = (kind: MadeName, isBoard: boolean): string => {
-  const { onBoard, comp, aitype = '' } = thingOf(kind);
-  return (isBoard && onBoard) || comp || aitype;
-};
-
-/** Why such a thing cannot be made there, which takes a server of its own or the service. */
-function lackOf(kind: MadeName, { window, query: { inFile } }: Pick<Desk, 'window' | 'query'>): string | undefined {
-  if (inFile && (kind === 'artifact' || thingOf(kind).needsServer)) return 'The service stores these: a local file cannot hold one.';
-  if (kind === 'image') return (window.canDraw ?? new Pictures().isThere) ? undefined : noModelFor('pictures');
-  // What else the service can make, the program of a user does not know.
-  if (window.canDraw !== undefined) return undefined;
-  if (kind === 'sound') return new Media().lackOf('sound');
-  return kind === 'model3d' ? new Media().lackOf('model') : undefined;
-}
-
-/** Each kind that can be made there, with the form of its content and what its writer is told. What takes a server of its own is only described. */
-export async function kindsInWords(isBoard: boolean, desk: Pick<Desk, 'window' | 'query'>): Promise<string> {
-  const kinds = work.make.shape.kind.options.filter((kind) => lackOf(kind, desk) === undefined);
-  const told = kinds.map(async (kind) => {
-    const { label, means = label.toLowerCase() } = thingOf(kind);
-    const asked = askedFor(kind, isBoard);
-    const name = findWriter(asked);
-    const writer = writerOf(asked);
-    if (!name || !writer) return `- ${kind} (${means}): { brief: string }`;
-    const isSilent = kind === 'video' && desk.window.canDraw === undefined && new Media().lackOf('voice') !== undefined;
-    const lack = isSilent && 'Nobody can read its lines aloud here: say so where the user wants to hear them.';
-    const rules = [(await modelInstructions(name)).instructions, writer.told?.({ asked, data: {} }), lack].filter(Boolean).join(' ');
-    return `- ${kind} (${means}): ${shapeInWords(writer.answers)}\n${rules}`;
-  });
-  return (await Promise.all(told)).join('\n');
-}
-
 /** The page that a model works on, and who asks it. */
-interface Desk extends TurnPlace {
+export interface Desk extends TurnPlace {
   readonly things: readonly PageThing[];
   /** The names of the project's pages. */
   readonly pages?: readonly string[] | undefined;
@@ -103,7 +69,9 @@ export class PageHands implements Hands {
   get calls(): readonly WindowCall[] {
     const { page } = this.desk.query;
     const onPage = page !== undefined && { page };
-    const others = this.others.map((call) => (call.name === 'create' ? { ...call, result: { ...Object(call.result), ...onPage } } : call));
+    const others = this.others.map((call) =>
+      ['create', 'change'].includes(call.name) ? { ...call, result: { ...Object(call.result), ...onPage } } : call,
+    );
     return [...(this.steps.length > 0 ? [{ name: 'work', result: { steps: this.steps, ...onPage } }] : []), ...others];
   }
 
