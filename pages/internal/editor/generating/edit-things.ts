@@ -15,7 +15,7 @@ import { changeTexts } from './changing.ts';
 import { loadAITools } from './load-ai-tools.ts';
 import { restack, withLink } from './order-and-links.ts';
 import { editByAI } from './own-edits.ts';
-import { placeBeside } from './place-beside.ts';
+import { placeBeside, placeIn } from './place-beside.ts';
 import { extentOf, roomFor } from './place-freely.ts';
 import { prepareLayout } from './place-layout.ts';
 import { croppedToBox } from './screens/reuse-pictures.ts';
@@ -134,6 +134,11 @@ function hold(page: QZ_Page, coming: readonly QZ_Component[]): void {
     const frame = begins.flatMap((point) => page.frames?.at(point) ?? []).find((each) => each !== component);
     if (!frame || isDesign(frame) || areaOf(frame) <= areaOf(box)) continue;
     if (box.x + box.width <= frame.x + frame.width && box.y + box.height <= frame.y + frame.height) continue;
+    if (frame.stackType !== 'none') {
+      const { x, y } = placeIn(frame, box, [component]);
+      component.moveBy(x - box.x, y - box.y);
+      continue;
+    }
     // It comes only then: a neighbour that makes way would take it along.
     const inside = frame.contents.filter((each) => each !== component);
     component.moveBy(-1e6, 0);

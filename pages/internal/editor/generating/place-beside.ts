@@ -43,13 +43,15 @@ export function placeBeside(page: QZ_Page, made: readonly QZ_Component[], { side
 type Size = Pick<Box, 'width' | 'height'>;
 
 /** The next place in a section, in line with what lies there; in a full one below all of it. */
-function placeIn(section: Frame, { width, height }: Size, own: readonly QZ_Component[]): Point {
+export function placeIn(section: Frame, { width, height }: Size, own: readonly QZ_Component[]): Point {
   const inner = shrunk(section.getClipRect(), gap);
   const lying = section.children.filter((each) => !own.includes(each) && !each.CONNECTOR);
   const boxes = [...new Set(lying.map((each) => rootGroupOf(each) ?? each))].map(outerBox);
   const inOrder = (one: Point, other: Point) => one.y - other.y || one.x - other.x;
   const last = boxes.toSorted(inOrder).at(-1);
   if (!last) return inner;
+  // One that lines up its things goes by their middles.
+  if (section.stackType !== 'none') return { x: last.x + (last.width - width) / 2 + 1, y: last.y + (last.height - height) / 2 + 1 };
   const spots = [...boxes.map(({ x }) => ({ x, y: last.y })), { x: last.x + last.width + gap, y: last.y }];
   const isFree = ({ x, y }: Point) =>
     x + width <= inner.x + inner.width &&

@@ -167,3 +167,15 @@ test('what a kind cannot have, and what has been deleted, she does not call done
   const { problems } = await carryOut(editor, page, [{ do: 'edit', c, removed: [], isFree: true }], signal, nothingShown);
   expect(problems).toEqual([expect.stringContaining('has kept its colour.'), '1 thing that should change had been deleted.']);
 });
+
+test('in a section that lines up its things, what comes in is the last of them', async () => {
+  const { editor, page } = await openTestBoard(section('s', 50, 100, 240, 260) + storedNote('a', 80, 150));
+  const stack = page.getComponentByCID('s') as QZ_Component;
+  Object.assign(stack, { stackType: 'vertical' });
+  const c = [{ t: 'QZ_Note2', x: 0, y: 0, w: 180, h: 130, text: 'New' }];
+  const step = { do: 'edit', c, removed: [], isFree: true, place: { side: 'in', cid: 's' } } as const;
+  const { made } = await carryOut(editor, page, [step], signal, nothingShown);
+  const [first, last] = [page.getComponentByCID('a'), made[0]];
+  expect([last?.x, page.frames?.ownerOf(last as QZ_Component)]).toEqual([first?.x, stack]);
+  expect(last?.y).toBeGreaterThan((first?.y ?? 0) + (first?.height ?? 0));
+});
