@@ -20,6 +20,13 @@ const cases: [what: string, rich: string, told: string, answer: string, becomes:
     `We bake ${bold('tomorrow')}`,
   ],
   [
+    'words that change places leave no look between them',
+    `We bake ${bold('today')}, and sell on Friday`,
+    'We bake **today**, and sell on Friday',
+    'We bake on Friday, and sell **today**',
+    `We bake on Friday, and sell ${bold('today')}`,
+  ],
+  [
     'a translation has the looks that its marks say',
     `<b>Today</b> we <a href="https://example.com">bake</a>`,
     '**Today** we ==bake==',

@@ -68,17 +68,25 @@ export function reword(rich: string, told: string, hadMarks = true): string {
   const said = new Set([...(hadMarks ? mixedIn(before) : []), ...marks.flatMap(([look]) => (runs.some((run) => run[look]) ? look : []))]);
   const others = othersIn(before);
   const otherFor = (run: TextRun) => others[Math.min(runs.filter(({ a }) => a).indexOf(run), others.length - 1)] ?? [underline];
-  const letters = inPlaceOf(before, Array.from(plainText(told))).map(({ sign, around }, index): Letter => {
+  const changed = inPlaceOf(before, Array.from(plainText(told))).map(({ sign, around }, index): Letter => {
     const run = runOf[index] as TextRun;
     let looks = around;
     for (const look of said)
       if (sign.trim() && has[look](looks) !== (run[look] === true)) looks = change[look](looks, run[look] === true, () => otherFor(run));
     return { sign, around: looks };
   });
+  const letters = changed.map((letter, index) => betweenWords(letter, changed[index - 1], changed[index + 1]));
   const isSame = ({ sign, around }: Letter, index: number) => before[index]?.sign === sign && before[index]?.around === around;
   if (letters.length === before.length && letters.every(isSame)) return rich;
   // As everybody else writes a text without looks.
   return letters.every(({ around }) => around.length === 0) ? markupOf(letters.map(({ sign }) => sign).join('')) : markupOfLetters(letters);
+}
+
+/** A space that was beside words with a look does not keep that between others. */
+function betweenWords(letter: Letter, before = letter, after = letter): Letter {
+  const isLeft =
+    !letter.sign.trim() && marks.some(([look]) => has[look](letter.around) && ![before, after].some((each) => has[look](each.around)));
+  return isLeft ? { ...letter, around: before.around } : letter;
 }
 
 const spanOf = (style: string): Element => Object.assign(document.createElement('span'), { style });
@@ -88,12 +96,12 @@ const slants = { on: spanOf('font-style: italic;'), off: spanOf('font-style: nor
 
 /** Gives letters a look or takes it from them. */
 const change: Readonly<Record<Look, (around: Around, isWanted: boolean, other: () => Around) => Around>> = {
-  b: (around, isWanted) => changed(around, isWanted, 'b', weights),
-  i: (around, isWanted) => changed(around, isWanted, 'i', slants),
+  b: (around, isWanted) => withLook(around, isWanted, 'b', weights),
+  i: (around, isWanted) => withLook(around, isWanted, 'i', slants),
   a: (around, isWanted, other) => (isWanted ? [...around, ...other()] : around.filter((element) => !isOther(element))),
 };
 
-function changed(around: Around, isWanted: boolean, look: 'b' | 'i', { on, off }: Readonly<Record<'on' | 'off', Element>>): Around {
+function withLook(around: Around, isWanted: boolean, look: 'b' | 'i', { on, off }: Readonly<Record<'on' | 'off', Element>>): Around {
   // An element that makes only this look is not needed any more.
   const makesOnlyThis = (element: Element) =>
     has[look]([element]) && !isBlock(element) && !isOther(element) && styleOf(element).length <= 1 && element.attributes.length <= 1;
