@@ -8,7 +8,8 @@ import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
-import type { Scripted } from '#service/ai/model/startTestModel.ts';
+import { type Scripted, scriptedCall } from '#service/ai/model/startTestModel.ts';
+import { ask as send } from './harness/ask.ts';
 import { boxOf } from './harness/box-of.ts';
 import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openNewFile } from './harness/open-file.ts';
@@ -53,6 +54,26 @@ async function ask(window: Page, words: string, id = 'a') {
   await typeInField(window, words);
   await window.keyboard.press('Enter');
 }
+
+test('Veka has an artifact changed, and takes that back', async () => {
+  const page = (text: string) => `<!doctype html><title>Helper</title><p>${text}</p><script>1</script>`;
+  const model = await startModel(page('Light'));
+  const app = await shareApplication({ settings: model.settings });
+  const { editor } = await openProject(app, [tile()], 'mindcove');
+  await ask(editor, 'a helper');
+  await whenShown(inside(editor).getByText('Light'));
+  const say = (words: string) => send(editor.locator('#qzHalvoroInput'), words);
+  await editor.keyboard.press('Control+j');
+  model.say(
+    scriptedCall('rebuild', { id: 1, wish: 'Darker' }, 'I make it darker.'),
+    JSON.stringify({ title: null, changes: [{ do: 'write', line: 1, text: page('Dark') }] }),
+    scriptedCall('undo', {}, 'It is as before.'),
+  );
+  await say('Make the helper darker');
+  await whenShown(inside(editor).getByText('Dark'));
+  await say('Undo that');
+  await whenShown(inside(editor).getByText('Light'));
+});
 
 test('an artifact is made by AI and used together, and everybody undoes what is theirs', async () => {
   const model = await startModel(`\`\`\`html\n${lottery}\n\`\`\``);
