@@ -3,6 +3,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_UserManager } from '#contract/managers/QZ_UserManager.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -31,6 +32,10 @@ test('who was invited before having an account joins in their own window, and li
   const invitation = grace.getByRole('alertdialog', { name: /invites you to “Plan”/ });
   await invitation.waitFor();
   await photograph(grace, 'invitation');
+  await invitation.getByRole('button', { name: 'Not now' }).click();
+  await invitation.waitFor({ state: 'detached' });
+  // Her window stays in front.
+  await service.manager<QZ_UserManager>('QZ_UserManager', ada).sendInvite('', ada, { id: 'Plan' }, 'grace@elsewhere.net', 'Editor', false);
   await invitation.getByRole('button', { name: 'Join' }).click();
   await shows(grace, 'Plan');
 

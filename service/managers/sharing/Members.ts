@@ -122,7 +122,7 @@ export class Members {
 
   /** The link of an earlier mail ends with the new one. */
   mail(by: UserRow, shared: Shared, userid: string): void {
-    const { database, mails, url } = this.service;
+    const { database, mails, notices, url } = this.service;
     const { kind, id, title } = shared;
     const role = this.#roleOf(shared, userid);
     if (!role || role === 'Owner') throw new Refusal('This user was not invited.');
@@ -135,6 +135,7 @@ export class Members {
     const name = `${by.firstName} ${by.lastName}`.trim();
     const text = `${name} (${by.username}) has added you as "${role}" for the ${kind} "${title}".\n\n${way}${teamLine}`;
     mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text }, by.username);
+    if (isInvited) notices.tell(userid, () => ({ cmd: 'invited', sessionID: '' }));
   }
 
   /**

@@ -1,30 +1,39 @@
-import { html } from 'lit';
 import { QZ_UserManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
-import { isDialogOpen, openDialog } from '#common/widgets/dialog.ts';
-import { alert } from '#common/widgets/questions.ts';
+import { isDialogOpen } from '#common/widgets/dialog.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
 import type { MemberLink } from '#contract/member-links.ts';
 import { type InvitationRecord, invitationSubject } from '#contract/records/SharingRecord.ts';
 import { wordsOfMail } from '../account/about-service.ts';
+import type { NoticeChannel } from '../notices/NoticeChannel.ts';
 
 /** What the user has left for later, in this window: its page is another one with each board. */
 const laterKey = 'qzInvitationsForLater';
 
+/** How long an invitation waits before it looks again whether the user is done with a dialog, in milliseconds. */
+const pause = 1000;
+
 /**
- * Asks the user to join what others have shared with their address before it was confirmed, now and whenever they come back to the window.
- * Where mails stay on this computer, this is where they are read.
+ * Asks the user to join what others have shared with their address before it was confirmed: now, as soon as they are invited, and whenever
+ * they come back to the window. Where mails stay on this computer, this is where they are read.
  */
-export function offerInvitations(open: (link: MemberLink) => Promise<unknown>, lifetime: AbortSignal): void {
+export function offerInvitations(
+  channel: Pick<NoticeChannel, 'follow' | 'onJoin'>,
+  open: (link: MemberLink) => Promise<unknown>,
+  lifetime: AbortSignal,
+): void {
   const asked = new Set<string>();
   const leftForLater = () => readStored<string[]>(laterKey, 'sessionStorage') ?? [];
   const look = async () => {
+    if (lifetime.aborted) return;
     const user = QZ_UserSession.getUser();
     const count = await QZ_UserManager.countInvitations(user).catch(() => 0);
-    if (count === 0 || isDialogOpen()) return;
+    if (count === 0) return;
+    if (isDialogOpen()) return void setTimeout(look, pause);
     const mail = await shell.findOwnMail(user.username, invitationSubject);
     const about = mail?.path ?? `${user.username} ${count}`;
     if (asked.has(about) || leftForLater().includes(about)) return;
@@ -36,6 +45,8 @@ export function offerInvitations(open: (link: MemberLink) => Promise<unknown>, l
     await QZ_UserManager.acceptInvitation(user, key).then(() => open({ ...invitation, pageId: '' }), tellProblem);
   };
   addEventListener('focus', () => void look(), { signal: lifetime });
+  channel.follow({ invited: () => void look() }, lifetime);
+  channel.onJoin((isAgain) => void (isAgain && look()), lifetime);
   void look();
 }
 
@@ -49,16 +60,11 @@ async function tellOfMail(username: string): Promise<void> {
   await alert('Something was shared with you', { detail: await wordsOfMail(sent, username, invitationSubject) });
 }
 
-async function ask({ sender, title, kind, role, userid, hasSeat }: InvitationRecord, count: number): Promise<boolean> {
+function ask({ sender, title, kind, role, userid, hasSeat }: InvitationRecord, count: number): Promise<boolean> {
   const others = count === 2 ? ' One more invitation comes with it.' : ` ${count - 1} more invitations come with it.`;
-  const answer = await openDialog<boolean>({
-    title: `${sender || 'Somebody'} invites you to “${title}”`,
-    isQuestion: true,
-    width: 420,
-    body: () => `You join the ${kind} as ${role}${hasSeat ? ', and its team' : ''}, with the address ${userid}.${count > 1 ? others : ''}`,
-    footer: (dialog) =>
-      html`<button class="qz-btn is-large" @click=${() => dialog.close(false)}>Not now</button>
-        <button class="qz-btn is-main is-large" @click=${() => dialog.close(true)}>Join</button>`,
+  return confirm(`${sender || 'Somebody'} invites you to “${title}”`, {
+    detail: `You join the ${kind} as ${role}${hasSeat ? ', and its team' : ''}, with the address ${userid}.${count > 1 ? others : ''}`,
+    action: 'Join',
+    refusal: 'Not now',
   });
-  return answer === true;
 }

@@ -79,15 +79,24 @@ test('an invitation that is left for later does not come again with the next boa
     [...document.querySelectorAll<HTMLElement>('dialog[open] button')].find(({ textContent }) => textContent === 'Not now')?.click();
   };
   const [first, second] = [new AbortController(), new AbortController()];
-  offerInvitations(async () => {}, first.signal);
+  let invite = () => {};
+  const follow = (receivers: { invited(): void }) => {
+    invite = receivers.invited;
+  };
+  const channel = { follow, onJoin() {} } as never;
+  offerInvitations(channel, async () => {}, first.signal);
   await leaveForLater('Plan');
   first.abort();
   findOwnMail.mockClear();
-  offerInvitations(async () => {}, second.signal);
+  offerInvitations(channel, async () => {}, second.signal);
   await expect.poll(() => findOwnMail.mock.calls.length).toBeGreaterThan(0);
   path = 'Screens';
   dispatchEvent(new Event('focus'));
   await leaveForLater('Screens');
+  // While the window stays in front, the service says so.
+  path = 'Prices';
+  invite();
+  await leaveForLater('Prices');
   second.abort();
-  expect(read).toEqual(['Plan', 'Screens']);
+  expect(read).toEqual(['Plan', 'Screens', 'Prices']);
 });

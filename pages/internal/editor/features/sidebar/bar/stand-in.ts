@@ -1,6 +1,7 @@
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import type { MemberLink } from '#contract/member-links.ts';
 import { openLaunchFile } from '#subjects/files/file-windows.ts';
+import { EditorNotices } from '#subjects/notices/EditorNotices.ts';
 import { offerInvitations } from '#subjects/sharing/own-invitations.ts';
 import { type UpdateNews, UpdateWatcher } from '#subjects/updates/updates.ts';
 import { followLaunchLinks } from '#subjects/workspaces/launch-links.ts';
@@ -14,7 +15,7 @@ export function standInForDashboard(bar: DerezBarController): void {
   void openLaunchFile();
   const open = async (link: MemberLink) => qz_main.sidebarController?.openLink(link);
   followLaunchLinks(open, () => bar.logout(), bar.editor.lifetime);
-  offerInvitations(open, bar.editor.lifetime);
+  offerInvitations(EditorNotices.ofWindow(bar.editor.lifetime), open, bar.editor.lifetime);
 
   const watcher = new UpdateWatcher(bar.editor.lifetime);
   const { updates, lifetime, installDesktopUpdate } = watcher;
