@@ -233,11 +233,16 @@ test('the dialog writes only what was changed, shows what arrives, and steps to 
   await expect.element(dialog.getByText('Mar 5, 26')).toBeVisible();
   await dialog.getByRole('button', { name: 'Priority' }).click();
   await page.getByText('High').click();
-  for (const [action, choice] of Object.entries({ Labels: 'green', Members: 'Ada Byron' })) {
-    await dialog.getByRole('button', { name: action }).click();
-    await page.getByRole('dialog', { name: action }).getByLabelText(choice).first().click();
-    await userEvent.keyboard('{Escape}');
-  }
+  await dialog.getByRole('button', { name: 'Labels' }).click();
+  await page.getByRole('dialog', { name: 'Labels' }).getByLabelText('green').first().click();
+  await userEvent.keyboard('{Escape}');
+  // The arrows go through the members, and a name that is typed is taken by Enter.
+  await dialog.getByRole('button', { name: 'Members' }).click();
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  await expect.poll(() => first()?.assignees).toHaveLength(1);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  await expect.poll(() => first()?.assignees).toEqual([]);
+  await userEvent.keyboard('ada{Enter}{Escape}');
   await dialog.getByRole('textbox', { name: 'Comment' }).fill('Soon');
   await userEvent.keyboard('{Enter}');
   await expect.poll(first).toMatchObject({

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
 import { searchField } from '#common/widgets/fields/text-fields.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
+import { clamp } from '#contract/clamp.ts';
 import type { Assignee, ProjectMember } from '#contract/powerups/planning.ts';
 import { assigneeAvatar, keyOf } from './item-parts.ts';
 
@@ -17,14 +18,32 @@ export function openMemberPicker(anchor: HTMLElement, { members, assignees, writ
   const element = popoverElement('Members', 'item-members');
   const known: Assignee[] = members.map(({ name, email }) => ({ id: email, name: name || email, email }));
   let query = '';
+  /** The row that Enter takes: the arrows move it, and a name that one types begins at the first. */
+  let aimed = -1;
   const search = (text: string) => {
     query = text;
+    aimed = text.trim() ? 0 : -1;
     draw();
   };
-  const row = (person: Assignee, assigned: readonly Assignee[]) => {
+  const press = (event: KeyboardEvent) => {
+    if (!(event.target instanceof HTMLInputElement)) return;
+    const rows = element.querySelectorAll<HTMLElement>('[role="checkbox"]');
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (event.isComposing || rows.length === 0 || !(step || event.key === 'Enter')) return;
+    event.preventDefault();
+    if (step) {
+      aimed = clamp(aimed + step, 0, rows.length - 1);
+      rows[aimed]?.scrollIntoView({ block: 'nearest' });
+    } else if (aimed >= 0) {
+      rows[aimed]?.click();
+      search('');
+    }
+    draw();
+  };
+  const row = (person: Assignee, index: number, assigned: readonly Assignee[]) => {
     const others = assigned.filter((each) => each !== person && (!keyOf(each) || keyOf(each) !== keyOf(person)));
     const isOn = others.length < assigned.length;
-    return html`<button class="qz-row" role="checkbox" aria-checked=${isOn} aria-label=${person.name || keyOf(person)}
+    return html`<button id="memberRow${index}" class="qz-row ${index === aimed ? 'is-hovered' : ''}" role="checkbox" aria-checked=${isOn} aria-label=${person.name || keyOf(person)}
       @click=${() => write(isOn ? others : [...assigned, person])}>
       ${assigneeAvatar(person, members)}<span class="qz-grow qz-clip">${person.name || keyOf(person)}</span>${isOn ? icon('check') : nothing}
     </button>`;
@@ -36,10 +55,12 @@ export function openMemberPicker(anchor: HTMLElement, { members, assignees, writ
     const strangers = assigned.filter((each) => !known.some((member) => keyOf(member) === keyOf(each)));
     const wanted = query.trim().toLowerCase();
     const found = [...known, ...strangers].filter((each) => each.name?.toLowerCase().includes(wanted) || keyOf(each).includes(wanted));
-    const rows = found.length > 0 ? found.map((each) => row(each, assigned)) : html`<p class="qz-quiet">No members found</p>`;
+    const rows = found.length > 0 ? found.map((each, index) => row(each, index, assigned)) : html`<p class="qz-quiet">No members found</p>`;
     const field = known.length > 0 ? searchField('Search members...', { value: query, write: search }) : nothing;
     render(html`${field}<div class="qz-scroll">${rows}</div>`, element);
+    element.querySelector('input')?.setAttribute('aria-activedescendant', aimed < 0 ? '' : `memberRow${aimed}`);
   };
+  element.addEventListener('keydown', press);
   draw();
   if (openPopover(anchor, element)) element.querySelector('input')?.focus({ preventScroll: true });
   return draw;
