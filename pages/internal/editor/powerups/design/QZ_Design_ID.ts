@@ -36,9 +36,9 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
   readonly mergedTexts = ['designData'] as const;
 
   protected override titleTools(): unknown {
-    const { document, isReadonly, isPicture } = this;
-    // Editors find the pages among the tools of the drawing.
-    const pages = isReadonly && !isPicture ? (document?.pages ?? []) : [];
+    const { document, isReadonly, isPicture, editor } = this;
+    // Editors find the pages among the tools of the drawing, unless they play.
+    const pages = (isReadonly || editor.isViewing) && !isPicture ? (document?.pages ?? []) : [];
     const turn = (index: number) => this.goPage(pages[index]?.id ?? '');
     return [pageTurner(document?.page ?? 0, pages.length, turn), viewerTools(this, !this.page, () => this.openExportDialog())];
   }

@@ -160,6 +160,17 @@ test('a reviewer sees a design and cannot change it', async () => {
   expect([powerUp.designData, all('[data-id="b"]').length, all('.design-turner > span')[0]?.textContent]).toEqual([before, 1, '2 / 2']);
 });
 
+test('who edits turns the pages while playing, and has them among the tools of the drawing otherwise', async () => {
+  const { editor, powerUp, inside } = await openPowerUp<QZ_Design_ID>(twoPages);
+  const next = inside.getByRole('button', { name: 'Next page' });
+  expect(next.elements()).toEqual([]);
+  editor.showPreview();
+  await next.click();
+  await expect.poll(() => powerUp.page?.id).toBe('story');
+  editor.showEditor();
+  await expect.element(next).not.toBeInTheDocument();
+});
+
 test.each([
   { role: 'Reviewer', first: 'post', size: [400, 428] },
   { role: 'Owner', first: 'story', size: [283, 594] },

@@ -1,3 +1,5 @@
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { ctrl } from '#common/utils/platform.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
 import { hasInteractions } from '#editor/model/interactions.ts';
@@ -19,11 +21,17 @@ export const play: Feature<BoardController> = {
     leave: (editor) => editor.exitPlayMode(),
   },
   keys: {
-    always: { 'Ctrl+p': (editor) => editor.enterPlayMode() },
+    always: { 'Ctrl+p': playByKey },
     viewing: { Escape: (editor) => editor.PLAYMODE && editor.exitPlayMode() },
   },
   start: (editor) => editor.applyPlayModeFromURL(),
 };
+
+/** Whoever wanted to print learns why nothing can be moved. */
+function playByKey(editor: BoardController): void {
+  editor.enterPlayMode();
+  if (editor.PLAYMODE) display_ActionIndicator(`This is the Play mode. ${ctrl('E')} leads back to editing.`, 6000);
+}
 
 const interact = new Lazy('interactController', async () => (await import('./BoardInteractController.ts')).BoardInteractController);
 const slides = new Lazy('linkController', async () => (await import('./LinkController.ts')).LinkController);

@@ -36,6 +36,7 @@ test('play mode holds the selection, stands in the address, and pans by the back
   editor.selectItems([b, note]);
   await userEvent.keyboard('{Control>}p{/Control}');
   expect([editor.PLAYMODE, editor.selectedItems.length, location.hash.includes('/mode/play')]).toEqual([true, 0, true]);
+  await expect.element(screen.getByText('This is the Play mode. Ctrl+E leads back to editing.')).toBeVisible();
   for (const target of [note.element, editor.canvas.holder]) {
     for (const [type, clientX] of [
       ['pointerdown', 100],
