@@ -140,6 +140,11 @@ test('on a phone a prototype has the screen for itself, and its bars are a press
   await stranger.goto(`${await app.serviceUrl()}view/App`);
   const boxOfTabs = (eid: string) => stranger.locator(`#tabs-${eid}`).boundingBox();
   await expect.poll(() => boxOfTabs('first')).toEqual({ x: 0, y: 700, width: 390, height: 60 });
+  // There is nothing beside the page that one could come to.
+  await stranger.mouse.move(200, 300);
+  await stranger.mouse.wheel(300, 900);
+  await stranger.waitForTimeout(300);
+  expect(await boxOfTabs('first')).toEqual({ x: 0, y: 700, width: 390, height: 60 });
   await stranger.locator('#tabs-first').click();
   await expect.poll(() => boxOfTabs('second')).toEqual({ x: 0, y: 700, width: 390, height: 60 });
   await stranger.getByRole('button', { name: 'Show the bars' }).click();
