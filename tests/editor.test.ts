@@ -1,9 +1,10 @@
 import type { Page, Route } from 'playwright';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { closeWindow } from './harness/close-window.ts';
 import { cutOff } from './harness/cut-off.ts';
-import { openEditor, openProject, rectangles } from './harness/open-project.ts';
+import { makeProject, openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
 import { save } from './harness/save.ts';
 import { shareApplication } from './harness/share-application.ts';
 
@@ -92,6 +93,32 @@ test('a project opens with its components; what is saved is there when it opens 
   // The user's windows show it; its address alone opens nothing.
   await reopened.evaluate((src) => Object.assign(new Image(), { src }).decode(), await picture());
   expect((await fetch(await picture())).ok).toBe(false);
+});
+
+test('the picture of a phone’s screen shows its foot', async () => {
+  const app = await shareApplication();
+  const foot = '<component type="QZ_Rectangle2" eid="r0" cid="r0" x="0" y="784" w="390" h="60"></component>';
+  const { user, project } = await makeProject(app, []);
+  const data = pageXML([foot]).replace('w="0" h="0"', 'w="390" h="844" overrideSize="true" sizeType="custom"');
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.savePage(user, { projectid: project.id, eid: 'first', name: 'First', data });
+  const editor = await openEditor(app, user, project);
+  await editor.evaluate(() => {
+    qz_main.editorController?.getComponentById('r0')?.e2xml.addPropArray('fillColors', ['#ff0000', '#ff0000'], 'String');
+  });
+  await save(editor);
+  const colorBelow = async () => {
+    const address = await editor.evaluate(() => qz_main.editorController?.page?.thumbnailURL ?? '');
+    const response = await editor.request.get(address, { headers: { referer: editor.url() } });
+    if (!response.ok()) return undefined;
+    const { data, info } = await sharp(await response.body())
+      .removeAlpha()
+      .raw()
+      .toBuffer({ resolveWithObject: true });
+    const at = 3 * (Math.round(0.89 * info.height) * info.width + Math.round(0.56 * info.width));
+    return [...data.subarray(at, at + 3)].map((value) => Math.round(value / 25.5));
+  };
+  await expect.poll(colorBelow, { interval: 1000 }).toEqual([10, 0, 0]);
 });
 
 test('an outage is shown, and what was drawn meanwhile is saved when the service is back', async () => {

@@ -17,6 +17,8 @@ import { ServiceStore } from '../store/ServiceStore.ts';
 /** The style sheet has the same. */
 const pictureSize = { width: 800, height: 500 };
 const margin = 40;
+/** How many times as high as wide a phone is at most. */
+const longestScreen = 2.5;
 const everywhere = { x: -1e7, y: -1e7, width: 2e7, height: 2e7 };
 
 /** All of a page is in sight at the scale of its picture from the beginning, so that photos show by their smaller sizes. */
@@ -89,8 +91,9 @@ function showAsBoard({ canvas: { holder, pages } }: EditorController, page: QZ_P
   Object.assign(pages.style, { scale: String(scale), translate: `${left}px ${top}px`, background: 'none' });
 }
 
-/** A screen shows as a whole; of a long page one sees how it begins. */
+/** A screen shows as a whole, also that of a phone; of a longer page one sees how it begins. */
 function scaleOf({ width, height }: { readonly width: number; readonly height: number }): number {
   const [widest, highest] = [pictureSize.width - 2 * margin, pictureSize.height - 2 * margin];
-  return Math.min(widest / width, Math.max(highest / height, (0.4 * widest) / width));
+  const isScreen = height <= longestScreen * width;
+  return Math.min(widest / width, isScreen ? highest / height : Math.max(highest / height, (0.4 * widest) / width));
 }
