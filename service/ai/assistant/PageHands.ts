@@ -17,6 +17,7 @@ import { readingHere } from '../../base/Beside.ts';
 import { changeLines } from '../lines/change-lines.ts';
 import { cellsIn, unmarked } from '../lines/parts.ts';
 import { Pictures } from '../pictures/Pictures.ts';
+import type { ContentLine, ContentLines } from '../writer.ts';
 import { writerOf } from '../writers.ts';
 import type { Hands } from './converse.ts';
 import { drawInto } from './draw-into.ts';
@@ -354,17 +355,31 @@ export class PageHands implements Hands {
     const data = { prompt: '' };
     let reply: Record<string, unknown>;
     let removed: readonly string[] = [];
+    let says: ReturnType<typeof namesIn> | undefined;
     if (changing.as === 'lines') {
       const before = changing.read(present);
       removed = lines.flatMap((each) => (each.do === 'remove' ? saidIn(before.lines[each.line - 1]?.text) || [] : []));
       // What led there goes with it, and its line has only numbers.
       if (isDiagram(present)) removed = removed.filter((text) => !/^(?:answer )?from \d+ to \d+/.test(text));
-      reply = changing.write(changeLines(before, lines, title), structuredClone(present));
+      const after = changeLines(before, lines, title);
+      says = namesIn(before, after);
+      reply = changing.write(after, structuredClone(present));
     } else if (content) reply = writer.reply(read(writer.answers, content), { asked: type, data, present });
     else throw new Error(`Thing ${id} has no numbered lines: give its whole content.`);
     const written = (await writer.finish?.(reply)) ?? reply;
-    return this.take({ do: 'fill', cid, data: isDiagram(present) ? { ...written, present } : written, removed });
+    return this.take({ do: 'fill', cid, data: isDiagram(present) ? { ...written, present } : written, removed, ...(says && { says }) });
   }
+}
+
+/** By what its lines are called, where that are plain words: all else may be written in another way than it is told. */
+function namesIn(before: ContentLines, { lines }: ContentLines): { readonly kept: readonly string[]; readonly written: readonly string[] } {
+  const known = new Map(before.lines.map(({ of, text }) => [of, text]));
+  const isKept = ({ of, text }: ContentLine) => of !== undefined && known.get(of) === text;
+  const isPlain = (name: string) => /^[\p{L}\p{M}\s,-]+$/u.test(name) && /\p{L}{3}/u.test(name);
+  // What speaks of all others, as their look, has a name instead of an item.
+  const names = (all: readonly ContentLine[]) =>
+    all.flatMap(({ of, text }) => (typeof of === 'string' ? [] : saidIn(text))).filter(isPlain);
+  return { kept: names(lines.filter(isKept)).slice(0, 50), written: names(lines.filter((line) => !isKept(line))) };
 }
 
 /** What a line is called by, without its marks and all that it says besides. */

@@ -15,6 +15,7 @@ import { fillComponent } from './fill-component.ts';
 import { loadAITools } from './load-ai-tools.ts';
 import { isByAI } from './own-edits.ts';
 import { queries } from './queries.ts';
+import { lackIn } from './what-stayed.ts';
 
 type Step<Do extends WorkStep['do']> = Extract<WorkStep, { do: Do }>;
 
@@ -139,7 +140,8 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Pr
   const known = new Set(page.undo);
   const answer: AIAnswer = { cmd: '', reqid: '', data: { ...step.data, modify: true } };
   await fillComponent(editor, component, page, answer, toldTexts.get(component));
-  return page.undo.every((each) => known.has(each)) ? { made: [], problems: [`“${nameIn(component)}” is as it was.`] } : nothingNew;
+  const problem = page.undo.every((each) => known.has(each)) ? `“${nameIn(component)}” is as it was.` : lackIn(component, step.says);
+  return problem ? { made: [], problems: [problem] } : nothingNew;
 }
 
 const nothingNew: Shown = { made: [], problems: [] };

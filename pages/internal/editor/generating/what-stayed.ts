@@ -1,8 +1,10 @@
+import type { WorkStep } from '#contract/ai/board-work.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { isSame } from '../model/values.ts';
-import { nameIn } from './board/scan.ts';
+import { textOf } from './board/lines.ts';
+import { nameIn, normalised } from './board/scan.ts';
 
 /** What a model may change in a single thing, as the user calls it. */
 const aspects: Readonly<Record<string, readonly string[]>> = {
@@ -25,6 +27,17 @@ const properties: Readonly<Record<string, string>> = {
   fw: 'fontWeight',
   bt: 'borderType',
 };
+
+/** What a thing does not say that was written into it. A kind that says its lines in other words, also those that stay, tells nothing of that. */
+export function lackIn(component: QZ_Component, { kept, written }: LinesSaid = { kept: [], written: [] }): string | undefined {
+  const said = normalised(textOf(component));
+  const isSaid = (name: string) => said.includes(normalised(name));
+  const missing = kept.length > 0 && kept.every(isSaid) ? written.filter((name) => !isSaid(name)) : [];
+  const names = new Intl.ListFormat('en').format(missing.map((name) => `“${name}”`));
+  return missing.length > 0 ? `“${nameIn(component)}” does not say ${names}.` : undefined;
+}
+
+type LinesSaid = NonNullable<Extract<WorkStep, { do: 'fill' }>['says']>;
 
 /**
  * Remembers how things stand that are about to change. The answer then says which of it has not happened: a kind may lack what was to
