@@ -74,7 +74,8 @@ export class Accounts {
       if (this.find(username)) return undefined;
       if (!team) this.database.run('INSERT INTO companies (id, owner) VALUES (?, ?)', company, username);
       this.database.run(
-        'INSERT INTO users (username, passwordHash, firstName, lastName, company, createDate) VALUES (?, ?, ?, ?, ?, ?)',
+        `INSERT INTO users (username, passwordHash, firstName, lastName, company, createDate, isFirst)
+         VALUES (?, ?, ?, ?, ?, ?, NOT EXISTS (SELECT 1 FROM users))`,
         username,
         passwordHash,
         publicAddress && !team ? firstName + unconfirmed : firstName,
@@ -289,10 +290,9 @@ export class Accounts {
     );
   }
 
-  /** Whether the user made the first account, for which whoever runs the service gives the link. */
+  /** Whether the user made the first account, for which whoever runs the service gives the link. Nobody comes after them. */
   isFirst(username: string): boolean {
-    const first = this.database.get<UserRow>('SELECT * FROM users ORDER BY createDate, rowid LIMIT 1');
-    return first?.isVerified === 1 && first.isActive === 1 && first.username.toLowerCase() === username.toLowerCase();
+    return this.database.get('SELECT 1 FROM users WHERE username = ? AND isFirst AND isVerified AND isActive', username) !== undefined;
   }
 
   /** Notes that the user holds both the account and its mailbox. */
@@ -326,10 +326,15 @@ export class Accounts {
     });
   }
 
-  /** Whether sign-ins of the user need a mailed code: one of their teams asks for it. */
-  asksForCode({ username }: UserRow): boolean {
-    const sql = `SELECT 1 FROM companies WHERE asksForCode AND id IN (SELECT company FROM ${teamMembers} WHERE username = ?)`;
-    return this.database.get(sql, username) !== undefined;
+  /**
+   * Whether sign-ins of the user need a mailed code: one of their teams asks for it. Where no mail leaves only that of the account can, or
+   * whoever has given them a seat would keep them out.
+   */
+  asksForCode({ username, company }: UserRow): boolean {
+    const isOwnAlone = publicAddress && this.mails.state === 'kept';
+    const teams = isOwnAlone ? 'SELECT ?' : `SELECT company FROM ${teamMembers} WHERE username = ?`;
+    const sql = `SELECT 1 FROM companies WHERE asksForCode AND id IN (${teams})`;
+    return this.database.get(sql, isOwnAlone ? company : username) !== undefined;
   }
 
   /** Whether the team that the account was made for asks its members for codes. */
@@ -450,6 +455,9 @@ export const accountTables: Tables = {
   'providers let in only whom they have shut out': `
     ALTER TABLE users ADD closedBy TEXT;
     UPDATE users SET closedBy = company WHERE NOT isActive AND username <> (SELECT owner FROM companies WHERE id = company);`,
+  'the first account': `
+    ALTER TABLE users ADD isFirst INTEGER NOT NULL DEFAULT 0;
+    UPDATE users SET isFirst = 1 WHERE rowid = (SELECT rowid FROM users ORDER BY createDate, rowid LIMIT 1);`,
   'a confirmed address is no longer called unconfirmed': `
     CREATE TRIGGER nameConfirmed AFTER UPDATE OF isVerified ON users WHEN new.isVerified BEGIN
       UPDATE users SET firstName = replace(firstName, '${unconfirmed}', '') WHERE username = new.username;

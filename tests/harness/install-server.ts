@@ -63,7 +63,8 @@ export class EmptyServer {
     const packages = this.locate('/var/lib/dpkg');
     const script = ['mount --make-rprivate /', `mkdir -p ${packages}`, `mount --bind /var/lib/dpkg ${packages}`, ...mounts, 'cd /root'];
     const shell = this.computer.run('sh', ['-ec', `${script.join('\n')}\nexec 2>&1\n${command}`], {
-      env: { PATH: '/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin' },
+      // People sign up there as they do in use, and guesses cost it as much.
+      env: { PATH: '/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin', QZ_TRUSTED_MAIL_DOMAINS: '', QZ_QUICK_PASSWORDS: '' },
     });
     const said = text(shell.stdout as NodeJS.ReadableStream);
     const [code] = await once(shell, 'exit');

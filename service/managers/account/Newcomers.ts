@@ -28,9 +28,9 @@ export class Newcomers {
   /** Tells whoever runs the service how to begin. Whoever was alone with it on one computer has come along with the data. */
   greetFirst(): void {
     if (!publicAddress) return;
-    const [first, second] = this.service.database.all<{ username: string }>('SELECT username FROM users LIMIT 2');
+    const [first, second] = this.service.database.all<{ username: string; isFirst: number }>('SELECT username, isFirst FROM users LIMIT 2');
     if (!first) this.service.report(`Nobody has an account yet. Make the first one at ${this.service.url}signup?key=${this.#firstKey}`);
-    else if (!second) this.service.accounts.markVerified(first.username);
+    else if (!second && first.isFirst) this.service.accounts.markVerified(first.username);
     this.service.accounts.nameUnconfirmed();
   }
 

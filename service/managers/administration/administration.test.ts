@@ -1,8 +1,10 @@
 import { afterAll, expect, test } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_TeamManager } from '#contract/managers/QZ_TeamManager.ts';
 import type { QZ_UserManager } from '#contract/managers/QZ_UserManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { publicAddress } from '../../base/origins.ts';
@@ -114,10 +116,26 @@ testForTeams(
     });
     expect(await ask('members')).toMatch(/boss@elsewhere.example +Real Boss +member/);
 
-    // The first account is that of whoever runs the service, or was given its link by them.
+    // The first account is that of whoever runs the service, or was given its link by them. Nobody inherits that.
     expect((await join(ada, 'grace@elsewhere.example')).firstName).toBe('The');
+    await service.manager<QZ_AccountManager>('QZ_AccountManager').deleteAccount(ada, 'correct horse');
+    const next = service.inside.database.get<UserRecord>('SELECT username FROM users ORDER BY createDate LIMIT 1')?.username ?? '';
+    await ask('reopen', next);
+    const second = (await checkUserDesktop(next, 'correct horse', true)) as UserRecord;
+    expect((await join(second, 'ida@elsewhere.example')).firstName).toBe('The (not confirmed)');
   },
 );
+
+testForTeams('where no mail leaves, a team that gives somebody a seat cannot keep them out by asking for codes', async () => {
+  const [ada, eve] = [await service.signUp('seated@example.com'), await service.signUp('host@example.com')];
+  const settings = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create('', { id: 'trap', title: 'Trap' }, eve);
+  await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(eve, 'trap', ada.username, 'Editor');
+  await service.manager<QZ_TeamManager>('QZ_TeamManager').answerSeat(ada, eve.company, true);
+  await settings.update2FA(eve, true);
+  const asked = async ({ username }: UserRecord) => (await checkUserDesktop(username, 'correct horse', true))?.auth2fa;
+  expect([await asked(ada), await asked(eve)]).toEqual([false, true]);
+});
 
 testForTeams('a sign-in that nobody uses ends, and a copy of the database opens no files', async () => {
   const user = await service.signUp('ida@example.com');
