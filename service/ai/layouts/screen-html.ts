@@ -1,5 +1,6 @@
 import type { ScreenAnswer, ScreenWidget } from '#contract/ai/screen.ts';
 import { htmlEncode } from '#contract/markup.ts';
+import { parseNumber } from '#contract/numbers.ts';
 import { contrast, inkOn } from '#contract/powerups/design.ts';
 import type { ScreenLook } from './screen-look.ts';
 
@@ -103,8 +104,9 @@ function cardOf(item: string): string {
 
 function chartOf(type: string, title: string, items: readonly string[]): string {
   const values = items.flatMap((item) => {
-    const [, label = '', number] = /^(.*?)[\s:]*(-?[\d.]+)\D*$/.exec(item) ?? [];
-    return number ? [{ label, value: Number(number) }] : [];
+    const [, label = '', number = ''] = /^(.*?)[\s:]*(-?[\d.,'’]*\d)\D*$/.exec(item.slice(0, 200)) ?? [];
+    const value = parseNumber(number);
+    return value === undefined ? [] : [{ label, value }];
   });
   const data = { labels: values.map(({ label }) => label), datasets: [{ label: title, data: values.map(({ value }) => value) }] };
   return `<div class="chart" data-chart="${type}" data-values="${htmlEncode(JSON.stringify(data))}"></div>`;

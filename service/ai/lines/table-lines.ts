@@ -74,7 +74,9 @@ export function tablesOfLines({ title, lines }: ContentLines, before: Diagram): 
 
 const isTable = (of: unknown): of is DiagramNode => of !== undefined && 'key' in Object(of);
 
-function readColumn(line: string): Column {
-  const [, name = line, type = 'text', to] = /^(\S[^:]*?)\s*(?::\s*(\S.*?))?\s*(?:-+>\s*(\S.*))?$/.exec(line) ?? [];
+/** Long runs of blanks or dashes would take the expression minutes. */
+function readColumn(text: string): Column {
+  const line = text.trim().replaceAll(/\s+/g, ' ');
+  const [, name = line, type = 'text', to] = /^(\S[^:]*?) ?(?:: ?(\S.*?))? ?(?:-{1,9}> ?(\S.*))?$/.exec(line) ?? [];
   return { name: unmarked(name), type: unmarked(type), to: to && unmarked(to) };
 }

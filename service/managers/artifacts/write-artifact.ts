@@ -12,6 +12,7 @@ import { inPlaceOf, ModelRefusal } from '../../ai/model/problems.ts';
 import type { AgentAsking, AnyAsking, WindowAsking } from '../../ai/Requests.ts';
 import type { ContentLines } from '../../ai/writer.ts';
 import { changeByLines, modelInstructions } from '../../ai/writers.ts';
+import { inTime } from '../../base/in-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import { ArtifactLibrary } from '../artifact-library/ArtifactLibrary.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
@@ -180,11 +181,11 @@ function withData({ page, data }: WrittenArtifact): string {
 /** Takes out of a page what is stored beside it. What has no tags is none: a model has said why. */
 export function readWrittenArtifact(text: string): WrittenArtifact {
   if (!/<script\b/i.test(text) && !/<\w[^<>]*>/.test(text)) throw inPlaceOf(text);
-  const [, written = ''] = dataBlock.exec(text) ?? [];
+  const [block = '', written = ''] = inTime(() => dataBlock.exec(text)) ?? [];
   const [, title = ''] = /<title>([^<]*)<\/title>/i.exec(text) ?? [];
   const [, width = 480, height = 420] = /<meta\b(?=[^<>]*name=["']size["'])[^<>]*content=["'](\d+)\D+(\d+)/i.exec(text) ?? [];
   return {
-    page: text.replace(dataBlock, ''),
+    page: text.replace(block, ''),
     data: dataIn(written),
     title: title.replaceAll(/\s+/g, ' ').trim().slice(0, 80) || 'Artifact',
     width: clamp(Number(width), 200, 1600),
