@@ -33,6 +33,8 @@ export const describePage = reading(async () => (await import('./reading/link-pr
 export const offeredPicture = reading(async () => (await import('./reading/link-preview.ts')).offeredPicture);
 export const readFeed = reading(async () => (await import('./reading/feed.ts')).readFeed);
 export const unfoldCalendar = reading(async () => (await import('./reading/calendar.ts')).unfoldCalendar);
+export const framesIn = reading(async () => (await import('./reading/frames.ts')).framesIn);
+export const documentsOf = reading(async () => (await import('./reading/frames.ts')).documentsOf);
 export const mapsNamedIn = reading(async () => (await import('./reading/site-map.ts')).mapsNamedIn);
 export const readSiteMap = reading(async () => (await import('./reading/site-map.ts')).readSiteMap);
 

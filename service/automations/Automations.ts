@@ -57,6 +57,12 @@ export class Automations {
     return rows.map((row) => this.toRecord(row));
   }
 
+  /** Where the results of the user's automations go, or of one of them. */
+  placesOf({ username }: UserRow, id: string | null = null): SavedAutomation['in'][] {
+    const sql = 'SELECT record FROM automations WHERE username = ? AND id = coalesce(?, id)';
+    return this.service.database.all<AutomationRow>(sql, username, id).map((row) => readRecord(row).in);
+  }
+
   find({ username }: UserRow, id: string): AutomationRow {
     const row = this.service.database.get<AutomationRow>('SELECT * FROM automations WHERE id = ? AND username = ?', id, username);
     if (!row) throw new GoneRefusal();

@@ -39,7 +39,7 @@ export async function makeOf(
   if (!type) throw new Refusal('This can no longer be made. Pick something else.');
   const itemId = place.mode === 'item' ? place.itemId : undefined;
   if (make.build === 'place') {
-    const slots = slotsOf(writer.caller.service, type.id, { boardId: place.boardId, itemId });
+    const slots = await slotsOf(writer.caller.service, type.id, { boardId: place.boardId, itemId });
     const placed = await mapItems(writer, make, items, slots, modeOf({ make }) === 'pick');
     // What it was read from, such as a database, has a name of its own.
     const source = (make.read && 'query' in make.read && make.read.value?.name) || (when.kind === 'app' && when.watch?.name);

@@ -30,7 +30,7 @@ export async function placeOptions(caller: Caller, asked: AutomationFields<'plac
   if (!connector) throw new Refusal('This app is no longer there. Pick another one.');
   const { name, items, queries } = connector.app;
   if (!placing) return refuse('This can only be made by AI. Pick another way.');
-  const slots = slotsOf(service, type, { boardId, itemId });
+  const slots = await slotsOf(service, type, { boardId, itemId });
   const isTable = placing.slots.length === 0 && !itemId;
   if (!isTable && slots.length === 0) return refuse('This table is no longer on the board. Pick another one.');
   if (readBy === 'ai')

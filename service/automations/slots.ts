@@ -2,13 +2,14 @@ import type { PlaceSlot } from '#contract/automations/mapping.ts';
 import { placings } from '#contract/automations/placing.ts';
 import { nameOfType, readBoardTable } from '#contract/powerups/boardtable.ts';
 import type { Service } from '../Service.ts';
-import { documentsOf, listsIn, type StoredDocument } from './frames.ts';
+import { Frames } from './Frames.ts';
+import { listsIn, type StoredDocument } from './stored-document.ts';
 
 export const typeNames = { text: 'Text', day: 'Day' };
 
 /** The parts that an app's items go into. A table that is there has its fields; a new one has none, as the user names its columns. */
-export function slotsOf(service: Service, type: string, { boardId = '', itemId = '' }): readonly PlaceSlot[] {
-  const documents = boardId && itemId ? documentsOf(service, boardId, itemId) : [];
+export async function slotsOf(service: Service, type: string, { boardId = '', itemId = '' }): Promise<readonly PlaceSlot[]> {
+  const documents = boardId && itemId ? await service.use(Frames).documentsOf(boardId, itemId) : [];
   if (type === 'table') return documents.filter(({ cols }) => cols).flatMap(fieldsOf);
   const lists = documents.flatMap(listsIn);
   return (placings[type]?.slots ?? []).map(({ type, ...slot }) => ({

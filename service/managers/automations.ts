@@ -6,7 +6,7 @@ import { Credits } from '../ai/Credits.ts';
 import { Automations, readRecord } from '../automations/Automations.ts';
 import { Apps } from '../automations/apps.ts';
 import { draft, listFromWords } from '../automations/drafting.ts';
-import { listFrames } from '../automations/frames.ts';
+import { Frames } from '../automations/Frames.ts';
 import { happeningTables } from '../automations/Happenings.ts';
 import { agentTables, LocalAgents } from '../automations/LocalAgents.ts';
 import { placeOptions } from '../automations/place-options.ts';
@@ -33,7 +33,8 @@ type Answers = {
 
 /** The calls about the automations of the asking user. */
 const answers: Answers = {
-  list({ service, user }) {
+  async list({ service, user }) {
+    await service.use(Frames).learn(user, service.use(Automations).placesOf(user));
     const [automations, templates] = [service.use(Automations), service.use(Templates)];
     const { placeable, templateIndex } = automations.catalogue;
     const { totalCredits: total, availableCredits: left } = service.use(Credits).of(user.username);
@@ -48,14 +49,21 @@ const answers: Answers = {
     };
   },
 
-  save: ({ service, user }, { automation }) => planned(service, { automation: service.use(Automations).save(user, automation) }),
-  toggle({ service, user }, { id, active }) {
+  async save({ service, user }, { automation }) {
+    await service.use(Frames).learn(user, [automation.in]);
+    return planned(service, { automation: service.use(Automations).save(user, automation) });
+  },
+  async toggle({ service, user }, { id, active }) {
+    await service.use(Frames).learn(user, service.use(Automations).placesOf(user, id));
     const automation = service.use(Automations).toggle(user, id, active);
     // What comes from now on counts.
     if (active) void service.use(Watching).lookFor(service.use(Automations).find(user, id));
     return planned(service, { automation });
   },
-  duplicate: ({ service, user }, { id }) => ({ automation: service.use(Automations).duplicate(user, id) }),
+  async duplicate({ service, user }, { id }) {
+    await service.use(Frames).learn(user, service.use(Automations).placesOf(user, id));
+    return { automation: service.use(Automations).duplicate(user, id) };
+  },
   delete({ service, user }, { id }) {
     service.use(Automations).delete(user, id);
     return { id };
@@ -90,7 +98,9 @@ const answers: Answers = {
       .map(({ id, title, spaceId, options }) => ({ id, title, space: spaces.get(spaceId) ?? '', icon: iconIn(options) }));
     return { boards };
   },
-  frames: (caller, { boardId }) => ({ frames: listFrames(caller.service, caller.project(boardId, 'Editor').id) }),
+  async frames(caller, { boardId }) {
+    return { frames: await caller.service.use(Frames).list(caller.project(boardId, 'Editor').id) };
+  },
 
   ...signingIn,
 

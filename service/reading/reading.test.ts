@@ -16,6 +16,8 @@ test('what others wrote is read beside the thread that answers everybody, and no
     );
   expect(importersOf(/\/fetched-text\.ts$/).filter((file) => !file.startsWith('reading/'))).toEqual([]);
   expect(importersOf(/\/reading\//)).toEqual(['calculations.ts']);
+  // What draws our own pictures. Those of others are read by `base/sharp.ts`.
+  expect(importersOf(/^sharp$/).toSorted()).toEqual(['managers/artwork/index.ts', 'managers/covers/index.ts']);
 });
 
 const page = (text: string, type = 'text/html') => ({ url: 'https://site.example/', type, body: Buffer.from(text) });

@@ -4,8 +4,8 @@ import { Credits } from '../../ai/Credits.ts';
 import { Pictures } from '../../ai/pictures/Pictures.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
+import { sharp } from '../../base/sharp.ts';
 import { Refusal } from '../../Refusal.ts';
-import { sharp } from '../../reading/sharp.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { type PixelSize, storePicture } from './pictures.ts';
 

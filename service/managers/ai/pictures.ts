@@ -6,8 +6,8 @@ import type { AgentAsking, AnyAsking, WindowAsking } from '../../ai/Requests.ts'
 import type { Caller } from '../../base/Caller.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
+import { sharp } from '../../base/sharp.ts';
 import { Refusal } from '../../Refusal.ts';
-import { sharp } from '../../reading/sharp.ts';
 import { passingFile, projectFolder } from '../../store/Files.ts';
 import { addToLibrary } from '../pictures/library.ts';
 

@@ -6,8 +6,8 @@ import { Pictures } from '../../ai/pictures/Pictures.ts';
 import type { AnyAsking } from '../../ai/Requests.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { checkShape } from '../../base/rights.ts';
+import { sharp } from '../../base/sharp.ts';
 import { Refusal } from '../../Refusal.ts';
-import { sharp } from '../../reading/sharp.ts';
 import { hasSameProportions, readOwnPicture } from './backgrounds.ts';
 import { drawing, type PixelSize, storePicture } from './pictures.ts';
 

@@ -7,8 +7,8 @@ import { answer, anybody, formPath, inSpace, type Manager, uploadPath } from '..
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
+import { sharp } from '../../base/sharp.ts';
 import { Refusal } from '../../Refusal.ts';
-import { sharp } from '../../reading/sharp.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { type ReceivedFile, spaceFolder } from '../../store/Files.ts';

@@ -1,6 +1,6 @@
 import { withPicture } from '../../base/one-at-a-time.ts';
+import { sharp } from '../../base/sharp.ts';
 import { Refusal } from '../../Refusal.ts';
-import { sharp } from '../../reading/sharp.ts';
 
 export interface SmallPicture {
   content: Buffer;

@@ -14,8 +14,8 @@ import {
 import { slugOf } from '#contract/slug.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
+import { sharp } from '../../base/sharp.ts';
 import { Refusal } from '../../Refusal.ts';
-import { sharp } from '../../reading/sharp.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { copyAssets, findAssets, giveAssets, readAssets } from '../packs/assets.ts';

@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
 import { longestMiddle, longestPictureSide, middleSide, pictureRefusals, thumbnailSide } from '#contract/records/ImageRecord.ts';
+import { type Picture, sharp } from '../../base/sharp.ts';
 import { Refusal } from '../../Refusal.ts';
-import { type Picture, sharp } from '../../reading/sharp.ts';
 import type { Files, ReceivedFile } from '../../store/Files.ts';
 
 /** The folders of the smaller sizes, beneath that of the pictures. A picture without them is small enough itself. */

@@ -1,27 +1,25 @@
 import { DomUtils } from 'htmlparser2';
 import type { UpdatableFrame } from '#contract/automations/calls.ts';
 import { componentOf, contentTypes } from '#contract/automations/types.ts';
+import { type StoredDocument, titlesOf } from '../automations/stored-document.ts';
 import { parseShallow } from '../base/shallow.ts';
-import type { Service } from '../Service.ts';
 
 /** What an automation makes as a component, by its class. The first type stands for those that are made of the same. */
 const typesByClass = new Map(
   contentTypes.toReversed().flatMap((type) => (componentOf(type) ? ([[componentOf(type) as string, type]] as const) : [])),
 );
 
-/** The components of a board that an automation can update, as they were saved. The caller has checked that the user may open the board. */
-export function listFrames(service: Service, boardId: string): UpdatableFrame[] {
-  return componentsOf(service, boardId).flatMap((element) => {
+/** The components that an automation can update, in the saved pages of a board. */
+export function framesIn(pages: readonly string[]): UpdatableFrame[] {
+  return componentsIn(pages).flatMap((element) => {
     const { type: kind = '', cid } = element.attribs;
     const type = typesByClass.get(kind);
     return type && cid ? [{ id: cid, type: type.id, title: titleIn(element) || type.label }] : [];
   });
 }
 
-function componentsOf({ database }: Service, boardId: string): Element[] {
-  const pages = database.all<{ data: string }>('SELECT data FROM pages WHERE projectid = ? AND deleteDate IS NULL', boardId);
-  return pages.flatMap(({ data }) => DomUtils.getElementsByTagName('component', parseShallow(data, { xmlMode: true })));
-}
+const componentsIn = (pages: readonly string[]): Element[] =>
+  pages.flatMap((data) => DomUtils.getElementsByTagName('component', parseShallow(data, { xmlMode: true })));
 
 type Element = ReturnType<typeof DomUtils.getElementsByTagName>[number];
 
@@ -35,28 +33,14 @@ function titleIn(element: Element): string {
   return above ? DomUtils.textContent(above).trim().slice(0, 100) : '';
 }
 
-/** What a component of a board holds, as it was saved. */
-export function documentsOf(service: Service, boardId: string, itemId: string): StoredDocument[] {
-  const element = componentsOf(service, boardId).find(({ attribs }) => attribs.cid === itemId);
+/** What a component of these pages holds. */
+export function documentsOf({ pages, itemId }: { readonly pages: readonly string[]; readonly itemId: string }): StoredDocument[] {
+  const element = componentsIn(pages).find(({ attribs }) => attribs.cid === itemId);
   return element ? documentsIn(element) : [];
 }
 
-/** The lists of a Kanban board. */
-export const listsIn = ({ columns }: StoredDocument): string[] => titlesOf(columns, 'title');
-
-const titlesOf = (list: unknown, name: string): string[] =>
-  (Array.isArray(list) ? list : []).map((each) => String(Object(each)[name] ?? '').trim()).filter(Boolean);
-
 const documentsIn = (element: Element): StoredDocument[] =>
   DomUtils.findAll(({ attribs }) => 'name' in attribs, element.children).flatMap((each) => readDocument(DomUtils.textContent(each)) ?? []);
-
-export interface StoredDocument {
-  readonly title?: unknown;
-  readonly settings?: { readonly boardTitle?: unknown };
-  readonly columns?: unknown;
-  /** The fields of a table. */
-  readonly cols?: unknown;
-}
 
 function readDocument(text: string): StoredDocument | undefined {
   try {

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { createRequire } from 'node:module';
 import { totalmem } from 'node:os';
 import type { ResizeOptions, Sharp, SharpOptions } from 'sharp';
-import { oneAtATime } from '../base/one-at-a-time.ts';
+import { oneAtATime } from './one-at-a-time.ts';
 
 /** In seconds of one processor, so that a busy machine refuses nothing. The largest pictures take a few. */
 const longest = 10;
