@@ -31,10 +31,13 @@ function markupOf(shown: Rows<string>, values: Rows<string | number>): string {
 const wordsOf = (text: string, value: string | number) =>
   htmlEncode(typeof value === 'string' && parseMoment(value)?.day ? value : text).replaceAll(/\r\n?|\n/g, '<br>');
 
+/** Says in the words of several programs that a postcode keeps its zero. */
+const asText = String.raw` x:str sdnum="1033;0;@" style="mso-number-format:'\@'"`;
+
 /** The value in the attributes that programs write and read. */
 function attributesOf(text: string, value: string | number): string {
   const number = typeof value === 'number' ? value : parseNumber(value);
-  if (number !== undefined && isCode(String(value))) return ' x:str';
+  if (number !== undefined && isCode(String(value))) return asText;
   const write = (value: number, format = '') => ` sdval="${value}" sdnum="1033;${format && `1033;${format}`}" x:num="${value}"`;
   if (number !== undefined) return /%\s*$/.test(text) ? write(number / 100, '0.00%') : write(number);
   const moment = parseMoment(String(value));

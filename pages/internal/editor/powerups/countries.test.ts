@@ -134,7 +134,7 @@ test('copied cells bring their values to programs of any country', () => {
     ['2027-04-03', '46480', '1033;1033;YYYY-MM-DD'],
     ['25:30', '1.0625', '1033;1033;[HH]:MM:SS'],
     ['<b>', null, null],
-    ['01067', null, null],
+    ['01067', null, '1033;0;@'],
   ]);
 });
 

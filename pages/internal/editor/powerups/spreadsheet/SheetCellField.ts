@@ -7,6 +7,7 @@ import { type CopiedCell, isNumeric, type Worksheet } from '#contract/powerups/s
 import { customsIn } from '#contract/settle-cells.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { aroundCell } from './around-cell.ts';
+import { pasteWhileWriting } from './clipboard.ts';
 import { cellsFrom } from './delimited.ts';
 import { FormulaEntry } from './formulas/FormulaEntry.ts';
 import { settleFormula } from './formulas/settle-formula.ts';
@@ -52,6 +53,7 @@ export class SheetCellField {
       event.stopPropagation();
     };
     element.addEventListener('keydown', press, { signal });
+    element.addEventListener('paste', (event) => pasteWhileWriting(spreadsheet, element, event), { signal });
     // Only another place in the sheet ends it: a drawing that moves the field gives it the focus back, and so do controls beside the sheet.
     const leave = () => {
       const { activeElement } = document;

@@ -28,6 +28,16 @@ export function takeSheetClipboard(spreadsheet: QZ_Spreadsheet_ID, { type, clipb
   return true;
 }
 
+/** Several cells go into the sheet also where somebody has opened an empty one to write in. */
+export function pasteWhileWriting(spreadsheet: QZ_Spreadsheet_ID, field: HTMLTextAreaElement, event: ClipboardEvent): void {
+  const text = event.clipboardData?.getData('text/plain') ?? '';
+  if (field.value || !text.includes('\t')) return;
+  event.preventDefault();
+  event.stopPropagation();
+  spreadsheet.endWriting();
+  paste(spreadsheet, text, event.clipboardData?.getData('text/html'));
+}
+
 /**
  * Copies or cuts the selected cells for a menu, which has no clipboard event. In this window the copy can be pasted also where the system
  * refuses it.

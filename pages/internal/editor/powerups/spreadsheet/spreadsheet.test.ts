@@ -152,6 +152,16 @@ test('cells are copied, cut and pasted with their formats, also from another pro
   expect([sheet?.rows, sheet?.cols]).toEqual([6, 4]);
 });
 
+test('cells that are pasted where somebody has just opened an empty one go into the sheet', async () => {
+  const { spreadsheet, cell } = await openSheet({ data: { A1: 'x' } });
+  spreadsheet.openEditor();
+  await userEvent.dblClick(cell('B2'));
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'Tea\t7,50\nRent\t900\n');
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  await expect.poll(() => filled(spreadsheet.document?.data)).toEqual({ A1: 'x', B2: 'Tea', C2: '7,50', B3: 'Rent', C3: '900' });
+});
+
 test('a sheet of a fixed size draws what is in sight, and the keys bring the rest there', async () => {
   const { spreadsheet, all, cell } = await openSheet({ data: { A1: 'First', A900: 'Last' }, rows: 900, cols: 40 });
   // The component does not grow to hold so many cells.
