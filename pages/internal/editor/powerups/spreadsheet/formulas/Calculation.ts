@@ -3,7 +3,7 @@ import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/sprea
 import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { addMoments, momentText } from './dates.ts';
-import { errorIn, type FormulaArgument, functions, isCondition } from './functions.ts';
+import { errorIn, type FormulaArgument, filters, functions, isCondition } from './functions.ts';
 import { callLibrary, mayTakeErrors } from './library.ts';
 import { type FormulaTree, rangesIn, readFormula } from './read-formula.ts';
 import { spreadOver } from './spread.ts';
@@ -12,13 +12,16 @@ import { CellError, compareWhole, countIn, isError, serialIn, sheetValueText, ty
 /** The same formulas are read again with every key. */
 const trees = new Map<string, FormulaTree | CellError>();
 
+/** Ranges whose cells are kept at hand. */
+const mostHeld = 50;
+
 /** Formulas that may wait for each other before the stack would end. */
 const mostWaiting = 500;
 
 /** The values of a sheet as it is now. Each cell is worked out once, when it is first asked for. */
 export class Calculation {
   private readonly known = new Map<string, Value>();
-  private readonly held = new Map<Range, readonly Filled[]>();
+  private readonly held = new Map<string, Held>();
   /** The formulas that wait for the one that is being worked out. */
   private readonly underWay: string[] = [];
   /** All that is filled, by rows and columns: a range costs what it holds, not its rectangle. */
@@ -70,7 +73,7 @@ export class Calculation {
     const tree = treeOf(this.data[id] as string);
     const unknown: string[] = [];
     for (const range of isError(tree) ? [] : rangesIn(tree))
-      for (const cell of this.cellsIn(range)) if (cell.isFormula && !this.known.has(cell.id)) unknown.push(cell.id);
+      for (const { id } of this.heldIn(range).formulas) if (!this.known.has(id)) unknown.push(id);
     return unknown;
   }
 
@@ -148,7 +151,7 @@ export class Calculation {
   private callLibrary(name: string, values: readonly FormulaTree[]): Value {
     const given = values.map((value) => this.argumentOver(value));
     const error = mayTakeErrors(name) ? undefined : errorIn(given);
-    return error ?? callLibrary(name, given) ?? new CellError('#NAME?', `There is no function ${name}.`);
+    return error ?? filters[name]?.(...given) ?? callLibrary(name, given) ?? new CellError('#NAME?', `There is no function ${name}.`);
   }
 
   private argumentOver(tree: FormulaTree): FormulaArgument {
@@ -158,15 +161,26 @@ export class Calculation {
 
   private argument(tree: FormulaTree): FormulaArgument {
     if (tree.type !== 'range') return { values: [this.single(tree)] };
-    const cells = this.cellsIn(tree);
-    return { values: cells.map(({ id }) => this.resultOf(id)), range: { ...tree, cells } };
+    const held = this.heldIn(tree);
+    if (held.argument) return held.argument;
+    const { cells } = held;
+    const argument = { values: cells.map(({ id }) => this.resultOf(id)), range: { ...tree, cells } };
+    // What waits for itself has no lasting value.
+    if (cells.every(({ id, isFormula }) => !isFormula || this.known.has(id))) held.argument = argument;
+    return argument;
   }
 
-  /** The filled cells of a range, row by row. */
-  private cellsIn(range: Range): readonly Filled[] {
-    const cells = this.held.get(range) ?? this.findCells(range);
-    this.held.set(range, cells);
-    return cells;
+  /** The filled cells of a range, row by row. Many formulas look in the same one. */
+  private heldIn(range: Range): Held {
+    const key = `${range.from.row} ${range.from.col} ${range.to.row} ${range.to.col}`;
+    const known = this.held.get(key);
+    if (known) return known;
+    const cells = this.findCells(range);
+    const found: Held = { cells, formulas: cells.filter((cell) => cell.isFormula) };
+    // A column of running totals names a range in each row, and none again.
+    if (this.held.size > mostHeld) this.held.clear();
+    this.held.set(key, found);
+    return found;
   }
 
   private findCells({ from, to }: Range): readonly Filled[] {
@@ -190,6 +204,12 @@ export class Calculation {
 
 type Grid = (Filled | undefined)[][];
 type Filled = CellPlace & { readonly id: string; readonly isFormula: boolean };
+interface Held {
+  readonly cells: readonly Filled[];
+  readonly formulas: readonly Filled[];
+  /** What they come to, once they are all worked out. */
+  argument?: FormulaArgument;
+}
 type Range = Extract<FormulaTree, { type: 'range' }>;
 
 function gridOf(data: Worksheet['data']): Grid {

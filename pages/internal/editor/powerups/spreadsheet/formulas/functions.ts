@@ -4,7 +4,7 @@ import type { CellPlace } from '#contract/powerups/spreadsheet/cells.ts';
 import { readDate } from '#contract/powerups/spreadsheet/formats.ts';
 import type { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 import { momentText, now, today } from './dates.ts';
-import { CellError, countIn, isError, leadingNumber, matchesCriteria, serialIn, sheetValueText, type Value } from './values.ts';
+import { CellError, countIn, criterionOf, isError, leadingNumber, serialIn, sheetValueText, type Value } from './values.ts';
 
 /** One argument: a single value, or all that a range holds, with the places of these. */
 export interface FormulaArgument {
@@ -19,6 +19,40 @@ function placesOf({ values, range }: FormulaArgument): number[] {
   if (!range) return values.map((_, index) => index);
   const { from, to, cells } = range;
   return cells.map(({ row, col }) => (row - from.row) * (to.col - from.col + 1) + col - from.col);
+}
+
+/** Values by their places: lists of prices have a formula in each row that asks for the same ones. */
+const byPlace = new WeakMap<FormulaArgument, ReadonlyMap<number, Value>>();
+
+function valuesOf(argument: FormulaArgument): ReadonlyMap<number, Value> {
+  const known = byPlace.get(argument);
+  if (known) return known;
+  const places = placesOf(argument);
+  const values = new Map(argument.values.map((value, index) => [places[index] ?? 0, value]));
+  byPlace.set(argument, values);
+  return values;
+}
+
+/** Whether all cells at one place of these ranges meet the criterion that follows each. */
+function meeting(given: readonly FormulaArgument[]): (place: number) => boolean {
+  const tests = given.flatMap((argument, index) =>
+    index % 2 === 0 ? { values: valuesOf(argument), isMet: criterionOf(first(given[index + 1])) } : [],
+  );
+  return (place) => tests.every(({ values, isMet }) => isMet(values.get(place) ?? ''));
+}
+
+/** What stands where the other ranges meet their criteria. */
+function chosen(from: FormulaArgument, ...given: readonly FormulaArgument[]): FormulaArgument {
+  const [places, isMet] = [placesOf(from), meeting(given)];
+  return { values: from.values.filter((_, index) => isMet(places[index] ?? 0)) };
+}
+
+/** In how many places the criteria are met, also by empty cells. */
+function countMeeting(...given: readonly FormulaArgument[]): number {
+  const isMet = meeting(given);
+  const filled = new Set(given.flatMap((argument, index) => (index % 2 === 0 ? [...valuesOf(argument).keys()] : [])));
+  const empty = isMet(-1) ? sizeOf(given[0] ?? { values: [] }) - filled.size : 0;
+  return [...filled].filter(isMet).length + empty;
 }
 
 const sizeOf = ({ values, range }: FormulaArgument) =>
@@ -116,17 +150,8 @@ export const functions: Readonly<Record<Exclude<(typeof formulaFunctions)[number
   MIN: (...given) => outermost(given, Math.min),
   COUNT: (...given) => given.flatMap(({ values }) => values.flatMap((value) => countIn(value) ?? [])).length,
   COUNTA: (...given) => given.flatMap(({ values }) => values.filter((value) => value !== '')).length,
-  SUMIF(range = { values: [] }, criterion, sums = range) {
-    const places = placesOf(range);
-    const compared = new Map(range.values.map((value, index) => [places[index], value]));
-    const added = placesOf(sums).map((place) => matchesCriteria(compared.get(place) ?? '', first(criterion)));
-    return sumOf([{ values: sums.values.filter((_, index) => added[index]) }]);
-  },
-  COUNTIF(range = { values: [] }, criterion) {
-    const wanted = first(criterion);
-    const empty = matchesCriteria('', wanted) ? sizeOf(range) - range.values.length : 0;
-    return range.values.filter((value) => matchesCriteria(value, wanted)).length + empty;
-  },
+  SUMIF: (range = { values: [] }, criterion = { values: [] }, sums = range) => sumOf([chosen(sums, range, criterion)]),
+  COUNTIF: (range = { values: [] }, criterion = { values: [] }) => countMeeting(range, criterion),
   AND: (...given) => conditions(given).every(Boolean),
   OR: (...given) => conditions(given).some(Boolean),
   NOT: (given) => !isTrue(first(given)),
@@ -159,6 +184,21 @@ export const functions: Readonly<Record<Exclude<(typeof formulaFunctions)[number
   TRIM: (text) => textsOf(text).trim(),
 };
 
+/** Those that files bring, and that nobody is offered here. */
+export const filters: Readonly<Record<string, Calculated>> = {
+  SUMIFS: (sums = { values: [] }, ...given) => sumOf([chosen(sums, ...given)]),
+  COUNTIFS: countMeeting,
+  AVERAGEIFS: (from = { values: [] }, ...given) => functions.AVERAGE(chosen(from, ...given)),
+  MAXIFS: (from = { values: [] }, ...given) => functions.MAX(chosen(from, ...given)),
+  MINIFS: (from = { values: [] }, ...given) => functions.MIN(chosen(from, ...given)),
+};
+
 /** The first error among values, if there is one: whatever is worked out of an error is that error. */
-export const errorIn = (given: readonly FormulaArgument[]): CellError | undefined => given.flatMap(({ values }) => values).find(isError);
+export function errorIn(given: readonly FormulaArgument[]): CellError | undefined {
+  for (const { values } of given) {
+    const error = values.find(isError);
+    if (error) return error;
+  }
+  return undefined;
+}
 export const isCondition = isTrue;

@@ -95,10 +95,15 @@ export function compareWhole(one: Value, operator: string, other: Value): boolea
 
 const saysMore = (value: Value) => typeof value === 'string' && parseMoment(value) === undefined && parseNumber(value) === undefined;
 
-/** A criterion such as ">5", "<>apple" or "apple". Texts are only equal or not. */
-export function matchesCriteria(value: Value, criterion: Value): boolean {
-  const [, operator = '=', rest = ''] = /^(>=|<=|<>|!=|>|<|=)(.+)$/s.exec(sheetValueText(criterion).trim()) ?? [];
-  const target = rest || sheetValueText(criterion).trim();
-  const areNumbers = countIn(value) !== undefined && countIn(target) !== undefined;
-  return (areNumbers || /^(=|<>|!=)$/.test(operator)) && compare(value, operator, target);
+/** A criterion such as ">5", "<>apple" or "apple", read once for many values. Texts are only equal or not. */
+export function criterionOf(criterion: Value): (value: Value) => boolean {
+  const text = sheetValueText(criterion).trim();
+  const [, operator = '=', target = text] = /^(>=|<=|<>|!=|>|<|=)(.+)$/s.exec(text) ?? [];
+  const [number, words] = [countIn(target), target.toLowerCase()];
+  const isOfWords = /^(=|<>|!=)$/.test(operator);
+  return (value) => {
+    const count = number === undefined ? undefined : countIn(value);
+    if (count !== undefined && number !== undefined) return isOrdered(count, operator, number);
+    return isOfWords && isOrdered(sheetValueText(value).toLowerCase(), operator, words);
+  };
 }
