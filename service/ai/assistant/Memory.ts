@@ -56,11 +56,11 @@ export function lastTurns(turns: Iterable<Turn>, tokens: number): ModelMessage[]
   const kept: (readonly ModelMessage[])[] = [];
   let left = tokens;
   for (const { said, picture } of turns) {
-    if (picture) left -= pictureTokens;
-    const fitting = cutTurn(said, left);
+    const fitting = cutTurn(said, picture ? left - pictureTokens : left);
     if (!fitting) break;
-    kept.unshift(picture ? withPicture(fitting, picture) : fitting);
-    left -= tokensIn(fitting);
+    const turn = picture ? withPicture(fitting, picture) : fitting;
+    kept.unshift(turn);
+    left -= tokensIn(turn);
   }
   return kept.flat();
 }
@@ -88,7 +88,12 @@ const withPicture = ([question, ...answers]: readonly ModelMessage[], image: Uin
 
 /** Estimates the tokens of a content: about as many as a model counts, and rather more. */
 export const tokensIn = (content: unknown): number =>
-  Math.ceil(Buffer.byteLength(typeof content === 'string' ? content : JSON.stringify(content)) / 3);
+  Math.ceil(Buffer.byteLength(typeof content === 'string' ? content : JSON.stringify(content, pictureInWords)) / 3);
+
+/** A picture counts as so many letters, however large its file is. */
+function pictureInWords(this: Readonly<Record<string, unknown>>, key: string, value: unknown): unknown {
+  return ArrayBuffer.isView(this[key]) ? ' '.repeat(3 * pictureTokens) : value;
+}
 
 /** The beginning of a text that fits into so many tokens. */
 export function cutTo(tokens: number, text: string): string {

@@ -75,15 +75,22 @@ export async function converse(talker: Talker, turn: Turn): Promise<AssistantRep
   const fixed = answerRoom + tokensIn(instructions) + tokensIn(words);
   const limit = await model.limit({ model: modeltype, signal });
   let room = limit === undefined ? usualRoom : limit - fixed;
+  // The server may have been given a larger context since it has refused one.
+  const triesAgain = room < leastRoom && model.hasRefused(modeltype);
+  if (triesAgain) room = usualRoom;
   let seesPast = true;
   const known = withoutTools.get(model) ?? new Set();
   withoutTools.set(model, known);
   for (;;) {
-    if (room < leastRoom) throw tooLittleRoom(fixed, tokensIn(words), (await model.limit({ model: modeltype, signal })) ?? 0);
-    // What was said needs less than what it is about, and a table that "that" means may stand there.
-    const before = past.recall(room / 3);
+    if (room < leastRoom) {
+      const holds = (await model.limit({ model: modeltype, signal })) ?? 0;
+      throw tooLittleRoom(fixed, tokensIn(words), holds);
+    }
+    // What was said has a third for itself, as a table that "that" means may stand there, and all that is left besides.
+    const about = turn.content(room - tokensIn(past.recall(room / 3)));
+    const before = past.recall(room - tokensIn(about));
     const history = seesPast ? before : before.map(withoutPictures);
-    const text = withContent({ words, content: turn.content(room - tokensIn(history)) });
+    const text = withContent({ words, content: about });
     const content = picture ? [{ type: 'text', text } as const, { type: 'image', image: picture } as const] : text;
     const hands = turn.hands();
     const { tools } = hands;
@@ -91,6 +98,7 @@ export async function converse(talker: Talker, turn: Turn): Promise<AssistantRep
     const request = { instructions, model: modeltype, signal, tools, last, history: [...history, { role: 'user', content } as const] };
     try {
       const said = await follow(talker, known.has(modeltype ?? '') ? talkInShape(model, request) : model.talk(request));
+      if (triesAgain) model.forgetLimit(modeltype);
       if (!said.text && hands.calls.length === 0) throw said.cut ?? new ModelRefusal('unusable');
       const done = said.text || hands.summary;
       const answer = said.cut ? `${done}\n\n${said.cut.message}` : done;

@@ -212,13 +212,21 @@ test('what a server has cut off is asked for once: what came by then is done, an
 });
 
 test('where a model holds less than its instructions, that is said, and not that few words are too long', async () => {
-  const { ask, server } = await open(() => ({ status: 400, error: "This model's maximum context length is 8192 tokens." }));
+  let isLarger = false;
+  const { ask, server } = await open(() =>
+    isLarger ? 'They stand in a row.' : { status: 400, error: "This model's maximum context length is 8192 tokens." },
+  );
   await expect(ask('Put them in a row')).rejects.toThrow(/^The model holds 8,200 tokens at a time, and Veka takes 16,000\./);
   expect(server.asked).toHaveLength(1);
+  await expect(ask('Put them in a row')).rejects.toThrow('The model holds 8,200 tokens');
+  isLarger = true;
+  expect((await ask('Put them in a row')).answer).toBe('They stand in a row.');
 });
 
 test('a picture stays in a conversation, until a model is asked that sees none', async () => {
-  const picture = new Uint8Array(Buffer.from('iVBORw0KGgo=', 'base64'));
+  // A file has many more bytes than a model counts.
+  const picture = new Uint8Array(600_000);
+  picture.set(Buffer.from('iVBORw0KGgo=', 'base64'));
   const pictures = [picture];
   const window = { ask: async () => ({ ok: true, components: board }), tell: () => {}, picture: async () => pictures.shift() };
   let isBlind = false;
@@ -231,7 +239,8 @@ test('a picture stays in a conversation, until a model is asked that sees none',
   );
   await ask('What is this?');
   await ask('And its colour?');
-  expect(JSON.stringify(server.asked[1]?.messages)).toContain('iVBORw0KGgo=');
+  const told = JSON.stringify(server.asked[1]?.messages);
+  for (const part of ['iVBORw0KGg', '4 Cake | 28']) expect(told).toContain(part);
   isBlind = true;
   expect((await ask('And its name?')).answer).toBe('A cat.');
 });

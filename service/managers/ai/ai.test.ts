@@ -1,12 +1,14 @@
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { AIAnswer } from '#contract/ai/requests.ts';
+import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { noticePath } from '#contract/notices/channel.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { ReplyEvent } from '#contract/rooms/replies.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../../ai/model/startTestModel.ts';
+import { Requests } from '../../ai/Requests.ts';
 import { startTestServer } from '../../startTestServer.ts';
 import { startTestService } from '../../startTestService.ts';
 
@@ -237,4 +239,15 @@ test.each<[what: string, reply: ReplyEvent, message: object, said: string, repli
 test('who only reviews has nothing written', async () => {
   const window = await join(grace);
   expect(await window.ask({ reqid: 'no' })).toEqual({ refused: 'Your role in this project does not allow this.' });
+});
+
+test('the settings hear that a model holds too little for a board, as soon as its server has said so', async () => {
+  const shortage = () => service.manager<QZ_DerezManager>('QZ_DerezManager').findAIShortage(ada);
+  service.inside.use(Requests).model.forgetLimit(undefined);
+  expect(await shortage()).toBe('');
+  script = () => ({ status: 400, error: "This model's maximum context length is 8192 tokens." });
+  const window = await join(ada);
+  await window.ask({ reqid: 'small' });
+  await window.answer('small');
+  expect(await shortage()).toMatch(/^The model holds 8,200 tokens at a time, and Veka takes 16,000\./);
 });
