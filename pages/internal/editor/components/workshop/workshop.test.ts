@@ -83,6 +83,23 @@ test('whoever rewrites a task that somebody else deletes has their words', async
   expect(list.tasks.map(({ item }) => item)).toEqual(['Bread']);
 });
 
+test('words for an option of a poll find it, whichever others go meanwhile; those of one that is gone are kept', async () => {
+  const poll = await make<QZ_Poll_ID>('Poll', { pollDataJson: '{"options":["Rice","Soup","Soup","Fish"]}' });
+  const others = (...options: string[]) => arrives(poll, 'pollDataJson', { type: 'list', text: JSON.stringify({ options }) });
+  await page.getByText('Fish', { exact: true }).dblClick();
+  await userEvent.keyboard('Piz');
+  await others('Soup', 'Soup', 'Fish');
+  await expect.poll(() => poll.options).toHaveLength(3);
+  await userEvent.keyboard('za{Enter}');
+  await expect.poll(() => poll.options).toEqual(['Soup', 'Soup', 'Pizza']);
+  await page.getByText('Pizza', { exact: true }).dblClick();
+  const words = `Stew ${crypto.randomUUID()}`;
+  await userEvent.keyboard(words);
+  await others('Soup', 'Soup');
+  await expect.poll(async () => (await keptHere()).some((kept) => kept.words === words)).toBe(true);
+  expect(poll.options).toEqual(['Soup', 'Soup']);
+});
+
 test('what lies beneath a list makes room for its rows, and one undo takes back both', async () => {
   const list = await make<QZ_CheckList_ID>('CheckList', { x: 0 });
   const [beneath] = (await select('Rectangle2', { x: 0, y: list.y + list.height + 10 })) as [QZ_Component];

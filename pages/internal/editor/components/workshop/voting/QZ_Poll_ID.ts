@@ -1,6 +1,7 @@
 import type { Answered } from '#contract/ai/answers.ts';
 import './voting.css';
 import { html, nothing } from 'lit';
+import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
@@ -18,6 +19,7 @@ import { action, addingField, byGrip, dragLabel, Rewriting, rowGrip, stateBadge 
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
 import { getMediaThumbnail, isVideoUrl, pickMedia, showMediaModal, withStorePictures } from './media.ts';
+import { OptionNumbers } from './OptionNumbers.ts';
 
 type Option = string | { readonly text: string; readonly image: string };
 
@@ -45,6 +47,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   /** Which screen this window shows; until the user says, the results once they have voted or nobody can. */
   private wantsResults: boolean | undefined;
   private readonly rewriting = new Rewriting<number>(this);
+  private readonly numbers = new OptionNumbers<Option>();
 
   protected optionsIn(text: string): readonly Option[] {
     const { options } = readObject(text);
@@ -116,7 +119,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   override writeOn(): boolean {
     if (this.startPoll || this.options.length === 0) return super.writeOn();
     this.editor?.stopEditingText();
-    this.rewriting.open(0);
+    this.rewriting.open(this.numbers.follow(this.options)[0]);
     return true;
   }
 
@@ -172,18 +175,24 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   }
 
   private writingScreen(): unknown {
-    const row = (option: Option, index: number) =>
-      html`<li class="widget-row poll-option">
+    const { options } = this;
+    const numbers = this.numbers.follow(options);
+    const row = (option: Option, index: number) => {
+      const number = numbers[index] as number;
+      const next = numbers[index + 1] ?? (() => this.writeNext());
+      const write = (text: string) => this.updateOption(this.numbers.follow(this.options).indexOf(number), text);
+      return html`<li class="widget-row poll-option">
         ${rowGrip('Reorder option')}${thumbnail(option)}
-        ${this.rewriting.text(index, textOf(option), 'Option', (text) => this.updateOption(index, text), index + 1 < this.options.length ? index + 1 : () => this.writeNext())}
+        ${this.rewriting.text(number, textOf(option), 'Option', write, next)}
         <span class="widget-actions">
-          ${action('Edit option', 'pencil', () => this.rewriting.open(index))}
+          ${action('Edit option', 'pencil', () => this.rewriting.open(number))}
           ${getOptionImage(option) ? action('Remove picture or video', 'photo-off', () => this.removeOptionImage(index)) : action('Add picture or video', 'photo', () => this.pickImage(index))}
           ${action('Delete option', 'trash', () => this.removeOption(index))}
         </span>
       </li>`;
+    };
     return html`<ul class="widget-list" ${sortable((from, to) => this.moveOption(from, to), byGrip)} @dragstart=${dragLabel(this, 'Reorder option')}>
-        ${this.options.map(row)}
+        ${repeat(options, (_, index) => numbers[index], row)}
       </ul>
       ${addingField('Add an option', (text) => this.addOption(text))}
       <button class="widget-button is-main" @click=${() => this.startPollAction()}>${icon('player-play')}Start poll</button>`;
