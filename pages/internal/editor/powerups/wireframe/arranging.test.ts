@@ -146,7 +146,9 @@ test('a tool draws one widget, as large as it was drawn or as it usually is, and
   expect(holder.style.cursor).toBe('crosshair');
   await pull([120, 110], [260, 170], { altKey: true });
   expect(nodes()).toMatchObject([{ type: 'button', x: 40, y: 50, w: 140, h: 60 }]);
-  expect([state.undo.length, stage.mode, stage.selection.ids]).toEqual([1, undefined, [nodes()[0]?.id]]);
+  const [button] = nodes();
+  expect([state.undo.length, stage.mode, stage.selection.ids, stage.writing.id]).toEqual([1, undefined, [button?.id], button?.id]);
+  stage.writing.end();
   press('f');
   await pull([300, 280], [300, 280]);
   expect(nodes()[1]).toMatchObject({ type: 'input' });
@@ -168,6 +170,7 @@ test('Enter leaves a widget where the pointer is or the user looks, and ends a c
   press('b', 'KeyB');
   press('Enter');
   expect(nodes()[1]).toMatchObject({ type: 'button', x: 130, y: 130, w: 140, h: 40 });
+  stage.writing.end();
   const { x, y } = stage.view.toWindow({ x: 250, y: 60 });
   holder.dispatchEvent(new PointerEvent('pointermove', { clientX: x, clientY: y, bubbles: true }));
   press('t', 'KeyT');
