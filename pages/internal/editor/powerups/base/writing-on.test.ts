@@ -181,6 +181,16 @@ test('a few words in the dialog of a card that somebody else deletes are kept wi
   await expect.poll(async () => (await keptHere()).map(({ words }) => words)).toContain('120 g matt');
 });
 
+test('a double click on the words of a design begins to write them', async () => {
+  const data = designForm.write({ page: 0, pages: pages.slice(1) });
+  const { editor, powerUp: design, inside } = await openPowerUp<Design>(storedPowerUp('QZ_Design_ID', 'designData', data));
+  const { x, y, width, height } = inside.getByText('Old').element().getBoundingClientRect();
+  design.openEditor(editor, { clientX: x + width / 2, clientY: y + height / 2 });
+  await expect.poll(() => isTextField(document.activeElement)).toBe(true);
+  await userEvent.keyboard('New{Escape}');
+  expect(design.document?.pages[0]?.els).toMatchObject([{ text: 'New' }]);
+});
+
 test('the words after the choice of a tree name what stands at its top, and later ones add to it', async () => {
   const { powerUp: diagram } = await openPowerUp<QZ_TreeDiagram_ID>(storedPowerUp('QZ_TreeDiagram_ID', 'text', ''));
   diagram.openEditor();

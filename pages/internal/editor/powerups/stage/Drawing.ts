@@ -1,8 +1,11 @@
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { DocumentChanges } from '#contract/powerups/document.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { LeftWriting } from '#editor/model/QZ_Component.ts';
 import { boxAround } from '#stage/boxes.ts';
+import { targetAt } from '#stage/pointer.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { Stage } from '#stage/Stage.ts';
 import type { LeftText } from '#stage/Writing.ts';
 import { TitledPowerUp } from '../base/TitledPowerUp.ts';
@@ -18,6 +21,8 @@ export abstract class Drawing<
   /** The stage, while the user works inside. */
   stage: Stage<Shown> | undefined;
   private chosen: readonly string[] = [];
+  /** Where the double click was that has led inside, until there is a stage. */
+  private opened: ScreenPoint | undefined;
 
   protected takeStage(stage: Stage<Shown>): void {
     this.stage = stage;
@@ -25,6 +30,8 @@ export abstract class Drawing<
     this.redraw();
     // Drawn at once, so that a text which the user begins now finds its tools.
     this.redrawNow();
+    if (this.opened) this.writeAt(stage, this.opened);
+    this.opened = undefined;
   }
 
   /** Loads the stage for a user who has come in, if there is none yet. */
@@ -40,6 +47,21 @@ export abstract class Drawing<
     if (!this.isReadonly) await this.openStage();
     if (this.stage) this.stage.writing.take(left as LeftText<Shown>);
     else keepLostWords('You can only look at this now.', left.words);
+  }
+
+  /** A double click on words begins to write them, as soon as there is a stage. */
+  override openEditor(editor?: EditorController, at?: ScreenPoint): void {
+    this.opened = at;
+    super.openEditor(editor, at);
+    if (!this.presence.isEntered) this.opened = undefined;
+  }
+
+  private writeAt(stage: Stage<Shown>, at: ScreenPoint): void {
+    const place = stage.view.toDrawing(at);
+    const thing = stage.selection.ids.length > 0 || stage.mode ? undefined : targetAt(stage, place);
+    if (!thing || thing.isLocked || !stage.scene.wordsOf?.(thing.id, place)) return;
+    stage.selection.select([thing.id]);
+    stage.writing.start(thing.id, place);
   }
 
   protected closeStage(): void {
