@@ -29,6 +29,14 @@ export default {
         if (heir?.username === user.username) return 'fail';
         // Nobody is given a workspace who has not said yes to the team.
         if (!heir || status !== 'accepted' || !isConfirmed(heir)) return 'notaccepted';
+        // Whom its owner has invited can still come.
+        for (const inviter of ['invitedBy', 'handedBy'])
+          service.database.run(
+            `UPDATE invitations SET ${inviter} = ? WHERE spaceid = ? AND ${inviter} = ?`,
+            heir.username,
+            space.id,
+            user.username,
+          );
         await handOver(service, space, user, heir);
         return `newclientid_${heir.company}`;
       }),

@@ -37,23 +37,34 @@ const linkDays = 14;
 /** What the application asks for. */
 const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${publicAddress.host}` : '';
 
-/** The condition that an inviter's account still stands: nobody new comes in by the word of somebody whose account was closed. */
-export const isStanding = (inviter: 'invitedBy' | 'handedBy'): string =>
-  `NOT EXISTS (SELECT 1 FROM users WHERE username = ${inviter} AND NOT isActive)`;
+/** The condition that an inviter could still invite there: nobody new comes in by the word of somebody who has left. */
+export const isStanding = (inviter: 'invitedBy' | 'handedBy'): string => `EXISTS (
+  SELECT 1 FROM users WHERE username = invitations.${inviter} AND isActive AND (
+    EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND type IN ('Admin', 'Owner'))
+    OR EXISTS (
+      SELECT 1 FROM spaceMembers WHERE userid = username AND type IN ('Admin', 'Owner')
+        AND spaceid = coalesce(invitations.spaceid, (SELECT spaceId FROM projects WHERE id = invitations.projectid))
+    )
+  )
+)`;
 
+const stands = `(${isStanding('invitedBy')} OR ${isStanding('handedBy')})`;
+
+/** Makes memberships of the invitations that stand. The columns and the condition are others in older databases. */
 const joining = (
   kind: string,
   username: string,
   which: string,
   columns = kind === 'space' ? 'type, sharePerm, seat, seatDate' : 'type, sharePerm',
+  condition = stands,
 ) => `
   INSERT OR IGNORE INTO ${kind}Members (${kind}id, userid, ${columns})
-  SELECT ${kind}id, ${username}, ${columns} FROM invitations WHERE (${which}) AND ${kind}id IS NOT NULL`;
+  SELECT ${kind}id, ${username}, ${columns} FROM invitations WHERE (${which}) AND ${kind}id IS NOT NULL AND ${condition}`;
 
 /** What becomes of the invitations of an address that is confirmed. */
-const confirming = (columns?: string) => `
+const confirming = (columns?: string, condition?: string) => `
     CREATE TRIGGER addressConfirmed AFTER UPDATE OF isVerified ON users WHEN new.isVerified BEGIN
-      ${['space', 'project'].map((kind) => `${joining(kind, 'new.username', 'userid = new.username', columns)};`).join('')}
+      ${['space', 'project'].map((kind) => `${joining(kind, 'new.username', 'userid = new.username', columns, condition)};`).join('')}
       DELETE FROM invitations WHERE userid = new.username;
     END;`;
 
@@ -279,7 +290,7 @@ export const memberTables: Tables = {
   'invitations wait for a confirmed address': `
     ALTER TABLE invitations ADD handedHash TEXT;
     ALTER TABLE invitations ADD handedDate INTEGER;
-    ${confirming('type, sharePerm')}`,
+    ${confirming('type, sharePerm', 'true')}`,
   'invitations name who invites': `
     ALTER TABLE invitations ADD invitedBy TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL;`,
   'one handed link is enough': `
@@ -303,6 +314,9 @@ export const memberTables: Tables = {
     UPDATE spaceMembers SET hasSeat = 1, seat = (SELECT clientid FROM spaces WHERE spaces.id = spaceid) WHERE type <> 'Reviewer';
     UPDATE invitations SET seat = (SELECT clientid FROM spaces WHERE spaces.id = spaceid) WHERE type <> 'Reviewer';`,
   'invitations bring the offer of a seat': `
+    DROP TRIGGER addressConfirmed;
+    ${confirming()}`,
+  'invitations end with the right to invite': `
     DROP TRIGGER addressConfirmed;
     ${confirming()}`,
 };

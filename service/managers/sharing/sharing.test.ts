@@ -121,6 +121,28 @@ test('an address that nobody has confirmed waits for what is shared with it; a l
   expect(await as(squatter).getProjectInfoData('', other)).toMatchObject({ permissionType: 'Editor' });
 });
 
+test('an administrator who has left comes back neither by an invitation of their own nor by a link to that of somebody else', async () => {
+  await spaces.create('', { id: 'left', title: 'Left' }, ada);
+  const roleOf = (name: string) => service.inside.spaces.find({ username: `${name}@elsewhere.example` } as UserRow, 'left')?.permissionType;
+  await members.addCollaborator(ada, 'left', bert.username, 'Admin');
+  await members.addCollaborator(ada, 'left', 'boss@elsewhere.example', 'Editor');
+  const ofBoss = lastKey();
+  const handed = (await members.getSpaceInviteLink(bert, 'left', 'boss@elsewhere.example')).split('key=')[1] ?? '';
+  for (const name of ['one', 'two']) await members.addCollaborator(bert, 'left', `${name}@elsewhere.example`, 'Editor');
+  const ofOwn = lastKey();
+  await members.removeCollaborator(ada, 'left', bert.username);
+  const join = async (key: string) => (await post('join', { key, firstName: 'Dora', password: 'correct horse' })).ok;
+  expect([await join(handed), await join(ofOwn)]).toEqual([false, false]);
+  // Whose address is confirmed by another invitation gets what still stands.
+  await projects.addCollaborator(ada, await newProject(), 'one@elsewhere.example', 'Editor');
+  expect([await join(lastKey()), roleOf('one')]).toEqual([true, undefined]);
+  // Whom the former owner has invited can still come to the next one.
+  await members.addCollaborator(ada, 'left', cleo.username, 'Editor');
+  await service.manager<QZ_TeamManager>('QZ_TeamManager').answerSeat(cleo, ada.company, true);
+  expect(await spaces.changeOwner(ada, { id: 'left' }, cleo.username)).toContain('newclientid');
+  expect([await join(ofBoss), roleOf('boss')]).toEqual([true, 'Editor']);
+});
+
 test('whoever moves an account to another address takes nothing along that waits at the former one', async () => {
   vi.stubEnv('QZ_TRUSTED_MAIL_DOMAINS', '');
   onTestFinished(() => void vi.unstubAllEnvs());
