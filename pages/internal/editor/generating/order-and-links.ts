@@ -1,4 +1,5 @@
 import { guidGenerator } from '#common/utils/ids.ts';
+import { carriedWith } from '../components/sections/riding.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import { allActions, setActions } from '../model/interactions.ts';
 import type { Owner } from '../model/PropertyStore.ts';
@@ -25,8 +26,7 @@ export function withLink({ opens, ...record }: CompactComponent, component: QZ_C
 /** Brings a component before or behind all others, with what lies in it. It stays above the frame that holds it. */
 export function restack(page: QZ_Page, component: QZ_Component, layer: unknown): void {
   if (layer !== 'front' && layer !== 'back') return;
-  const all = new Set(page.groupManager.componentsOf(page.frames?.withContents([component]) ?? [component]));
-  const own = page.childComponents.data.filter((each) => all.has(each));
+  const own = carriedWith(page, [component]);
   if (layer === 'front') {
     for (const each of own) page.place(each, page.childComponents.size() - 1);
     return;
