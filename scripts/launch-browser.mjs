@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { chromium } from 'playwright';
-import { findBrowser } from './browser.mjs';
+import { findBrowser, manyTexts } from './browser.mjs';
 
 /** Pages of the browser's own, around an address bar that nobody sees. They make a new window take four times as long. */
 const unseen = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'WebUIOmniboxFullPopup', 'PreloadTopChromeWebUI'];
@@ -32,4 +32,4 @@ export const quietBrowser = process.platform === 'win32' ? findBrowser() : join(
 
 /** The application's own Chromium with nothing of the application, for tests. @param {string[]} [args] */
 export const launchBrowser = (args = [], executablePath = findBrowser()) =>
-  chromium.launch({ executablePath, args: [`--disable-features=${[...unseen, ...usual]}`, ...args] });
+  chromium.launch({ executablePath, args: [`--disable-features=${[...unseen, ...usual]}`, manyTexts, ...args] });

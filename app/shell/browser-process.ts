@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readFileSync, readlinkSync, unlinkSync, writeFil
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
+import { manyTexts } from '#scripts/browser.mjs';
 import { pageHost } from './guard.ts';
 import { BrowserProtocol } from './protocol.ts';
 
@@ -99,6 +100,7 @@ const sameProcess = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
 /** An application's windows: none of a browser's own pages, questions, background work and reports. */
 const quiet = [
   ...sameProcess,
+  manyTexts,
   '--test-type',
   '--no-first-run',
   '--no-default-browser-check',

@@ -1,9 +1,10 @@
 import './rich-text.css';
-import { html, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { markup } from '#common/templates.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { customLook } from './custom-css.ts';
+import { cutWhereFull } from './cut-where-full.ts';
 import { border, corners, fill, font, inlineStyle, shadow, sideBorder, spacing, textPadding, wholeBox } from './properties.ts';
 
 type Written = QZ_Component & { readonly text?: string };
@@ -13,6 +14,9 @@ const aspects = [fill, shadow, sideBorder, border, corners, ...letters];
 
 /** Shows all that a component has of the shared properties, its text inside. `own` styles give way only to the custom CSS. */
 export const box = (component: Written, own: StyleInfo = {}): TemplateResult => write(component, aspects, own);
+
+/** The same, whose text ends at its edge. */
+export const cutBox = (component: Written, own: StyleInfo = {}): TemplateResult => write(component, aspects, own, cutWhereFull());
 
 /** Shows the text alone, within a drawing that shows the rest itself. */
 export const words = (component: Written, own: StyleInfo = {}): TemplateResult => write(component, letters, own);
@@ -27,9 +31,9 @@ export const sharedStyles = (component: QZ_Component, shown = aspects): StyleInf
 /** A shape that grows around its words breaks those that would make it wider still, such as an address. */
 export const widestShape = 400;
 
-function write(component: Written, shown: typeof aspects, own: StyleInfo): TemplateResult {
+function write(component: Written, shown: typeof aspects, own: StyleInfo, cut: unknown = nothing): TemplateResult {
   const breaking = component.growsAroundText && component.width >= widestShape ? { overflowWrap: 'break-word' } : {};
-  return html`<div dir="auto" data-words style=${inlineStyle(wholeBox, breaking, ...sharedStyles(component, shown), own, customLook(component))}>${component.plainText ? component.text : markup(component.text ?? '')}</div>`;
+  return html`<div dir="auto" data-words style=${inlineStyle(wholeBox, breaking, ...sharedStyles(component, shown), own, customLook(component))} ${cut}>${component.plainText ? component.text : markup(component.text ?? '')}</div>`;
 }
 
 /** A text in the middle of a shape, also one that is too long for it. It keeps clear of the border, unless the shape is as thin as a line. */

@@ -5,7 +5,7 @@ export { QZ_Component } from '../../model/QZ_Component.ts';
 export { withProperties } from '../../model/with-properties.ts';
 export { iconBox } from '../settingparts/icon-box.ts';
 export { assignVisibly } from './assign-visibly.ts';
-export { box, circle, ellipse, ellipsePath, middle, words } from './box.ts';
+export { box, circle, cutBox, ellipse, ellipsePath, middle, words } from './box.ts';
 export { frame, inkOnPaper, label, lines, tones, withIcon } from './control.ts';
 export { customLook } from './custom-css.ts';
 export { glyph } from './glyph.ts';

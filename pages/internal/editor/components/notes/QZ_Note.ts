@@ -2,7 +2,7 @@ import { getCorner, type Point } from '#common/utils/geometry.ts';
 import { distance, linesThrough } from '#common/utils/points.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { drawHead, placeHead } from '../base/heads.ts';
-import { alignedText, box, QZ_Component, withProperties } from '../base/kind.ts';
+import { alignedText, cutBox, QZ_Component, withProperties } from '../base/kind.ts';
 import { strokeAlong } from '../base/stroke.ts';
 import { paperEdge, paperFill } from './paper.ts';
 
@@ -27,10 +27,9 @@ export class QZ_Note extends withProperties(QZ_Component, paperFill(), paperEdge
   override draw() {
     const sheet = {
       padding: `${this.textPadding}px`,
-      overflow: 'hidden',
       overflowWrap: 'break-word',
     };
-    return [this.drawPointer(), box(this, sheet)];
+    return [this.drawPointer(), cutBox(this, sheet)];
   }
 
   /** The pointer keeps its aim wherever the note goes. */

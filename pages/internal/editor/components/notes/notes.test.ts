@@ -52,6 +52,20 @@ test('auto size finds the largest letters that fit, without breaking a word', as
   expect([short > 80, long > 14 && long < 34, ...extremes]).toEqual([true, true, 5, 500]);
 });
 
+test('a note is cut off at its edge as long as its text has no room, which costs each frame', async () => {
+  const note = await canvas.add<QZ_Note2>('QZ_Note2', { text: 'Hi', y: 100 });
+  const cut = () => getComputedStyle(note.element.querySelector('[data-words]') as Element).overflow;
+  const texts = ['Hi', 'word '.repeat(400), 'Bye'];
+  const seen: string[] = [];
+  for (const text of texts) {
+    note.text = text;
+    await nextFrame();
+    await nextFrame();
+    seen.push(cut());
+  }
+  expect(seen).toEqual(['visible', 'hidden', 'visible']);
+});
+
 test.each([
   ['rgb(255, 248, 196)', 'rgba(235, 228, 176, 1)'],
   ['rgba(10, 5, 30, 0.5)', 'rgba(0, 0, 10, 0.5)'],

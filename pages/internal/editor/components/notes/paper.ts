@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { hexToRGB } from '#common/utils/colours.ts';
-import { border, box, corners, fill, html, inlineStyle, type QZ_Component, wholeBox } from '../base/kind.ts';
+import { border, corners, cutBox, fill, html, inlineStyle, type QZ_Component, wholeBox } from '../base/kind.ts';
 import type { Fill, Shadow } from '../base/properties.ts';
 
 /** The colours of notes; the first eight are at hand in the toolbars of notes and boards. */
@@ -35,7 +35,7 @@ export function notePaper(note: QZ_Component & Fill & Shadow, isFolded: boolean,
     clipPath: 'polygon(0 0, 100% 0, 0 100%)',
   });
   return html`<div style=${inlineStyle(wholeBox, { filter: isFolded && shadow ? `drop-shadow(${shadow})` : 'none' })}>
-    ${box(note, { overflow: 'hidden', overflowWrap: 'break-word', ...own, ...sheet })}${isFolded ? html`<i style=${flap}></i>` : ''}
+    ${cutBox(note, { overflowWrap: 'break-word', ...own, ...sheet })}${isFolded ? html`<i style=${flap}></i>` : ''}
   </div>`;
 }
 
