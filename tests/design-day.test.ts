@@ -89,8 +89,9 @@ test('a screen lies where it was after it has been played, and the sidebar that 
   expect(await page.evaluate(isAside)).toBe(true);
   await expect.poll(() => boxOf(screen)).toEqual(before);
 
-  // The sidebar takes the room that the elements leave.
+  // The sidebar takes the room that the elements leave, once the hand has left the icons.
   await page.getByRole('button', { name: 'Elements', exact: true }).click();
+  await page.mouse.move(900, 500);
   await page.waitForFunction(() => document.body.matches('.qzWSOpen:not(.qzWSAnim)'));
   const room = page.locator('.editor-holder');
   const besideMiddle = async () => {
