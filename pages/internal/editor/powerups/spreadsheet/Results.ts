@@ -1,8 +1,7 @@
-import type { Customs } from '#contract/locale.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
-import { customsIn, localCell } from '#contract/settle-cells.ts';
+import { customsIn } from '#contract/settle-cells.ts';
 import type { Calculation } from './formulas/Calculation.ts';
 import type { SheetCellField } from './SheetCellField.ts';
 
@@ -29,13 +28,13 @@ export async function loadFormulas(): Promise<void> {
 export class Results {
   private data: Worksheet['data'] = {};
   private calculation: Calculation | undefined;
-  private customs: Customs | undefined;
+  private hasCommas: boolean | undefined;
 
   /** Takes the sheet, with what is being written. True when formulas wait for their code, and show their texts until then. */
   takeIn(sheet: Worksheet, field: SheetCellField | undefined): boolean {
     const { place, kept } = field ?? {};
     this.data = place && kept ? { ...sheet.data, [getCellId(place.row, place.col)]: kept.data } : sheet.data;
-    this.customs = undefined;
+    this.hasCommas = undefined;
     const hasFormulas = Object.values(this.data).some(isFormula);
     this.calculation = hasFormulas && formulas ? new formulas.Calculation(this.data, sheet) : undefined;
     return hasFormulas && !formulas && !hasFailed;
@@ -53,11 +52,11 @@ export class Results {
     return typeof value === 'string' ? value : (formulas?.sheetValueText(value) ?? '');
   }
 
-  /** A result as the cells beside it are written, whoever looks at it: next to 1,42 a reader would take 1.207 for more than a thousand. */
-  written(result: number): string {
+  /** A number as the cells of the sheet are written, whoever looks at it: next to 1,42 a reader would take 1.207 for more than a thousand. */
+  written(number: string): string {
     const texts = () => Object.values(this.data).filter((cell) => typeof cell === 'string' && /\d[.,]\d/.test(cell) && !isFormula(cell));
-    this.customs ??= { isDayFirst: false, hasDecimalComma: false, ...customsIn(texts() as string[]) };
-    return localCell(String(result), this.customs);
+    this.hasCommas ??= customsIn(texts() as string[]).hasDecimalComma ?? false;
+    return this.hasCommas ? number.replaceAll(/(?<=\d)[.,](?=\d)/g, (mark) => (mark === '.' ? ',' : '.')) : number;
   }
 
   /** Why a formula has no result. */

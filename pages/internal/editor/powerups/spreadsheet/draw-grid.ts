@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { getContrastColor } from '#common/utils/colours.ts';
 import { type CellPlace, getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
-import { displayValue } from '#contract/powerups/spreadsheet/formats.ts';
+import { displayValue, extractNumericValue } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
 import { isBold, isNumeric, isUnderlined, type SheetAxis, type SheetCellStyle, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { referenceColorAt } from './formulas/references.ts';
@@ -89,8 +89,11 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, { row, col }
   const room = isText ? findRoom() : 0;
   const look = `${style ? lookOf(style) : ''}${room > 0 ? `; --free: ${room}px` : ''}${named ? `; --reference: ${named.border}; --reference-fill: ${named.fill}` : ''}`;
   const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${feedback?.cells.has(id) ? 'is-taken' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumeric(value) ? 'is-number' : ''} ${named ? 'is-named' : ''} ${room > 0 ? 'is-free' : ''}`;
-  const isBare = typeof value === 'number' && (sheet.cellFormats[id] ?? 'text') === 'text';
-  const shown = isWritten ? field.element : isBare ? spreadsheet.results.written(value) : shownValue(spreadsheet, sheet, id);
+  const { [id]: format = 'text' } = sheet.cellFormats;
+  const isNumberFormat = /^(?:number|currency|percentage)$/.test(format);
+  const isCounted = typeof value === 'number' || (isNumberFormat && extractNumericValue(value, format) !== undefined);
+  const read = isWritten ? '' : shownValue(spreadsheet, sheet, id);
+  const shown = isWritten ? field.element : isCounted ? spreadsheet.results.written(read) : read;
   const text = room > 0 ? html`<span>${shown}</span>` : shown;
   return html`<td data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
 }

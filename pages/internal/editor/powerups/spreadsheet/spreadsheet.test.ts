@@ -40,11 +40,15 @@ test('prices, days and times that are typed in Germany count as they are meant, 
 });
 
 test.each([
-  ['0,85', '1,42', '1,207'],
-  ['0.85', '1.42', '1.207'],
-])('beside %s and %s a result reads as %s', async (one, other, result) => {
-  const { cell } = await openSheet({ data: { A1: one, A2: other, A3: '=A1*A2', A4: '=A3*1000', A5: '=A4&""' } });
-  await expect.poll(() => ['A3', 'A4', 'A5'].map((id) => cell(id).textContent)).toEqual([result, '1207', '1207']);
+  ['0,85', '1,42', '1,207', '€1.207,00'],
+  ['0.85', '1.42', '1.207', '€1,207.00'],
+])('beside %s and %s a result reads as %s, and a price as %s', async (one, other, result, price) => {
+  const { cell } = await openSheet({
+    data: { A1: one, A2: other, A3: '=A1*A2', A4: '=A3*1000', A5: '1.5 to 2', A6: '=A4&""' },
+    cellFormats: { A4: 'currency', A5: 'currency' },
+    cellFormatOptions: { A4: { currency: 'EUR' } },
+  });
+  await expect.poll(() => ['A3', 'A4', 'A5', 'A6'].map((id) => cell(id).textContent)).toEqual([result, price, '1.5 to 2', '1207']);
 });
 
 test('two people who press Enter in the last row at once go on in the same new one', async () => {
