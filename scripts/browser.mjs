@@ -7,12 +7,6 @@ export function findBrowser() {
   return process.env.QZ_BROWSER || usualBrowsers(process.platform, process.env, homedir()).find(isExecutable);
 }
 
-/**
- * By itself the browser keeps texts on papers of their own apart from others, for the sharpest edges of letters on simple screens. On a board
- * that makes hundreds of layers, which it puts together anew at every frame: with 3,000 notes and shapes in sight that took 40 ms.
- */
-export const manyTexts = '--enable-prefer-compositing-to-lcd-text';
-
 /** What helps where a system has none of them. */
 export const browserAdvice =
   'Quazel shows its windows with Edge, Chrome, Chromium or Brave, and finds none of them here. Install one, as from https://www.google.com/chrome, or name it in QZ_BROWSER.';

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { chromium } from 'playwright';
-import { findBrowser, manyTexts } from './browser.mjs';
+import { findBrowser } from './browser.mjs';
 
 /** Pages of the browser's own, around an address bar that nobody sees. They make a new window take four times as long. */
 const unseen = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'WebUIOmniboxFullPopup', 'PreloadTopChromeWebUI'];
@@ -29,6 +29,9 @@ const usual = [
  * no script as a program.
  */
 export const quietBrowser = process.platform === 'win32' ? findBrowser() : join(import.meta.dirname, 'quiet-browser.mjs');
+
+/** As the windows of the application have it (`app/shell/browser-process.ts`). */
+const manyTexts = '--enable-prefer-compositing-to-lcd-text';
 
 /** The application's own Chromium with nothing of the application, for tests. @param {string[]} [args] */
 export const launchBrowser = (args = [], executablePath = findBrowser()) =>

@@ -3,7 +3,6 @@ import { existsSync, mkdirSync, readFileSync, readlinkSync, unlinkSync, writeFil
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
-import { manyTexts } from '#scripts/browser.mjs';
 import { pageHost } from './guard.ts';
 import { BrowserProtocol } from './protocol.ts';
 
@@ -100,7 +99,9 @@ const sameProcess = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
 /** An application's windows: none of a browser's own pages, questions, background work and reports. */
 const quiet = [
   ...sameProcess,
-  manyTexts,
+  // By itself the browser keeps texts on papers of their own apart from others, for the sharpest letters on simple screens. On a board that
+  // makes hundreds of layers, which it puts together anew at every frame: with 3,000 notes and shapes in sight that took 40 ms.
+  '--enable-prefer-compositing-to-lcd-text',
   '--test-type',
   '--no-first-run',
   '--no-default-browser-check',

@@ -1,11 +1,11 @@
 import { guidGenerator } from '#common/utils/ids.ts';
-import { carriedWith } from '../components/sections/riding.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import { allActions, setActions } from '../model/interactions.ts';
 import type { Owner } from '../model/PropertyStore.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import { carriedWith } from '../model/riding.ts';
 
 /** The name of the page to which a press leads. */
 export function openedBy(component: QZ_Component): string | undefined {

@@ -1,11 +1,12 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import type { WantedPlace } from '#contract/ai/board-work.ts';
 import type { Frame } from '../components/sections/Frame.ts';
-import { isFrame, rootGroupOf } from '../components/sections/holding.ts';
+import { isFrame } from '../components/sections/holding.ts';
 import { growAround, makeRoom } from '../components/sections/make-room.ts';
 import { boxAround, outerBox } from '../model/box-around.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import { rootGroupOf } from '../model/riding.ts';
 import { membersOf } from './board/arrange.ts';
 import { shrunk } from './board/nearest.ts';
 import { nameIn } from './board/scan.ts';

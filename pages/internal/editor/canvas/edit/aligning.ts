@@ -1,10 +1,10 @@
 import type { Box } from '#common/utils/geometry.ts';
 import { type AlignmentLine, alignedPlace, alignmentLines, sizes, spread } from '#stage/aligning.ts';
-import { carriedWith } from '../../components/sections/riding.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { carriedWith } from '../../model/riding.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** Puts several selected items in line. A group moves as a whole. */

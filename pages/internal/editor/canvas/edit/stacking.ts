@@ -1,6 +1,6 @@
-import { carriedWith } from '../../components/sections/riding.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { carriedWith } from '../../model/riding.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** Changes the stacking order. The selected components keep their order among themselves. */

@@ -1,6 +1,6 @@
-import { carriedWith } from '../../components/sections/riding.ts';
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { carriedWith } from '../../model/riding.ts';
 import type { EditorController } from '../EditorController.ts';
 import { movableComponents } from './moving.ts';
 

@@ -3,8 +3,9 @@ import { boxAround, uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderSoon } from '../../model/render-queue.ts';
+import { rootGroupOf } from '../../model/riding.ts';
 import { regionClipPath } from './clip-path.ts';
-import { isFrame, ownerFinder, rootGroupOf, StackingOrder } from './holding.ts';
+import { isFrame, ownerFinder, StackingOrder } from './holding.ts';
 
 /** Lines, strokes of the pen and pins lead from one frame to another, or stand on its edge. */
 const reachesOver = ({ TRANSFORM, LINE_PATH, isMark }: QZ_Component) => TRANSFORM || LINE_PATH || isMark;

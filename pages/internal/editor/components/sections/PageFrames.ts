@@ -5,13 +5,13 @@ import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { carriedWith, liesMostlyIn, markedOn, rootGroupOf } from '../../model/riding.ts';
 import { carryContents } from './carry.ts';
 import type { Frame } from './Frame.ts';
 import { FrameClip } from './FrameClip.ts';
-import { areaOf, isFrame, liesMostlyIn, ownerFinder, rootGroupOf, StackingOrder } from './holding.ts';
+import { areaOf, isFrame, ownerFinder, StackingOrder } from './holding.ts';
 import { growAround } from './make-room.ts';
 import { PlaceIndex } from './PlaceIndex.ts';
-import { carriedWith, markedOn } from './riding.ts';
 
 type Size = Readonly<Pick<Box, 'width' | 'height'>>;
 type Children = Map<QZ_Component, QZ_Component[]>;

@@ -3,15 +3,13 @@ import { middleOf } from '#stage/boxes.ts';
 import { boxAround, uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
+import { liesMostlyIn, rootGroupOf } from '../../model/riding.ts';
 import type { Frame } from './Frame.ts';
 import { PlaceIndex } from './PlaceIndex.ts';
 
 export const isFrame = (component: QZ_Component): component is Frame => component.SECTION === true;
 
 export const areaOf = ({ width, height }: Readonly<Box>): number => width * height;
-
-export const rootGroupOf = ({ GROUPID, onPage }: QZ_Component): QZ_Group | undefined =>
-  GROUPID ? onPage?.groupManager.withParents(GROUPID).at(-1) : undefined;
 
 /** The stacking order of a page's components, and the frames among them. */
 export class StackingOrder {
@@ -66,5 +64,3 @@ function liesIn({ box, hasFrame }: Piece, frame: Frame, clip: Box): boolean {
   if (!hasFrame) return liesMostlyIn(box, clip.height > 0 ? clip : frame);
   return areaOf(box) < areaOf(frame) && areOverlapping({ x: box.x + box.width / 2, y: box.y + box.height / 2, width: 0, height: 0 }, clip);
 }
-
-export const liesMostlyIn = (box: Box, frame: Readonly<Box>): boolean => 2 * overlapOf(box, frame) > (box.width || 1) * (box.height || 1);

@@ -3,9 +3,8 @@ import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { carriedWith, rootGroupOf } from '../../model/riding.ts';
 import type { Frame } from './Frame.ts';
-import { rootGroupOf } from './holding.ts';
-import { carriedWith } from './riding.ts';
 
 export type RoomAxis = 'x' | 'y';
 type Size = Readonly<Pick<Box, 'width' | 'height'>>;

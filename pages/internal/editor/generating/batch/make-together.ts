@@ -1,10 +1,10 @@
 import { guidGenerator } from '#common/utils/ids.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { rootGroupOf } from '../../components/sections/holding.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
+import { rootGroupOf } from '../../model/riding.ts';
 import { readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import { OneStep } from '../../model/undo/OneStep.ts';
 import { pack } from '../board/pack.ts';

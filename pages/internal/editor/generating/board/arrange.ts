@@ -1,13 +1,13 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { displayTitleOf } from '../../components/base/layers.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
-import { isFrame, rootGroupOf } from '../../components/sections/holding.ts';
+import { isFrame } from '../../components/sections/holding.ts';
 import { followGrowth, moveWithContents } from '../../components/sections/make-room.ts';
-import { carriedWith } from '../../components/sections/riding.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { carriedWith, rootGroupOf } from '../../model/riding.ts';
 import { editByAI } from '../own-edits.ts';
 import { textOf } from './lines.ts';
 import { nearest, shrunk } from './nearest.ts';

@@ -1,9 +1,8 @@
 import { type Box, holds } from '#common/utils/geometry.ts';
 import { heightsIn, type Lane } from '#contract/powerups/swimlane.ts';
-import { liesMostlyIn } from '../../components/sections/holding.ts';
-import { carriedWith, itemsOver, markedOn } from '../../components/sections/riding.ts';
 import { outerBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { carriedWith, itemsOver, liesMostlyIn, markedOn } from '../../model/riding.ts';
 import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';
 
 interface LaneSteps {

@@ -6,12 +6,12 @@ import { boxAround, outerBox } from '#editor/model/box-around.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { rootGroupOf } from '#editor/model/riding.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { readDocument } from '#subjects/assistant/read-document.ts';
 import { uploadPromptPicture } from '#subjects/assistant/upload-prompt-picture.ts';
 import { aiSource } from '../../base/ai-source.ts';
 import { freeSpotBeside } from '../../sections/designs/free-spot.ts';
-import { rootGroupOf } from '../../sections/holding.ts';
 import { modelFields } from './models.ts';
 import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
 

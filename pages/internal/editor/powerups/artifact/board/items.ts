@@ -6,10 +6,10 @@ import type { BoardArguments } from '#contract/powerups/artifact/board-calls.ts'
 import { growToText } from '#editor/components/base/fitting-size.ts';
 import { cover, cropText } from '#editor/components/pictures/crop.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
-import { carriedWith } from '#editor/components/sections/riding.ts';
 import { isLocked, isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { carriedWith } from '#editor/model/riding.ts';
 import { MAX_ITEMS, type Operation, type QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { cleanText, fileRef } from './clean.ts';
 import { boardItemType } from './kinds.ts';

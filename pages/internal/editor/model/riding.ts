@@ -1,9 +1,9 @@
-import { holds } from '#common/utils/geometry.ts';
-import { outerBox, uprightBox } from '../../model/box-around.ts';
-import { isLocked, type Owner } from '../../model/PropertyStore.ts';
-import type { QZ_Component } from '../../model/QZ_Component.ts';
-import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { liesMostlyIn, rootGroupOf } from './holding.ts';
+import { type Box, holds, overlapOf } from '#common/utils/geometry.ts';
+import { outerBox, uprightBox } from './box-around.ts';
+import { isLocked, type Owner } from './PropertyStore.ts';
+import type { QZ_Component } from './QZ_Component.ts';
+import type { QZ_Group } from './QZ_Group.ts';
+import type { QZ_Page } from './QZ_Page.ts';
 
 /**
  * All that moves when these items do, bottom first and each of it once: what lies in the frames and on the swimlanes among them, and the
@@ -46,3 +46,8 @@ export function markedOn({ childComponents: { data: all } }: QZ_Page): Map<QZ_Co
   }
   return marked;
 }
+
+export const rootGroupOf = ({ GROUPID, onPage }: QZ_Component): QZ_Group | undefined =>
+  GROUPID ? onPage?.groupManager.withParents(GROUPID).at(-1) : undefined;
+
+export const liesMostlyIn = (box: Box, frame: Readonly<Box>): boolean => 2 * overlapOf(box, frame) > (box.width || 1) * (box.height || 1);
