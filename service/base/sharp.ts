@@ -1,12 +1,16 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { open } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { totalmem } from 'node:os';
 import type { ResizeOptions, Sharp, SharpOptions } from 'sharp';
 import { oneAtATime } from './one-at-a-time.ts';
 
-/** In seconds of one processor, so that a busy machine refuses nothing. The largest pictures take a few. */
-const longest = 10;
+/**
+ * In seconds of one processor, so that a busy machine refuses nothing. The largest pictures take five. A drawing takes far less, unless it is
+ * meant to hold up all others.
+ */
+const [longest, longestOfDrawing] = [10, 2];
 
 /** In bytes: an interlaced picture of five megabytes asks for more than a gigabyte. */
 const largest = totalmem() / 4;
@@ -51,6 +55,7 @@ let reader: ChildProcess | undefined;
 let ending: NodeJS.Timeout | undefined;
 
 async function read(work: Work): Promise<unknown> {
+  const seconds = (await hasPixels(work.source)) ? longest : longestOfDrawing;
   clearTimeout(ending);
   reader ??= start();
   const own = reader;
@@ -59,10 +64,9 @@ async function read(work: Work): Promise<unknown> {
   own.ref();
   own.channel?.ref();
   try {
+    own.send({ ...work, seconds });
     const ended = once(own, 'exit', { signal }).then(() => [{ failed: 'This picture takes too much time or memory.' }]);
-    const answer = Promise.race([once(own, 'message', { signal }), ended]);
-    own.send(work);
-    const [{ done, failed, isLarge }] = await answer;
+    const [{ done, failed, isLarge }] = await Promise.race([once(own, 'message', { signal }), ended]);
     if (isLarge) end();
     if (failed !== undefined) throw new Error(failed);
     return done;
@@ -75,6 +79,17 @@ async function read(work: Work): Promise<unknown> {
   }
 }
 
+/** Whether it begins as a picture of pixels does. Whatever else the library reads is drawn. */
+async function hasPixels(source: string | Uint8Array): Promise<boolean> {
+  const start = Buffer.alloc(12);
+  if (typeof source !== 'string') start.set(source.subarray(0, start.length));
+  else {
+    const file = await open(source);
+    await file.read(start).finally(() => file.close());
+  }
+  return /^(?:\x89PNG|\xff\xd8|GIF8|RIFF|.{4}ftyp|II|MM)/s.test(start.toString('latin1'));
+}
+
 function end(): void {
   reader?.kill('SIGKILL');
   reader = undefined;
@@ -82,7 +97,7 @@ function end(): void {
 
 function start(): ChildProcess {
   const library = createRequire(import.meta.url).resolve('sharp');
-  const child = spawn(process.execPath, ['-e', program, library, String(longest), String(largest)], {
+  const child = spawn(process.execPath, ['-e', program, library, String(largest)], {
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
     serialization: 'advanced',
   });
@@ -94,7 +109,7 @@ function start(): ChildProcess {
 
 /** The library works in threads of its own, so this one can watch it. */
 const program = `
-const [, library, longest, largest] = process.argv;
+const [, library, largest] = process.argv;
 const sharp = require(library);
 // A cached file would stay open after it has been moved.
 sharp.cache(false);
@@ -103,11 +118,11 @@ try { require('node:fs').writeFileSync('/proc/self/oom_score_adj', '1000'); } ca
 const memory = () => process.memoryUsage.rss();
 const end = () => process.kill(process.pid, 'SIGKILL');
 process.on('disconnect', end);
-process.on('message', async ({ source, options, steps }) => {
+process.on('message', async ({ source, options, steps, seconds }) => {
   const before = process.cpuUsage();
   const watching = setInterval(() => {
     const { user, system } = process.cpuUsage(before);
-    if (user + system > longest * 1e6 || memory() > largest) end();
+    if (user + system > seconds * 1e6 || memory() > largest) end();
   }, 50);
   const answer = {};
   try {

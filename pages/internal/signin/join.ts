@@ -14,7 +14,7 @@ else refuse((await answer?.text()) ?? 'The service does not answer. Load this pa
 function show({ sender, title, kind, id, role, userid, hasAccount, hasSeat }: InvitationRecord): void {
   heading.textContent = `${sender || 'Somebody'} invites you to “${title}”`;
   const way = hasAccount ? 'Enter the password of your account' : 'Make your account';
-  line.textContent = `You join as ${role}${hasSeat ? ', and the team' : ''}. ${way} for ${userid}.`;
+  line.textContent = `You join as ${role}${hasSeat ? ', and become a member of the team' : ''}. ${way} for ${userid}.`;
   if (hasAccount) {
     for (const field of form.querySelectorAll('[name$="Name"]')) field.closest('label')?.remove();
     const password = form.elements.namedItem('password') as HTMLInputElement;
