@@ -1,5 +1,7 @@
-/** The first values of a note that is placed by hand or pasted: it looks like those of the templates. */
-export const noteValues = (color = '#FFE976'): object => ({
+import { noteColours } from '#contract/note-colours.ts';
+
+/** The first values of a note that is placed by hand or pasted: as large as those of the templates, in a colour of its toolbar. */
+export const noteValues = (color: string = noteColours.yellow): object => ({
   fontSize: 16,
   textPadding: 12,
   fillColors: [color, color],

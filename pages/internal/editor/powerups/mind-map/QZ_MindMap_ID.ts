@@ -229,12 +229,12 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
     return this.change('addchild', { parentId, direction: parentId === this.tree?.id ? this.nextSide : undefined });
   }
 
+  /** One after a main branch comes on the side of that. */
   protected addSibling(id: string): string | undefined {
-    const isMain = id === this.tree?.id || this.tree?.children.some((branch) => branch.id === id);
-    return this.change('addsibling', { id, direction: isMain ? this.nextSide : undefined });
+    return this.change('addsibling', { id, direction: id === this.tree?.id ? this.nextSide : this.sideOf(id) });
   }
 
-  /** A new main branch comes where there are fewer, whatever it stands beside. */
+  /** A new main branch of the root comes where there are fewer. */
   private get nextSide(): BranchSide | undefined {
     if (this.layout !== 'center' || !this.tree) return undefined;
     const taken = [...sidesOfBranches(this.tree).values()];

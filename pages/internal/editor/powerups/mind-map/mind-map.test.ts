@@ -55,22 +55,22 @@ test('topics are added, moved and left by the keys of the side on which they sta
   expect(map.selectedId).toBe('Queen');
 });
 
-test('a new main branch comes where there are fewer, whatever it stands beside, and the others stay; after Delete comes a neighbour', async () => {
+test('a new main branch comes on the side of the one that it follows, or where there are fewer, and the others stay; after Delete comes a neighbour', async () => {
   const { map, written } = await open();
   const sides = () => map.tree?.children.map(({ topic, direction }) => `${topic} ${direction}`);
   map.selectNode('Honey');
   await userEvent.keyboard('{Enter}Drone{Enter}');
-  expect(sides()).toEqual(['Honey 0', 'Drone 1', 'Hive 1', 'Queen 0']);
+  expect(sides()).toEqual(['Honey 0', 'Drone 0', 'Hive 1', 'Queen 0']);
   map.selectNode('Bees');
   await userEvent.keyboard('{Tab}Egg{Enter}{Enter}Larva{Enter}');
-  expect(sides()).toEqual(['Honey 0', 'Drone 1', 'Hive 1', 'Queen 0', 'Egg 0', 'Larva 1']);
+  expect(sides()).toEqual(['Honey 0', 'Drone 0', 'Hive 1', 'Queen 0', 'Egg 1', 'Larva 1']);
   map.selectNode('Comb');
   await userEvent.keyboard('{Delete}');
   expect(map.selectedId).toBe('Wax');
   await userEvent.keyboard('{Delete}{Delete}');
   expect([map.selectedId, written()]).toEqual(['Honey', 'Bees(Honey Drone Hive Queen Egg Larva)']);
   await userEvent.keyboard('{Delete}');
-  expect(map.selectedId).toBe('Queen');
+  expect(map.tree?.children.find(({ id }) => id === map.selectedId)?.topic).toBe('Drone');
 });
 
 test('Delete takes all that is selected but the root, and says so', async () => {

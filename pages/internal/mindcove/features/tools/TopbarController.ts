@@ -2,6 +2,7 @@ import './tools.css';
 import { render } from 'lit';
 import { closePopovers, openPopover } from '#common/widgets/popover.ts';
 import { type Placeable, startPlacing } from '#editor/canvas/input/start-placing.ts';
+import { noteValues } from '#editor/components/base/note-values.ts';
 import { boxAround, outerBox } from '#editor/model/box-around.ts';
 import { isPresent, type Owner } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -10,7 +11,7 @@ import type { BoardController } from '../../canvas/BoardController.ts';
 import { AddAnything } from './AddAnything.ts';
 import { Assets, type LibraryType } from './Assets.ts';
 import { boardComponentRegistry } from './registry.ts';
-import { framesMenu, shapesMenu, stationeryMenu, usualNote } from './small-menus.ts';
+import { framesMenu, shapesMenu, stationeryMenu } from './small-menus.ts';
 
 /** The menus of the pill, by the ids of their buttons. */
 export type PillMenu = 'qzAddAnythingBtn' | 'qzStationeryBtn' | 'qzShapesBtn' | 'qzAssetsBtn' | 'qzFramesBtn';
@@ -58,7 +59,7 @@ export class TopbarController {
     openPopover(button, element);
     if (menu === 'qzAssetsBtn') void this.assets.showIn(element);
     // A user who goes on to the board without choosing a colour wants a note all the same.
-    if (menu === 'qzStationeryBtn' && this.editor.isEditing) void this.editor.drawThisComp('QZ_Note2', undefined, usualNote);
+    if (menu === 'qzStationeryBtn' && this.editor.isEditing) void this.editor.drawThisComp('QZ_Note2', undefined, noteValues());
   }
 
   openLibraryType(type: LibraryType): void {

@@ -1,18 +1,11 @@
 import { html } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
+import { capitalizeWords } from '#common/utils/text.ts';
+import { noteColours } from '#contract/note-colours.ts';
 import { noteValues } from '#editor/components/base/note-values.ts';
-import { notePalette } from '#editor/components/notes/paper.ts';
 import { cards } from './cards.ts';
 import { offeredComps } from './registry.ts';
 import type { TopbarController } from './TopbarController.ts';
-
-/** The colours of the templates' notes. */
-const noteColors = ['Yellow', 'Orange', 'Red', 'Violet', 'Blue', 'Turquoise', 'Green', 'Grey'].map(
-  (name, index) => [name, notePalette[16 + index] ?? ''] as const,
-);
-
-/** The first of them. */
-export const usualNote = noteValues(noteColors[0]?.[1] ?? '');
 
 const heading = (width: number, fontSize: number) => ({
   text: 'Heading',
@@ -43,7 +36,7 @@ export function stationeryMenu(topbar: TopbarController): unknown {
       ${content}
     </button>`;
   return html`<div class="board-stationery">
-    ${noteColors.map(([name, color]) => item(`${name} note`, 'qz-note-pick', 'QZ_Note2', noteValues(color), '', color))}
+    ${Object.entries(noteColours).map(([name, color]) => item(`${capitalizeWords(name)} note`, 'qz-note-pick', 'QZ_Note2', noteValues(color), '', color))}
     <i class="qz-split"></i>
     ${Object.values(textStyles).map(([label, name, values]) => item(label, 'qz-tool', 'QZ_Text', values, icon(name, 'large')))}
   </div>`;

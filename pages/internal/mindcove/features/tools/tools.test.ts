@@ -28,8 +28,8 @@ test('one menu is open at a time, its button closes it again, and any tool puts 
 });
 
 test.each([
-  ['', { NAME: 'QZ_Note2', fillColors: ['#FFE976', '#FFE976'], width: 150 }],
-  ['Blue note', { NAME: 'QZ_Note2', fillColors: ['#A9C4FF', '#A9C4FF'], width: 150 }],
+  ['', { NAME: 'QZ_Note2', fillColors: ['#FFF8C4', '#FFF8C4'], width: 150 }],
+  ['Blue note', { NAME: 'QZ_Note2', fillColors: ['#D6E4FF', '#D6E4FF'], width: 150 }],
   ['Heading 1', { NAME: 'QZ_Text', fontSize: 48, width: 390 }],
   ['Handwriting', { fontType: 'Architects Daughter', isGoogleFontUsed: true }],
 ])('“%s” comes where one clicks next as one step, ready to be written in', async (name, values) => {
