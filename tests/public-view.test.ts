@@ -11,6 +11,7 @@ import { openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
 import { shareApplication } from './harness/share-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const families = import.meta.glob<Family>('../pages/internal/editor/{components/*,powerups}/catalogue.ts', {
   eager: true,
@@ -119,6 +120,29 @@ test('a stranger sees pictures, icons, illustrations, web and uploaded fonts, an
   await stranger.getByRole('textbox', { name: 'Add a comment' }).fill('Looks good');
   await stranger.getByRole('button', { name: 'Post' }).click();
   await editor.getByText('Looks good').first().waitFor();
+});
+
+test('a visitor sees changes come, where they look and as long as the link is there, and no names', async () => {
+  const app = await shareApplication();
+  const { editor, project, user } = await openProject(app, [component('QZ_Rectangle2', 'a', 20, 20)]);
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, 'meanwhile');
+  const stranger = await openStranger();
+  const told: string[] = [];
+  stranger.on('websocket', (socket) => socket.on('framereceived', ({ payload }) => told.push(String(payload))));
+  await stranger.goto(`${await app.serviceUrl()}view/meanwhile`);
+  await stranger.locator('#a').waitFor();
+  await expect.poll(() => told.length).toBeGreaterThan(1);
+  const write = (text: string) =>
+    editor.evaluate((text) => qz_main.editorController?.getComponentById('a')?.e2xml.addPropSingle('text', text), text);
+  await write('Now');
+  await stranger.getByText('Now', { exact: true }).waitFor();
+  await editor.getByRole('button', { name: 'Pages', exact: true }).click();
+  await editor.getByRole('button', { name: 'Add page', exact: true }).click();
+  await typeInField(editor, 'Prices\n');
+  await stranger.getByRole('treeitem', { name: 'Prices' }).waitFor();
+  expect(told.join()).toContain('savePage');
+  expect(told.join()).not.toMatch(new RegExp(`${user.username}|${user.firstName}`));
 });
 
 test('on a phone a prototype has the screen for itself, and its bars are a press away', async () => {

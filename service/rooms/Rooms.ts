@@ -28,6 +28,7 @@ import { askWindow } from './ask-window.ts';
 import { checkWriter } from './commands.ts';
 import { MessageLimit } from './MessageLimit.ts';
 import { changingRights, guardRights } from './rights-guard.ts';
+import { Visitors } from './Visitors.ts';
 
 export interface RoomConnection {
   caller: Caller;
@@ -54,6 +55,7 @@ const longestSilence = 4000;
 /** The sockets of the windows that have a project open, a room for each project. */
 export class Rooms {
   private readonly server: Server<ClientEvents, ServerEvents, object, RoomConnection>;
+  private readonly visitors: Visitors;
   private readonly timer: NodeJS.Timeout;
 
   /** `isAllowed` says whether a page of this origin may connect. */
@@ -72,6 +74,7 @@ export class Rooms {
     limitStrangers(this.server);
     this.server.use((socket, next) => next(this.admit(socket)));
     this.server.on('connection', (socket) => this.listen(socket));
+    this.visitors = new Visitors(service, this.server as unknown as Server);
     this.timer = setInterval(() => this.checkRights(), checkTime);
   }
 
@@ -138,6 +141,7 @@ export class Rooms {
     const isAlone = !this.socketsOf(projectId).some(misses);
     const saved = this.service.edits.save(projectId, document, position, isAlone, write);
     if (typeof saved === 'object') this.tell(projectId, saved);
+    if (saved) this.visitors.tellSaved(projectId, document);
     return saved !== false;
   }
 

@@ -6,7 +6,7 @@ import type { QZ_Main } from './QZ_Main.ts';
 /** The views that a link opens on, with the buttons of their modes. */
 const modes: Record<string, string> = { comments: 'qzNavCommentsBtn', docs: 'qzNavDocsBtn' };
 
-/** The editor in a visitor's browser: it shows what is saved, without the application, an account or the room. */
+/** The editor in a visitor's browser: it shows what is saved, also while they look, without the application, an account or anybody's name. */
 export async function openPublicView(main: QZ_Main, { id, company, urlview, isEmbedded }: PublicView): Promise<void> {
   const editor = main.editorController;
   const options = new URLSearchParams(location.search);
@@ -25,6 +25,7 @@ export async function openPublicView(main: QZ_Main, { id, company, urlview, isEm
   }
 
   await main.onLoadInterface(new ServiceStore(id, company));
+  void import('../room/follow-saved.ts').then(({ followSaved }) => followSaved(editor));
   if (!editor.pageloaded) return;
   const zoom = Number(options.get('zoom'));
   if (zoom > 0) {

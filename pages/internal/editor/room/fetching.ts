@@ -1,11 +1,11 @@
 import type { NumberedEdit, SavedPosition, Unsaved } from '#contract/rooms/edits.ts';
 import { longestAbsence } from '#contract/rooms/room.ts';
-import { OrderedList } from '../model/OrderedList.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { OwnEdits } from './OwnEdits.ts';
 import type { RoomController } from './RoomController.ts';
+import { renewTree } from './renew-tree.ts';
 import { SharedPage } from './SharedPage.ts';
 import { SharedTree } from './SharedTree.ts';
 
@@ -113,20 +113,11 @@ export const roomFetchingOperations = {
     }
     this.sinceAsked = null;
     if (!project || !editor.projectObj) return;
-    const known = new Map(QZ_PagePool.getPages().data.map((page) => [page.eid, page]));
-    QZ_PagePool.setPages(new OrderedList());
-    editor.loadProjectXML(project.data ?? '');
-    Object.assign(editor.projectObj, { title: project.title, data: project.data });
-    this.followTree(project.unsaved);
-    // The answer may be older than what has come meanwhile.
-    for (const edit of later) if (this.tree && this.isNumbered && edit.seq > this.tree.seq) this.tree.take(edit);
-    // A page that was here before keeps what it holds.
-    const pages = QZ_PagePool.getPages().data.map((page) => {
-      const { pageName, parentPage, masterPage, navHide, folder, updatedSymbols } = page;
-      return Object.assign(known.get(page.eid) ?? page, { pageName, parentPage, masterPage, navHide, folder, updatedSymbols });
+    renewTree(editor, project, () => {
+      this.followTree(project.unsaved);
+      // The answer may be older than what has come meanwhile.
+      for (const edit of later) if (this.tree && this.isNumbered && edit.seq > this.tree.seq) this.tree.take(edit);
     });
-    QZ_PagePool.setPages(new OrderedList(pages));
-    QZ_PagePool.mapPages();
     this.leaveDeletedPage();
     editor.followMasters();
     editor.resizePage();

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import '#styles/index.css';
-import { palette } from '../../features/palette/feature.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
-import type { QZ_Section } from './QZ_Section.ts';
+import type { QZ_Section } from '../components/sections/QZ_Section.ts';
+import { palette } from '../features/palette/feature.ts';
+import { canvasAtHand } from '../testing/canvas-at-hand.ts';
+import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 
 async function open() {
   await screen.viewport(1500, 900);

@@ -1,0 +1,57 @@
+import { io, type Socket } from 'socket.io-client';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import { renewTree } from './renew-tree.ts';
+
+/** Many look at one link, and do not all ask at once; in milliseconds. */
+const pause = 400;
+
+/** Shows a visitor of a public link what others save meanwhile. */
+export function followSaved(editor: EditorController): void {
+  const socket: Socket<VisitorEvents> = io(new URL(visitorsPath, QZ_Global.roomServerURL()).href, {
+    forceNew: true,
+    auth: { project: editor.projectObj?.id },
+    transports: ['websocket'],
+  });
+  const news = new Set<string>();
+  let hasJoined = false;
+  let isWaiting = false;
+  const hear = (...eids: readonly string[]) => {
+    for (const eid of eids) news.add(eid);
+    if (!isWaiting) setTimeout(renew, pause * (1 + Math.random()));
+    isWaiting = true;
+  };
+  const renew = async () => {
+    const eids = [...news];
+    news.clear();
+    // What cannot be fetched now comes with the next change.
+    for (const eid of eids) await (eid ? renewPage(editor, eid) : renewPages(editor)).catch(() => {});
+    isWaiting = false;
+    if (news.size > 0) hear();
+  };
+  socket.on('updatemsg', (_name, { eid }) => hear(eid));
+  socket.on('connect', () => {
+    if (hasJoined) hear('', ...QZ_PagePool.getPages().data.flatMap(({ loaded, eid }) => (loaded ? eid : [])));
+    hasJoined = true;
+  });
+  editor.lifetime.addEventListener('abort', () => socket.disconnect(), { once: true });
+}
+
+async function renewPage(editor: EditorController, eid: string): Promise<void> {
+  const page = QZ_PagePool.getPage(eid);
+  if (!page?.loaded) return;
+  if (!editor.loadedPages.includes(page)) return page.remove();
+  const answer = await editor.store?.loadPage(eid);
+  if (answer) await editor.renewPage(page, answer);
+}
+
+async function renewPages(editor: EditorController): Promise<void> {
+  const project = await editor.store?.open();
+  if (!project || !editor.projectObj) return;
+  renewTree(editor, project);
+  editor.followMasters();
+  editor.redraw();
+  if (editor.page && !QZ_PagePool.getPage(editor.page.eid)) await editor.viewPage(editor.get1stPage(), true);
+}

@@ -1,0 +1,45 @@
+import { io, type Socket } from 'socket.io-client';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { type SavedNews, type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
+import { startTestService } from '../startTestService.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const ada = await service.signUp('ada@example.com');
+
+/** Tells whether a visitor of this project is let in. */
+async function visit(project: unknown) {
+  const address = new URL(visitorsPath, service.url).href;
+  const socket: Socket<VisitorEvents> = io(address, { auth: { project }, transports: ['websocket'], forceNew: true, reconnection: false });
+  onTestFinished(() => void socket.disconnect());
+  const heard: SavedNews[] = [];
+  socket.on('updatemsg', (_name, news) => heard.push(news));
+  const answer = await new Promise((resolve) => {
+    socket.on('connect', () => resolve('welcome'));
+    socket.on('connect_error', ({ message }) => resolve(message));
+  });
+  return { socket, heard, answer };
+}
+
+test('a visitor hears what is saved while the link is there; without a link, or without its key, nobody does', async () => {
+  const save = (id: string) =>
+    projects.savePage(ada, { projectid: id, eid: 'page', name: 'Page', data: '<component type="Page"></component>' });
+  for (const id of ['open', 'locked', 'own'])
+    await projects.create(ada, { id, title: id, projectType: 'uidrawing', drawingType: 'wireframe' });
+  for (const id of ['open', 'locked']) await projects.updateProjectPublic(ada, { id, share: true }, null);
+  const settings = { slug: 'locked', urlview: '', key: 'secret', enableExport: true, enableComments: true, enableDocs: true };
+  await projects.savePublicLink(ada, 'locked', settings as never);
+  for (const id of ['own', 'locked', '', { open: true }]) expect((await visit(id)).answer).toBe('auth_invalid');
+
+  const { socket, heard, answer } = await visit('open');
+  expect(answer).toBe('welcome');
+  await save('own');
+  await save('open');
+  await expect.poll(() => heard).toEqual([{ cmd: 'savePage', eid: 'page' }]);
+  await projects.updateProjectPublic(ada, { id: 'open', share: false }, null);
+  await save('open');
+  await expect.poll(() => socket.connected).toBe(false);
+  expect(heard).toHaveLength(1);
+});
