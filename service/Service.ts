@@ -89,10 +89,10 @@ export class Service {
       }
     }
     void this.mails.sendWaiting();
-    this.use(Backups)
-      .makeDue()
-      .catch((error) => this.report(`There is no backup of today: ${error.message}`));
-    this.database.keepCopy().catch((error) => this.report(`The database could not be copied: ${error.message}`));
+    // A service that ends breaks them off; the next start makes them.
+    const tell = (problem: string) => (error: Error) => error.name === 'AbortError' || this.report(`${problem}: ${error.message}`);
+    this.use(Backups).makeDue().catch(tell('There is no backup of today'));
+    this.database.keepCopy().catch(tell('The database could not be copied'));
   }
 
   close(): void {

@@ -78,7 +78,10 @@ export async function startService({ data, port, sockets, pages, report, onDamag
     second.close();
     second.closeAllConnections();
   });
-  server.addHook('onClose', () => service.close());
+  server.addHook('onClose', async () => {
+    await service.database.endCopies();
+    service.close();
+  });
   server.addHook('onSend', () => service.database.persist());
   // A body is read when it is known who sends it.
   server.removeAllContentTypeParsers();

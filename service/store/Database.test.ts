@@ -57,3 +57,17 @@ test('a text with a NUL is stored whole, and never taken for the part before it'
   database.close();
   rmSync(folder, { recursive: true });
 });
+
+test('the database can be closed while it is being copied', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quazel-database-'));
+  const database = new Database(join(folder, 'service.db'), { tables: [{ notes: 'CREATE TABLE notes (text TEXT)' }], report: () => {} });
+  database.transaction(() => {
+    for (let count = 0; count < 4000; count++) database.run('INSERT INTO notes VALUES (?)', 'x'.repeat(10_000));
+  });
+  const copying = database.copyTo(join(folder, 'copy.db'));
+  const refused = expect(copying).rejects.toThrow('abort');
+  await database.endCopies();
+  database.close();
+  await refused;
+  rmSync(folder, { recursive: true });
+});

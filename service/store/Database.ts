@@ -37,6 +37,9 @@ export class Database {
   #nextFlush: Promise<void> | undefined;
   /** How many changes are on the disk. */
   #flushed = 0;
+  /** The copies that are being made, and what breaks them off. */
+  readonly #underWay = new Set<Promise<unknown>>();
+  readonly #copying = new AbortController();
 
   constructor(
     readonly path: string,
@@ -116,20 +119,32 @@ export class Database {
   /** Once a day: others go on meanwhile. */
   async keepCopy(): Promise<void> {
     if (!this.#copies.areOld) return;
-    const isSound = await this.#copies.add((copy) => copySqlite(this.#sqlite, copy));
+    const isSound = await this.#copies.add((copy) => this.#copyTo(copy));
     if (!isSound && this.#sqlite.isOpen) this.#guard(() => check(this.#sqlite));
   }
 
   /** Others go on meanwhile. What starts with the copy goes back to an earlier state, and has its rows put in order like a mended one. */
   async copyTo(path: string): Promise<void> {
-    await copySqlite(this.#sqlite, path);
+    await this.#copyTo(path);
     const copy = openSqlite(path);
     copy.pragma(`application_id = ${mendedMark}`);
     copy.close();
   }
 
+  /** Breaks off the copies that are being made. The database can be closed only after that. */
+  async endCopies(): Promise<void> {
+    this.#copying.abort();
+    await Promise.allSettled(this.#underWay);
+  }
+
   close(): void {
     this.#sqlite.close();
+  }
+
+  async #copyTo(path: string): Promise<void> {
+    const copying = copySqlite(this.#sqlite, path, false, this.#copying.signal);
+    this.#underWay.add(copying);
+    await copying.finally(() => this.#underWay.delete(copying));
   }
 
   get #changes(): number {

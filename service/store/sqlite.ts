@@ -9,9 +9,15 @@ const patience = 5000;
 export const openSqlite = (path: string, options?: DatabaseSyncOptions): Sqlite =>
   enhance(new DatabaseSync(path, { timeout: patience, allowUnknownNamedParameters: true, ...options }));
 
-/** Others go on meanwhile. What another process writes has the copy begin anew, unless it is made in one step. */
-export const copySqlite = (sqlite: Sqlite, path: string, isOneStep = false): Promise<number> =>
-  backup(sqlite as unknown as InstanceType<typeof DatabaseSync>, path, isOneStep ? { rate: 2 ** 31 - 1 } : {});
+/**
+ * Others go on meanwhile. What another process writes has the copy begin anew, unless it is made in one step. Whoever closes the database
+ * ends the copy before, and waits for that: otherwise the process crashes or hangs.
+ */
+export const copySqlite = (sqlite: Sqlite, path: string, isOneStep = false, lifetime?: AbortSignal): Promise<number> =>
+  backup(sqlite as unknown as InstanceType<typeof DatabaseSync>, path, {
+    ...(isOneStep && { rate: 2 ** 31 - 1 }),
+    progress: () => lifetime?.throwIfAborted(),
+  });
 
 /** SQLite's own name of what went wrong, as "SQLITE_FULL"; undefined for all other errors. */
 export const codeOf = (error: unknown): string | undefined => (error as { sqliteCodeName?: string } | null)?.sqliteCodeName;
