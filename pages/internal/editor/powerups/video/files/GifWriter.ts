@@ -1,13 +1,15 @@
 import { clamp } from '#contract/clamp.ts';
+import { changedPart } from './changed-part.ts';
 import type { GifFrame } from './gif-worker.ts';
 
-/** Writes a GIF frame by frame, a few of them at once. */
+/** Writes a GIF frame by frame, a few of them at once. Each holds what has changed, in colours of its own. */
 export class GifWriter {
   private readonly workers = Array.from(
     { length: clamp(Math.floor(navigator.hardwareConcurrency / 2), 1, 4) },
     () => new Worker(new URL('./gif-worker.ts', import.meta.url), { type: 'module' }),
   );
   private readonly frames: Promise<Blob>[] = [];
+  private last: Uint32Array | undefined;
 
   constructor(
     private readonly width: number,
@@ -16,10 +18,12 @@ export class GifWriter {
 
   /** Resolves when there is room for the next one. The frame shows for so many milliseconds. */
   async add({ data }: ImageData, delay: number): Promise<void> {
-    const { workers, frames, width, height } = this;
+    const { workers, frames } = this;
     const worker = workers[frames.length % workers.length] as Worker;
     await frames.at(-workers.length);
-    const frame: GifFrame = { width, height, delay, data };
+    const pixels = new Uint32Array(data.buffer);
+    const frame: GifFrame = { ...changedPart(pixels, this.last, this.width), delay };
+    this.last = pixels;
     const written = new Promise<Blob>((resolve, reject) => {
       worker.onmessage = ({ data }: MessageEvent<Blob>) => resolve(data);
       worker.onerror = ({ message }) => reject(new Error(message));

@@ -114,6 +114,30 @@ test('a GIF is as long as its video, however its frames are counted', async () =
   expect([0, 1, 2].map((index) => gifDelay(index, 30))).toEqual([30, 40, 30]);
 });
 
+test('a GIF stores what changes, and shows the rest as it was', async () => {
+  const box = { type: 'shape', w: 300, h: 300 };
+  const still = { ...box, id: 'still', x: 100, y: 100, fill: '#2040c0' };
+  const coming = { ...box, id: 'coming', x: 1400, y: 600, fill: '#c02020', anim: { in: { fx: 'fade', at: 1, dur: 0.2 } } };
+  const { file } = await make(documentOf(scene({ bg: '#ffffff', els: [still, coming] })), 'gif', { fps: 10 });
+  const sizes = Array.from(
+    textOf(await ask('gifsicle', ['-I', '-'], file)).matchAll(/image #\d+ (\d+)x(\d+)/g),
+    ([, w, h]) => Number(w) * Number(h),
+  );
+  const [whole = 0, second, ...later] = sizes;
+  expect([sizes.length, second, Math.max(...later) < whole / 10]).toEqual([20, 1, true]);
+  const decoder = new ImageDecoder({ data: file.stream(), type: 'image/gif' });
+  const { image } = await decoder.decode({ frameIndex: 19 });
+  const pen = new OffscreenCanvas(image.displayWidth, image.displayHeight).getContext('2d') as OffscreenCanvasRenderingContext2D;
+  pen.drawImage(image, 0, 0);
+  const scale = image.displayWidth / 1920;
+  const colorAt = (x: number, y: number) => [...pen.getImageData(x * scale, y * scale, 1, 1).data].map((value) => Math.round(value / 32));
+  expect([colorAt(250, 250), colorAt(1550, 750), colorAt(960, 100)]).toEqual([
+    [1, 2, 6, 8],
+    [6, 1, 1, 8],
+    [8, 8, 8, 8],
+  ]);
+});
+
 /** A film of one second, each of whose frames is lighter than the one before. */
 async function recording(): Promise<Blob> {
   const canvas = new OffscreenCanvas(320, 180);
