@@ -160,12 +160,14 @@ export class DesignProperties {
           (_, element) => ({ [key]: !Reflect.get(element, key) || undefined }),
         )
         .write(true);
+    const isCropped = !other && only?.type === 'image' && only.src && only.fit !== 'contain';
     const canFlip = !other && (only?.type === 'image' || only?.type === 'shape' || only?.type === 'icon');
     return [
       'layout',
       'Layout',
       [
         stage ? placeFields(stage, !other && (only?.type === 'text' || only?.type === 'line') ? ['height'] : []) : nothing,
+        isCropped ? html`<p class="qz-quiet is-wide">W and H crop the picture.</p>` : nothing,
         canFlip
           ? html`<div class="qz-line" ?inert=${isLocked}>
               ${toolButton('Flip horizontal', 'flip-horizontal', () => flip('flipX'))}${toolButton('Flip vertical', 'flip-vertical', () => flip('flipY'))}
