@@ -5,14 +5,27 @@ import type { Database, Tables } from './Database.ts';
 
 type Named = Pick<RevisionRecord, 'id' | 'pageid'>;
 
-/** The text of a revision. If it is long, `data` is empty, and `compressedData` holds it. */
+/** The text of a revision. Unless it is short, `data` is empty, and `compressedData` holds it. */
 interface Text {
   readonly data: string;
   readonly compressedData: string;
 }
 
-/** How many automatic revisions of a page stay; of older ones, the last of each hour. */
-const newestKept = 20;
+const minute = 60_000;
+const hour = 60 * minute;
+const day = 24 * hour;
+
+/** All automatic revisions of a page stay for this time. */
+const newest = 10 * minute;
+/** Of those that are younger than the first time, the last of each span of the second one stays. */
+const kept = [
+  [day, 5 * minute],
+  [30 * day, hour],
+] as const;
+
+/** The span in which a revision was made, in SQL. Of the oldest the last of each day stays. */
+const spanOf = `CASE WHEN createDate > $now - ${newest} THEN 'row ' || rowid
+  ${kept.map(([age, span]) => `WHEN createDate > $now - ${age} THEN '${span} ' || (createDate / ${span})`).join(' ')} ELSE createDate / ${day} END`;
 
 /** Earlier states of the pages of projects that `Caller.project` has allowed. */
 export class Revisions {
@@ -58,11 +71,11 @@ export class Revisions {
       text.compressedData,
     );
     const automatic = 'revisions WHERE projectid = $project AND pageid = $pageid AND auto';
-    this.database.run(
-      `DELETE FROM ${automatic} AND rowid NOT IN (SELECT rowid FROM ${automatic} ORDER BY rowid DESC LIMIT ${newestKept})
-         AND rowid NOT IN (SELECT max(rowid) FROM ${automatic} GROUP BY createDate / 3600000)`,
-      { project: project.id, pageid },
-    );
+    this.database.run(`DELETE FROM ${automatic} AND rowid NOT IN (SELECT max(rowid) FROM ${automatic} GROUP BY ${spanOf})`, {
+      project: project.id,
+      pageid,
+      now: Date.now(),
+    });
   }
 
   /** False when it is gone. */

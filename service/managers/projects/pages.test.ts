@@ -55,7 +55,7 @@ test('of a large page only what lies in view comes along, and what lies furthest
   expect((await idsFor(100)).ids).toHaveLength(100);
 });
 
-test('a revision has its own text, and automatic ones give way to newer ones unless they have a note', async () => {
+test('a revision has its own text, and automatic ones are thinned by their age unless they have a note', async () => {
   const id = await newProject();
   await projects.savePage(ada, { eid: 'a', name: 'A', projectid: id, data: 'now' });
   await keep(id, 'a', 'byHand');
@@ -64,8 +64,13 @@ test('a revision has its own text, and automatic ones give way to newer ones unl
   for (let count = 0; count < 25; count++) await keep(id, 'a', `auto${count}`, true);
   const all = (await kept(id, 'a')) ?? [];
   expect(all[0]).toBe('auto24');
-  // The hour may have turned meanwhile.
-  expect(all.length).toBeOneOf([22, 23]);
+  expect(all).toHaveLength(27);
+  // One a minute, an hour ago: of each five minutes one is left.
+  const aged =
+    'UPDATE revisions SET createDate = createDate - 3600000 - 60000 * (SELECT max(other.rowid) - revisions.rowid FROM revisions AS other) WHERE auto';
+  service.inside.database.run(aged);
+  await keep(id, 'a', 'next', true);
+  expect((await kept(id, 'a'))?.length).toBeOneOf([8, 9]);
   expect(await kept(id, 'a', true)).toEqual(['noted', 'byHand']);
   const textOf = async (revision: string | null) => (await projects.getPageData(ada, id, '', 'a', false, revision))?.data;
   expect([await textOf('noted'), await textOf(null), await textOf('none')]).toEqual(['text of noted', 'now', undefined]);

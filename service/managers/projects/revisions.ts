@@ -2,7 +2,7 @@ import { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
 import { answer, inProject, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { Revisions, revisionTables } from '../../store/Revisions.ts';
-import { packed, withText } from './with-text.ts';
+import { packedToKeep, withText } from './with-text.ts';
 
 /** The history of pages. A copy of a project starts without one. */
 export default {
@@ -16,7 +16,7 @@ export default {
       addRevision: inProject('Editor', (caller, before, { revision, data }) =>
         withText(caller, { ...revision, data }, async (whole) => {
           const { service, user } = caller;
-          const text = await packed(whole);
+          const text = await packedToKeep(whole);
           // The right may have ended meanwhile.
           service.use(Revisions).add(caller.project(before.id, 'Editor'), revision, user.username, text);
         }),

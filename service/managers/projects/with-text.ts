@@ -9,8 +9,10 @@ const unpack = promisify(gunzip);
 const pack = promisify(gzip);
 const inTurn = oneAtATime();
 
-/** The number of characters from which on a text is compressed. To compress a shorter one takes longer than to send it. */
+/** The number of characters from which on a text is sent compressed. To compress a shorter one takes longer than to send it. */
 const long = 2 ** 20;
+/** The same of a text that is stored, which takes room for years. */
+const longToKeep = 2 ** 10;
 
 interface Sent {
   readonly data: string;
@@ -36,9 +38,12 @@ async function expand(compressedData: string): Promise<string> {
   }
 }
 
+/** A text to keep: a page becomes a twentieth of itself. */
+export const packedToKeep = (text: string): Promise<Required<Sent>> => packed(text, longToKeep);
+
 /** A long text as `compressedData`, which is a small part of it, and any other as `data`. */
-export async function packed(text: string): Promise<Required<Sent>> {
-  if (text.length < long) return { data: text, compressedData: '' };
+async function packed(text: string, least = long): Promise<Required<Sent>> {
+  if (text.length < least) return { data: text, compressedData: '' };
   return { data: '', compressedData: (await pack(text, { level: 1 })).toString('base64') };
 }
 
