@@ -24,6 +24,10 @@ test.each<[string, string, (sheet: Worksheet) => unknown]>([
   ['=$A$3*b2', '=$B$3*C2', (sheet) => spreadsheetChanges.insertlines(sheet, { axis: 'cols', at: 0 })],
   ['=A1-A3', '=A2-A1', (sheet) => spreadsheetChanges.movelines(sheet, { axis: 'rows', at: 2, to: 0 })],
   ['=SUM(A1:A3)/A3', '=SUM(A1:A3)/A1', (sheet) => spreadsheetChanges.movelines(sheet, { axis: 'rows', at: 2, to: 0 })],
+  ['=SUM(A1:A3)/A3', '=SUM(A1:A2)/A5', (sheet) => spreadsheetChanges.movelines(sheet, { axis: 'rows', at: 2, to: 4 })],
+  ['=SUM(A1:A3)/A1', '=SUM(A1:A2)/A6', (sheet) => spreadsheetChanges.movelines(sheet, { axis: 'rows', at: 0, to: 5 })],
+  ['=SUM(A1:A3)/A2', '=SUM(A1:A2)/A6', (sheet) => spreadsheetChanges.movelines(sheet, { axis: 'rows', at: 1, to: 5 })],
+  ['=SUM(A1:A3)/A5', '=SUM(A1:A4)/A2', (sheet) => spreadsheetChanges.movelines(sheet, { axis: 'rows', at: 4, to: 1 })],
   ['=A99', '=A99', (sheet) => spreadsheetChanges.insertlines(sheet, { axis: 'rows', at: 0 })],
 ])('%s becomes %s when lines change', (formula, moved, change) => {
   const { data } = after({ data: { A1: '1', A2: '2', A3: '3', H9: formula }, rows: 9, cols: 8 }, change);

@@ -1,7 +1,7 @@
 import type { Worksheet } from '../spreadsheet.ts';
 import { getCellId, parseCellId } from './cells.ts';
 import { isFormula } from './formats.ts';
-import { nameReferences, placeReferences, withoutEnds, withReordered } from './references.ts';
+import { nameReferences, placeReferences, withMoved, withoutEnds } from './references.ts';
 
 export type SheetAxis = 'rows' | 'cols';
 
@@ -104,16 +104,14 @@ export function withoutLines(sheet: NamedSheet, axis: SheetAxis, gone: ReadonlyS
   return { ...sheet, [axis]: lines.filter(({ id }) => !gone.has(id)), cells: Object.fromEntries(shortened) };
 }
 
-/** `to` is the place that the first of them has afterwards. A sum still has all that it had where they have only changed places in it. */
+/** `to` is the place that the first of them has afterwards. A sum keeps what has only changed places in it, and loses what leaves it. */
 export function moveLines(sheet: NamedSheet, axis: SheetAxis, at: number, count: number, to: number): NamedSheet {
   const others = [...sheet[axis]];
   const moved = others.splice(at, count);
   const lines = [...others.slice(0, to), ...moved, ...others.slice(to)];
-  const [order, places] = [sheet[axis].map(({ id }) => id), placesOf(lines)];
-  const cells = Object.entries(sheet.cells).map(([key, value]) => [
-    key,
-    isFormula(value) ? withReordered(value, axis, order, places) : value,
-  ]);
+  const order = sheet[axis].map(({ id }) => id);
+  const move = { moved: new Set(moved.map(({ id }) => id)), places: placesOf(lines) };
+  const cells = Object.entries(sheet.cells).map(([key, value]) => [key, isFormula(value) ? withMoved(value, axis, order, move) : value]);
   return { ...sheet, [axis]: lines, cells: Object.fromEntries(cells) };
 }
 

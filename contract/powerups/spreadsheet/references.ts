@@ -35,12 +35,21 @@ export function placeReferences(formula: string, { rows, cols }: Readonly<Record
 export const withoutEnds = (formula: string, axis: SheetAxis, order: readonly string[], gone: ReadonlySet<string>): string =>
   withRanges(formula, axis, order, (within) => within.filter((id) => !gone.has(id)));
 
-/** Keeps the ranges of a formula whose lines have changed places among each other: they still hold the same ones. */
-export const withReordered = (formula: string, axis: SheetAxis, order: readonly string[], places: ReadonlyMap<string, number>): string =>
+/**
+ * Keeps the ranges of a formula when lines are `moved`. Those that have changed places among each other are still in theirs; an end that has
+ * gone elsewhere leaves its range, which would else reach after it.
+ */
+export const withMoved = (
+  formula: string,
+  axis: SheetAxis,
+  order: readonly string[],
+  { moved, places }: { readonly moved: ReadonlySet<string>; readonly places: ReadonlyMap<string, number> },
+): string =>
   withRanges(formula, axis, order, (within) => {
     const sorted = within.toSorted((one, other) => (places.get(one) ?? 0) - (places.get(other) ?? 0));
     const [first = '', last = ''] = [sorted[0], sorted.at(-1)];
-    return (places.get(last) ?? 0) - (places.get(first) ?? 0) === within.length - 1 ? sorted : within;
+    const isWhole = (places.get(last) ?? 0) - (places.get(first) ?? 0) === within.length - 1;
+    return isWhole ? sorted : within.filter((id) => !moved.has(id));
   });
 
 /** Gives each range the ends of what `change` makes of its lines. Of none it stays as it is. */

@@ -14,7 +14,7 @@ const look = z
       .string()
       .regex(/^[A-Z]+[1-9][0-9]*(:[A-Z]+[1-9][0-9]*)?$/)
       .describe('"B2:B9"'),
-    format: z.enum(cellFormats).describe('"percentage" shows 50 as 50%: a share is "=B2/B9*100"'),
+    format: z.enum(cellFormats).describe('A percentage shows 50 as 50%: a share is "=B2/B9*100"'),
     currency: z.enum(Object.keys(currencies) as [keyof typeof currencies]),
     decimals: z.int().min(0).max(10),
     dates: z.enum(datePatterns),

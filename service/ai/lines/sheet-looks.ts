@@ -35,6 +35,13 @@ const parts: readonly FieldPart[] = [
 ];
 export const lookNames = parts.map(({ name }) => name).join(', ');
 
+/** The format that a look has which names only how that is written. */
+const formatOf = ({ format, currency, dates, decimals }: Fields): CellFormat => {
+  if (format) return format as CellFormat;
+  if (currency) return 'currency';
+  return dates ? 'date' : decimals === undefined ? 'text' : 'number';
+};
+
 function lookOf({ formatting, cellFormats, cellFormatOptions }: Worksheet, id: string): Fields {
   const { [id]: style = {} } = formatting;
   const { currency, decimals, format: dates } = cellFormatOptions[id] ?? {};
@@ -53,7 +60,7 @@ function changeLook(sheet: Worksheet, id: string, change: (look: Fields) => void
     const { currency, decimals, dates: format } = look;
     const options = { ...sheet.cellFormatOptions[id], currency, decimals, format };
     const said = Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined && value !== null)) as FormatOptions;
-    spreadsheetChanges.setCellFormat(sheet, { cells: [id], format: (look.format || 'text') as CellFormat, options: said });
+    spreadsheetChanges.setCellFormat(sheet, { cells: [id], format: formatOf(look), options: said });
   }
   const { letters, color, backgroundColor, textAlign } = look;
   const has = (style: (typeof letterStyles)[number]) => (letters as string[]).includes(style);

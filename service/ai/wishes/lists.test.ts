@@ -384,6 +384,20 @@ await testWishes([
   },
   {
     in: 'QZ_Spreadsheet_ID',
+    has: { data: { A1: 'Rent', B1: '900', A2: 'Food', B2: '350', A3: 'Trips', B3: '80', A4: 'Sum', B4: '=SUM(B1:B3)' }, rows: 6, cols: 2 },
+    wish: 'the rent stands below the sum, which it is no part of, then what the food costs; all in euros',
+    answer: [
+      { do: 'move', line: 1, after: 4 },
+      { do: 'add', after: 1, text: 'Most | =XLOOKUP("Food",A1:A2,B1:B2)' },
+      { do: 'add', after: 6, text: 'Look of B1:B5 | currency: EUR' },
+    ],
+    becomes: {
+      data: { A1: 'Food', A2: 'Trips', A3: 'Sum', B3: '=SUM(B1:B2)', A4: 'Rent', B4: 900, B5: '=XLOOKUP("Food",A1:A2,B1:B2)' },
+      cellFormats: { B1: 'currency', B5: 'currency' },
+    },
+  },
+  {
+    in: 'QZ_Spreadsheet_ID',
     has: { data: { A1: 'Tee', B1: '7,50', A2: 'Kaffee', B2: '8,90' }, rows: 4, cols: 2 },
     wish: 'die Miete kostet 1.200 €',
     answer: [{ do: 'add', after: 2, text: 'Miete | 1.200' }],

@@ -1,5 +1,5 @@
 import { getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
-import { formulaFunctions, percentRule, unknownFunction } from '#contract/powerups/spreadsheet/functions.ts';
+import { formulaFunctions, otherFunctions, percentRule, unknownFunction } from '#contract/powerups/spreadsheet/functions.ts';
 import { endOfContent, readSheet, type SheetAxis, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { spreadsheet } from '../forms/spreadsheet.ts';
 import { linesOfTable, type TextRows, tableOfLines } from '../lines/grid-lines.ts';
@@ -9,7 +9,7 @@ import { settledCells } from '../lines/settled-cells.ts';
 import { dropLooks, isLookLine, linesOfLooks, lookNames, takeLook } from '../lines/sheet-looks.ts';
 import { type ContentLine, writer } from '../writer.ts';
 
-const functions = `Formulas can call ${formulaFunctions.join(', ')}. ${percentRule}`;
+const functions = `Formulas can call ${[...formulaFunctions, ...otherFunctions].join(', ')}. ${percentRule}`;
 
 export default writer({
   asked: ['QZ_Spreadsheet_ID', 'genspreadsheet'],
@@ -75,8 +75,9 @@ function writeRows(sheet: Worksheet, lines: readonly ContentLine[]): void {
   );
   const wrong = texts.flat().find((text) => text && unknownFunction(text));
   if (wrong) throw new WrongForm(`There is no function ${unknownFunction(wrong)}: ${wrong}`);
-  place(sheet, 'rows', rows, before.length);
-  place(sheet, 'cols', columns, before[0]?.length ?? 0);
+  const moved = lines.flatMap(({ of, hasMoved }) => (hasMoved ? [Object(of) as { readonly row?: number; readonly column?: number }] : []));
+  place(sheet, 'rows', { from: rows, moved: moved.flatMap(({ row }) => row ?? []), count: before.length });
+  place(sheet, 'cols', { from: columns, moved: moved.flatMap(({ column }) => column ?? []), count: before[0]?.length ?? 0 });
   for (const [row, from] of rows.entries()) if (from === undefined) takeFormats(sheet, row);
   const settled = settledCells(
     texts.map((cells) => cells.map((text) => text ?? '')),
@@ -88,22 +89,34 @@ function writeRows(sheet: Worksheet, lines: readonly ContentLine[]): void {
   spreadsheetChanges.setcells(sheet, { values: Object.fromEntries(written) });
 }
 
-/** `from` says of each row or column where it has stood. */
-function place(sheet: Worksheet, axis: SheetAxis, from: readonly (number | undefined)[], count: number): void {
-  const order: (number | undefined)[] = Array.from({ length: count }, (_, index) => index);
+interface Placing {
+  /** Where each row or column has stood. */
+  readonly from: readonly (number | undefined)[];
+  /** Those that were moved, in the order in which they stand now. */
+  readonly moved: readonly number[];
+  /** How many there were. */
+  readonly count: number;
+}
+
+/** What a sum loses depends on which rows go elsewhere: only those that were moved do. */
+function place(sheet: Worksheet, axis: SheetAxis, { from, moved, count }: Placing): void {
+  const order = Array.from({ length: count }, (_, index) => index);
   for (let at = count - 1; at >= 0; at--)
     if (!from.includes(at)) {
       spreadsheetChanges.deletelines(sheet, { axis, at });
       order.splice(at, 1);
     }
-  for (const [to, line] of from.entries()) {
-    const at = line === undefined ? -1 : order.indexOf(line);
-    // Behind all others there is room.
-    if (at < 0 && to < order.length) spreadsheetChanges.insertlines(sheet, { axis, at: to });
-    else if (at > to) spreadsheetChanges.movelines(sheet, { axis, at, to });
-    if (at >= 0) order.splice(at, 1);
+  const staying = from.filter((line) => line !== undefined);
+  for (const line of moved) {
+    const at = order.indexOf(line);
+    order.splice(at, 1);
+    const to = order.indexOf(staying[staying.indexOf(line) - 1] ?? -1) + 1;
+    if (at !== to) spreadsheetChanges.movelines(sheet, { axis, at, to });
     order.splice(to, 0, line);
   }
+  // Behind all others there is room.
+  const end = from.findLastIndex((line) => line !== undefined);
+  for (const [at, line] of from.entries()) if (line === undefined && at < end) spreadsheetChanges.insertlines(sheet, { axis, at });
 }
 
 /** A new row shows its numbers like the one above it. */

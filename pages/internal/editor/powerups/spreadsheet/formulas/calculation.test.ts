@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { otherFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 import { Calculation } from './Calculation.ts';
 import { settleFormula } from './settle-formula.ts';
 import { sheetValueText } from './values.ts';
@@ -252,4 +253,8 @@ test.each([
 test('a circle of 5,000 cells is told as one', () => {
   const cells = Array.from({ length: 5000 }, (_, index) => [`A${index + 1}`, `=A${((index + 1) % 5000) + 1}`]);
   expect(new Calculation(Object.fromEntries(cells)).resultOf('A1')).toMatchObject({ code: '#CIRCLE!' });
+});
+
+test.each(otherFunctions)('there is a function %s, as the AI is told', (name) => {
+  expect(sheetValueText(new Calculation({ A1: `=${name}(1,2,3)` }).resultOf('A1'))).not.toBe('#NAME?');
 });
