@@ -1,6 +1,5 @@
 import type { ToolSet } from 'ai';
 import { z } from 'zod';
-import type { Question } from '#contract/ai/assistant.ts';
 import * as work from '#contract/ai/board-work.ts';
 import {
   type AssistantWish,
@@ -14,33 +13,20 @@ import {
 import { noModelFor } from '#contract/ai/missing-models.ts';
 import { thingOf } from '#contract/ai/things.ts';
 import { readingHere } from '../../base/Beside.ts';
-import { changeLines } from '../lines/change-lines.ts';
-import { cellsIn, unmarked } from '../lines/parts.ts';
 import { Pictures } from '../pictures/Pictures.ts';
-import type { ContentLine, ContentLines } from '../writer.ts';
 import { writerOf } from '../writers.ts';
+import { changeDocument } from './change-document.ts';
 import type { Hands } from './converse.ts';
 import { drawInto } from './draw-into.ts';
 import { editInShort } from './edit-in-short.ts';
 import { askedFor, lackOf } from './kinds-in-words.ts';
-import { isDiagram, type PageSize, type PageThing, tellPage, tellThing, writerFor } from './page-in-words.ts';
+import { type PageThing, tellPage, tellThing } from './page-in-words.ts';
 import { findWebPictures } from './page-pictures.ts';
-import type { TurnPlace } from './page-turn.ts';
 import { readOpenPage } from './read-open-page.ts';
+import { sumUp } from './sum-up.ts';
 import { defineTool } from './tool.ts';
-
-/** The page that a model works on, and who asks it. */
-export interface Desk extends TurnPlace {
-  readonly things: readonly PageThing[];
-  /** The names of the project's pages. */
-  readonly pages?: readonly string[] | undefined;
-  readonly size?: PageSize | undefined;
-  readonly numberOf: (cid: string) => number;
-  readonly query: Question;
-  /** The user's own words, and what goes with them, for what is written later. */
-  readonly words: string;
-  readonly about: string;
-}
+import type { Workplace } from './Workplace.ts';
+import { writeThing } from './write-thing.ts';
 
 /** What a model has written as code, which only its own way changes. */
 const isBuilt = ({ type }: PageThing): boolean => ['QZ_Artifact_ID', 'QZ_PrototypeLite_ID'].includes(type);
@@ -57,18 +43,18 @@ export class PageHands implements Hands {
   private readonly others: WindowCall[] = [];
   things: readonly PageThing[];
 
-  constructor(private readonly desk: Desk) {
-    this.things = desk.things;
+  constructor(private readonly workplace: Workplace) {
+    this.things = workplace.things;
   }
 
-  readonly numberOf = (cid: string): number => this.desk.numberOf(cid);
+  readonly numberOf = (cid: string): number => this.workplace.numberOf(cid);
 
   private get steps(): readonly work.WorkStep[] {
     return this.begun.flatMap((step) => step ?? []);
   }
 
   get calls(): readonly WindowCall[] {
-    const { page } = this.desk.query;
+    const { page } = this.workplace.query;
     const onPage = page !== undefined && { page };
     const others = this.others.map((call) =>
       ['create', 'change'].includes(call.name) ? { ...call, result: { ...Object(call.result), ...onPage } } : call,
@@ -86,32 +72,16 @@ export class PageHands implements Hands {
   /** What stands there now. Answers what is new. */
   async readAgain(): Promise<readonly PageThing[]> {
     const known = new Set(this.things.map(({ cid }) => cid));
-    this.things = (await readOpenPage(this.desk.window, this.numberOf)).things;
+    this.things = (await readOpenPage(this.workplace.window, this.numberOf)).things;
     return this.things.filter(({ cid }) => !known.has(cid));
   }
 
   get summary(): string {
-    const { steps } = this;
-    const titles = steps.flatMap((step) => (step.do === 'show' ? `“${step.title}”` : []));
-    const drawn = steps.flatMap((step) => (step.do === 'edit' ? step.c : [])) as readonly { readonly id?: string; readonly t?: string }[];
-    const isMove = (record: object) => Object.keys(record).every((key) => ['id', 'x', 'y'].includes(key));
-    const arranged = steps.flatMap((step) => (step.do === 'arrange' ? step.groups.flatMap(({ items }) => items) : []));
-    const written = steps.flatMap((step) => (step.do === 'fill' ? step.cid : []));
-    const counts = {
-      added: drawn.filter(({ t }) => t).length,
-      copied: steps.flatMap((step) => (step.do === 'copy' ? step.cids : [])).length,
-      changed: new Set([...written, ...drawn.flatMap((record) => (record.t || isMove(record) ? [] : record.id))]).size,
-      moved: new Set([...arranged, ...drawn.flatMap((record) => (isMove(record) ? record.id : []))]).size,
-      removed: steps.flatMap((step) => (step.do === 'edit' ? step.removed : [])).length,
-    };
-    const list = new Intl.ListFormat('en');
-    const told = Object.entries(counts).flatMap(([does, count]) => (count ? `${does} ${count === 1 ? '1 thing' : `${count} things`}` : []));
-    if (titles.length > 0) told.unshift(`made ${list.format(titles)}`);
-    return told.length > 0 ? `I have ${list.format(told)}.` : '';
+    return sumUp(this.steps);
   }
 
   get tools(): ToolSet {
-    const { query, pages = [], tools = {}, without = [], illustrate, isBoard } = this.desk;
+    const { query, pages = [], tools = {}, without = [], illustrate, isBoard } = this.workplace;
     const { can = [], canShow, skipIntake, imageChoice } = query;
     const isSettled = skipIntake || imageChoice !== undefined;
     const cannotDraw = !illustrate || !this.canDraw;
@@ -174,7 +144,7 @@ export class PageHands implements Hands {
 
     change: {
       write: defineTool('Changes what a thing holds, such as the rows of a table or the cards of a Kanban board.', work.write, (given) =>
-        this.write(given),
+        changeDocument(this.find(given.id), given).then((step) => this.take(step)),
       ),
       rebuild: defineTool(
         'Has an application or a prototype changed that is there already, which takes minutes.',
@@ -187,7 +157,7 @@ export class PageHands implements Hands {
       ),
       rename: defineTool('Gives a page of the project another name.', work.rename, ({ name, to }) => {
         this.checkPage(name);
-        if (this.desk.pages?.includes(to)) throw new Error(`There is a page “${to}” already.`);
+        if (this.workplace.pages?.includes(to)) throw new Error(`There is a page “${to}” already.`);
         return this.call('rename', { name, to });
       }),
       undo: defineTool('Takes back all that your last answer has done.', z.object({}), () => this.call('undo', {})),
@@ -221,7 +191,7 @@ export class PageHands implements Hands {
         'Offers the pictures of a web page to choose from.',
         z.object({ address: z.string().min(1) }),
         async ({ address }) => {
-          const images = await findWebPictures(address, this.desk.window.beside ?? readingHere);
+          const images = await findWebPictures(address, this.workplace.window.beside ?? readingHere);
           if (images.length === 0) throw new Error('There are no pictures on this page that can be taken.');
           return this.call('webimages', { images });
         },
@@ -230,7 +200,7 @@ export class PageHands implements Hands {
 
     plan: {
       ask: defineTool('Asks the user in a form, where something larger could be made in quite different ways.', asking, ({ questions }) =>
-        this.call('ask', { questions, words: this.desk.words }),
+        this.call('ask', { questions, words: this.workplace.words }),
       ),
       plan: defineTool(
         'Offers several things to choose from before they are made. Who writes each of them reads its brief and the words of the user, and nothing else.',
@@ -256,11 +226,11 @@ export class PageHands implements Hands {
   }
 
   private get canDraw(): boolean {
-    return this.desk.window.canDraw ?? new Pictures().isThere;
+    return this.workplace.window.canDraw ?? new Pictures().isThere;
   }
 
   private get material() {
-    const { words, about, query } = this.desk;
+    const { words, about, query } = this.workplace;
     const { attachedImageUrl: imageurl } = query;
     return { content: [words, about].filter(Boolean).join('\n\n'), ...(imageurl && { imageurl }) };
   }
@@ -272,27 +242,27 @@ export class PageHands implements Hands {
   }
 
   private checkPage(name: string): void {
-    if (!this.desk.pages?.includes(name)) throw new Error(`The project has no page “${name}”.`);
+    if (!this.workplace.pages?.includes(name)) throw new Error(`The project has no page “${name}”.`);
   }
 
   private async tellPage(name: string): Promise<string> {
-    const { window } = this.desk;
+    const { window } = this.workplace;
     this.checkPage(name);
     return tellPage(await readOpenPage(window, this.numberOf, name), this.numberOf, new Set(), mostOfPage);
   }
 
   private async search(pattern: string): Promise<string> {
     const { numberOf } = this;
-    const { components } = await this.desk.window.ask('boardsearch', { pattern, headLimit: 60 });
+    const { components } = await this.workplace.window.ask('boardsearch', { pattern, headLimit: 60 });
     const found = (Array.isArray(components) ? components : []) as (PageThing & { lines?: { text: string }[] })[];
     const said = (lines: readonly { text: string }[]) => JSON.stringify(lines.map(({ text }) => text).join(' / '));
     return found.map(({ cid, label, lines = [] }) => `${numberOf(cid)} ${label} ${said(lines)}`).join('\n') || 'Nothing has such words.';
   }
 
-  private async make({ kind, title, content, pictures, at }: z.output<typeof work.make>): Promise<string> {
-    const { isBoard, query, size, brandFor, illustrate } = this.desk;
+  private async make({ kind, title, content, pictures, at }: work.Make): Promise<string> {
+    const { isBoard, query, illustrate } = this.workplace;
     const brief = String(content.brief ?? title);
-    const lack = lackOf(kind, this.desk);
+    const lack = lackOf(kind, this.workplace);
     if (lack) throw new Error(lack);
     if (kind === 'artifact') return this.call('artifact', { brief });
     const isOpen = thingOf(kind).hasPictures && this.canDraw && illustrate !== undefined;
@@ -303,16 +273,7 @@ export class PageHands implements Hands {
     const place = this.placeOf(at);
     if (!writer) return this.create({ kind, title, brief, ...place });
     const index = this.begun.push(undefined) - 1;
-    const { componentData, refWidth } = query.reference ?? {};
-    const alike = componentData && { reference: JSON.parse(componentData), ...(refWidth && { viewportWidth: refWidth }) };
-    const ofPage = kind === 'screen' && size && { modifyData: size, fillsPage: this.things.length === 0 };
-    const data = { prompt: title, container: true, ...ofPage, ...alike };
-    const reply = writer.reply(read(writer.answers, content), { asked, data, brand: brandFor?.(asked) });
-    const written = (await writer.finish?.(reply)) ?? reply;
-    const { device, ...fields } = isDrawn && illustrate ? await illustrate(asked, written) : written;
-    const answer = asked.startsWith('QZ_')
-      ? { aitype: 'gencomp', comp: asked, charts: 'generatedcharts' in fields, data: fields }
-      : { aitype: asked, ...(device !== undefined && { apptype: device }), data: { ...data, ...fields } };
+    const answer = await writeThing(this.workplace, { kind, writer, asked, title, content, isDrawn });
     const more = { ...place, ...(isOpen && isDrawn === undefined && { mayHavePictures: true as const }) };
     this.begun[index] = { do: 'show', title, kind, answer, ...more };
     return done;
@@ -326,7 +287,7 @@ export class PageHands implements Hands {
 
   private async illustrate(id: number): Promise<string> {
     const thing = this.find(id);
-    const { illustrate, window } = this.desk;
+    const { illustrate, window } = this.workplace;
     if (!illustrate) throw new Error(noModelFor('pictures'));
     const place = this.begun.push(undefined) - 1;
     const { step, problem: label } = await drawInto(thing, this.things, illustrate);
@@ -345,49 +306,4 @@ export class PageHands implements Hands {
     else this.call('create', result);
     return done;
   }
-
-  private async write({ id, title, lines = [], content }: work.Write): Promise<string> {
-    const thing = this.find(id);
-    const { cid, type, content: present } = thing;
-    const writer = writerFor(thing);
-    const changing = writer?.changes;
-    if (!writer || !changing) throw new Error(`Thing ${id} holds no document. Change its words by "edit".`);
-    const data = { prompt: '' };
-    let reply: Record<string, unknown>;
-    let removed: readonly string[] = [];
-    let says: ReturnType<typeof namesIn> | undefined;
-    if (changing.as === 'lines') {
-      const before = changing.read(present);
-      removed = lines.flatMap((each) => (each.do === 'remove' ? saidIn(before.lines[each.line - 1]?.text) || [] : []));
-      // What led there goes with it, and its line has only numbers.
-      if (isDiagram(present)) removed = removed.filter((text) => !/^(?:answer )?from \d+ to \d+/.test(text));
-      const after = changeLines(before, lines, title);
-      says = namesIn(before, after);
-      reply = changing.write(after, structuredClone(present));
-    } else if (content) reply = writer.reply(read(writer.answers, content), { asked: type, data, present });
-    else throw new Error(`Thing ${id} has no numbered lines: give its whole content.`);
-    const written = (await writer.finish?.(reply)) ?? reply;
-    return this.take({ do: 'fill', cid, data: isDiagram(present) ? { ...written, present } : written, removed, ...(says && { says }) });
-  }
-}
-
-/** By what its lines are called, where that are plain words: all else may be written in another way than it is told. */
-function namesIn(before: ContentLines, { lines }: ContentLines): { readonly kept: readonly string[]; readonly written: readonly string[] } {
-  const known = new Map(before.lines.map(({ of, text }) => [of, text]));
-  const isKept = ({ of, text }: ContentLine) => of !== undefined && known.get(of) === text;
-  const isPlain = (name: string) => /^[\p{L}\p{M}\s,-]+$/u.test(name) && /\p{L}{3}/u.test(name);
-  // What speaks of all others, as their look, has a name instead of an item.
-  const names = (all: readonly ContentLine[]) =>
-    all.flatMap(({ of, text }) => (typeof of === 'string' ? [] : saidIn(text))).filter(isPlain);
-  return { kept: names(lines.filter(isKept)).slice(0, 50), written: names(lines.filter((line) => !isKept(line))) };
-}
-
-/** What a line is called by, without its marks and all that it says besides. */
-const saidIn = (line = ''): string =>
-  unmarked(cellsIn(line.replace(/^[#>\s]+/, '').replace(/^\[[ x]\]\s*/i, '')).find(Boolean) ?? '').replaceAll('\n', ' ');
-
-function read<Answer>(shape: z.ZodType<Answer>, given: unknown): Answer {
-  const { data, error } = shape.safeParse(given);
-  if (error) throw new Error(`This content cannot be used:\n${z.prettifyError(error)}`);
-  return data;
 }

@@ -5,7 +5,7 @@ import { shapeInWords } from '../layouts/shape-in-words.ts';
 import { Media } from '../media/Media.ts';
 import { Pictures } from '../pictures/Pictures.ts';
 import { findWriter, modelInstructions, writerOf } from '../writers.ts';
-import type { Desk } from './PageHands.ts';
+import type { Workplace } from './Workplace.ts';
 
 /** The class of a component, or the `aitype`, by which a thing is asked for. */
 export const askedFor = (kind: MadeName, isBoard: boolean): string => {
@@ -14,7 +14,7 @@ export const askedFor = (kind: MadeName, isBoard: boolean): string => {
 };
 
 /** Why such a thing cannot be made there, which takes a server of its own or the service. */
-export function lackOf(kind: MadeName, { window, query: { inFile } }: Pick<Desk, 'window' | 'query'>): string | undefined {
+export function lackOf(kind: MadeName, { window, query: { inFile } }: Pick<Workplace, 'window' | 'query'>): string | undefined {
   if (inFile && (kind === 'artifact' || thingOf(kind).needsServer)) return 'The service stores these: a local file cannot hold one.';
   if (kind === 'image') return (window.canDraw ?? new Pictures().isThere) ? undefined : noModelFor('pictures');
   // What else the service can make, the program of a user does not know.
@@ -24,15 +24,15 @@ export function lackOf(kind: MadeName, { window, query: { inFile } }: Pick<Desk,
 }
 
 /** Each kind that can be made there, with the form of its content and what its writer is told. What takes a server of its own is only described. */
-export async function kindsInWords(isBoard: boolean, desk: Pick<Desk, 'window' | 'query'>): Promise<string> {
-  const kinds = make.shape.kind.options.filter((kind) => lackOf(kind, desk) === undefined);
+export async function kindsInWords(isBoard: boolean, workplace: Pick<Workplace, 'window' | 'query'>): Promise<string> {
+  const kinds = make.shape.kind.options.filter((kind) => lackOf(kind, workplace) === undefined);
   const told = kinds.map(async (kind) => {
     const { label, means = label.toLowerCase() } = thingOf(kind);
     const asked = askedFor(kind, isBoard);
     const name = findWriter(asked);
     const writer = writerOf(asked);
     if (!name || !writer) return `- ${kind} (${means}): { brief: string }`;
-    const isSilent = kind === 'video' && desk.window.canDraw === undefined && new Media().lackOf('voice') !== undefined;
+    const isSilent = kind === 'video' && workplace.window.canDraw === undefined && new Media().lackOf('voice') !== undefined;
     const lack = isSilent && 'Nobody can read its lines aloud here: say so where the user wants to hear them.';
     const rules = [(await modelInstructions(name)).instructions, writer.told?.({ asked, data: {} }), lack].filter(Boolean).join(' ');
     return `- ${kind} (${means}): ${shapeInWords(writer.answers)}\n${rules}`;

@@ -9,7 +9,7 @@ import type { Widget } from './Widget.ts';
  * With `replace` it is an undo step.
  * False for an answer that is none, which changes nothing.
  */
-export function takeAnswer(
+export function takeListAnswer(
   widget: Widget & { text: string },
   [reply, replace]: readonly [Answered, boolean],
   [field, listName]: readonly [AnswerField, string],

@@ -8,7 +8,7 @@ import type { Act } from '#contract/rooms/acts.ts';
 import { readObject } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, withProperties } from '../../base/kind.ts';
-import { takeAnswer } from '../base/generating.ts';
+import { takeListAnswer } from '../base/generating.ts';
 import { action, addingField, byGrip, dragLabel, Rewriting, rowGrip } from '../base/parts.ts';
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -80,7 +80,7 @@ export class QZ_CheckList_ID extends withProperties(Widget, checklist) {
   }
 
   sendGenText(reply: Answered, replace = false): boolean {
-    return takeAnswer(this, [reply, replace], ['generatedtodo', 'data'], (items) => {
+    return takeListAnswer(this, [reply, replace], ['generatedtodo', 'data'], (items) => {
       this.checklistObjJson = JSON.stringify({ items });
     });
   }

@@ -13,7 +13,7 @@ import { readObject, tallyRules } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { Choosing } from '../base/Choosing.ts';
-import { takeAnswer } from '../base/generating.ts';
+import { takeListAnswer } from '../base/generating.ts';
 import { owned } from '../base/Owned.ts';
 import { action, addingField, byGrip, dragLabel, Rewriting, rowGrip, stateBadge } from '../base/parts.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -150,7 +150,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   /** Other options have none of the old votes; those that were only changed keep theirs. */
   sendGenText(reply: Answered, replace = false): boolean {
     if (this.isOwner())
-      return takeAnswer(this, [reply, replace], ['generatedpoll', 'options'], (options, from = []) =>
+      return takeListAnswer(this, [reply, replace], ['generatedpoll', 'options'], (options, from = []) =>
         this.saveOptions(options.map(toOption), from),
       );
     display_ActionIndicator('Only the poll owner can change its options');

@@ -9,7 +9,7 @@ import { readObject, tallyRules, votesOf } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { inlineStyle, withProperties } from '../../base/kind.ts';
 import { Choosing, type OptionOrigins } from '../base/Choosing.ts';
-import { takeAnswer } from '../base/generating.ts';
+import { takeListAnswer } from '../base/generating.ts';
 import { badge } from '../base/parts.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberName, isAnonymous } from '../base/people.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -157,7 +157,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
 
   /** The spins stay under their positions, and go with an option that was only changed. */
   sendGenText(reply: Answered, replace = false): boolean {
-    return takeAnswer(this, [reply, replace], ['generatedwheel', 'options'], (options, from) => {
+    return takeListAnswer(this, [reply, replace], ['generatedwheel', 'options'], (options, from) => {
       if (from) this.saveOptions(options.map(String), from);
       else this.saveOptions(options.map(String), [...this.options.keys()], JSON.stringify({ options }));
     });

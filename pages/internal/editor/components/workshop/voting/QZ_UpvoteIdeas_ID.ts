@@ -11,7 +11,7 @@ import type { Act, Votes } from '#contract/rooms/acts.ts';
 import { readObject, tallyRules, voterId, votesOf } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toolButton, withProperties } from '../../base/kind.ts';
-import { takeAnswer } from '../base/generating.ts';
+import { takeListAnswer } from '../base/generating.ts';
 import { owned } from '../base/Owned.ts';
 import { action, addingField, face, Rewriting } from '../base/parts.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberName, getMemberProfileImage, isAnonymous } from '../base/people.ts';
@@ -139,7 +139,7 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
   }
 
   sendGenText(reply: Answered, replace = false): boolean {
-    return takeAnswer(this, [reply, replace], ['generatedideas', 'ideas'], (list) => {
+    return takeListAnswer(this, [reply, replace], ['generatedideas', 'ideas'], (list) => {
       const createdAt = Date.now();
       const given = list.map((each) => ({ id: String(Object(each).id ?? ''), text: String(Object(each).text ?? each) }));
       // An idea that was only changed keeps its votes.

@@ -1,0 +1,55 @@
+import { z } from 'zod';
+import type { WorkStep, Write } from '#contract/ai/board-work.ts';
+import { changeLines } from '../lines/change-lines.ts';
+import { cellsIn, unmarked } from '../lines/parts.ts';
+import type { ContentLine, ContentLines } from '../writer.ts';
+import { isDiagram, type PageThing, writerFor } from './page-in-words.ts';
+
+/** The new content of a thing, by what a model changes in it. Throws with the reason where that cannot be used. */
+export async function changeDocument(
+  thing: PageThing,
+  { id, title, lines = [], content }: Write,
+): Promise<Extract<WorkStep, { do: 'fill' }>> {
+  const { cid, type, content: present } = thing;
+  const writer = writerFor(thing);
+  const changing = writer?.changes;
+  if (!writer || !changing) throw new Error(`Thing ${id} holds no document. Change its words by "edit".`);
+  const data = { prompt: '' };
+  let reply: Record<string, unknown>;
+  let removed: readonly string[] = [];
+  let says: ReturnType<typeof namesIn> | undefined;
+  if (changing.as === 'lines') {
+    const before = changing.read(present);
+    removed = lines.flatMap((each) => (each.do === 'remove' ? saidIn(before.lines[each.line - 1]?.text) || [] : []));
+    // What led there goes with it, and its line has only numbers.
+    if (isDiagram(present)) removed = removed.filter((text) => !/^(?:answer )?from \d+ to \d+/.test(text));
+    const after = changeLines(before, lines, title);
+    says = namesIn(before, after);
+    reply = changing.write(after, structuredClone(present));
+  } else if (content) reply = writer.reply(readContent(writer.answers, content), { asked: type, data, present });
+  else throw new Error(`Thing ${id} has no numbered lines: give its whole content.`);
+  const written = (await writer.finish?.(reply)) ?? reply;
+  return { do: 'fill', cid, data: isDiagram(present) ? { ...written, present } : written, removed, ...(says && { says }) };
+}
+
+/** What a model has written of a thing, in the form of its kind. */
+export function readContent<Answer>(shape: z.ZodType<Answer>, given: unknown): Answer {
+  const { data, error } = shape.safeParse(given);
+  if (error) throw new Error(`This content cannot be used:\n${z.prettifyError(error)}`);
+  return data;
+}
+
+/** By what its lines are called, where that are plain words: all else may be written in another way than it is told. */
+function namesIn(before: ContentLines, { lines }: ContentLines): { readonly kept: readonly string[]; readonly written: readonly string[] } {
+  const known = new Map(before.lines.map(({ of, text }) => [of, text]));
+  const isKept = ({ of, text }: ContentLine) => of !== undefined && known.get(of) === text;
+  const isPlain = (name: string) => /^[\p{L}\p{M}\s,-]+$/u.test(name) && /\p{L}{3}/u.test(name);
+  // What speaks of all others, as their look, has a name instead of an item.
+  const names = (all: readonly ContentLine[]) =>
+    all.flatMap(({ of, text }) => (typeof of === 'string' ? [] : saidIn(text))).filter(isPlain);
+  return { kept: names(lines.filter(isKept)).slice(0, 50), written: names(lines.filter((line) => !isKept(line))) };
+}
+
+/** What a line is called by, without its marks and all that it says besides. */
+const saidIn = (line = ''): string =>
+  unmarked(cellsIn(line.replace(/^[#>\s]+/, '').replace(/^\[[ x]\]\s*/i, '')).find(Boolean) ?? '').replaceAll('\n', ' ');
