@@ -4,7 +4,6 @@ import type { BoardFrame, Generation } from '#contract/ai/board-frames.ts';
 import type { CodeRequest } from '#contract/ai/code-requests.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { Talker } from '#service/ai/assistant/converse.ts';
-import { Memory } from '#service/ai/assistant/Memory.ts';
 import type { PageHands } from '#service/ai/assistant/PageHands.ts';
 import { answerOnPage, type TurnPlace } from '#service/ai/assistant/page-turn.ts';
 import { Model } from '#service/ai/model/Model.ts';
@@ -17,6 +16,7 @@ import { CommandModel } from './CommandModel.ts';
 import { CodeSessions } from './code/CodeSessions.ts';
 import { deskOf, readBoardPicture } from './desk.ts';
 import { type AgentTurn, notForAgents } from './page-tools.ts';
+import { TalkFiles } from './TalkFiles.ts';
 
 type Frame<Name extends BoardFrame['t']> = Extract<BoardFrame, { t: Name }>;
 
@@ -41,7 +41,7 @@ export class Agent {
   private readonly model: Model;
   private readonly automations: AutomationWork;
   readonly tools = new BoardTools();
-  private readonly memory = new Memory();
+  private readonly memory: TalkFiles;
   private readonly chats = new Map<string, { readonly board: Board; readonly controller: AbortController }>();
   private readonly writings = new Map<string, Writing>();
 
@@ -49,6 +49,8 @@ export class Agent {
 
   constructor(
     private readonly command: string | undefined,
+    /** The folder in which conversations are remembered. */
+    talks: string,
     /** Starts a coding agent, for sessions in this folder. */
     coding?: { readonly command: string; readonly folder: string },
   ) {
@@ -61,6 +63,7 @@ export class Agent {
         tell: () => {},
       });
     this.coding = coding && new CodeSessions<Board>({ ...coding, openTools });
+    this.memory = new TalkFiles(talks);
     this.model = command ? new CommandModel(command) : new Model();
     this.automations = new AutomationWork(this.model);
   }

@@ -1,4 +1,5 @@
 import { createServer, type IncomingMessage } from 'node:http';
+import { join } from 'node:path';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { answerLocalRequest } from '#app/agents/start-agents.ts';
 import { type BoardFrame, boardFrame } from '#contract/ai/board-frames.ts';
@@ -9,7 +10,7 @@ import { Board } from './Board.ts';
 import { Pairing } from './Pairing.ts';
 
 interface Options {
-  /** The folder in which paired boards are remembered. */
+  /** The folder in which paired boards are remembered, and what they have said. */
   readonly profile: string;
   /** Starts an agent in place of the model. */
   readonly command?: string | undefined;
@@ -36,7 +37,7 @@ export class Bridge {
 
   constructor(private readonly options: Options) {
     this.pairing = new Pairing(options.profile, options.tell);
-    this.agent = new Agent(options.command, options.coding);
+    this.agent = new Agent(options.command, join(options.profile, 'bridge-talks'), options.coding);
     this.sockets.on('connection', (socket) => this.serve(socket));
     // The server tells it too.
     this.sockets.on('error', () => {});

@@ -1,7 +1,5 @@
 import type { ModelMessage } from 'ai';
 
-/** The windows whose conversations are remembered. */
-const mostSessions = 1000;
 /** About what models take for a picture, in tokens. */
 const pictureTokens = 1500;
 
@@ -19,37 +17,6 @@ export interface Turn {
   readonly said: readonly ModelMessage[];
   readonly picture?: Uint8Array | undefined;
 }
-
-interface Session {
-  readonly turns: Turn[];
-  readonly numbers: Map<string, number>;
-}
-
-/** What was said in each conversation, as long as this process runs. A user knows only their own, by the session that the window names. */
-export class Memory {
-  private readonly sessions = new Map<string, Session>();
-
-  of(username: string, session: string): Past {
-    const key = keyOf(username, session);
-    const known: Session = this.sessions.get(key) ?? { turns: [], numbers: new Map() };
-    // The one that nobody has used for longest is the first.
-    this.sessions.delete(key);
-    this.sessions.set(key, known);
-    const [oldest] = this.sessions.keys();
-    if (this.sessions.size > mostSessions && oldest) this.sessions.delete(oldest);
-    return {
-      numbers: known.numbers,
-      recall: (tokens) => lastTurns(known.turns.toReversed(), tokens),
-      add: (turn) => void known.turns.push(turn),
-    };
-  }
-
-  forget(username: string, session: string): void {
-    this.sessions.delete(keyOf(username, session));
-  }
-}
-
-const keyOf = (username: string, session: string) => `${username.toLowerCase()} ${session}`;
 
 /** Of turns that come from the last to the first, those that fit into so many tokens, in the order in which they were said. */
 export function lastTurns(turns: Iterable<Turn>, tokens: number): ModelMessage[] {

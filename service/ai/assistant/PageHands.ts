@@ -155,11 +155,15 @@ export class PageHands implements Hands {
           return this.call('change', { words: wish, cids: [thing.cid] });
         },
       ),
-      rename: defineTool('Gives a page of the project another name.', work.rename, ({ name, to }) => {
-        this.checkPage(name);
-        if (this.workplace.pages?.includes(to)) throw new Error(`There is a page “${to}” already.`);
-        return this.call('rename', { name, to });
-      }),
+      rename: defineTool(
+        'Gives a page of the project another name. The words of its screens stay: change those of the open one by "edit", and say that menus of other screens still have the old name.',
+        work.rename,
+        ({ name, to }) => {
+          this.checkPage(name);
+          if (this.workplace.pages?.includes(to)) throw new Error(`There is a page “${to}” already.`);
+          return this.call('rename', { name, to });
+        },
+      ),
       undo: defineTool('Takes back all that your last answer has done.', z.object({}), () => this.call('undo', {})),
       illustrate: defineTool(
         'Has pictures drawn into a thing that is there already, wherever it has none, which takes minutes: a document, a timeline, a storyboard, a design or a mood board.',

@@ -3,7 +3,7 @@ import type { Question } from '#contract/ai/assistant.ts';
 import { type WindowCalls, wishes } from '#contract/ai/hands.ts';
 import { Model } from '../model/Model.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../model/startTestModel.ts';
-import { Memory } from './Memory.ts';
+import { lastTurns, type Past, type Turn } from './Memory.ts';
 import { answerOnPage, type TurnPlace } from './page-turn.ts';
 
 const thing = (cid: string, text: string, more: object = {}) => ({
@@ -34,10 +34,15 @@ async function open(
 ) {
   const server = await startTestModel(answer);
   onTestFinished(server.close);
-  const [model, memory] = [new Model({ QZ_AI: server.url }), new Memory()];
+  const [model, turns] = [new Model({ QZ_AI: server.url }), [] as Turn[]];
+  const past: Past = {
+    numbers: new Map(),
+    recall: (tokens) => lastTurns(turns.toReversed(), tokens),
+    add: (turn) => void turns.push(turn),
+  };
   const window = { ask: async () => ({ ok: true, components, ...around }), tell: () => {} };
   const ask = async (question: string, more: Partial<Question> = {}) => {
-    const talker = { model, past: memory.of('ada', 's'), signal: AbortSignal.timeout(60_000), tell: () => {} };
+    const talker = { model, past, signal: AbortSignal.timeout(60_000), tell: () => {} };
     const query: Question = { reqid: '1', sessionid: 's', question, can: [...wishes], ...more };
     const { answer, functions = [] } = await answerOnPage(talker, query, { window, isBoard: true, role: 'assistant', ...place });
     const steps = functions.flatMap(({ name, result }) => (name === 'work' ? (result as WindowCalls['work']).steps : []));

@@ -1,7 +1,7 @@
 import type { ModelMessage } from 'ai';
 import type { Material } from '#contract/ai/hands.ts';
 import type { PersonaAnswer, PersonaMessage } from '#contract/rooms/personas.ts';
-import { tokensIn } from '../../ai/assistant/Memory.ts';
+import { lastTurns, type Turn, tokensIn } from '../../ai/assistant/Memory.ts';
 import type { Service } from '../../Service.ts';
 import { type Database, type Tables, userColumn } from '../../store/Database.ts';
 
@@ -31,6 +31,7 @@ export const personaTables: Tables = {
       DELETE FROM personaTurns WHERE projectid = new.projectid AND cid = new.edit ->> '$.record.cid';
       DELETE FROM personaNotes WHERE projectid = new.projectid AND cid = new.edit ->> '$.record.cid';
     END;`,
+  'pictures that were sent to a persona': 'ALTER TABLE personaTurns ADD COLUMN picture BLOB;',
 };
 
 /** How many turns of a history are sent at a time. */
@@ -118,6 +119,15 @@ export class PersonaMemory {
     this.database.run(`UPDATE personaTurns SET material = ? WHERE ${this.where} AND id = ?`, JSON.stringify(material), ...this.place, id);
   }
 
+  /** What the user has sent along with their words, small enough for a model. */
+  keepPicture(id: string, picture: Uint8Array): void {
+    this.database.run(`UPDATE personaTurns SET picture = ? WHERE ${this.where} AND id = ?`, picture, ...this.place, id);
+  }
+
+  private pictureOf(turn: number): Uint8Array | undefined {
+    return this.database.get<{ picture: Uint8Array | null }>('SELECT picture FROM personaTurns WHERE seq = ?', turn)?.picture ?? undefined;
+  }
+
   materialOf(turn: number): Material {
     const row = this.database.get<{ material: string | null }>('SELECT material FROM personaTurns WHERE seq = ?', turn);
     return JSON.parse(row?.material ?? '{}');
@@ -170,23 +180,22 @@ export class PersonaMemory {
     });
   }
 
-  /** The last turns that fit into so many tokens, behind what is noted of those before. */
-  recall(tokens: number): ModelMessage[] {
+  /** The last turns that fit into so many tokens, behind what is noted of those before. Their pictures come along where they `areSeen`. */
+  recall(tokens: number, areSeen = true): ModelMessage[] {
     const { summary, facts, seq } = this.notes;
     const noted = memoryLines(summary, facts);
-    let left = tokens - tokensIn(noted);
-    const turns = this.since(seq).map(({ said }) => said);
-    const start = turns.findLastIndex((said) => {
-      left -= tokensIn(said);
-      return left < 0;
-    });
     const remembered: ModelMessage[] = noted
       ? [
           { role: 'user', content: `What you have noted of what was said before:\n${noted}` },
           { role: 'assistant', content: 'I remember.' },
         ]
       : [];
-    return [...remembered, ...turns.slice(start + 1).flat()];
+    return [...remembered, ...lastTurns(this.turnsFrom(seq, areSeen), tokens - tokensIn(noted))];
+  }
+
+  /** From the last one. Each picture is only read when there is room for it. */
+  private *turnsFrom(seq: number, areSeen: boolean): Generator<Turn> {
+    for (const turn of this.since(seq).toReversed()) yield { said: turn.said, picture: areSeen ? this.pictureOf(turn.seq) : undefined };
   }
 
   private rows(condition: string, ...values: (string | number)[]): Row[] {

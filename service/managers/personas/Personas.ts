@@ -134,7 +134,7 @@ export class Personas {
   /** What a model on the user's own machine has to know, which has no other memory. */
   describe(memory: PersonaMemory, { memoryEnabled, recentPlacements }: Pick<PersonaTurn, 'recentPlacements'> & { memoryEnabled: boolean }) {
     const made = this.madeBy(memory, recentPlacements).map(({ cid, label }) => `- ${label} (${cid})`);
-    const said = memoryEnabled ? memory.recall(2000).map(({ role, content }) => `${role}: ${content}`) : [];
+    const said = memoryEnabled ? memory.recall(2000, false).map(({ role, content }) => `${role}: ${content}`) : [];
     return [said.length > 0 && `Said before:\n${said.join('\n')}`, made.length > 0 && `Made on this board:\n${made.join('\n')}`]
       .filter(Boolean)
       .join('\n\n');
@@ -167,7 +167,10 @@ export class Personas {
       past: {
         numbers: new Map(),
         recall: (tokens) => (memoryConfig.memoryEnabled === false ? [] : memory.recall(tokens)),
-        add() {},
+        // The words are kept with their answer.
+        add({ picture }) {
+          if (picture) memory.keepPicture(turn.ids[0], picture);
+        },
       },
       tell({ text, step }) {
         if (text !== undefined) tell(socket, 'conceptbuilder-token', { ...heard, data: text });

@@ -104,6 +104,18 @@ test('everybody reads along with a shared memory and nobody with one’s own; wh
   expect(await (await join(ada)).history('p')).toEqual(['Mine?', 'Fine.']);
 });
 
+test('a persona goes on seeing a picture that it was sent, until its memory is reset', async () => {
+  const window = await join(ada);
+  const dot = 'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+  const sees = async (question: string, more: object = {}) => {
+    await (await window.ask('eye', question, more as never)).end();
+    return JSON.stringify(model.asked.at(-1)?.messages).includes('image_url');
+  };
+  expect([await sees('What is this?', { attachedImageUrl: dot }), await sees('Which colour has it?')]).toEqual([true, true]);
+  await window.call('resetmemory', { cid: 'eye', sharedMemory: false });
+  expect(await sees('And now?')).toBe(false);
+});
+
 function fillDisk(written: 'ask' | 'answer') {
   const write = vi.spyOn(PersonaMemory.prototype, written).mockImplementationOnce(() => {
     throw Object.assign(new Error('database or disk is full'), { sqliteCodeName: 'SQLITE_FULL' });
