@@ -110,6 +110,20 @@ test('a field that is there before all has loaded gets at once what has waited',
   load(false);
 });
 
+test('a field that is clicked while something else loads gets none of what was typed for that: it is kept', async () => {
+  openPage();
+  document.body.insertAdjacentHTML('beforeend', '<textarea></textarea>');
+  const other = document.querySelector('textarea') as HTMLTextAreaElement;
+  await userEvent.click(document.querySelector('main > button') as Element);
+  await userEvent.keyboard('For the name');
+  await userEvent.click(other);
+  await userEvent.keyboard('mine');
+  await expect.poll(async () => (await keptHere()).map(({ words }) => words)).toEqual(['For the name']);
+  expect([other.value, commands]).toEqual(['mine', []]);
+  load(false);
+  for (const { id } of await keptHere()) await letGo(id);
+});
+
 test('where nothing opens, the keys come to the page, in their order', async () => {
   openPage();
   await userEvent.click(document.querySelector('main > button') as Element);

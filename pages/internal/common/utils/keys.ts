@@ -1,4 +1,4 @@
-import { focusedElement, isTextField } from './focus.ts';
+import { focusedElement, isTextField, targetOf } from './focus.ts';
 import { doAllThatIsDue } from './next-frame.ts';
 
 /**
@@ -26,6 +26,9 @@ export function startKeys(lifetime: AbortSignal): void {
   // The field that they wait for may come long before all that has opened it is done.
   const giveToField = () => kept.length > 0 && isTextField(focusedElement()) && void giveKeys();
   window.addEventListener('focusin', () => setTimeout(giveToField), options);
+  // Who goes on in another field meanwhile has not typed them for that.
+  const leaveBehind = (event: Event) => event.isTrusted && isTextField(targetOf(event)) && void leaveKeys(kept.splice(0));
+  window.addEventListener('pointerdown', leaveBehind, options);
   freeKeysOfRemoved(options);
 }
 
