@@ -150,6 +150,7 @@ export const editFollowingOperations = {
     };
     if (!(await shared.take(edit, prepare))) return;
     keepMissing?.();
+    if (edit.cmd === 'changesync') this.offerDeleted(page, edit);
     if (this.editor.page === page) this.editor.followWriting();
     if (edit.cmd === 'changesync' && !isValue(edit.changeobj)) this.keepSelection(page);
     // A save also stores what the others have done.

@@ -67,6 +67,16 @@ test.each([
   await expect.poll(kept).toEqual(offered);
 });
 
+test('whoever deletes during an outage what somebody else goes on writing in has the new words, and can bring them back', async () => {
+  const { editor, page, note, byOthers, kept } = await apart();
+  editor.editManager.deleteComponent([note]);
+  await byOthers({ type: 'propSingle', cid: 'n', eid: 'n', propName: 'text', propValue: 'Plan for spring' });
+  await expect.poll(kept).toEqual(['Plan for spring']);
+  await shown.getByRole('button', { name: 'Bring it back' }).click();
+  expect(page.getComponentByCID('n')).toMatchObject({ text: 'Plan for spring' });
+  await expect.poll(kept).toEqual([]);
+});
+
 test('of a board the new words of a card are offered that somebody else has deleted meanwhile', async () => {
   const { board, confirm, byOthers, kept } = await apart();
   const change = (work: () => unknown) => QZ_ChangeManager.edit([board], work);

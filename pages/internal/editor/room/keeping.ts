@@ -6,9 +6,15 @@ import { saidContentOf, writtenText } from '../components/base/layers.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import { valueAfter } from '../model/sharing/merge.ts';
+import { QZ_MetaUndo } from '../model/undo/QZ_MetaUndo.ts';
+import { QZ_PositionUndo } from '../model/undo/QZ_PositionUndo.ts';
+import type { QZ_UndoDAO } from '../model/undo/QZ_UndoDAO.ts';
 import { broughtBy, leavesOf, wordsOfTree } from './brought.ts';
 import type { RoomController } from './RoomController.ts';
+import { isProperty } from './writes.ts';
 
+const writtenMeanwhile = 'Somebody else has written in what you have deleted';
 const wentBack = 'This project was set back to an earlier state';
 
 /** What this window has written stays, whatever others do who have not seen it: on the page, or in the drawer. */
@@ -57,6 +63,19 @@ export const workKeepingOperations = {
     return loseWork(this.editor, reason, losses);
   },
 
+  /**
+   * Somebody has written in what this window has deleted, though the service does not know that yet. It goes for all, and its writer may have
+   * closed their window: whoever has deleted it hears of the new words, and has them after an undo, too.
+   */
+  offerDeleted(page: QZ_Page, { changeobj: change }: Edit<'changesync'>): void {
+    if (!isProperty(change) || !this.own.overwrites(page.eid, change.cid) || page.getComponentByCID(change.cid)) return;
+    const component = page.undo.flatMap(movedBy).find(({ cid }) => cid === change.cid);
+    if (!component) return;
+    const before = textOf(component);
+    component.e2xml.setProperty(change.propName, valueAfter(component, change, component.e2xml.settings.properties[change.propName]));
+    if (!holdsWords(before, textOf(component))) loseWork(this.editor, writtenMeanwhile, [lossOf(page, component, [], false)], true);
+  },
+
   /** The service knows less than these pages show, as after the way back from a backup. */
   offerShown(pages: readonly QZ_Page[], reason = wentBack): string | undefined {
     const losses = pages.flatMap((page) => page.childComponents.data.map((component) => lossOf(page, component, [], false)));
@@ -69,6 +88,9 @@ export const workKeepingOperations = {
     return this.renewing.has(page) || this.held.has(page.eid) || this.refused.length > 0 || isWaiting;
   },
 } satisfies ThisType<RoomController>;
+
+const movedBy = (entry: QZ_UndoDAO): QZ_Component[] =>
+  entry instanceof QZ_MetaUndo ? entry.metaObj.flatMap(movedBy) : entry instanceof QZ_PositionUndo ? [entry.obj] : [];
 
 const textsOf = ({ e2xml }: QZ_Component) =>
   Object.values(e2xml.settings.properties).flatMap((value) => (typeof value === 'string' && value.length > 1 ? value : []));
