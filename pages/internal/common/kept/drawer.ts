@@ -66,6 +66,9 @@ const fewLetters = 12;
 export const isCutOff = ({ isLeft, file, copied, words }: KeptWork): boolean =>
   !isLeft && (file !== undefined || copied !== undefined || words.trim().length >= fewLetters);
 
+/** The end of a word, as of a text that was taken away: it has no field to come back to, and nobody would miss it. */
+export const isRemnant = (kept: KeptWork): boolean => kept.place === undefined && !isCutOff(kept);
+
 /**
  * Whether something of this user waits here, in any project, also what they have left by themselves: a comment that is half written, or a
  * message that could not be sent. Nobody can read what belongs to a protected file.
@@ -74,7 +77,7 @@ export async function isAnythingWaiting(): Promise<boolean> {
   const { username } = QZ_UserSession.getUser();
   const all = await change((store) => store.getAll() as IDBRequest<(KeptWork | Sealed)[]>);
   const isWork = (kept: KeptWork | Sealed) =>
-    'content' in kept || kept.file !== undefined || kept.copied !== undefined || kept.words.trim() !== '';
+    'content' in kept || (!isRemnant(kept) && (kept.file !== undefined || kept.copied !== undefined || kept.words.trim() !== ''));
   return all.some((kept) => kept.user === username && isWork(kept));
 }
 

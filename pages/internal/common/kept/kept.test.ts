@@ -5,7 +5,7 @@ import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { openDialog } from '../widgets/dialog.ts';
 import { openPopover, popoverElement } from '../widgets/popover.ts';
-import { keep, keptHere, letGo } from './drawer.ts';
+import { isAnythingWaiting, keep, keptHere, letGo } from './drawer.ts';
 import { offerKept } from './offer.ts';
 import { followTyping, keepTyped, leaveWords, openDrawer, throwAway, wasStored } from './typing.ts';
 
@@ -188,6 +188,23 @@ test('the last letters of a field that its owner closes while storing them are s
   document.querySelector('textarea')?.remove();
   wasStored([{ now: '["Yes"]', before: '["Y"]' }]);
   expect(await wordsKept()).toEqual([]);
+});
+
+test('a field and the page around it that go together are one thing, whichever tells first', async () => {
+  const [words, whole] = ['A whole paragraph of it.', 'Title\nA whole paragraph of it.'];
+  await leaveWords('Deleted', words);
+  await leaveWords('Deleted', whole, { copied: '<component/>' });
+  await leaveWords('Deleted', words);
+  expect(await wordsKept()).toEqual([whole]);
+  for (const { id } of await keptHere()) await throwAway(id);
+});
+
+test('the end of a word is not taken for one that is stored later', async () => {
+  await leaveWords('The end of what you wrote', '6x');
+  wasStored([{ now: 'grace56x' }]);
+  expect(await wordsKept()).toEqual(['6x']);
+  expect(await isAnythingWaiting()).toBe(false);
+  for (const { id } of await keptHere()) await throwAway(id);
 });
 
 test('what was cut off is offered until its user has it elsewhere', async () => {

@@ -1,5 +1,5 @@
 import { keyName } from '../utils/key-name.ts';
-import { type KeptWork, keep, keepWhileOpen, keptHere, letGo } from './drawer.ts';
+import { isRemnant, type KeptWork, keep, keepWhileOpen, keptHere, letGo } from './drawer.ts';
 import { fieldWords, fillField, isWritten, mayKeep, placeOf, show, writtenFieldOf } from './fields.ts';
 import { hasGained, holdsWords } from './holds-words.ts';
 
@@ -112,8 +112,14 @@ export async function keepTyped(): Promise<void> {
  * Keeps words that have lost their place: they are offered to the user until they have them elsewhere, or throw them away. Under the same
  * `id` they take the place of those before.
  */
-export const leaveWords = (name: string, words: string, more: Partial<Pick<KeptWork, 'id' | 'copied' | 'file'>> = {}): Promise<void> =>
-  leave({ id: crypto.randomUUID(), name, words, ...more });
+export async function leaveWords(name: string, words: string, more: Partial<Pick<KeptWork, 'id' | 'copied' | 'file'>> = {}): Promise<void> {
+  // A field tells what was written in it, and the page all that has gone with the field: that is one thing.
+  const alike = [...left.values()].filter((kept) => kept.name === name && !kept.file);
+  const isBare = !more.copied && !more.file;
+  if (isBare && alike.some((kept) => kept.copied && holdsWords(kept.words, words))) return;
+  if (more.copied) for (const kept of alike) if (!kept.copied && holdsWords(words, kept.words)) void throwAway(kept.id);
+  await leave({ id: crypto.randomUUID(), name, words, ...more });
+}
 
 /** Keeps the work of a place that continues with it by itself later. It is offered to nobody else. */
 export function leaveWork(place: string, work: unknown): Promise<void> {
@@ -161,8 +167,9 @@ export function wasStored(texts: readonly { readonly now: string; readonly befor
   }
   // A long text would take a while to look through for all of them.
   const isLong = texts.some(({ now }) => now.length > longText);
-  // A copy has more than its words.
-  const isPassed = ({ words, date, copied }: KeptWork) => !copied && (!isLong || date > Date.now() - answerTime) && isIn(words);
+  // A copy has more than its words, and a few letters stand in many.
+  const isPassed = (kept: KeptWork) =>
+    !kept.copied && !isRemnant(kept) && (!isLong || kept.date > Date.now() - answerTime) && isIn(kept.words);
   for (const kept of left.values()) if (isPassed(kept)) void throwAway(kept.id);
 }
 
