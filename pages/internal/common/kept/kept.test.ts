@@ -199,6 +199,15 @@ test('a field and the page around it that go together are one thing, whichever t
   for (const { id } of await keptHere()) await throwAway(id);
 });
 
+test('words whose field has gone are one thing, with the reason that its owner tells', async () => {
+  document.querySelector('main')?.insertAdjacentHTML('beforeend', '<textarea aria-label="Field"></textarea>');
+  await write('Field', 'A whole paragraph of it.');
+  await leaveWords('Deleted', 'A whole paragraph of it.');
+  document.querySelector('textarea')?.remove();
+  expect(await wordsKept()).toEqual(['A whole paragraph of it.']);
+  for (const { id } of await keptHere()) await throwAway(id);
+});
+
 test('the end of a word is not taken for one that is stored later', async () => {
   await leaveWords('The end of what you wrote', '6x');
   wasStored([{ now: 'grace56x' }]);

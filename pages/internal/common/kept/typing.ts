@@ -118,8 +118,12 @@ export async function leaveWords(name: string, words: string, more: Partial<Pick
   const isBare = !more.copied && !more.file;
   if (isBare && alike.some((kept) => kept.copied && holdsWords(kept.words, words))) return;
   if (more.copied) for (const kept of alike) if (!kept.copied && holdsWords(words, kept.words)) void throwAway(kept.id);
+  for (const kept of left.values()) if (kept.place && isTwin(kept, words)) void throwAway(kept.id);
   await leave({ id: crypto.randomUUID(), name, words, ...more });
 }
+
+/** Whether this was left a moment ago with the same words. */
+const isTwin = (kept: KeptWork, words: string) => !kept.file && kept.date > Date.now() - answerTime && kept.words.trim() === words.trim();
 
 /** Keeps the work of a place that continues with it by itself later. It is offered to nobody else. */
 export function leaveWork(place: string, work: unknown): Promise<void> {
@@ -228,7 +232,9 @@ function end(field: HTMLElement, each: Typed): void {
   typed.delete(field);
   const { id, place, name, first, words, isLeft } = each;
   const isDecided = each.isDecided || (each.wasDecided && field.isConnected);
-  if (isDecided || isNoWork(each)) {
+  // Its owner may have told why they have lost their place.
+  const isTold = [...left.values()].some((kept) => kept.place === undefined && isTwin(kept, words));
+  if (isDecided || isTold || isNoWork(each)) {
     forget(each);
     return;
   }
