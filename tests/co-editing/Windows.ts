@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
@@ -30,6 +30,10 @@ export class Windows {
     const windows = new Windows(stage, data, await startService({ data, port: await findTestPort(), report: () => {} }));
     await windows.createProject(project);
     return windows;
+  }
+
+  get url(): string {
+    return this.service.url;
   }
 
   get managers() {
@@ -151,6 +155,18 @@ export class Windows {
     await this.service.close();
     await new Promise((resolve) => setTimeout(resolve, pause));
     this.service = await startService({ data: this.data, port, report: () => {} });
+  }
+
+  /** Keeps a backup of all data. The answered function ends the service, and starts it again with that. */
+  async backUp(): Promise<() => Promise<void>> {
+    const [stored, copy] = ['service.db', 'backup.db'].map((name) => join(this.data, name)) as [string, string];
+    await this.service.service.database.copyTo(copy);
+    return async () => {
+      const port = Number(new URL(this.service.url).port);
+      await this.service.close();
+      await rename(copy, stored);
+      this.service = await startService({ data: this.data, port, report: () => {} });
+    };
   }
 
   async end(): Promise<void> {

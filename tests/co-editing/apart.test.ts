@@ -18,7 +18,7 @@ async function start() {
   const ada = await windows.open(firstSeed);
   await ada.evaluate(() => hands.apart.noteThrown());
   const member = await windows.addMember('grace@example.com', 'Editor');
-  const wire = await Wire.to(Reflect.get(windows, 'service').url);
+  const wire = await Wire.to(windows.url);
   onTestFinished(() => wire.close());
   const grace = await stage.openWindow({
     service: wire.url,

@@ -26,6 +26,8 @@ export const roleOperations = {
     const field = focusedElement();
     if (couldEdit && role === 'Reviewer' && isTextField(field)) leaveReadonly(editor, onlyLooking);
     editor.takeRole(role);
+    // Nobody edits what is locked or in the trash.
+    if (editor.EDITOR && editor.projectObj) Object.assign(editor.projectObj, { readonly: false, isdeleted: false });
     if (couldEdit && !editor.EDITOR) this.endEditing();
     if (!couldEdit && editor.EDITOR && !editor.drafts) void awaitDrafts(editor).catch(reportError);
     // A user who may still comment goes on with their words.
