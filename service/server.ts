@@ -67,7 +67,10 @@ export async function startService({ data, port, sockets, pages, report, onDamag
   service.tidy();
   const tidying = setInterval(() => service.tidy(), 3_600_000);
   const cutSockets = followSockets(server.server);
-  const second = createServer((request, response) => server.server.emit('request', request, response));
+  // It lets a line rest, and an upload take, as long as the first.
+  const { keepAliveTimeout, requestTimeout } = server.server;
+  const options = { maxHeaderSize: mostHeaders, keepAliveTimeout, requestTimeout };
+  const second = createServer(options, (request, response) => server.server.emit('request', request, response));
   second.on('upgrade', (...all) => server.server.emit('upgrade', ...all));
   server.addHook('preClose', async () => {
     clearInterval(tidying);
