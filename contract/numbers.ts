@@ -16,6 +16,9 @@ const decorated = new RegExp(`^(${sign})${space}(?:${currency}${space})?(${sign}
 /** Debts, as bookkeepers write them: (1,250.00). */
 const owed = new RegExp(String.raw`^\((${currency}?${space}[\d.,'’\s]*[.,]\d+${space}${currency}?)\)$`, 'u');
 
+/** Shops write 1.200,- and books of accounts 12,50- for a debt. */
+const [even, behind] = [/(\d[.,])[-–—]{1,2}(?!\d)/, new RegExp(String.raw`^([^-−]*\d)\s?[-−](${space}${currency})?$`, 'u')];
+
 /** A longer text is no number, and would only take time. */
 const longest = 80;
 
@@ -28,7 +31,8 @@ export function parseNumber(text: string): number | undefined {
   if (!/\d/.test(bare)) return undefined;
   if (/^-?(?:0|[1-9]\d*)$/.test(bare)) return Number(bare) || 0;
   const [, debt] = owed.exec(bare) ?? [];
-  const [, first = '', second = '', digits = ''] = decorated.exec(debt ?? bare) ?? [];
+  const plainly = (debt ?? bare).replace(even, (_, digits: string) => `${digits}00`).replace(behind, '-$1$2');
+  const [, first = '', second = '', digits = ''] = decorated.exec(plainly) ?? [];
   const plain = first && second ? undefined : readDigits(digits)?.plain;
   const number = plain === undefined ? Number.NaN : Number(plain);
   if (!Number.isFinite(number)) return undefined;

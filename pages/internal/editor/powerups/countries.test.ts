@@ -116,8 +116,15 @@ test.each([
     ['Price', 'Name'],
     ['1', 'a'],
   ]);
-  expect(settleFor(cols, [['7,5 kg', '7,5 kg']])).toEqual([['7.5', '7,5 kg']]);
-  expect(settleFor(cols, [[text, text]])).toEqual([[String(number), text]]);
+  const given = ['7,5 kg', '12 m2', '31.12.2026', '+49 170 1234567', '8h30'];
+  const taken = settleFor(
+    cols,
+    given.map((each) => [each, each]),
+  );
+  expect(taken.map(([number = '', name]) => [parseNumber(number), name])).toEqual(
+    [7.5, 12, undefined, undefined, undefined].map((number, index) => [number, given[index]]),
+  );
+  expect(settleFor(cols, [[text, text]])).toEqual([[number === 1200 ? '1200' : text, text]]);
 });
 
 test('copied cells bring their values to programs of any country', () => {

@@ -1,11 +1,13 @@
 import { customsBeside } from '#common/utils/csv.ts';
-import { typedNumber } from '#contract/numbers.ts';
 import type { TableField } from '#contract/powerups/boardtable/document.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { type Surroundings, settleCells } from '#contract/settle-cells.ts';
 
 /** Of 3/4/2027 alone the month comes first in a table. */
 const usual: Surroundings = { customs: { isDayFirst: false } };
+
+/** A number with its unit. */
+const quantity = /^([+\-−]?[\d.,'’\s]*\d)\s*\p{L}[\p{L}./]{0,11}[23²³]?$/u;
 
 /** Cells for these fields, with numbers and days as they are meant: 5 kg is 5, as it is by the keys. Words stay as they were written. */
 export function settleFor(fields: readonly (TableField | undefined)[], grid: readonly (readonly string[])[], source = {}): string[][] {
@@ -14,7 +16,7 @@ export function settleFor(fields: readonly (TableField | undefined)[], grid: rea
     row.map((text, column) => {
       const { type } = fields[column] ?? {};
       const meant = settled[index]?.[column] ?? text;
-      return type === 'number' ? String(typedNumber(meant) ?? meant) : type === 'date' ? meant : text;
+      return type === 'number' ? meant.trim().replace(quantity, '$1') : type === 'date' ? meant : text;
     }),
   );
 }
