@@ -6,7 +6,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { Allowance } from '../store/Allowance.ts';
-import { tooManyAttempts } from '../store/GuessLimit.ts';
+import { TooManyAttempts } from '../store/GuessLimit.ts';
 import { asker, askerNetwork, runForAsker } from './asker.ts';
 import type { Caller } from './Caller.ts';
 import { hasFileKey } from './file-key.ts';
@@ -126,7 +126,7 @@ export class Gate {
   /** `guess` answers nothing where it was wrong. Whoever was right here before does not suffer from what others of their network try. */
   async guess<Answer>(isKnown: boolean, guess: () => Promise<Answer | null>): Promise<Answer | null> {
     if (isKnown || !askerNetwork()) return guess();
-    if (await isSpent(this.#guesses)) throw new Refusal(tooManyAttempts);
+    if (await isSpent(this.#guesses)) throw new TooManyAttempts();
     const answer = await guess();
     if (answer) await this.#guesses?.(anyRequest, { refund: true });
     return answer;

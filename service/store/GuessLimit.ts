@@ -1,7 +1,12 @@
 import { askerNetwork } from '../base/asker.ts';
 import { Refusal } from '../Refusal.ts';
 
-export const tooManyAttempts = 'Too many attempts. Please try again in a few minutes.';
+/** The door is closed to whoever asks, for a while. */
+export class TooManyAttempts extends Refusal {
+  constructor() {
+    super('Too many attempts. Please try again in a few minutes.');
+  }
+}
 
 /**
  * Ten wrong guesses close a door to the guest who made them, for ten minutes. A hundred within an hour close it to all strangers,
@@ -37,7 +42,7 @@ export class GuessLimit {
     const everybody = JSON.stringify([door, askerNetwork()]);
     const isKnown = this.knows(door, guest);
     if ((!isKnown && this.#ofAll.areTooMany(everybody)) || (guest !== undefined && this.#ofGuests.areTooMany(name)))
-      throw new Refusal(tooManyAttempts);
+      throw new TooManyAttempts();
     const isTried = this.isTried(door);
     this.#ofAll.count(everybody, 1);
     this.#fromEverywhere.count(door, 1);

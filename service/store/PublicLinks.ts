@@ -21,7 +21,12 @@ interface LinkRow {
   pass: string;
 }
 
-const isWithoutData = 'There is no data available in this powerup to view in public mode.';
+/** Of a power-up that has published nothing yet. */
+class WithoutData extends Refusal {
+  constructor() {
+    super('There is no data available in this powerup to view in public mode.');
+  }
+}
 const areWithoutData = 'There is no data available in 1 or more selected powerups to view in public mode.';
 
 const isPowerup = "projectType IN ('powerup', 'powerupproject')";
@@ -45,7 +50,7 @@ export class PublicLinks {
     const isEmpty = `SELECT 1 FROM projects AS item WHERE id = ? AND projectType = 'powerup' AND powerupId <> '' AND NOT EXISTS (
       SELECT 1 FROM powerupValues JOIN installedPowerups USING (installationid)
       WHERE projectid = item.category AND powerupid = item.powerupId AND powerupValues.isPublic)`;
-    if (share && table === 'projects' && database.get(isEmpty, id)) throw new Refusal(isWithoutData);
+    if (share && table === 'projects' && database.get(isEmpty, id)) throw new WithoutData();
     const publicURL = share ? (slug ?? id) : '';
     const taken = `SELECT 1 FROM ${table} WHERE id != $id AND (id = $publicURL OR (share AND publicURL = $publicURL COLLATE NOCASE))`;
     if (share && database.get(taken, { id, publicURL })) return 'exist';
@@ -68,7 +73,7 @@ export class PublicLinks {
         if (this.publish('projects', id, share, null) === 'exist') isWhole = false;
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
-        refusals.add(error.message === isWithoutData && projects.length > 1 ? areWithoutData : error.message);
+        refusals.add(error instanceof WithoutData && projects.length > 1 ? areWithoutData : error.message);
       }
     }
     if (refusals.size) throw new Refusal([...refusals].join(' '));

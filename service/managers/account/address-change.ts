@@ -8,7 +8,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { AccountChanges } from '../../store/AccountChanges.ts';
 import { userColumn } from '../../store/Database.ts';
-import { tooManyAttempts } from '../../store/GuessLimit.ts';
+import { TooManyAttempts } from '../../store/GuessLimit.ts';
 import { createSecret, hashSecret } from '../../store/secrets.ts';
 
 const linkLifetime = 60 * 60_000;
@@ -33,7 +33,7 @@ export default {
   calls: {
     QZ_AccountManager: answer(QZ_AccountManager, {
       changeID: signedIn((caller, { newUsername, password }) =>
-        mailLink(caller, newUsername, password).catch((error) => (error.message === tooManyAttempts ? 'limit' : Promise.reject(error))),
+        mailLink(caller, newUsername, password).catch((error) => (error instanceof TooManyAttempts ? 'limit' : Promise.reject(error))),
       ),
     }),
   },
