@@ -268,6 +268,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     return undefined;
   }
 
+  /** A text is pasted right after it was placed. False where it has no use for that. */
+  takePaste?(text: string): boolean;
   /** The letter goes on with what lies there. False where that is nothing one writes in. */
   writeAtPress?(event: KeyboardEvent): boolean;
   /** Drags what lies there out of its place, such as a card, and leaves the component where it is. */

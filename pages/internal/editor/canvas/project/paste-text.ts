@@ -21,6 +21,8 @@ export async function pasteText(editor: EditorController, text: string, place: R
   // The first line may be indented as the others are.
   const words = text.replace(/^(?:[^\S\r\n]*[\r\n]+)+/, '').trimEnd();
   if (!words || (await pasteDrawing(editor, words.trim(), place))) return;
+  // What was placed last and is still selected waits for its content.
+  if (editor.justPlaced?.takePaste?.(text)) return;
   const areCells = isTabular(text) || /^[^\r\n]*\t[^\r\n]*$/.test(words.trim());
   const [selected, other] = editor.selectedItems;
   if (areCells && !other && isChart(selected)) {

@@ -210,6 +210,17 @@ export abstract class Enterable extends QZ_Component {
     return true;
   }
 
+  /** Takes the text as it does while the user is inside. */
+  override takePaste(text: string): boolean {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    this.presence.enter();
+    document.body.dispatchEvent(event);
+    if (!event.defaultPrevented) this.presence.leave();
+    return event.defaultPrevented;
+  }
+
   override closeEditor(): void {
     this.presence.leave();
   }

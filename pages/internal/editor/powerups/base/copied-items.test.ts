@@ -123,6 +123,21 @@ test.each([
   expect([items?.map(told).join(' '), editor.page?.undo.length]).toEqual([expected, 1]);
 });
 
+test.each(['QZ_Kanban_ID', 'QZ_BoardTable_ID', 'QZ_Spreadsheet_ID', 'QZ_GanttChart_ID'])(
+  'a list that is pasted right after a %s was placed comes into it, and later ones beside it',
+  async (type) => {
+    const { powerUp, editor } = await openPowerUp<PowerUp>(storedPowerUp(type, 'text', ''));
+    editor.selectItems([powerUp]);
+    editor.justPlaced = powerUp;
+    await editor.pasteText('Bread\nCake', { x: 0, y: 0 });
+    expect(JSON.stringify(powerUp.document)).toMatch(/"Bread".*"Cake"/);
+    powerUp.closeEditor();
+    editor.clearSelection();
+    await editor.pasteText('Jam\nHoney', { x: 0, y: 0 });
+    expect(JSON.stringify(powerUp.document)).not.toContain('Jam');
+  },
+);
+
 test('a list of a Kanban board is copied with its cards', async () => {
   const { powerUp: kanban } = await openPowerUp<QZ_Kanban_ID>(storedPowerUp('QZ_Kanban_ID', 'text', ''));
   kanban.openEditor();

@@ -192,16 +192,25 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (at && this.selected && isTypedField(this.fieldOf(this.selected))) this.write();
   }
 
-  /** Begins to write in the first row that has nothing there yet, or else in a new one. */
   override beginWriting(): void {
+    if (this.selectFree()) this.write();
+  }
+
+  /** A list comes into one column. Rows of several cells are a table of their own. */
+  override takePaste(text: string): boolean {
+    return !text.includes('\t') && this.selectFree() && super.takePaste(text);
+  }
+
+  /** Goes to the first row that has nothing there yet, or else to a new one. */
+  private selectFree(): boolean {
     this.presence.enter();
     const { rows = [], cols = [] } = this.document ?? {};
     const field = cols.find(isTypedField);
-    if (!field) return;
+    if (!field) return false;
     const free = rows.find((row) => !fieldValueIn(row, field));
     const rowId = free?.id ?? this.change('addrow', { at: rows.length });
     if (rowId) this.select({ type: 'cell', rowId, fieldId: field.id });
-    this.write();
+    return true;
   }
 
   override stopInteract(): void {
