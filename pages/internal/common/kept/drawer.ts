@@ -63,7 +63,7 @@ export const letGo = (id: string): Promise<void> => change((store) => store.dele
 const fewLetters = 12;
 
 /** Whether kept work was interrupted, so that its user would miss it. */
-export const isCutOff = ({ isLeft, file, copied, words }: KeptWork): boolean =>
+export const isCutOff = ({ isLeft, file, copied, words }: Pick<KeptWork, 'words'> & Partial<KeptWork>): boolean =>
   !isLeft && (file !== undefined || copied !== undefined || words.trim().length >= fewLetters);
 
 /** The end of a word, as of a text that was taken away: it has no field to come back to, and nobody would miss it. */

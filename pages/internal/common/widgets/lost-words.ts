@@ -1,3 +1,4 @@
+import { isCutOff } from '../kept/drawer.ts';
 import { giveUpIn, leaveWords, writtenIn } from '../kept/typing.ts';
 import { joinUnfinished } from '../unfinished.ts';
 import { copyToClipBoard4 } from '../utils/clipboard.ts';
@@ -25,7 +26,7 @@ export function keepLostWords(reason: string, typed: string): void {
   restUntilPause(rest, (more) => {
     // By now the clipboard may hold something else.
     offer(typed + more);
-    return leaveWords(reason, typed + more, { id });
+    return leaveAndOffer(reason, typed + more, id);
   });
   void leaveWords(reason, typed, { id });
   // The system refuses while another window has the focus.
@@ -36,7 +37,8 @@ export function keepLostWords(reason: string, typed: string): void {
 export function closeWithThing(close: () => void): void {
   const field = focusedElement();
   const words = isTextField(field) && field.closest('dialog, [popover]') ? writtenIn(field) : undefined;
-  if (field && words) {
+  // The drawer offers no few words.
+  if (field && words && !isCutOff({ words })) {
     keepLostWords(deletedByOthers, words);
     giveUpIn(field);
     close();

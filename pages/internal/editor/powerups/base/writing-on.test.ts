@@ -195,7 +195,6 @@ test('the words after the choice of a tree name what stands at its top, and late
   const { powerUp: diagram } = await openPowerUp<QZ_TreeDiagram_ID>(storedPowerUp('QZ_TreeDiagram_ID', 'text', ''));
   diagram.openEditor();
   diagram.pickFlavor('orgchart');
-  await expect.poll(() => isTextField(document.activeElement)).toBe(true);
   await userEvent.keyboard('Anna{Enter}{Escape}');
   await expect.poll(() => diagram.selectedId).toBe('');
   await userEvent.keyboard('Ben{Enter}');

@@ -159,11 +159,21 @@ export class QZ_TreeDiagram_ID extends withProperties(
     this.writing.start('title');
   }
 
-  /** The flavour and its first tree are one undo step. The next words name what stands at the top. */
+  /** The flavour and its first tree are one undo step. */
   pickFlavor(key: string): void {
-    if (!isFlavour(key)) return;
-    this.plant(starterDoc(flavours[key]), key);
-    this.commitNewNode(this.tree?.id);
+    if (isFlavour(key)) this.plant(starterDoc(flavours[key]), key);
+  }
+
+  /** The first words after that name what stands at the top. */
+  override beginWriting(): void {
+    const { tree } = this;
+    if (!tree || tree.name !== this.starter.name) {
+      super.beginWriting();
+      return;
+    }
+    this.presence.enter();
+    this.selectNode(tree.id);
+    this.startInlineRename(tree.id);
   }
 
   /** Takes a tree that was read or written elsewhere, with the flavour that it implies; else it keeps its own. */
