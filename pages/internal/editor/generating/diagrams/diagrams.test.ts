@@ -153,6 +153,27 @@ test('a diagram that comes placed stays so, and its frame keeps the text as it c
   ]);
 });
 
+test('a diagram on a section of which only words change stays as people have laid it, with the looks of its words', async () => {
+  const { editor, page, tools } = await open();
+  const section = (await editor.invokeComponent('QZ_Section', 'new', 0, 0)) as QZ_Section;
+  const draw = (diagram: Diagram, more: object = {}) =>
+    tools.showResults({ aitype: 'genflow', data: { generateddiagram: JSON.stringify(diagram), frame: section.cid, ...more } });
+  await draw(refund);
+  const key = diagramOn(section)?.nodeDataArray[0]?.key ?? '';
+  const first = page.getComponentByCID(key) as QZ_Component & { text: string };
+  QZ_ChangeManager.edit([first], () => {
+    first.moveBy(40, 5);
+    first.text = 'Ask <b>today</b>';
+  });
+  const places = () => page.childComponents.data.map(({ cid, x, y, width, height }) => [cid, x, y, width, height]);
+  const [before, told] = [places(), diagramOn(section) as Diagram];
+  const links = told.linkDataArray.map((link) => (link.text === 'Yes' ? { ...link, text: 'Ja' } : link));
+  const nodes = told.nodeDataArray.map((node) => (node.key === key ? { ...node, text: 'Write today' } : node));
+  await draw({ ...told, title: 'Money back', nodeDataArray: nodes, linkDataArray: links }, { isChange: true, present: told });
+  expect([places(), section.text, first.text]).toEqual([before, 'Money back', 'Write <b>today</b>']);
+  expect((diagramOn(section) as Diagram).linkDataArray.map(({ text }) => text)).toEqual(links.map(({ text }) => text));
+});
+
 test('words beside lines have the colour of their ground, and no line runs through those of another', async () => {
   const { editor, page, tools } = await open();
   const section = (await editor.invokeComponent('QZ_Section', 'new', 0, 0, { values: { theme: 'ink' } })) as QZ_Section;

@@ -10,7 +10,9 @@ import type { CompactComponent } from '../../model/compact-form.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isSame } from '../../model/values.ts';
 import type { ComponentBuilder } from '../AIToolsController.ts';
+import { editThings } from '../edit-things.ts';
 import { fillFrame, heldBy, isFilledAnew } from '../fill-frame.ts';
+import { reword } from '../words/looks.ts';
 import { arrangeDiagram, type Block } from './arrange.ts';
 import { connector } from './connector.ts';
 import { groundsIn, onGround } from './grounds.ts';
@@ -18,6 +20,7 @@ import { fillOfStep, flowLooks, type Look, pictureLook, rowSpot, tableLook } fro
 import { measureText } from './measure.ts';
 import { mergeDiagrams } from './merge.ts';
 import { placesGiven } from './places-given.ts';
+import { rewordedIn } from './reworded.ts';
 import { drawSequence } from './sequence.ts';
 
 /** The components that a frame holds already, by the keys that the diagram has for them. */
@@ -30,6 +33,17 @@ export const drawDiagram: ComponentBuilder = async ({ editor }, { data = {} }, p
   const frame = page.getComponentByCID(String(data.frame ?? '')) as (Frame & { readonly text: string }) | null;
   const isFilled = isFilledAnew(frame, data);
   const present = isFilled && data.isChange && data.present ? readDiagramIn(frame, kind, answer.diagramType) : undefined;
+  const told = present && readDiagram(data.present);
+  const title = answer.title && htmlEncode(answer.title);
+  const isRenamed = told !== undefined && answer.title !== told.title;
+  if (told && isFilled && frame.NAME === 'QZ_Section') {
+    const c = rewordedIn([...frame.contents, ...page.connections.between(frame.contents)], told, answer);
+    if (c) {
+      const named = isRenamed ? [{ id: frame.cid, text: title }] : [];
+      await editThings(editor, page, { do: 'edit', c: [...named, ...c], removed: [], isFree: false });
+      return [frame];
+    }
+  }
   const diagram = present ? mergeDiagrams(readDiagram(data.present), answer, present) : answer;
   const held = isFilled ? new Set(present ? frame.contents : heldBy(frame, data)) : new Set();
   const shapes = isFilled ? shapesOfDiagram(frame).filter((shape) => held.has(shape)) : [];
@@ -40,7 +54,6 @@ export const drawDiagram: ComponentBuilder = async ({ editor }, { data = {} }, p
   const drawn = kind === 'sequence' ? drawSequence(diagram) : await drawGraph(diagram, known, await shapesOf(editor, pack), pack);
   const groundOf = groundsIn(diagram, known, frame);
   const records = drawn.map((record) => onGround(record, groundOf));
-  const title = diagram.title && htmlEncode(diagram.title);
   return fillFrame(editor, page, {
     frame,
     known,
@@ -48,6 +61,7 @@ export const drawDiagram: ComponentBuilder = async ({ editor }, { data = {} }, p
     layout: { c: records },
     goes: before.filter((component) => isOfDiagram(component, frame)),
     finish(filled) {
+      if (isRenamed) Object.assign(filled, { text: title });
       if (filled.NAME !== 'QZ_DiagramFrame') return;
       const own = filled as QZ_DiagramFrame;
       own.setDiagramModel(data.generateddiagram, kind);
@@ -163,7 +177,7 @@ function knownLook(node: DiagramNode, component: QZ_Component | undefined): Look
     t,
     ...size,
     iid: Reflect.get(component, 'imageID'),
-    ...(plainWords(text) !== node.text && { text: htmlEncode(node.text) }),
+    ...(plainWords(text) !== node.text && { text: reword(text, node.text, false) }),
     ...(node.figure && colorOfStep(component).color !== node.color && fillOfStep(node.color ?? tintOf(node.figure))),
     ...(isCaptioned && { below: measureText(node.text, 13, 2.5 * w) }),
   };

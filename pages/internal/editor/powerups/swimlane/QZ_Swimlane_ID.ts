@@ -15,6 +15,7 @@ import {
   totalHeight,
 } from '#contract/powerups/swimlane.ts';
 import { withProperties } from '../../components/base/kind.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { FieldWriting } from '../base/FieldWriting.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { Planning } from '../planning/Planning.ts';
@@ -65,6 +66,29 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof swimla
     if (name !== 'moverow')
       this.takeSize({ height: Math.max(lowestSwimlane, isFirst ? this.height + (first?.height ?? 0) : totalHeight(rows)) });
     followLanes(this, rows, steps);
+  }
+
+  /** The lanes that stay keep their height and take along what lies on them, as when people move them. */
+  protected override takeGenerated(content: Readonly<Record<string, unknown>>): boolean {
+    const { rows: before = [] } = this.document ?? {};
+    const heights = new Map(heightsIn(before, this.height).map((height, index) => [before[index]?.id, height]));
+    let isTaken = false;
+    const take = () => {
+      const steps = stepsByLane(this, before);
+      isTaken = super.takeGenerated(content);
+      const lanes = this.readText(this.data);
+      if (!lanes?.rows.some(({ id }) => heights.has(id))) return;
+      const { rows } = lanes;
+      setHeights(
+        rows,
+        rows.map(({ id, height }) => heights.get(id) ?? height ?? newLane.height),
+      );
+      this.storeDocument(lanes);
+      this.takeSize({ height: Math.max(lowestSwimlane, totalHeight(rows)) });
+      followLanes(this, rows, steps);
+    };
+    QZ_ChangeManager.edit([this], take);
+    return isTaken;
   }
 
   override stopInteract(): void {

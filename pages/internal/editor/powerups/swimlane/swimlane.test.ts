@@ -81,6 +81,13 @@ test('what lies on a lane goes with it, and one undo takes all of it back', asyn
   expect(places()).toEqual([90, 280, 400, 60]);
   for (let count = 0; count < 3; count++) QZ_ChangeManager.execUndo();
   expect(places()).toEqual([90, 180, 300, 60]);
+
+  const { rows: [a, b, c] = [], settings } = swimlane.document ?? {};
+  const rows = [c, { id: 'new', title: 'New', height: 120 }, a, b];
+  swimlane.sendGenText({ data: { generatedtext: JSON.stringify({ rows, settings }) } });
+  expect([places(), swimlane.height]).toEqual([[310, 400, 100, 60], 420]);
+  QZ_ChangeManager.execUndo();
+  expect([places(), swimlane.height]).toEqual([[90, 180, 300, 60], 300]);
 });
 
 test('entering gives a Reviewer nothing to change', async () => {
