@@ -120,7 +120,9 @@ function formOf(thing: PageThing): string | undefined {
   const { label, content } = thing;
   const changing = writerFor(thing)?.changes;
   const hint = changing?.as === 'lines' ? changing.hint?.(content) : undefined;
-  return hint && `- ${isDiagram(content) ? `${label} with a diagram, which is laid out anew when more than its words changes` : label}: ${hint}`;
+  return (
+    hint && `- ${isDiagram(content) ? `${label} with a diagram, which is laid out anew when more than its words changes` : label}: ${hint}`
+  );
 }
 
 /** Tells the model all that one thing says and holds. */
