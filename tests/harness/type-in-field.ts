@@ -6,8 +6,8 @@ export async function typeInField(page: Page, text: string): Promise<void> {
     let focused = document.activeElement;
     const within = () => focused?.shadowRoot?.activeElement ?? (focused as HTMLIFrameElement | null)?.contentDocument?.activeElement;
     for (let next = within(); next; next = within()) focused = next;
-    // The canvas hears its keys in a hidden field.
-    return focused?.matches(':read-write:not(#qzclipboard)');
+    // The canvas and the power-ups hear their keys in an unseen field.
+    return focused?.matches(':read-write:not([data-unseen])');
   });
   await page.keyboard.type(text);
 }

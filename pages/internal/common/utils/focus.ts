@@ -1,9 +1,12 @@
 // From outside, whatever lies in a shadow root looks like its host. These see the element itself.
 
+/** An unseen field stands in for its host, so that an input method has a place to write. */
+const hostOf = (element: Element): Element => (element.matches('[data-unseen]') ? (element.getRootNode() as ShadowRoot).host : element);
+
 /** The innermost element that an event is about. Ask while the event is under way. */
 export function targetOf(event: Event): Element | null {
   const [target = event.target] = event.composedPath();
-  return target instanceof Element ? target : null;
+  return target instanceof Element ? hostOf(target) : null;
 }
 
 /** Whether an event comes from within an element of this selector, also when a redraw has removed that meanwhile. */
@@ -14,7 +17,7 @@ export const comesFrom = (event: Event, selector: string): boolean =>
 export function focusedElement(): Element | null {
   let element = document.activeElement;
   while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement;
-  return element;
+  return element && hostOf(element);
 }
 
 /** Whether an element is a text field, editable or read-only. */

@@ -1,4 +1,5 @@
 import { focusedElement, isTextField, targetOf } from './focus.ts';
+import { keepKeysOfInputMethods } from './input-method.ts';
 import { doAllThatIsDue } from './next-frame.ts';
 
 /**
@@ -6,12 +7,13 @@ import { doAllThatIsDue } from './next-frame.ts';
  * On a busy machine both arrive before it, and the first letter would go to the page behind a new field.
  */
 export function startKeys(lifetime: AbortSignal): void {
+  keepKeysOfInputMethods(lifetime);
   const options = { capture: true, signal: lifetime };
   let before: Element | null = null;
   const catchUp = (event: KeyboardEvent) => {
     if (!event.isTrusted || keep(event)) return;
     before = focusedElement();
-    if (!event.isComposing) doAllThatIsDue();
+    doAllThatIsDue();
   };
   const handOver = (event: KeyboardEvent) => {
     const focused = focusedElement();
@@ -132,11 +134,11 @@ export function pressAsUser(press: () => void): void {
 
 /** Whether a key waits. One that a field takes does not, nor what only the browser can do, such as pasting, nor what came before that. */
 function keep(event: KeyboardEvent): boolean {
-  const { key, isComposing, ctrlKey, metaKey, altKey } = event;
+  const { key, ctrlKey, metaKey, altKey } = event;
   const isInField = isTextField(focusedElement());
   // Shift alone is part of the next letter.
   if (openings === 0 || /^(Shift|CapsLock|AltGraph)$/.test(key) || (isInField && kept.length === 0)) return false;
-  if (isComposing || ctrlKey || metaKey || altKey || !/^(.|Enter|Escape|Backspace|Arrow\w+)$/u.test(key)) {
+  if (ctrlKey || metaKey || altKey || !/^(.|Enter|Escape|Backspace|Arrow\w+)$/u.test(key)) {
     void giveKeys();
     return false;
   }
@@ -183,12 +185,17 @@ export function pressKey(event: KeyboardEvent): void {
   focused.dispatchEvent(new KeyboardEvent('keyup', event));
   if (!isFree) return;
   const { key } = event;
-  // The key itself may have opened the field that it writes in.
-  const field = focusedElement();
-  const hasLines = !(field instanceof HTMLInputElement);
   if (key === 'Escape') [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1)?.requestClose();
   else if ((key === 'Enter' || key === ' ') && focused instanceof HTMLButtonElement) focused.click();
-  else if (!isTextField(field)) return;
-  else if (key === 'Backspace') document.execCommand('delete');
-  else if (key.length === 1 || (key === 'Enter' && hasLines)) document.execCommand('insertText', false, key === 'Enter' ? '\n' : key);
+  // The key itself may have opened the field that it writes in, which then takes the focus in a microtask.
+  else if (isTextField(focusedElement())) typeKey(key);
+  else queueMicrotask(() => typeKey(key));
+}
+
+function typeKey(key: string): void {
+  const field = focusedElement();
+  const hasLines = !(field instanceof HTMLInputElement);
+  if (!isTextField(field)) return;
+  if (key === 'Backspace') document.execCommand('delete');
+  else if (/^.$/u.test(key) || (key === 'Enter' && hasLines)) document.execCommand('insertText', false, key === 'Enter' ? '\n' : key);
 }

@@ -1,5 +1,6 @@
 import { focusedElement, isTextField } from './focus.ts';
 import { isWithinWords } from './in-words.ts';
+import { isForInputMethod } from './input-method.ts';
 import { readStored, writeStored } from './storage.ts';
 
 const key = 'qzTypedAhead';
@@ -7,8 +8,8 @@ const key = 'qzTypedAhead';
 /** In milliseconds. While the next page begins, nobody hears a key: whoever is typing is let finish first. */
 const pause = 400;
 
-const isPlain = ({ key, ctrlKey, metaKey, altKey, isComposing, repeat }: KeyboardEvent) =>
-  !(ctrlKey || metaKey || altKey || isComposing || repeat) && /^(.|Enter|Backspace)$/u.test(key);
+const isPlain = (event: KeyboardEvent) =>
+  !(event.ctrlKey || event.metaKey || event.altKey || event.repeat || isForInputMethod(event)) && /^(.|Enter|Backspace)$/u.test(event.key);
 
 /**
  * Passes what is typed while this page closes on to the next one of the window. Its answer resolves when the user pauses, at once if they

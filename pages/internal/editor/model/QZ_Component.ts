@@ -259,6 +259,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   continueWriting?(handedOver: LeftWriting): unknown;
   /** Somebody types while it is selected as a whole: opens the text that this goes on with, in time for the letter. With `false` it is a tool after all. */
   beginWriting?(event: KeyboardEvent): unknown;
+  /** A cell of it is selected, in which letters write. */
+  hasSelectedCell?(): boolean;
 
   // A kind that one goes into
   /** Remembers where a click was that has selected it as a whole: what a key begins, begins there. */

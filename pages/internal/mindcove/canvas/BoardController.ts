@@ -141,6 +141,11 @@ export class BoardController extends withOperations(
     return this.takeLetter(event);
   }
 
+  /** Whether a letter would be written now, so that it can also be one of an input method. */
+  override get takesLetters(): boolean {
+    return this.isLetterForText;
+  }
+
   override writeBeside(component: QZ_Component, way: 1 | -1): void {
     this.writeNextNote(component, way);
   }

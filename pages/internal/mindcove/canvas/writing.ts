@@ -30,6 +30,12 @@ export const boardWritingOperations = {
     return true;
   },
 
+  /** Whether a letter would be written now, in the one thing that is selected. */
+  get isLetterForText(): boolean {
+    const [item, other] = this.selectedItems;
+    return this.hasKeys && item !== undefined && !other && !isGroup(item) && isWritten(item);
+  },
+
   /** What somebody has written is gone on with, where the double click was or at its end. The name of a frame stays chosen: it is renamed as a whole. */
   placeCaret(event?: MouseEvent): void {
     const { textEditor } = this;

@@ -1,7 +1,10 @@
-import { isTextField, targetOf } from '#common/utils/focus.ts';
+import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
 import { keyName } from '#common/utils/key-name.ts';
+import { addUnseenField } from '#common/utils/unseen-field.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { followers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { openPanelByKey } from '../view/side-panels.ts';
 import { keysOf } from './command.ts';
@@ -38,10 +41,14 @@ export const keyboardOperations = {
     addEventListener('pointerdown', () => (isPointing = true), { ...options, capture: true });
     const keepsFocus = new Set(['Tab', 'Shift', 'Control', 'Alt', 'Meta']);
     // After a click on a button the keys belong to the canvas again. A user who came to it by the Tab key presses it with them.
+    const clickedButton = (target: Element | null) => {
+      const button = isPointing ? target?.closest('button') : null;
+      return button && !button.closest('dialog') && !this.canvas.pages.contains(button) ? button : null;
+    };
     const leaveButton = (event: KeyboardEvent) => {
       if (event.key === 'Tab' || (event.defaultPrevented && event.key.startsWith('Arrow'))) isPointing = false;
-      const button = isPointing && !keepsFocus.has(event.key) && !event.defaultPrevented ? targetOf(event)?.closest('button') : null;
-      if (!button || button.closest('dialog') || this.canvas.pages.contains(button)) return;
+      const button = keepsFocus.has(event.key) || event.defaultPrevented ? null : clickedButton(targetOf(event));
+      if (!button) return;
       focusCanvas(button);
       // This key is for it already.
       if (!this.isCursorInTextInput()) this.inside?.pressKey?.(event);
@@ -66,6 +73,35 @@ export const keyboardOperations = {
     field.addEventListener('keyup', ({ key }) => key === 'Tab' && !pressed?.defaultPrevented && field.classList.add('is-reached'));
     field.addEventListener('blur', () => field.classList.remove('is-reached'));
     this.canvas.holder.prepend(field);
+    const followLetters = addUnseenField(field, {
+      takesLetters: () => this.takesLetters,
+      place: () => this.getSelectedComponents()[0]?.element,
+    });
+    let known: Owner | undefined;
+    const follow = () => {
+      const [item] = this.selectedItems;
+      const focused = focusedElement();
+      // An input method needs the field before the first key, as after a shape was drawn.
+      const isFree = focused === document.body || (item !== known && clickedButton(focused) !== null);
+      known = item;
+      if (isFree && this.takesLetters) focusCanvas(focused ?? document.body);
+      followLetters();
+    };
+    const drawn = () => [this.selectorResize, this.view].filter((each) => each != null);
+    const follower = {
+      get followed() {
+        return drawn();
+      },
+      renderNow: follow,
+    };
+    followers.add(follower);
+    this.lifetime.addEventListener('abort', () => followers.delete(follower));
+  },
+
+  /** Whether letters write in what is selected. Here they do so only in a cell of a table. */
+  get takesLetters(): boolean {
+    const [item, other] = this.selectedItems;
+    return this.hasKeys && !other && item !== undefined && !isGroup(item) && item.hasSelectedCell?.() === true;
   },
 
   /** Another editor overrides this, and spreads `super.keys`. */

@@ -194,6 +194,10 @@ export class QZ_AdvancedDataGrid
     void holdLetters(event, opening);
   }
 
+  override hasSelectedCell(): boolean {
+    return this.selection.type === 'cell';
+  }
+
   override get selectedTarget(): { item: string; name: string } | undefined {
     const { type, id } = this.selection;
     const at = this.placeOf(id);

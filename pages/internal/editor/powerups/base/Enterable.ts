@@ -41,6 +41,8 @@ export abstract class Enterable extends QZ_Component {
   stopInteract?(): void;
   /** Hears keys that no field has taken. Whatever uses one calls `preventDefault`. */
   pressKey?(event: KeyboardEvent): void;
+  /** Letters begin a text in what is selected inside, or go on with it; elsewhere they are commands, or nothing. */
+  readonly takesLetters: boolean = false;
   /** Selects what lies at a place of the window, as a press inside does. A letter then goes on with it. False where nothing does. */
   protected selectAt?(at: ScreenPoint): boolean;
   /** What a double click on the component opens, as it does inside. */

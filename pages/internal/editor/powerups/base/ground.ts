@@ -1,4 +1,5 @@
 import { comesFrom, isTextField, targetOf } from '#common/utils/focus.ts';
+import { addUnseenField } from '#common/utils/unseen-field.ts';
 import type { Enterable } from './Enterable.ts';
 
 /** What takes a press at once, also while the user is outside; an item of the document does not. */
@@ -13,6 +14,11 @@ export function makeGround(powerUp: Enterable): HTMLElement {
   // Tab skips all that lies in a host with -1 until the host has the focus. Without that, a page of boards had a thousand stops.
   ground.tabIndex = -1;
   ground.attachShadow({ mode: 'open' }).append(document.createElement('slot'));
+
+  addUnseenField(ground, {
+    takesLetters: () => powerUp.takesLetters && !powerUp.isReadonly,
+    place: () => powerUp.root.querySelector('td[aria-selected="true"], [aria-selected="true"]'),
+  });
 
   const isOurs = (event: Event) => powerUp.presence.isOpen || comesFrom(event, controls);
   const keep = (event: MouseEvent) => {

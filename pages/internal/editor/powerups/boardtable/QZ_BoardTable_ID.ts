@@ -89,6 +89,7 @@ interface Left extends LeftCell {
 
 /** A table whose fields have types. */
 export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof boardTableChanges>, boardtable, powerUpFont()) {
+  override readonly takesLetters = true;
   override readonly kindTitle = 'Board table';
   override readonly kindIcon = 'table';
   readonly mergedTexts = ['tableData'] as const;

@@ -52,6 +52,7 @@ const journey = {
 
 /** A table of what happens in each stage of a journey, and how it feels. */
 export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeof journeyChanges>, journey, powerUpFont()) {
+  override readonly takesLetters = true;
   override readonly kindTitle = 'Customer journey';
   override readonly kindIcon = 'route';
   readonly mergedTexts = ['cjmtext'] as const;

@@ -45,6 +45,7 @@ const graph = {
 
 /** Topics of different weight, and what they have to do with each other. */
 export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph, typeof knowledgeGraphChanges>, graph) {
+  override readonly takesLetters = true;
   override readonly kindTitle = 'Knowledge graph';
   override readonly kindIcon = 'share';
   readonly mergedTexts = ['kbData'] as const;

@@ -66,6 +66,7 @@ interface Left extends LeftCell {
 
 /** Rows and columns of cells. Several people can write in it at once, also while others insert rows. */
 export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof spreadsheetChanges>, spreadsheet, powerUpFont(13)) {
+  override readonly takesLetters = true;
   override readonly kindTitle = 'Spreadsheet';
   override readonly kindIcon = 'table';
   readonly mergedTexts = ['spreadsheetData'] as const;

@@ -31,6 +31,7 @@ const swimlane = { swimlaneData: encodeDocument(firstLanes), esize: { width: 880
 
 /** Lanes to lay a process out on. */
 export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof swimlaneChanges>, swimlane, powerUpFont()) {
+  override readonly takesLetters = true;
   override readonly kindTitle = 'Swimlane';
   override readonly kindIcon = 'layout-rows';
   readonly mergedTexts = ['swimlaneData'] as const;

@@ -34,6 +34,7 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
   Document,
   Table
 > {
+  override readonly takesLetters = true;
   readonly writing = new FieldWriting(this);
   selectedId = '';
   landing: Landing | undefined;

@@ -65,6 +65,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   extends PowerUp<Document, Table>
   implements WrittenComponent
 {
+  override readonly takesLetters = true;
   abstract source: string;
   /** The least height that the text gives the box. */
   protected readonly lowest: number = 50;

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { composeWords } from './harness/compose-words.ts';
+import { openProject } from './harness/open-project.ts';
+import { shareApplication } from './harness/share-application.ts';
+
+const meeting = ['k', 'か', 'かいg', 'かいぎ', '会議'];
+const tea = ['o', 'お', 'おc', 'おちゃ', 'お茶'];
+
+test.each([
+  { type: 'QZ_Spreadsheet_ID', begins: 'td[data-row="1"][data-col="1"]', item: 'td[data-row]' },
+  { type: 'QZ_BoardTable_ID', begins: 'tbody td', item: 'tbody td' },
+  { type: 'QZ_MindMap_ID', begins: '[role=treeitem]:has-text("Topic 2")', item: '[role=treeitem]' },
+])('in a selected part of $type an input method begins the words, and its Enter only takes them', async ({ type, begins, item }) => {
+  const component = `<component type="${type}" eid="k" cid="k" x="40" y="40" w="400" h="260"><settings></settings></component>`;
+  const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [component], 'mindcove');
+  const begun = editor.locator('#k').locator(begins).last();
+  await editor.locator('#k').click();
+  await editor.getByLabel('Work inside').click();
+  await begun.click();
+  await composeWords(editor, ...meeting);
+  await editor.keyboard.press('Enter');
+  await composeWords(editor, ...tea);
+  await editor.keyboard.press('Enter');
+  const written = async () => (await editor.locator('#k').locator(item).allInnerTexts()).filter((text) => /[会茶]/.test(text));
+  await expect.poll(written, { timeout: 8000 }).toEqual(['会議', 'お茶']);
+});
+
+test('an input method begins the words of a shape that was just drawn', async () => {
+  const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [], 'mindcove');
+  await editor.keyboard.press('r');
+  await editor.locator('.is-drawing').waitFor();
+  await editor.mouse.move(300, 200);
+  await editor.mouse.down();
+  await editor.mouse.move(600, 400);
+  await editor.mouse.up();
+  await editor.locator('#qzclipboard:focus-within').waitFor({ state: 'attached' });
+  await composeWords(editor, ...meeting);
+  await editor.keyboard.type(' 1');
+  const words = () => editor.locator('.qzWFCompCls').innerText();
+  await expect.poll(words).toBe('会議 1');
+  // Letters are tools again where nothing is selected.
+  await editor.keyboard.press('Escape');
+  await editor.keyboard.press('Escape');
+  await editor.keyboard.press('o');
+  await editor.locator('.is-drawing').waitFor();
+});
+
+test('the Enter of an input method leaves the name of a page open', async () => {
+  const { editor } = await openProject(await shareApplication());
+  await editor.getByRole('button', { name: 'Pages', exact: true }).click();
+  await editor.getByRole('button', { name: 'Add page', exact: true }).click();
+  await editor.locator('[role=tree] input:focus').waitFor();
+  await composeWords(editor, ...meeting);
+  await editor.keyboard.type('A');
+  await editor.keyboard.press('Enter');
+  await editor.getByRole('treeitem', { name: '会議A' }).waitFor();
+});
