@@ -154,6 +154,8 @@ export interface Scene<Document> {
   pull?(from: ScreenPoint, side: Side, stage: Stage<Document>): Gesture | undefined;
   /** What is written in a thing; nothing for what has no words. Of several texts it turns to the one nearest to `at`. */
   wordsOf?(id: string, at?: Point): Words | undefined;
+  /** Whether a point lies on the words of a thing, of which they are a small part. */
+  isOnWords?(id: string, at: Point): boolean;
   /** Turns to another text of a thing; false when there is none that way. */
   turnWords?(id: string, turn: Turn, stage: Stage<Document>): boolean;
   /** The drawing takes the place of one in which somebody was writing: of several texts it turns to that one. */

@@ -177,6 +177,11 @@ export class PlanScene implements Scene<FloorPlan> {
     return { text: room.label, isLine: true, isTakenBack: true, style: `${lettering}; ${place}; font-weight: 600; text-align: center` };
   }
 
+  isOnWords(id: string, { x, y }: Point): boolean {
+    const plate = this.plateOf(id);
+    return !plate || (Math.abs(x / U - plate.x) <= plate.w / 2 && Math.abs(y / U - plate.y) <= plate.h / 2);
+  }
+
   /** All of it: what stands in a room goes along with that, and doors with its walls. */
   recordOf(plan: FloorPlan): object {
     return plan;

@@ -59,7 +59,7 @@ export abstract class Drawing<
   private writeAt(stage: Stage<Shown>, at: ScreenPoint): void {
     const place = stage.view.toDrawing(at);
     const thing = stage.selection.ids.length > 0 || stage.mode ? undefined : targetAt(stage, place);
-    if (!thing || thing.isLocked || !stage.scene.wordsOf?.(thing.id, place)) return;
+    if (!thing || thing.isLocked || !stage.scene.wordsOf?.(thing.id, place) || stage.scene.isOnWords?.(thing.id, place) === false) return;
     stage.selection.select([thing.id]);
     stage.writing.start(thing.id, place);
   }
