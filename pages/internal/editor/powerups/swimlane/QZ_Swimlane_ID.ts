@@ -15,6 +15,8 @@ import {
   totalHeight,
 } from '#contract/powerups/swimlane.ts';
 import { withProperties } from '../../components/base/kind.ts';
+import { followGrowth } from '../../components/sections/make-room.ts';
+import { uprightBox } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { FieldWriting } from '../base/FieldWriting.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
@@ -64,9 +66,16 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof swimla
     const steps = stepsByLane(this, before.rows);
     const [first, other] = rows;
     const isFirst = name === 'addrow' && !other;
-    if (name !== 'moverow')
-      this.takeSize({ height: Math.max(lowestSwimlane, isFirst ? this.height + (first?.height ?? 0) : totalHeight(rows)) });
+    if (name !== 'moverow') this.takeHeight(isFirst ? this.height + (first?.height ?? 0) : totalHeight(rows));
     followLanes(this, rows, steps);
+  }
+
+  /** What lies beside the lanes makes room for them. */
+  private takeHeight(height: number): void {
+    const { onPage, angle } = this;
+    const before = { ...uprightBox(this) };
+    this.takeSize({ height: Math.max(lowestSwimlane, height) });
+    if (onPage && !angle) followGrowth(onPage, this, before);
   }
 
   /** The lanes that stay keep their height and take along what lies on them, as when people move them. */
@@ -85,7 +94,7 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof swimla
         rows.map(({ id, height }) => heights.get(id) ?? height ?? newLane.height),
       );
       this.storeDocument(lanes);
-      this.takeSize({ height: Math.max(lowestSwimlane, totalHeight(rows)) });
+      this.takeHeight(totalHeight(rows));
       followLanes(this, rows, steps);
     };
     QZ_ChangeManager.edit([this], take);

@@ -68,7 +68,7 @@ test('what lies on a lane goes with it, and one undo takes all of it back', asyn
   const step = (id: string, y: number, h = 40) =>
     `<component type="QZ_Rectangle2" eid="${id}" cid="${id}" x="200" y="${y}" w="90" h="${h}"><settings></settings></component>`;
   // The swimlane begins at 60. The last one reaches over all lanes.
-  const steps = step('inA', 90) + step('inB', 180) + step('inC', 300) + step('line', 60, 300);
+  const steps = step('inA', 90) + step('inB', 180) + step('inC', 300) + step('line', 60, 300) + step('below', 380);
   const { editor, swimlane } = await open({ A: 100, B: 100, C: 100 }, 300, undefined, steps);
   const places = () => ['inA', 'inB', 'inC', 'line'].map((id) => editor.page?.getComponentByCID(id)?.y);
   swimlane.selectRow('C');
@@ -86,6 +86,7 @@ test('what lies on a lane goes with it, and one undo takes all of it back', asyn
   const rows = [c, { id: 'new', title: 'New', height: 120 }, a, b];
   swimlane.sendGenText({ data: { generatedtext: JSON.stringify({ rows, settings }) } });
   expect([places(), swimlane.height]).toEqual([[310, 400, 100, 60], 420]);
+  expect(editor.page?.getComponentByCID('below')?.y).toBe(500);
   QZ_ChangeManager.execUndo();
   expect([places(), swimlane.height]).toEqual([[90, 180, 300, 60], 300]);
 });
