@@ -1,9 +1,11 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { displayTitleOf } from '../../components/base/layers.ts';
+import type { ConnectorAttachment } from '../../components/paths/attachment.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import { isFrame } from '../../components/sections/holding.ts';
 import { followGrowth, moveWithContents } from '../../components/sections/make-room.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
+import { getConnectorSides } from '../../model/compact-form.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -83,7 +85,7 @@ export function arrangeBoard(
     return { group, component, members, box: outerBox(item) };
   });
   if (units.length === 0) return { ok: false, corrected, moved: [], stays };
-  const ground = units[0]?.members[0] && scan.parentOf(units[0].members[0]);
+  const ground = groundOf(units, scan);
   const titles = groups.map(({ title = '' }) => {
     const known = title && scan.comps.find((each) => each.NAME === 'QZ_Text' && scan.parentOf(each) === ground && textOf(each) === title);
     return known || headings.get(title);
@@ -93,17 +95,21 @@ export function arrangeBoard(
     new Set(titles.flatMap((title, group) => (title ? group : []))),
     groups.map(({ form }) => form),
   );
-  const isTitled = titles.some(Boolean);
-  const origin = freePlace(scan, units, size, isTitled, titles);
+  const origin = freePlace(scan, units, size, ground, titles);
   const move = ({ members, box }: Unit, index: number) => {
     const { x, y } = places[index] as Point;
     const [dx, dy] = [Math.round(origin.x + x - box.x), Math.round(origin.y + y - box.y)];
     if (dx || dy) for (const member of members) member.moveBy(dx, dy);
   };
   const arrange = () => {
-    const { children = [], contents = [] } = (ground ?? {}) as Partial<Frame>;
+    const { children = [], contents = [] } = ground ?? {};
     const onEdge = ground ? scan.comps.filter((each) => standsOnEdge(each, ground, scan)) : [];
+    const turnArrows = arrowsBetween(
+      page,
+      units.flatMap(({ members }) => members),
+    );
     units.forEach(move);
+    turnArrows();
     const placed = units.flatMap(({ members }) => members);
     for (const [group, corner] of corners) {
       const heading = titles[group];
@@ -112,7 +118,7 @@ export function arrangeBoard(
       if (!heading.onPage) page.addComponent(heading);
       placed.push(heading);
     }
-    if (isTitled && ground)
+    if (ground)
       hold(page, ground, { ...origin, ...size }, placed, { children: [...children, ...onEdge], contents: [...contents, ...onEdge] });
   };
   editByAI([units], arrange, { page });
@@ -142,6 +148,29 @@ export function membersOf(page: QZ_Page, item: Owner): QZ_Component[] {
   const { connections } = page;
   const components = carriedWith(page, [item]);
   return connections.movableOf([...new Set([...components, ...connections.between(components)])]);
+}
+
+interface Joined {
+  startComp: ConnectorAttachment;
+  endComp: ConnectorAttachment;
+}
+
+/** Arrows that leave and reach two things where these face each other do so again once they lie elsewhere: call the answer then. */
+function arrowsBetween(page: QZ_Page, components: readonly QZ_Component[]): () => void {
+  const arrows = page.connections.between(components).flatMap((arrow) => {
+    const { startComp, endComp } = arrow as QZ_Component & Joined;
+    const [start, end] = [startComp, endComp].map(({ compid }) => page.getComponentByCID(compid));
+    if (!start || !end) return [];
+    const { fromSide, toSide } = getConnectorSides(start, end);
+    return startComp.side === fromSide && endComp.side === toSide ? { arrow: arrow as QZ_Component & Joined, start, end } : [];
+  });
+  return () => {
+    for (const { arrow, start, end } of arrows) {
+      const { fromSide, toSide } = getConnectorSides(start, end);
+      if (arrow.startComp.side !== fromSide) arrow.startComp = { ...arrow.startComp, side: fromSide };
+      if (arrow.endComp.side !== toSide) arrow.endComp = { ...arrow.endComp, side: toSide };
+    }
+  };
 }
 
 /** What stands on the lower edge of a section lies beside it, but goes down with what is in it. */
@@ -201,31 +230,33 @@ function blockOf(units: readonly Unit[], titled: ReadonlySet<number>, forms: rea
   return { width: whole.width, height: whole.height, corners, places: units.map((unit) => places.get(unit)) };
 }
 
-/** Finds a place in the section that all of them lie in, if it has the room; or else on the board, as near as can be. */
+/** The section that all of them lie in. One that lines up its things would take them apart. */
+function groundOf(units: readonly Unit[], { parentOf }: Scan): Frame | undefined {
+  const parents = new Set(units.map(({ members: [first] }) => first && parentOf(first)));
+  const [section] = parents.size === 1 ? (parents as Set<Frame | undefined>) : [];
+  return section?.stackType === 'none' ? section : undefined;
+}
+
+/** Finds a place in their section, which grows where it lacks the room; or else on the board, as near as can be. */
 function freePlace(
   scan: Scan,
   units: readonly Unit[],
   size: Pick<Box, 'width' | 'height'>,
-  /** The items stay in their section, which grows. */
-  staysIn: boolean,
+  section: Frame | undefined,
   headings: readonly (QZ_Component | undefined)[],
 ): Point {
   const { x, y } = boxAround(units.map(({ box }) => box));
   const moving = new Set(units.flatMap(({ members }) => members));
-  const parents = new Set(units.map(({ members: [first] }) => first && scan.parentOf(first)));
-  const [section] = parents.size === 1 ? (parents as Set<Frame | undefined>) : [];
   const staying = scan.comps.filter((each) => !moving.has(each) && !each.CONNECTOR && !headings.includes(each));
-  if (section && section.stackType === 'none') {
+  if (section) {
     const around = new Set<QZ_Component>([section, ...ancestorsOf(section, scan)]);
     const inner = shrunk(section.getClipRect(), gap);
     const place = nearest({ x, y }, size, staying.filter((each) => !around.has(each)).map(outerBox), gap, inner);
     if (place) return place;
-    if (staysIn) {
-      // What stands below them makes way.
-      const isAbove = (each: QZ_Component) => scan.parentOf(each) === section && (isLocked(each) || outerBox(each).y < y);
-      const above = staying.filter(isAbove).map(outerBox);
-      return { x: inner.x, y: Math.max(inner.y, ...above.map((each) => each.y + each.height + gap)) };
-    }
+    // What stands below them makes way.
+    const isAbove = (each: QZ_Component) => scan.parentOf(each) === section && (isLocked(each) || outerBox(each).y < y);
+    const above = staying.filter(isAbove).map(outerBox);
+    return { x: inner.x, y: Math.max(inner.y, ...above.map((each) => each.y + each.height + gap)) };
   }
   const obstacles = staying.filter((each) => isFrame(each) || !scan.parentOf(each)).map(outerBox);
   return nearest({ x, y }, size, obstacles, margin) ?? { x, y };

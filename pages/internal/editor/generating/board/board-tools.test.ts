@@ -3,6 +3,7 @@ import { htmlEncode } from '#common/utils/escaping.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { groupComponents } from '../../canvas/edit/grouping.ts';
+import type { QZ_Section } from '../../components/sections/QZ_Section.ts';
 import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -308,6 +309,17 @@ test('the service hears of the board through this window, and leaves alone what 
   groupComponents(editor.editManager);
   // One of a group is meant alone.
   expect(await queries.modifycluster(editor, { cids: ['a'] })).toMatchObject({ ok: true, count: 1 });
+});
+
+test('what is put into a column stays in its section, which grows', async () => {
+  const { editor, find } = await open(
+    { type: 'QZ_Section', id: 's', at: [0, 0, 400, 240] },
+    ...['a', 'b', 'c'].map((id, index) => ({ id, text: id, at: [20 + index * 120, 100, 100, 100] as const })),
+  );
+  expect(await queries.arrange(editor, { groups: [{ items: ['a', 'b', 'c'], form: 'column' }] })).toMatchObject({ ok: true });
+  const [section, ...notes] = ['s', 'a', 'b', 'c'].map(find);
+  expect(new Set(notes.map(({ x }) => x)).size).toBe(1);
+  expect((section as QZ_Section).contents).toEqual(notes);
 });
 
 test('what is sorted in a section stays there below headings, which are there once, and the section grows', async () => {
