@@ -202,6 +202,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     // Two who add a row at once each send a height that lacks the row of the other, and it may come after that row.
     const isDoubtful = texts !== undefined && this.height !== (this.drawnHeight ?? this.height) && this.fits < 2;
     if ((hasOtherTexts || isDoubtful) && (this.canEdit || this.hasOwnHeight)) this.isFitDue = true;
+    if (this.isUntold) this.isFitDue = true;
     this.drawnTexts = texts;
     this.drawnHeight = this.height;
     if (this.isFitDue) requestAnimationFrame(() => this.fitAsDue());
@@ -236,9 +237,17 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   private fitAsDue(): void {
     const isDue = this.isFitDue && this.onPage && this.showsAll;
     this.isFitDue = false;
-    if (!isDue || !this.calculateAutoHeight()) return;
+    const { isUntold } = this;
+    if (!isDue || !(this.calculateAutoHeight() || isUntold)) return;
     this.fits++;
-    if (this.canEdit) this.e2xml.share('esize');
+    if (!this.canEdit) return;
+    this.hasOwnHeight = false;
+    this.e2xml.share('esize');
+  }
+
+  /** The height changed while this user might not edit, as on a locked board, and they may by now. */
+  private get isUntold(): boolean {
+    return this.hasOwnHeight && this.canEdit;
   }
 
   private get rights(): string {
