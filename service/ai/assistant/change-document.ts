@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { WorkStep, Write } from '#contract/ai/board-work.ts';
+import type { LinesSaid, WorkStep, Write } from '#contract/ai/board-work.ts';
 import { changeLines } from '../lines/change-lines.ts';
 import { cellsIn, unmarked } from '../lines/parts.ts';
 import type { ContentLine, ContentLines } from '../writer.ts';
@@ -17,14 +17,14 @@ export async function changeDocument(
   const data = { prompt: '' };
   let reply: Record<string, unknown>;
   let removed: readonly string[] = [];
-  let says: ReturnType<typeof namesIn> | undefined;
+  let says: readonly LinesSaid[] | undefined;
   if (changing.as === 'lines') {
     const before = changing.read(present);
-    removed = lines.flatMap((each) => (each.do === 'remove' ? saidIn(before.lines[each.line - 1]?.text) || [] : []));
+    removed = lines.flatMap((each) => (each.do === 'remove' ? nameIn(before.lines[each.line - 1]?.text) || [] : []));
     // What led there goes with it, and its line has only numbers.
     if (isDiagram(present)) removed = removed.filter((text) => !/^(?:answer )?from \d+ to \d+/.test(text));
     const after = changeLines(before, lines, title);
-    says = namesIn(before, after);
+    says = saidIn(before, after);
     reply = changing.write(after, structuredClone(present));
   } else if (content) reply = writer.reply(readContent(writer.answers, content), { asked: type, data, present });
   else throw new Error(`Thing ${id} has no numbered lines: give its whole content.`);
@@ -39,17 +39,28 @@ export function readContent<Answer>(shape: z.ZodType<Answer>, given: unknown): A
   return data;
 }
 
-/** By what its lines are called, where that are plain words: all else may be written in another way than it is told. */
-function namesIn(before: ContentLines, { lines }: ContentLines): { readonly kept: readonly string[]; readonly written: readonly string[] } {
+/** Names in plain words, numbers and days: all else may be written in another way than it is told. */
+function saidIn(before: ContentLines, { lines }: ContentLines): readonly LinesSaid[] {
   const known = new Map(before.lines.map(({ of, text }) => [of, text]));
   const isKept = ({ of, text }: ContentLine) => of !== undefined && known.get(of) === text;
   const isPlain = (name: string) => /^[\p{L}\p{M}\s,-]+$/u.test(name) && /\p{L}{3}/u.test(name);
   // What speaks of all others, as their look, has a name instead of an item.
-  const names = (all: readonly ContentLine[]) =>
-    all.flatMap(({ of, text }) => (typeof of === 'string' ? [] : saidIn(text))).filter(isPlain);
-  return { kept: names(lines.filter(isKept)).slice(0, 50), written: names(lines.filter((line) => !isKept(line))) };
+  const own = lines.filter(({ of }) => typeof of !== 'string');
+  const valuesIn = (text: string) => cellsIn(text).map((cell) => cell.replace(/^\w+: /, ''));
+  const ways = [
+    (text: string) => [nameIn(text)].filter(isPlain),
+    (text: string) => valuesIn(text).filter((value) => /^\d+(?:\.\d+)?$/.test(value)),
+    (text: string) => valuesIn(text).filter((value) => /^\d{4}-\d\d-\d\d$/.test(value)),
+  ];
+  return ways.map((read) => ({
+    kept: own
+      .filter(isKept)
+      .flatMap(({ text }) => read(text))
+      .slice(0, 50),
+    written: own.filter((line) => !isKept(line)).flatMap(({ text }) => read(text)),
+  }));
 }
 
 /** What a line is called by, without its marks and all that it says besides. */
-const saidIn = (line = ''): string =>
+const nameIn = (line = ''): string =>
   unmarked(cellsIn(line.replace(/^[#>\s]+/, '').replace(/^\[[ x]\]\s*/i, '')).find(Boolean) ?? '').replaceAll('\n', ' ');

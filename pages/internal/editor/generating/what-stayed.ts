@@ -1,4 +1,4 @@
-import type { WorkStep } from '#contract/ai/board-work.ts';
+import type { LinesSaid } from '#contract/ai/board-work.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -29,15 +29,21 @@ const properties: Readonly<Record<string, string>> = {
 };
 
 /** What a thing does not say that was written into it. A kind that says its lines in other words, also those that stay, tells nothing of that. */
-export function lackIn(component: QZ_Component, { kept, written }: LinesSaid = { kept: [], written: [] }): string | undefined {
-  const said = normalised(textOf(component));
-  const isSaid = (name: string) => said.includes(normalised(name));
-  const missing = kept.length > 0 && kept.every(isSaid) ? written.filter((name) => !isSaid(name)) : [];
+export function lackIn(component: QZ_Component, says: readonly LinesSaid[] = []): string | undefined {
+  const content: unknown = Reflect.get(component, 'generatedContent');
+  const words = normalised(textOf(component));
+  // A number or a day may be part of the content that no text tells.
+  const values = new Set(`${words} ${JSON.stringify(content)}`.match(/\d{4}-\d\d-\d\d|\d+(?:\.\d+)?/g)?.map(plainValue));
+  const isSaid = (said: string) => (/^\d/.test(said) ? values.has(plainValue(said)) : words.includes(normalised(said)));
+  const missing = says.flatMap(({ kept, written }) =>
+    kept.length > 0 && kept.every(isSaid) ? written.filter((said) => !isSaid(said)) : [],
+  );
   const names = new Intl.ListFormat('en').format(missing.map((name) => `“${name}”`));
   return missing.length > 0 ? `“${nameIn(component)}” does not say ${names}.` : undefined;
 }
 
-type LinesSaid = NonNullable<Extract<WorkStep, { do: 'fill' }>['says']>;
+/** 85.50 is 85.5. */
+const plainValue = (text: string): string => (text.includes('-') ? text : String(Number(text)));
 
 /**
  * Remembers how things stand that are about to change. The answer then says which of it has not happened: a kind may lack what was to
