@@ -22,7 +22,15 @@ test.each([
   await composeWords(editor, ...tea);
   await editor.keyboard.press('Enter');
   const written = async () => (await editor.locator('#k').locator(item).allInnerTexts()).filter((text) => /[会茶]/.test(text));
-  await expect.poll(written, { timeout: 8000 }).toEqual(['会議', 'お茶']);
+  await expect.poll(written).toEqual(['会議', 'お茶']);
+});
+
+test('an input method begins the words of a note that was clicked', async () => {
+  const note = '<component type="QZ_Note2" eid="n" cid="n" x="40" y="40" w="200" h="200"></component>';
+  const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [note], 'mindcove');
+  await editor.locator('#n').click();
+  await composeWords(editor, ...meeting);
+  await expect.poll(() => editor.locator('#n').innerText()).toBe('会議');
 });
 
 test('an input method begins the words of a shape that was just drawn', async () => {
@@ -33,7 +41,6 @@ test('an input method begins the words of a shape that was just drawn', async ()
   await editor.mouse.down();
   await editor.mouse.move(600, 400);
   await editor.mouse.up();
-  await editor.locator('#qzclipboard:focus-within').waitFor({ state: 'attached' });
   await composeWords(editor, ...meeting);
   await editor.keyboard.type(' 1');
   const words = () => editor.locator('.qzWFCompCls').innerText();

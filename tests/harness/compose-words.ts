@@ -8,6 +8,12 @@ const taken = { type: 'rawKeyDown', windowsVirtualKeyCode: 229 } as const;
  * last one. Some browsers tell of that Enter while the word is composed, others right after it; here both do.
  */
 export async function composeWords(page: Page, ...steps: readonly string[]): Promise<void> {
+  // Browsers give a key to an input method only in a text field.
+  await page.waitForFunction(() => {
+    let focused = document.activeElement;
+    while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;
+    return focused?.matches(':read-write');
+  });
   const devtools = await page.context().newCDPSession(page);
   for (const text of steps) {
     await devtools.send('Input.dispatchKeyEvent', { ...taken, key: 'Process' });

@@ -11,7 +11,7 @@ interface Wishes {
 const unseen = 'position: absolute; top: 0; left: 0; width: 1px; height: 1px; opacity: 0; pointer-events: none;';
 const plain = 'box-sizing: border-box; margin: 0; padding: 2px 4px; border: 0; outline: 0; resize: none; overflow: hidden;';
 const seen =
-  'position: absolute; z-index: var(--qz-z-selection); background: var(--qz-field); color: var(--qz-text); font: inherit; field-sizing: content;';
+  'position: absolute; z-index: var(--qz-z-selection); background: var(--qz-field); color: var(--qz-text); font: inherit; white-space: nowrap; field-sizing: content;';
 
 /** In pixels: what is higher has more than one line. */
 const highestLine = 48;
@@ -44,7 +44,7 @@ export function addUnseenField(host: HTMLElement, { takesLetters, place }: Wishe
   // Not on `focus`: nobody would hear the `focusin` of a host that has lost it by then.
   host.addEventListener('focusin', follow);
   // Nobody outside hears that the focus has gone from the field to its host.
-  root.addEventListener('focusout', (event) => (event as FocusEvent).relatedTarget === host && queueMicrotask(follow));
+  root.addEventListener('focusout', (event) => (event as FocusEvent).relatedTarget === host && setTimeout(follow));
   return follow;
 }
 

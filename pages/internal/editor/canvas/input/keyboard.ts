@@ -87,6 +87,8 @@ export const keyboardOperations = {
       if (isFree && this.takesLetters) focusCanvas(focused ?? document.body);
       followLetters();
     };
+    // After a press on the canvas the browser takes the focus away, as nothing there has one.
+    document.addEventListener('focusout', () => setTimeout(follow), options);
     const drawn = () => [this.selectorResize, this.view].filter((each) => each != null);
     const follower = {
       get followed() {
