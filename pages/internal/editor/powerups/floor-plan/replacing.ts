@@ -29,9 +29,15 @@ export function putAndShow(component: QZ_FloorPlan_ID, given: GivenPlan): void {
   component.editor.showBox(component);
 }
 
+/** The plans that wait for a template. A double click on one asks for it twice. */
+const waiting = new WeakSet<QZ_FloorPlan_ID>();
+
 /** Puts a template into the plan if that is still empty: somebody may have drawn while the template was on its way. */
 export async function putTemplate(component: QZ_FloorPlan_ID, id: string): Promise<void> {
+  if (waiting.has(component)) return;
+  waiting.add(component);
   const given = readGivenPlan(await fetchTemplate(id).catch(() => undefined));
+  waiting.delete(component);
   if (!given) return display_ActionIndicator(`Could not load the ${id} template`, problemTime);
   if (!component.document || !component.onPage) return;
   if (isBlank(component.document)) putAndShow(component, { ...given, planType: given.planType || id });

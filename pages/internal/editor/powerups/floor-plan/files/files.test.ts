@@ -79,6 +79,13 @@ test('a plan comes back from its file, in one step, and a template that comes la
   expect([powerUp.floorTheme, planJSON(plan(), 'Home')]).toEqual(['soft', before]);
 });
 
+test('a double click on a template puts it once, and blames nobody', async () => {
+  const { powerUp, plan } = await openPlan({ rooms: [] });
+  document.querySelector('.qz-notice')?.remove();
+  await Promise.all([powerUp.applyTemplate('office'), powerUp.applyTemplate('office')]);
+  expect([plan().rooms.length > 0, document.querySelector('.qz-notice')?.textContent]).toEqual([true, undefined]);
+});
+
 test('"Copied" shows only when the text was copied', async () => {
   const { powerUp } = await openPlan();
   const dialog = new QZ_FloorPlanExportController(powerUp, false);
