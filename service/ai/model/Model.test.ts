@@ -49,6 +49,7 @@ test.each<[said: Scripted, problem: ModelProblem, sentence: string]>([
   [{ status: 503, error: 'Loading model' }, 'failing', 'in a minute'],
   [{ status: 401, error: 'Who are you?' }, 'refused', 'key'],
   [{ breaks: 'It rains' }, 'broken', 'broke off'],
+  [{ closes: 'It rains' }, 'broken', 'broke off'],
   [{ cut: 'It rains', tokens: 4096 }, 'cut', '4,096 tokens'],
 ])('what a user reads says what is so: %j', async (said, problem, sentence) => {
   await expect(talk(() => said)).rejects.toMatchObject({ problem, message: expect.stringContaining(sentence) });

@@ -77,9 +77,9 @@ export function refusalForPictures(error: unknown, isChange: boolean): ModelRefu
 function problemIn(error: unknown, hasPictures: boolean): ModelProblem {
   const { status, said } = answerOf(error);
   if (isTooLong(error)) return 'tooLong';
+  // It had begun to answer. An answer that ends without saying why has lost its connection on the way.
+  if ((status && status < 300) || Object(error).name === 'AI_InvalidResponseDataError') return 'broken';
   if (!status) return 'silent';
-  // It had begun to answer.
-  if (status < 300) return 'broken';
   if (hasPictures && /image|vision|multi-?modal|mmproj/i.test(said)) return 'seesNoPictures';
   if (/not support (?:tools|function)|tools param requires/i.test(said)) return 'noTools';
   if (status === 429) return 'busy';

@@ -57,7 +57,8 @@ export async function makeTogether(editor: EditorController, batch: Batch): Prom
     batch.signal.throwIfAborted();
     // What has failed for one reason is named together.
     const problems = Array.from(failed, ([reason, items]) => `${items.map(({ title }) => title).join(', ')}: ${reason}`);
-    const missing = [...failed.values()].flat();
+    const allFailed = [...failed.values()].flat();
+    const missing = batch.items.filter((item) => allFailed.includes(item));
     if (pieces.length === 0 || !editor.EDITOR || !page.loaded) return { ...nothingMade, problems, missing };
     const placed = await place(editor, page, draft, pieces, batch.title);
     return { ...placed, problems, missing };
