@@ -85,6 +85,16 @@ test('a digit on a day begins another one', async () => {
   await expect.poll(() => table.valueAt({ rowId, fieldId })).toBe('2027-05-17');
 });
 
+test('days typed down a column each have their row', async () => {
+  const { table, enterAt, cell } = await open();
+  const fieldId = table.change('addfield', { type: 'date' }) ?? '';
+  await enterAt(0, 0);
+  await userEvent.click(cell(0, 4));
+  await userEvent.keyboard('{Escape}12312026{Enter}01152027{Enter}02202027{Enter}');
+  const days = () => table.document?.rows.slice(0, 3).map(({ id }) => table.valueAt({ rowId: id, fieldId }));
+  await expect.poll(days).toEqual(['2026-12-31', '2027-01-15', '2027-02-20']);
+});
+
 test('the row whose menu is opened is the one that Delete is for', async () => {
   const { rows, enterAt, all } = await open();
   await enterAt(0, 0);

@@ -55,7 +55,11 @@ const erase: Keys[string] = (table, { type, rowId, fieldId }) => {
 const ofCells: Keys = {
   ...leaving,
   ...styles,
-  Enter: (table, selected) => (selected.type === 'cell' ? activate(table, selected) : table.select({ ...selected, type: 'cell' })),
+  Enter: (table, selected) => {
+    if (selected.type !== 'cell') table.select({ ...selected, type: 'cell' });
+    else if (typedDays.has(table) && table.valueAt(selected)) nextLine(table);
+    else activate(table, selected);
+  },
   ' ': (table, selected) => selected.type === 'cell' && activate(table, selected),
   F2: (table, selected) => activate(table, selected),
   Delete: erase,
@@ -83,6 +87,9 @@ const ofCells: Keys = {
 
 const searched: readonly string[] = ['select', 'multi', 'person'];
 
+/** Tables in whose selected cell a day was begun by the last key: its menu closes with the last digit, and Enter goes on as after a text. */
+const typedDays = new WeakSet<QZ_BoardTable_ID>();
+
 /** Handles the keys of the selected cell. A letter begins a new text. */
 export function pressTableKey(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
   const { selected, document: read } = table;
@@ -99,12 +106,16 @@ export function pressTableKey(table: QZ_BoardTable_ID, event: KeyboardEvent): vo
   if (action) {
     event.preventDefault();
     action(table, selected, read);
+    typedDays.delete(table);
   } else if (isLetter && selected.type === 'cell') {
     const field = table.fieldOf(selected);
     if (isTypedField(field)) table.write({ isNew: true });
     // The letter begins the search there, the digit a new day.
     else if (field && searched.includes(field.type)) activate(table, selected);
-    else if (field?.type === 'date' && /\d/.test(event.key)) activate(table, selected, { isNew: true });
+    else if (field?.type === 'date' && /\d/.test(event.key)) {
+      typedDays.add(table);
+      activate(table, selected, { isNew: true });
+    }
   }
 }
 
