@@ -72,7 +72,7 @@ export abstract class Enterable extends QZ_Component {
   private loadedFamily = '';
   /** What pictures and exports still wait for. */
   private awaited = 0;
-  private wasReadonly: boolean | undefined;
+  private wasForReaders: boolean | undefined;
   private drawnScale: number | undefined;
   private sharpening: ReturnType<typeof setTimeout> | undefined;
 
@@ -152,6 +152,11 @@ export abstract class Enterable extends QZ_Component {
   override renderIfNear(): void {
     super.renderIfNear();
     this.sharpenSoon();
+  }
+
+  /** Whether it is drawn for somebody who only reads it. When that changes, it is drawn anew. */
+  protected get isForReaders(): boolean {
+    return this.isReadonly;
   }
 
   protected wasDrawn(): void {
@@ -274,7 +279,7 @@ export abstract class Enterable extends QZ_Component {
     const family = fontFamilyOf(this as FontChoice);
     const fontSize = `${(this as { fontSize?: number }).fontSize ?? 14}px`;
     Object.assign(this.ground.style, { fontFamily: `${quotedFamily(family)}, system-ui, sans-serif`, fontSize });
-    this.wasReadonly = this.isReadonly;
+    this.wasForReaders = this.isForReaders;
     if (family === this.loadedFamily) return;
     this.loadedFamily = family;
     this.wait(loadFonts([family]).then(() => this.whenPicturesShow()));
@@ -301,7 +306,7 @@ export abstract class Enterable extends QZ_Component {
     },
     renderNow: () => {
       this.presence.follow();
-      if (this.wasReadonly !== this.isReadonly) this.redraw();
+      if (this.wasForReaders !== this.isForReaders) this.redraw();
       this.sharpenSoon();
     },
   };

@@ -35,10 +35,14 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
   override readonly kindIcon = 'palette';
   readonly mergedTexts = ['designData'] as const;
 
+  /** Editors find the pages among the tools of the drawing, unless they play. */
+  protected override get isForReaders(): boolean {
+    return super.isForReaders || this.editor.PLAYMODE;
+  }
+
   protected override titleTools(): unknown {
-    const { document, isReadonly, isPicture, editor } = this;
-    // Editors find the pages among the tools of the drawing, unless they play.
-    const pages = (isReadonly || editor.isViewing) && !isPicture ? (document?.pages ?? []) : [];
+    const { document, isForReaders, isPicture } = this;
+    const pages = isForReaders && !isPicture ? (document?.pages ?? []) : [];
     const turn = (index: number) => this.goPage(pages[index]?.id ?? '');
     return [pageTurner(document?.page ?? 0, pages.length, turn), viewerTools(this, !this.page, () => this.openExportDialog())];
   }

@@ -2,8 +2,10 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { deleteCookie } from '#common/utils/cookies.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
+import { storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { LinkController } from './LinkController.ts';
 
@@ -50,6 +52,18 @@ test('play mode holds the selection, stands in the address, and pans by the back
   page.removeComponent(b.eid);
   await userEvent.keyboard('{Control>}e{/Control}');
   expect([editor.selectedItems.map((item) => item === note), location.hash.includes('mode')]).toEqual([[true], false]);
+});
+
+test('a design that nobody has touched turns its pages in play mode, and only there', async () => {
+  const pages = ['First', 'Second'].map((text) => ({ id: text, w: 400, h: 400, els: [{ type: 'text', text, w: 300 }] }));
+  const { editor } = await openTestBoard(storedPowerUp('QZ_Design_ID', 'designData', encodeDocument({ pages })));
+  await editor.whenLoaded();
+  const next = screen.getByRole('button', { name: 'Next page' });
+  editor.enterPlayMode();
+  await next.click();
+  await expect.element(screen.getByText('Second')).toBeInTheDocument();
+  editor.exitPlayMode();
+  await expect.element(next).not.toBeInTheDocument();
 });
 
 test('an address opens in play and focus mode; a viewer has no play mode', async () => {
