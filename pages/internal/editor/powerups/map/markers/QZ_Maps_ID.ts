@@ -137,7 +137,7 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof mark
     this.change('delmarker', { id });
   }
 
-  /** Answers what is wrong; nothing once the marker is there. */
+  /** Answers what is wrong; nothing once the marker is there. @public */
   addMarkerByLocation(location: string, fields: MarkerLook, applyToAll: boolean): Promise<string> {
     return this.addMarkers([location], fields, applyToAll);
   }
