@@ -78,8 +78,6 @@ test('two people write in one table at one moment: every letter is there once, i
     await window.evaluate(() => qz_main.editorController?.showBox({ x: 0, y: 0, width: 700, height: 500 }));
     const cell = window.locator('#w').getByText(text, { exact: true });
     await cell.dblclick({ force: true });
-    await window.getByRole('toolbar', { name: 'Wireframe tools' }).waitFor();
-    await cell.dblclick({ force: true });
     await window.getByRole('textbox', { name: 'Text', exact: true }).waitFor();
   };
   await Promise.all([openCell(ada, 'Jonas Weber'), openCell(grace, 'Developer')]);
