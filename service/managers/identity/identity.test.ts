@@ -194,6 +194,8 @@ test('a team takes everybody of its domain, also who is there already with board
   expect(await signInAs(early.username)).toMatchObject({ company: early.company });
   expect(await accounts.get2FA(early)).toBe(false);
   expect(await signInAs('fresh@corp.example')).toMatchObject({ company: owner.company });
+  const typed = await signIn(' fresh@corp.example', {}, provider.sign, owner.username);
+  expect(typed).toMatchObject({ username: 'fresh@corp.example' });
   expect((await scim('POST', '', { userName: squatted.username })).status).toBe(201);
   await expect(accounts.get2FA(squatted)).rejects.toThrow('Please sign in again.');
   expect([isIn(early), isIn({ username: 'fresh@corp.example' }), isIn(squatted)]).toEqual([true, true, true]);

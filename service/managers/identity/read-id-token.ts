@@ -14,7 +14,8 @@ const claims = z.object({
   sub: z.string().min(1),
   nonce: z.string(),
   azp: z.string().optional(),
-  email: z.string().default(''),
+  /** Directories keep blanks that somebody has typed there: with one it would name another account. */
+  email: z.string().trim().default(''),
   email_verified: isTrue,
   /** Microsoft's word for the same. */
   xms_edov: isTrue,
