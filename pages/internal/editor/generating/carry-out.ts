@@ -7,6 +7,7 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_MetaUndo } from '../model/undo/QZ_MetaUndo.ts';
+import type { ItemToArrange } from './board/arrange.ts';
 import { nameIn } from './board/scan.ts';
 import { toldTexts } from './board/whole.ts';
 import { copyThings } from './copy-things.ts';
@@ -73,7 +74,7 @@ export async function carryOut(
   const { titles = [], takeBackElsewhere } = things.length > 0 ? await attempt(() => show(things, page)) : {};
   const isUnchanged = page.undo.every((step) => before.has(step)) && made.length + problems.length + staying === 0;
   if (isUnchanged) problems.push('What it names is that way already, or cannot be changed like this.');
-  if (staying > 0) problems.push(`${staying === 1 ? '1 thing is' : `${staying} things are`} locked or in use, and left as before.`);
+  if (staying > 0) problems.push(leftAsBefore(staying));
   const done = () => page.undo.filter((step) => !before.has(step) && isByAI(step));
   const [first, other] = done();
   let undo = first;
@@ -126,9 +127,13 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Pr
   }
   if (step.do === 'copy') return copyThings(editor, page, step);
   if (step.do === 'arrange') {
-    const { ok, problem } = await queries.arrange(editor, { groups: step.groups, page: page.eid });
+    const isGone = (item: ItemToArrange) => !page.getComponentByCID(typeof item === 'string' ? item : item.cid);
+    const gone = step.groups.flatMap(({ items }) => items.filter(isGone)).length;
+    const { ok, problem, stays } = await queries.arrange(editor, { groups: step.groups, page: page.eid });
     if (!ok) throw new Error(typeof problem === 'string' ? problem : 'Nothing was moved.');
-    return nothingNew;
+    const held = Array.isArray(stays) ? stays.length : 0;
+    const deleted = gone > 0 ? `${gone === 1 ? '1 thing' : `${gone} things`} to move had been deleted.` : [];
+    return { made: [], problems: [deleted, held > 0 ? leftAsBefore(held) : []].flat() };
   }
   if (step.do === 'show') return nothingNew;
   const component = page.getComponentByCID(step.cid);
@@ -145,3 +150,5 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Pr
 }
 
 const nothingNew: Shown = { made: [], problems: [] };
+
+const leftAsBefore = (count: number) => `${count === 1 ? '1 thing is' : `${count} things are`} locked or in use, and left as before.`;
