@@ -77,7 +77,7 @@ export class PageHands implements Hands {
   }
 
   get summary(): string {
-    return sumUp(this.steps);
+    return sumUp(this.steps, this.others);
   }
 
   get tools(): ToolSet {

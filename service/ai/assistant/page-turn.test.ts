@@ -279,7 +279,7 @@ test('on screens it names pages, links to them, has applications changed, and ta
     { name: 'change', result: { words: 'Darker', cids: ['app'] } },
   ]);
   expect(JSON.stringify(server.asked[1]?.messages)).toContain('no page “Checkout”');
-  expect((await ask('Undo that')).functions).toEqual([{ name: 'undo', result: {} }]);
+  expect(await ask('Undo that')).toMatchObject({ answer: 'I have taken that back.', functions: [{ name: 'undo', result: {} }] });
   // It knows where things are done by hand.
   expect(server.asked[0]?.messages[0]?.content).toContain('"Play", which tries the links out');
 });

@@ -1,7 +1,16 @@
 import type { WorkStep } from '#contract/ai/board-work.ts';
+import type { WindowCall } from '#contract/ai/hands.ts';
 
-/** What is done by these steps, for an answer of a model that says nothing itself. */
-export function sumUp(steps: readonly WorkStep[]): string {
+/** What is done by these steps and calls, for an answer of a model that says nothing itself. The window says so where one fails. */
+export const sumUp = (steps: readonly WorkStep[], calls: readonly WindowCall[] = []): string =>
+  [sumUpSteps(steps), ...calls.map(({ name, result }) => sentences[name]?.(Object(result)) ?? '')].filter(Boolean).join(' ');
+
+const sentences: Readonly<Record<string, (result: Readonly<Record<string, string>>) => string>> = {
+  rename: ({ name, to }) => `“${name}” is called “${to}” now.`,
+  undo: () => 'I have taken that back.',
+};
+
+function sumUpSteps(steps: readonly WorkStep[]): string {
   const titles = steps.flatMap((step) => (step.do === 'show' ? `“${step.title}”` : []));
   const drawn = steps.flatMap((step) => (step.do === 'edit' ? step.c : [])) as readonly { readonly id?: string; readonly t?: string }[];
   const isMove = (record: object) => Object.keys(record).every((key) => ['id', 'x', 'y'].includes(key));

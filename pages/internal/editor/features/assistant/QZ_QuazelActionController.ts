@@ -82,7 +82,9 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
       },
 
       rename: async (given) => {
-        this.deeds.note(await renamePage(this.assistant, given));
+        const renamed = await renamePage(this.assistant, given).catch(({ message }: Error) => message);
+        if (typeof renamed === 'string') return { instead: renamed, why: renamed };
+        this.deeds.note(renamed);
         return undefined;
       },
 

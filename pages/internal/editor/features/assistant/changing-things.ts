@@ -43,7 +43,7 @@ export async function renamePage({ editor }: AssistantController, { name, to }: 
   if (!pages) throw new Error('You may not change the pages of this project.');
   const page = QZ_PagePool.getPages().data.find(({ pageName }) => pageName === name);
   if (!page) throw new Error(`There is no page “${name}” any more.`);
-  await pages.renamePage(page, to);
+  await pages.giveName(page, to);
   return async () => {
     const isSo = page.pageName === to && QZ_PagePool.getPage(page.eid) === page;
     if (isSo) await pages.renamePage(page, name);

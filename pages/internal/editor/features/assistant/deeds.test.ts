@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { WindowCalls } from '#contract/ai/hands.ts';
 import { wireframing } from '../../main/wireframing.ts';
 import { allActions } from '../../model/interactions.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
@@ -49,6 +50,7 @@ test('"undo that" takes back an answer with all its pages, and then the one befo
   expect(made).toEqual(['Home: 1', 'Cart: 1']);
   expect(await answer('rename', { name: 'Cart', to: 'Basket' })).toBeUndefined();
   expect(tree()).toEqual(['Home: 1', 'Basket: 1']);
+  expect(await answer('rename', { name: 'Cart', to: 'Bag' })).toMatchObject({ instead: 'There is no page “Cart” any more.' });
   const [pay] = QZ_PagePool.getPages().data[0]?.childComponents.data ?? [];
   const c = [{ id: pay?.cid, opens: 'Home' }];
   expect(await answer('work', { steps: [{ do: 'edit', c, removed: [], isFree: true }] })).toBeUndefined();
@@ -61,4 +63,12 @@ test('"undo that" takes back an answer with all its pages, and then the one befo
   await answer('undo', {});
   await vi.waitFor(() => expect([tree(), editor.pageSize]).toEqual(before));
   expect(await answer('undo', {})).toMatchObject({ instead: 'There is nothing left that I could take back.' });
+});
+
+test('an undo by hand takes back the name that an answer gave to a page', async () => {
+  const { answer, tree } = await open();
+  await answer('work', { steps: [screen('Home', 'Pay'), screen('Cart', 'Back')] });
+  await answer('rename', { name: 'Cart', to: 'Basket' });
+  QZ_ChangeManager.execUndo();
+  await vi.waitFor(() => expect(tree()).toEqual(['Home: 1', 'Cart: 1']));
 });
