@@ -189,12 +189,16 @@ test('who presses another row while a board is on its way gets there, and a pres
   await row(page, research, 'Journey').click();
   await page.waitForURL(/project=Journey/, { waitUntil: 'commit' });
   await expect.poll(() => held.length).toBeGreaterThan(0);
-  // A page that has only just come may miss one. Two at once would rename the row.
+  // A page that has only just come may miss one, and on a busy machine it hears one late: a second one would then rename the row.
   const heard = async () => {
     await pressAgain();
-    return page.evaluate(() => globalThis.shellEarlyPresses?.length);
+    const hears = page.waitForFunction(() => globalThis.shellEarlyPresses?.length, undefined, { polling: 100, timeout: 5000 });
+    return hears.then(
+      () => true,
+      () => false,
+    );
   };
-  await expect.poll(heard, { interval: 700 }).toBeGreaterThan(0);
+  await expect.poll(heard).toBe(true);
   await page.unroute('**/*.js');
   for (const route of held.splice(0)) await route.fallback();
   await shows(page, 'Schedule');
