@@ -9,6 +9,7 @@ import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.t
 import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import { withOps } from '#contract/powerups/rich-text.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
@@ -405,6 +406,23 @@ test('on the PDF of a dark board a picture in a power-up has its own colours, an
   const count = (color: string) => colors.filter((each) => each.join() === color).length;
   // The paper ends within the last pixel.
   expect([count('255,0,0') > 10_000, colors.at(-info.width - 2)?.join()]).toEqual([true, '43,48,46']);
+});
+
+test('a document and a table are written, seen and exported to their last line, however long they are', async () => {
+  const ops = Array.from({ length: 1500 }, (_, index) => ({ insert: `Paragraph ${index + 1}\n` }));
+  const table = tableFromGrid([['Task'], ...Array.from({ length: 900 }, (_, index) => [`Task ${index + 1}`])]);
+  const app = await shareApplication();
+  const { editor } = await openProject(
+    app,
+    [
+      component('Document_ID', 'long', [0, 0, 600, 240], { doctext: JSON.stringify(withOps({}, ops)) }),
+      component('BoardTable_ID', 'table', [700, 0, 600, 240], { tableData: JSON.stringify(table) }),
+    ],
+    'mindcove',
+  );
+  await choose(editor, 'PDF…');
+  const said = String(run('pdftotext', await download(app, editor, 'Checkout redesign.pdf'), '-'));
+  expect([said.includes('Paragraph 1500'), said.includes('Task 900')]).toEqual([true, true]);
 });
 
 test('an exported board shows its people as the window does, and who is there', async () => {

@@ -73,6 +73,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly CANNOT_ROTATE?: boolean;
   /** The size follows from the content. */
   declare readonly AUTO_SIZE?: boolean;
+  /** It may become as long as what is written in it. */
+  declare readonly growsWithContent?: boolean;
   /** The border is all that shows of the component, so it cannot be taken away. */
   declare readonly alwaysHasBorder?: boolean;
   /** The box becomes higher when what one writes needs more room, and one can write as soon as it is placed. */

@@ -30,11 +30,14 @@ export function toFormOf(first: unknown, value: unknown): unknown {
 }
 
 /** In pixels. What is drawn stroke by stroke, or has a mark for each unit, would take minutes for a larger component. */
-const longest = 100_000;
+const longestSide = 100_000;
+/** That of a document or a table, which is as long as its words: this is the book of 1500 pages. */
+const longestContent = 1_000_000;
 
 /** The size of a component as others have written it, which no window must draw larger than it can. */
-export function heldSize(size: unknown): unknown {
+export function heldSize(size: unknown, { growsWithContent }: { readonly growsWithContent?: boolean }): unknown {
   const { width, height } = Object(size);
+  const longest = growsWithContent ? longestContent : longestSide;
   return width > longest || height > longest
     ? { ...Object(size), width: Math.min(width, longest), height: Math.min(height, longest) }
     : size;

@@ -99,12 +99,15 @@ test.each(['NaN', 'Infinity', '-1e999'])('a stored "%s" is no number for any kin
   expect(odd).toEqual([]);
 });
 
-test('a stored component is no larger than a window can draw', async () => {
-  const { Component } = await loadKind('QZ_SketchButtonBar');
+test.each([
+  ['QZ_SketchButtonBar', { w: '1e12', h: '40' }, [100_000, 40]],
+  ['QZ_Document_ID', { w: '600', h: '130000' }, [600, 130_000]],
+])('a stored %s is no larger than a window can draw, and a document as long as it is', async (name, { w, h }, size) => {
+  const { Component } = await loadKind(name);
   const read = new Component();
-  const stored = '<component type="QZ_SketchButtonBar" eid="a" cid="a" w="1e12" h="40"><settings></settings></component>';
+  const stored = `<component type="${name}" eid="a" cid="a" w="${w}" h="${h}"><settings></settings></component>`;
   read.e2xml.applySettings(parseMarkup(stored).firstElementChild as Element);
-  expect([read.width, read.height]).toEqual([100_000, 40]);
+  expect([read.width, read.height]).toEqual(size);
 });
 
 // Another test sees to it that each of these has a writer.

@@ -55,7 +55,8 @@ export function readComponent(element: Element, component: QZ_Component): Unread
   const place: Record<string, number> = { ...ecoordinates };
   for (const name in place) place[name] = toNumber(stored.get(name.toLowerCase()), place[name] as number);
   properties.ecoordinates = place;
-  properties.esize = heldSize({ width: toNumber(stored.get('w'), esize.width), height: toNumber(stored.get('h'), esize.height) });
+  const size = { width: toNumber(stored.get('w'), esize.width), height: toNumber(stored.get('h'), esize.height) };
+  properties.esize = heldSize(size, component);
   properties.eangle = toNumber(stored.get('angle'), eangle);
   if (stored.get('locked') === 'true') properties.transformLock = true;
 
@@ -130,7 +131,8 @@ export function firstTextsOf(defaults: object): ReadonlyMap<string, string> {
 
 const firstTexts = new WeakMap<object, ReadonlyMap<string, string>>();
 
-function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread: Unread): void {
+function readSetting(setting: Element, component: QZ_Component, unread: Unread): void {
+  const { defaults, e2xml } = component;
   const { properties } = e2xml.settings;
   const name = setting.localName === 'property' && setting.getAttribute('name');
   if (!name || name === '__proto__') {
@@ -144,7 +146,7 @@ function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread
   const standIn = name.startsWith('border') && Array.isArray(stored) ? toFormOf(first, stored[0]) : undefined;
   const present = value === undefined ? (standIn ?? properties[name]) : value;
   // What was not understood keeps its place among the others.
-  properties[name] = isSame(present, first) ? first : name === 'esize' ? heldSize(present) : present;
+  properties[name] = isSame(present, first) ? first : name === 'esize' ? heldSize(present, component) : present;
   const isUnderstood = value !== undefined && setting.getAttributeNames().length <= (setting.hasAttribute('escaped') ? 3 : 2);
   if (!isUnderstood) unread.properties.set(name, { text: outerText(setting), value: properties[name] });
 }

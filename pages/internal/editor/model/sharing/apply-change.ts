@@ -19,7 +19,7 @@ const applyProperty = (page: QZ_Page, change: Change<'propSingle' | 'propArray' 
     : change.propValue;
   const value = toFormOf(Reflect.get(component.defaults, propName), given);
   if (value === undefined) return;
-  component.e2xml.setProperty(propName, propName === 'esize' ? heldSize(value) : value);
+  component.e2xml.setProperty(propName, propName === 'esize' ? heldSize(value, component) : value);
   if (!change.isFollowed) component.followEdit?.(new Set([propName]));
 };
 

@@ -8,9 +8,9 @@ import { areOfPlace } from '#editor/components/base/rendering.ts';
 import { followGrowth } from '#editor/components/sections/make-room.ts';
 import { uprightBox } from '#editor/model/box-around.ts';
 import { keepingCorner } from '#editor/model/fit.ts';
-import { longestSide } from '#editor/model/page-size.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { isStepUnderWay } from '#editor/model/undo/step.ts';
+import { heldSize } from '#editor/model/values.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import {
   closeToolbarOf,
@@ -42,6 +42,7 @@ export interface ContentSize {
  * stands on the board, in pictures and in exports, and `change()` is the one way to alter it.
  */
 export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<never> = DocumentChanges<never>> extends Enterable {
+  override readonly growsWithContent = true;
   /** The property that holds the document comes first. */
   abstract override readonly mergedTexts: readonly [string, ...string[]];
   /** What can be done to the document. The service's AI and automations use the same functions. */
@@ -228,7 +229,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   takeSize({ width = this.width, height = this.height }: ContentSize): void {
     if (this.isHeld || (width === this.width && height === this.height)) return;
     keepingCorner(this, () => {
-      this.esize = { width: Math.min(width, longestSide), height: Math.min(height, longestSide) };
+      this.esize = heldSize({ width, height }, this) as typeof this.esize;
     });
   }
 

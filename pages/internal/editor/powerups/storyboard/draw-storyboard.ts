@@ -3,7 +3,6 @@ import { keyed } from 'lit/directives/keyed.js';
 import { icon } from '#common/icons.ts';
 import { choice, toolButton } from '#common/widgets/fields/choices.ts';
 import type { Storyboard } from '#contract/powerups/storyboard.ts';
-import { longestSide } from '#editor/model/page-size.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { drawEntries } from './draw-entries.ts';
 import { drawFrames } from './draw-frames.ts';
@@ -16,8 +15,7 @@ export function drawStoryboard(storyboard: QZ_StoryBoard_ID, board: Storyboard):
   const view = () => (viewMode === 'frames' ? drawFrames(storyboard, board) : drawEntries(storyboard, board, viewMode));
   const content = settingsScreen?.draw(board) ?? html`<div class="storyboard-scroll qz-scroll">${keyed(viewMode, view())}</div>`;
   const deselect = ({ target }: Event) => (target as Element).closest('.storyboard-card, button, input') ?? storyboard.selectFrames([]);
-  // Hundreds of frames are higher than a component can be, and scroll.
-  const isWhole = isFitted && viewMode === 'frames' && storyboard.height < longestSide;
+  const isWhole = isFitted && viewMode === 'frames';
   const look = settingsScreen ? 'is-in-settings' : isWhole ? 'is-fitted' : '';
   return html`<div class="storyboard ${look}" data-theme=${theme} @click=${deselect}>
     <header class="powerup-head">${settingsScreen ? settingsHead(storyboard) : head(storyboard, board)}</header>

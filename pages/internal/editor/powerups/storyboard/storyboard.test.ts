@@ -69,13 +69,12 @@ test('the search finds all that frames say, in a board that keeps its size, and 
   await expect.poll(shown).toHaveLength(10);
 });
 
-test('the last of hundreds of frames can be reached', async () => {
+test('a storyboard of hundreds of frames is as high as they are', async () => {
   const frames = Array.from({ length: 800 }, (_, index) => ({ id: `f${index}` }));
   const { storyboard, all } = await open({ scenes: [{ id: 's', frames }] });
-  storyboard.openEditor();
   const scroller = () => all('.storyboard-scroll')[0] as HTMLElement;
-  await expect.poll(() => getComputedStyle(scroller()).overflowY).toBe('auto');
-  expect(scroller().scrollHeight).toBeGreaterThan(scroller().clientHeight);
+  await expect.poll(() => storyboard.height).toBeGreaterThan(30_000);
+  await expect.poll(() => scroller().scrollHeight - scroller().clientHeight).toBeLessThan(2);
 });
 
 test('whoever looks into an empty storyboard and leaves it has changed nothing', async () => {
