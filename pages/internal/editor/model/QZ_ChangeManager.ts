@@ -156,18 +156,19 @@ const isOvertaken = (entry: QZ_UndoDAO): boolean =>
 
 /** False when the replay changes nothing. */
 function replay(entry: QZ_UndoDAO, from: 'undo' | 'redo', opposite: QZ_UndoDAO[]): boolean {
-  let hasChanged = false;
+  let done: readonly QZ_UndoDAO[] = [];
   hasLeftInUse();
   const finish = (inverse: QZ_UndoDAO[]) => {
     shareStep(inverse);
     const reselect = entry instanceof QZ_MetaUndo && entry.reselectMeta;
-    hasChanged = inverse.length > 0;
-    if (hasChanged) push(opposite, asOne(inverse, reselect));
+    done = inverse;
+    if (inverse.length > 0) push(opposite, asOne(inverse, reselect));
   };
   replaying(entry instanceof QZ_MetaUndo ? 'metaundo' : from, () =>
     gather(() => entry.undoChange(), finish, [followReplay, keepGroupEnds]),
   );
-  return hasChanged;
+  if (done.length > 0) services().editorController?.showReplayed?.(entry, done);
+  return done.length > 0;
 }
 
 /** Change records say which replay they come from. */

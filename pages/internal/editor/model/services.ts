@@ -1,6 +1,7 @@
 import type { Change } from '#contract/rooms/changes.ts';
 import type { Owner } from './PropertyStore.ts';
 import type { QZ_Page } from './QZ_Page.ts';
+import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
 
 /** What the model asks of the editor controller that shows it. */
 interface EditorServices {
@@ -22,6 +23,8 @@ interface EditorServices {
   resizePageSoon?(): void;
   /** Selects these and nothing else, such as what an undone or redone gesture has changed. */
   selectItems?(items: readonly Owner[]): void;
+  /** Leads the user to what an undo or a redo has done. `inverse` would take that back. */
+  showReplayed?(replayed: QZ_UndoDAO, inverse: readonly QZ_UndoDAO[]): void;
 }
 
 /** What the model asks of the project's room. */

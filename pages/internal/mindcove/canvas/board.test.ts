@@ -125,6 +125,43 @@ test('a copy from another board covers nothing while there is room in sight', as
   expect(pasted && areOverlapping(pasted, other.areaAround(0))).toBe(true);
 });
 
+test.each([
+  ['where it lay', storedNote('b', 0, 0)],
+  ['in a view that is full', '<component type="QZ_Rectangle2" eid="b" cid="b" x="-3000" y="-3000" w="6000" h="6000"></component>'],
+])('a copy from another board covers nothing that stands there: %s', async (_where, present) => {
+  const { editor } = await openTestBoard(storedNote('a', 20, 20));
+  editor.selectAll();
+  editor.editManager.copyComponent();
+  const { copied } = editor.editManager;
+  const { editor: other } = await openTestBoard(present);
+  other.centerOn({ x: 90, y: 90 });
+  await other.editManager.pasteComponent(false, copied);
+  const [there, pasted] = other.page?.childComponents.data ?? [];
+  expect(pasted && there && areOverlapping(pasted, there)).toBe(false);
+  expect(pasted && areOverlapping(pasted, other.areaAround(0))).toBe(true);
+});
+
+test('an undo leads back to where it undoes', async () => {
+  const section = '<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="1100" h="700"></component>';
+  const { editor, page } = await openTestBoard(section + storedNote('a', 9000, 9000));
+  const shown = () => page.childComponents.data.flatMap((each) => (areOverlapping(each, editor.areaAround(0)) ? each.eid : []));
+  editor.zoomTo(1);
+  editor.centerOn({ x: 550, y: 350 });
+  const before = editor.viewCenter;
+  editor.selectItems([editor.getComponentById('s') as never]);
+  await editor.editManager.duplicateComponent();
+  expect(editor.viewCenter.x).toBeGreaterThan(before.x + 500);
+  QZ_ChangeManager.execUndo();
+  expect(editor.viewCenter).toEqual({ x: near(before.x), y: near(before.y) });
+  const note = editor.getComponentById('a') as QZ_Component;
+  QZ_ChangeManager.edit([note], () => note.moveBy(10, 0));
+  for (const step of [QZ_ChangeManager.execUndo, QZ_ChangeManager.execRedo]) {
+    editor.centerOn(before);
+    step();
+    expect(shown()).toEqual(['a']);
+  }
+});
+
 test('copies of a design stand in a row', async () => {
   const { editor, page } = await openTestBoard('<component type="QZ_Design_ID" eid="d" cid="d" x="0" y="0" w="500" h="500"></component>');
   editor.selectAll();

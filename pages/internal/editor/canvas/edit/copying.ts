@@ -19,6 +19,7 @@ export const copyingOperations = {
   copyComponent(): void {
     if (!this.page || this.selected.length === 0) return;
     this.copied = writeCopy(this.editor.withContents(this.selected), this.page, this.editor.copyRoot);
+    this.copiedFrom = this.page;
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
     const handingOver = Promise.race([copyToClipBoard4(this.copied), new Promise<void>((resolve) => setTimeout(resolve, patience))])
       .catch(() => {})
@@ -60,8 +61,11 @@ export const copyingOperations = {
       copy = await readCopy(await this.takeOver(text));
       lacking = await findLackingSymbols(this.editor, text);
     }
-    if (copy) this.addCopies(copy, [inPlace ? {} : await pasteOffset(this.editor, copy, middle)], undefined, lacking);
-    return copy !== null;
+    if (!copy) return false;
+    const isFromHere = (!text || text === this.copied) && this.copiedFrom === this.page;
+    this.addCopies(copy, [inPlace ? {} : await pasteOffset(this.editor, copy, middle, isFromHere)], undefined, lacking);
+    if (!inPlace && !isFromHere && copy.isOfBoard) this.editor.showAll(this.editor.getSelectedComponents());
+    return true;
   },
 
   /** What was copied last, in this window or another one, comes where it lay. */

@@ -9,9 +9,15 @@ import { canFocus } from '../modes/focusing.ts';
 /**
  * A paste lies beside the place of its original, also when that is gone or on another page, and the next one beside that. What would be out
  * of sight comes into the middle of the view, on a board as near to that as it covers nothing, and what a place is given for around that.
- * The places of a board mean nothing elsewhere: what is pasted to a board or from one shows whole, and goes into the selected frame when it fits.
+ * The places of a board mean nothing elsewhere: what is pasted to a board or from one shows whole, goes into the selected frame when it fits,
+ * and covers nothing that stands there, unless it is `isFromHere`.
  */
-export async function pasteOffset(editor: EditorController, copy: Copy, middle: Readonly<Point> | null = null): Promise<Offset> {
+export async function pasteOffset(
+  editor: EditorController,
+  copy: Copy,
+  middle: Readonly<Point> | null = null,
+  isFromHere = false,
+): Promise<Offset> {
   const palette = middle || editor.copyRoot !== 'mindcovecopy' ? undefined : await editor.use('componentList');
   const copies = copy.createComponents();
   const [frame, other] = editor.getSelectedComponents();
@@ -27,15 +33,32 @@ export async function pasteOffset(editor: EditorController, copy: Copy, middle: 
   const isHere = isTakenAt(0, 0);
   let { dx, dy } = isHere ? besideOf(editor, copies) : beside;
   const hasRoom = box.width <= target.width && box.height <= target.height;
-  const isInSight = isOfBoard && !isHere && hasRoom ? holds(target, { ...box, x: box.x + dx, y: box.y + dy }) : areOverlapping(box, target);
-  if (middle || !isInSight) {
-    const around = middle ?? { x: target.x + target.width / 2, y: target.y + target.height / 2 };
+  const here = { ...box, x: box.x + dx, y: box.y + dy };
+  const isInSight = isOfBoard && !isHere && hasRoom ? holds(target, here) : areOverlapping(box, target);
+  const isForeign = palette !== undefined && !isFromHere && !isHere;
+  if (middle || !isInSight || (isForeign && present.some((each) => each !== target && areOverlapping(outerBox(each), here)))) {
+    const around = middle ?? (isInSight ? middleOf(here) : middleOf(target));
     const { x, y } = editor.keepOnPage({ x: around.x - box.width / 2, y: around.y - box.height / 2 });
-    const free = isForFrame ? null : palette?.findAvailableViewportSpace({ offsetXPos: x, offsetYPos: y }, box.width, box.height);
-    [dx, dy] = [Math.round((free?.offsetXPos ?? x) - box.x), Math.round((free?.offsetYPos ?? y) - box.y)];
+    const area = isForFrame ? frame : undefined;
+    const free =
+      isForFrame && !isForeign ? null : palette?.findAvailableViewportSpace({ offsetXPos: x, offsetYPos: y }, box.width, box.height, area);
+    const place = free
+      ? { x: free.offsetXPos, y: free.offsetYPos }
+      : isForeign && !isForFrame
+        ? rightOfAll(present, { ...box, x, y })
+        : { x, y };
+    [dx, dy] = [Math.round(place.x - box.x), Math.round(place.y - box.y)];
   }
   while (isTakenAt(dx, dy)) [dx, dy] = [dx + copyOffset, dy + copyOffset];
   return { dx, dy };
+}
+
+const middleOf = ({ x, y, width, height }: Readonly<Box>): Point => ({ x: x + width / 2, y: y + height / 2 });
+
+/** The nearest place in the rows of a box that has nothing on its right. */
+function rightOfAll(present: readonly QZ_Component[], box: Readonly<Box>): Point {
+  const others = present.map(outerBox).filter(({ y, height }) => y < box.y + box.height && y + height > box.y);
+  return { x: Math.max(box.x, ...others.map(({ x, width }) => x + width + gap)), y: box.y };
 }
 
 const beside = { dx: copyOffset, dy: copyOffset } satisfies Offset;

@@ -2,9 +2,11 @@ import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts'
 import { boxAround, outerBox, uprightBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { contentBox } from './canvas.ts';
 import { fitAnew } from './fitting.ts';
+import { noteOrigin, showUndone } from './undone-place.ts';
 
 /** Room for the handles around what is brought into view, in screen pixels. */
 const margin = 40;
@@ -19,17 +21,24 @@ export const scrollingOperations = {
   scrollToComponent(item: Owner): void {
     const box = outerBox(item);
     const { left, top } = wayTo(box, this.areaAround(0));
-    if (left !== 0 || top !== 0) this.showBox(box);
+    if (left === 0 && top === 0) return;
+    noteOrigin(this, [item]);
+    this.showBox(box);
   },
 
   /** What has just come to the page, in as small a scale as that takes. */
   showAll(components: readonly QZ_Component[]): void {
+    noteOrigin(this, components);
     const box = boxAround(components.map(outerBox));
     const room = this.areaAround(0);
     const ratio = Math.min(room.width / (box.width + gapAround), room.height / (box.height + gapAround));
     if (ratio < 1) this.zoomTo(this.SCALE * ratio);
     const { left, top } = wayTo(box, this.areaAround(0));
     if (left !== 0 || top !== 0) this.showBox(box);
+  },
+
+  showReplayed(replayed: QZ_UndoDAO, inverse: readonly QZ_UndoDAO[]): void {
+    showUndone(this, replayed, inverse);
   },
 
   /** Scrolls to the top left corner of what the page shows. */
