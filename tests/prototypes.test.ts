@@ -178,6 +178,10 @@ test('a Reviewer and a visitor click through a prototype, and are never asked to
     await inside(window).getByRole('button', { name: 'See all' }).click();
     await expect.poll(() => shown(window)).toEqual(['This is Classes']);
     await expect.poll(() => window.getByRole('button', { name: 'Select to edit' }).count()).toBe(0);
+    // And so do those who press keys: Enter leads inside, and Tab to what can be pressed there.
+    await window.locator('.editor-link-stops > button').focus();
+    for (const key of ['Enter', 'Tab', 'Enter']) await window.keyboard.press(key);
+    await expect.poll(() => shown(window)).toEqual(['This is Booked']);
   }
 
   // The addresses that they had are of no use to them afterwards.

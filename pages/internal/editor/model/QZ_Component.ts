@@ -282,6 +282,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Tab or Enter in its title goes on to the next text in it; false where there is none. */
   writeOn?(): boolean;
 
+  /** Gives the keys to what runs in it, for those who play the page or only look. */
+  goInside?(): void;
+
   /** What it shows after such a click by a player or viewer; nothing where that chooses nothing. */
   playClick?(event: MouseEvent): Viewed | undefined;
 

@@ -33,6 +33,9 @@ export interface KeyTables<Editor = EditorController> {
   readonly always: Keys<Editor>;
 }
 
+const editingKeys = 'Alt with the right or left arrow selects the next element, Enter opens it, and Tab goes on to its properties.';
+const viewingKeys = 'The right and left arrow go on and back, and Tab goes to the links.';
+
 /** The keys of the window. */
 export const keyboardOperations = {
   followKeys(): void {
@@ -63,7 +66,6 @@ export const keyboardOperations = {
     addEventListener('mouseup', endMiddle, { ...options, capture: true });
     // Takes the keys when they belong to the canvas, and what the system pastes.
     const field = Object.assign(document.createElement('div'), { id: 'qzclipboard', tabIndex: 0, role: 'application', ariaLabel: 'Page' });
-    field.ariaDescription = 'Alt with the right or left arrow selects the next element, Enter opens it, and Tab goes on to its properties.';
     // Only who comes by the Tab key is shown where the focus is; a table takes that key for its cells.
     let pressed: KeyboardEvent | undefined;
     const keep = (event: KeyboardEvent) => {
@@ -79,6 +81,7 @@ export const keyboardOperations = {
     });
     let known: Owner | undefined;
     const follow = () => {
+      field.ariaDescription = this.isEditing ? editingKeys : viewingKeys;
       const [item] = this.selectedItems;
       const focused = focusedElement();
       // An input method needs the field before the first key, as after a shape was drawn.
@@ -188,7 +191,7 @@ function keyTablesInUse(editor: EditorController): (keyof KeyTables)[] {
 
 /** A control that the user has gone to by keyboard keeps its keys, but for those with Ctrl. */
 function isForControl({ ctrlKey, metaKey }: KeyboardEvent, target: Element | null): boolean {
-  if (ctrlKey || metaKey || !target || target.matches('#qzclipboard, .powerup')) return false;
+  if (ctrlKey || metaKey || !target || target.matches('#qzclipboard, .powerup, .editor-link-stops > button')) return false;
   // A field that was left with Enter has lost the focus by now.
   return target.matches(':focus-visible') || isTextField(target);
 }

@@ -22,16 +22,24 @@ export function sourcesAt(editor: EditorController, event: MouseEvent): ActionSo
 
 export const isSameSource = (one: ActionSource, other: ActionSource): boolean => one.owner === other.owner && one.item === other.item;
 
-/** The boxes of the links on the shown pages, in page units. */
-export function linkBoxes(editor: EditorController, isWanted: (owner: Owner) => boolean = () => true): Box[] {
+/** A link with the box that it fills, in page units. */
+export interface PlacedLink extends ActionSource {
+  readonly box: Box;
+}
+
+/** The links on the shown pages. */
+export function linksOn(editor: EditorController, isWanted: (owner: Owner) => boolean = () => true): PlacedLink[] {
   const owners = editor.loadedPages.flatMap((page) => [...page.childComponents, ...page.groupManager.groups]);
   return owners
     .filter((owner) => (hasInteractions(owner) || linksItems(owner) || 'linkOfItem' in owner) && isWanted(owner) && isShown(owner))
-    .flatMap((owner) => {
-      if (isLink({ owner })) return shownBox(owner);
+    .flatMap((owner): PlacedLink | PlacedLink[] => {
+      if (isLink({ owner })) return { owner, box: shownBox(owner) };
       if (isGroup(owner)) return [];
       const items = [...owner.element.querySelectorAll<HTMLElement>('[data-item]')];
-      return items.filter(({ dataset }) => withAround(owner, dataset.item).some(isLink)).map((element) => pageBox(editor, element));
+      return items.flatMap((element) => {
+        const source = withAround(owner, element.dataset.item).find(isLink);
+        return source ? { ...source, box: pageBox(editor, element) } : [];
+      });
     });
 }
 

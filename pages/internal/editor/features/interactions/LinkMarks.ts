@@ -3,7 +3,7 @@ import { html, render } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
 import { icon } from '#common/icons.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { linkBoxes } from '../../components/base/link-sources.ts';
+import { linksOn, type PlacedLink } from '../../components/base/link-sources.ts';
 import { linksItems } from '../../components/base/played.ts';
 import { hasInteractions } from '../../model/interactions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
@@ -40,11 +40,11 @@ export class LinkMarks implements Follower {
       selected ??= new Set(editor.selectedItems);
       return selected.has(owner);
     };
-    const boxes = isShown ? linkBoxes(editor, (owner) => !isSelected(owner)) : [];
+    const links = isShown ? linksOn(editor, (owner) => !isSelected(owner)) : [];
     const place = (length: number) => `${length * editor.SCALE}px`;
-    const mark = ({ x, y, width }: { x: number; y: number; width: number }) =>
+    const mark = ({ box: { x, y, width } }: PlacedLink) =>
       html`<i style=${styleMap({ left: place(x + width), top: place(y) })}>${icon('link')}</i>`;
-    render(boxes.map(mark), element);
+    render(links.map(mark), element);
   }
 
   private get components(): QZ_Component[] {

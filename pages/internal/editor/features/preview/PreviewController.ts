@@ -6,8 +6,9 @@ import type { Box } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { checkBox, toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { LinkStops } from '../../canvas/modes/LinkStops.ts';
 import { hasItems, itemsOf } from '../../components/base/items.ts';
-import { isSameSource, isShown, isUnder, linkBoxes, shownBox, sourcesAt } from '../../components/base/link-sources.ts';
+import { isSameSource, isShown, isUnder, linksOn, shownBox, sourcesAt } from '../../components/base/link-sources.ts';
 import { openAddress } from '../../components/base/open-address.ts';
 import { playedBy } from '../../components/base/played.ts';
 import { type Action, type ActionSource, actionTarget, type EventId, effectsOf } from '../../model/interactions.ts';
@@ -47,6 +48,7 @@ export class PreviewController {
     const options = { signal: editor.lifetime };
     holder.addEventListener('pointermove', (event) => this.hover(event), options);
     holder.addEventListener('pointerleave', () => this.hover(), options);
+    new LinkStops(editor, this);
   }
 
   /** The one group that viewers see, on a page that has such a group. */
@@ -55,7 +57,7 @@ export class PreviewController {
   }
 
   /** Comments, documents and code want the clicks for themselves, and a user who follows a presentation only watches. */
-  private get isPlaying(): boolean {
+  get isPlaying(): boolean {
     const { isViewing, CURRENTMODE } = this.editor;
     return isViewing && !CURRENTMODE && !isWatching();
   }
@@ -104,7 +106,7 @@ export class PreviewController {
       },
     });
     const isOnPhone = qz_main.PUBLIC && editor.isOnPhone;
-    const hasLinks = linkBoxes(editor).length > 0;
+    const hasLinks = linksOn(editor).length > 0;
     const hasAnnotations = this.played.some(({ childComponents }) => childComponents.data.some(({ ANNOTATION }) => ANNOTATION));
     // A page that only shows something needs no bar.
     if (!(isOnPhone || hasLinks || hasAnnotations)) return nothing;
@@ -132,10 +134,15 @@ export class PreviewController {
     const address = anchor ? (anchor.getAttribute('href') ?? '') : linkIn(component, event);
     if (source) {
       event.stopPropagation();
-      this.highlightItem(source);
-      void this.openLink(source, 'qz_event_mouseclick');
+      void this.follow(source, 'qz_event_mouseclick');
     } else if (address !== undefined) openAddress(address);
     else if (!component?.playClick) this.showLinkHighlights();
+  }
+
+  /** What the user points at or presses. */
+  follow(source: ActionSource, event: EventId): Promise<void> {
+    if (event !== 'qz_event_mouseout' && playedBy(source, event).length > 0) this.highlightItem(source);
+    return this.openLink(source, event);
   }
 
   /** Plays the actions in their order. Those after a change of page find what lies on the new page, or on a master that stays. */
@@ -151,7 +158,7 @@ export class PreviewController {
   showLinkHighlights(noauto = false): void {
     this.hideLinkHighlights();
     if (!this.isPlaying || qz_main.REVISION || qz_main.exportController?.dialog || !(noauto || this.showLinks)) return;
-    this.highlightViewerLinks = linkBoxes(this.editor).map((box) => this.mark(box, 'is-link'));
+    this.highlightViewerLinks = linksOn(this.editor).map(({ box }) => this.mark(box, 'is-link'));
     if (!noauto) this.flashTimer = window.setTimeout(() => this.hideLinkHighlights(), flashTime);
   }
 
@@ -217,10 +224,7 @@ export class PreviewController {
     const without = (sources: ActionSource[], others: ActionSource[]) =>
       sources.filter((one) => !others.some((other) => isSameSource(one, other)));
     for (const source of without(before, now)) void this.openLink(source, 'qz_event_mouseout');
-    for (const source of without(now, before)) {
-      if (playedBy(source, 'qz_event_mousehover').length > 0) this.highlightItem(source);
-      void this.openLink(source, 'qz_event_mousehover');
-    }
+    for (const source of without(now, before)) void this.follow(source, 'qz_event_mousehover');
     const hasLink = event && linkIn(editor.loadedComponentAt(event), event) !== undefined;
     const isOverLink = hasLink || under.some((source) => playedBy(source, 'qz_event_mouseclick').length > 0);
     editor.canvas.holder.classList.toggle('is-over-link', isOverLink);

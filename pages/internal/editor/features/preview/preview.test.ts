@@ -90,6 +90,30 @@ test('a reviewer follows the items of a list on a master page, and the item of t
   expect(itemsOf(list as never).map(({ isSelected }) => isSelected)).toEqual([false, true, false]);
 });
 
+test('by keys one goes through the links as one reads them, and Enter follows them', async () => {
+  const second = Object.assign(newPage(), { pageName: 'Checkout' });
+  const [button, menu] = [await box(300, { text: 'Buy' }), await box(400, { text: 'More', HIDE: true })];
+  give(hotspot, [{ type: 'togglecomp', targetcid: menu.cid }]);
+  give(button, [{ type: 'pagelink', pageid: second.eid }]);
+  give(menu, [{ type: 'weblink', weburl: 'example.com' }]);
+  give(button, [{ type: 'showcomp', targetcid: menu.cid }], 'qz_event_mousehover');
+  await play();
+  const stops = () => [...document.querySelectorAll('.editor-link-stops > button')].map((stop) => `${stop.role}: ${stop.ariaLabel}`);
+  await expect.poll(stops).toEqual(['button: Hotspot', 'link: Buy, to Checkout']);
+  document.getElementById('qzclipboard')?.focus();
+  await userEvent.keyboard('{Tab}{Enter}');
+  await expect.poll(stops).toEqual(['button: Hotspot', 'link: Buy, to Checkout', 'link: More, to example.com']);
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => menu.isShown).toBe(false);
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(() => menu.isShown).toBe(true);
+  await userEvent.keyboard('{Enter}');
+  await vi.waitUntil(() => canvas.editor.page === second && canvas.editor.pageloaded, 30_000);
+  // From there the next Tab leads to the links of that page.
+  await expect.poll(() => document.activeElement?.id).toBe('qzclipboard');
+  await expect.poll(stops).toEqual([]);
+});
+
 test.each([
   ['while editing', () => canvas.editor.showEditor()],
   ['in comment mode', () => canvas.editor.openSideMode('comment')],

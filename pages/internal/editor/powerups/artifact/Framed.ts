@@ -75,6 +75,10 @@ export abstract class Framed<Document = unknown, Table extends DocumentChanges<n
     this.view.focus();
   }
 
+  override goInside(): void {
+    this.view.focus();
+  }
+
   override pressKey(event: KeyboardEvent | KeyboardEventInit): void {
     if (!(event instanceof KeyboardEvent)) pressOn(this.ground, event);
   }

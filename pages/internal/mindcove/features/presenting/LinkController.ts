@@ -1,6 +1,7 @@
 import { areOverlapping, type Box, holds, overlapOf } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { canFocus } from '#editor/canvas/modes/focusing.ts';
+import { LinkStops } from '#editor/canvas/modes/LinkStops.ts';
 import { openAddress } from '#editor/components/base/open-address.ts';
 import { itemAt, playedBy } from '#editor/components/base/played.ts';
 import type { Frame } from '#editor/components/sections/Frame.ts';
@@ -31,6 +32,12 @@ export class LinkController {
 
   constructor(private readonly editor: BoardController) {
     this.hover = new HoverBar(editor, this);
+    new LinkStops(editor, {
+      get isPlaying() {
+        return editor.isViewing && !editor.CURRENTMODE && !editor.focusMode && !isWatching();
+      },
+      follow: (source, event) => this.follow(source.owner, playedBy(source, event)),
+    });
     for (const type of ['wheel', 'pointerdown']) {
       editor.canvas.holder.addEventListener(type, () => this.leaveSlide(), { signal: editor.lifetime, passive: true });
     }

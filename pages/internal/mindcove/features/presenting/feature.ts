@@ -63,7 +63,11 @@ export const links: Feature<BoardController> = {
     editing: Object.fromEntries(Object.entries(arrows).map(([key, go]) => [key, whilePresenting(go)])),
   },
   viewerClick: slides.run((links, _component, event) => links.click(event)),
-  viewChanged: () => qz_main.linkController?.hover.close(),
+  viewChanged(editor) {
+    qz_main.linkController?.hover.close();
+    // For who goes through the links by keys
+    if (editor.isViewing) void slides.load();
+  },
   selectionChanged: () => qz_main.linkController?.hover.close(),
   start(editor) {
     const wake = (event: PointerEvent) => {

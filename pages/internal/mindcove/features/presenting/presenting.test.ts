@@ -85,6 +85,16 @@ test('arrow keys step between linked sections and back, past one that is gone', 
   expect(qz_main.linkController?.goBackInHistory()).toBe(false);
 });
 
+test('who only looks follows a link by Tab and Enter, and the arrow keys go on from there', async () => {
+  const { middle } = await open('Reviewer');
+  await expect.poll(() => document.querySelectorAll('.editor-link-stops > [role="link"]').length).toBe(2);
+  document.getElementById('qzclipboard')?.focus();
+  await userEvent.keyboard('{Tab}{Tab}{Enter}');
+  await expect.poll(middle).toBe(4300);
+  await userEvent.keyboard('{ArrowLeft}');
+  await expect.poll(middle).toBe(2300);
+});
+
 test('without links the arrow keys go through the sections as one reads them, also from where one has scrolled to', async () => {
   const frame = (id: string, x: number, y: number) => section(id, x).replace('y="0"', `y="${y}"`);
   const inner = frame('inner', 2050, 100).replace('w="600" h="400"', 'w="100" h="100"');

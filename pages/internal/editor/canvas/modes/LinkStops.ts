@@ -1,0 +1,136 @@
+import './modes.css';
+import { html, render } from 'lit';
+import { repeat } from 'lit/directives/repeat.js';
+import { styleMap } from 'lit/directives/style-map.js';
+import type { Box } from '#common/utils/geometry.ts';
+import { announce } from '#common/widgets/announce.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { layerName, writtenText } from '../../components/base/layers.ts';
+import { isSameSource, linksOn, membersOf } from '../../components/base/link-sources.ts';
+import { playedBy } from '../../components/base/played.ts';
+import { inRows } from '../../model/in-rows.ts';
+import { type ActionSource, type EventId, isChange } from '../../model/interactions.ts';
+import { isGroup } from '../../model/PropertyStore.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** What follows the links of a page. */
+interface Player {
+  readonly isPlaying: boolean;
+  follow(source: ActionSource, event: EventId): unknown;
+}
+
+interface Stop extends Box {
+  readonly id: string;
+  readonly role: 'link' | 'button';
+  readonly name: string;
+  readonly press: () => unknown;
+  /** Come to by the Tab key, and left. */
+  readonly reach?: () => unknown;
+  readonly leave?: () => unknown;
+}
+
+/**
+ * What can be pressed on a page that is played, as the Tab key goes through it in reading order: the links, and what runs in a frame. What
+ * shows under a pointer shows for a link that has the focus. The stops lie over the page unseen, and a pointer goes through them.
+ */
+export class LinkStops implements Follower {
+  private readonly element = Object.assign(document.createElement('div'), { className: 'editor-link-stops' });
+
+  constructor(
+    private readonly editor: EditorController,
+    private readonly player: Player,
+  ) {
+    editor.canvas.outlines.append(this.element);
+    followers.add(this);
+    editor.lifetime.addEventListener('abort', () => followers.delete(this));
+    this.renderNow();
+  }
+
+  get followed(): readonly Redrawable[] {
+    const { view, loadedPages } = this.editor;
+    const played = this.player.isPlaying ? loadedPages.flatMap((page) => [page, ...page.childComponents.data]) : [];
+    return [...(view ? [view] : []), ...played];
+  }
+
+  renderNow(): void {
+    const { editor, element } = this;
+    const isFocused = element.contains(document.activeElement);
+    const stops = this.player.isPlaying ? inRows([...this.links, ...this.frames]) : [];
+    const idOf = ({ id }: Stop) => id;
+    render(
+      repeat(stops, idOf, (stop) => this.button(stop)),
+      element,
+    );
+    // The link has led to another page, or hidden itself: from there one goes on to what shows now.
+    if (isFocused && !element.contains(document.activeElement)) focusCanvas(editor.canvas.holder);
+  }
+
+  private get links(): Stop[] {
+    const { editor, player } = this;
+    const links = linksOn(editor);
+    // A row of a table is one link, however many cells it has.
+    const each = links.filter((link, index) => links.findIndex((other) => isSameSource(link, other)) === index);
+    return each.map(({ box, ...link }) => {
+      const actions = playedBy(link, 'qz_event_mouseclick');
+      const press = async () => {
+        const { page } = editor;
+        await player.follow(link, 'qz_event_mouseclick');
+        if (editor.page !== page) announce(editor.page?.pageName ?? '');
+      };
+      return {
+        ...box,
+        id: `${isGroup(link.owner) ? link.owner.GROUPID : link.owner.cid} ${link.item}`,
+        role: actions.length === 0 || actions.some(isChange) ? 'button' : 'link',
+        name: nameOf(link, editor),
+        press,
+        reach: () => player.follow(link, 'qz_event_mousehover'),
+        leave: () => player.follow(link, 'qz_event_mouseout'),
+      };
+    });
+  }
+
+  private get frames(): Stop[] {
+    const components = this.editor.loadedPages.flatMap(({ childComponents }) => childComponents.data);
+    return components.flatMap((component) => {
+      const { x, y, width, height, cid, isShown, goInside } = component;
+      const name = `${layerName(component)}, ${component.kindTitle}`;
+      return goInside && isShown ? { x, y, width, height, id: cid, role: 'button', name, press: () => goInside.call(component) } : [];
+    });
+  }
+
+  private button({ x, y, width, height, role, name, press, reach, leave }: Stop): unknown {
+    const place = (length: number) => `${length * this.editor.SCALE}px`;
+    const click = (event: Event) => {
+      event.stopPropagation();
+      press();
+    };
+    // These keys press it. All others are the canvas's.
+    const keep = (event: KeyboardEvent) => (event.key === 'Enter' || event.key === ' ') && event.stopPropagation();
+    return html`<button
+      role=${role}
+      aria-label=${name}
+      style=${styleMap({ left: place(x), top: place(y), width: place(width), height: place(height) })}
+      @click=${click}
+      @keydown=${keep}
+      @focus=${reach}
+      @blur=${leave}
+    ></button>`;
+  }
+}
+
+/** What one reads there, and where it leads. */
+function nameOf(link: ActionSource, editor: EditorController): string {
+  const { owner, item } = link;
+  const words =
+    item === undefined || isGroup(owner)
+      ? membersOf(owner).map(writtenText).join(' ')
+      : owner.element.querySelector(`[data-item="${CSS.escape(item)}"]`)?.textContent;
+  const said = words?.replace(/\s+/g, ' ').trim() || layerName(owner);
+  const [action] = playedBy(link, 'qz_event_mouseclick');
+  const { type, pageid = '', compid = '', weburl } = action ?? {};
+  const place = type === 'complink' ? editor.getComponentByLid(compid) : null;
+  const target = place ? layerName(place) : type === 'pagelink' ? QZ_PagePool.getPage(pageid)?.pageName : weburl;
+  return target && target !== said ? `${said}, to ${target}` : said;
+}
