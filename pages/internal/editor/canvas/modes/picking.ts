@@ -1,11 +1,17 @@
 import './modes.css';
 import { html, nothing } from 'lit';
+import { focusedElement } from '#common/utils/focus.ts';
+import { keyName } from '#common/utils/key-name.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { announce } from '#common/widgets/announce.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { layerName } from '../../components/base/layers.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Mark } from '../selection/Mark.ts';
 import { QZ_Selector } from '../selection/QZ_Selector.ts';
+import { itemAfter } from '../selection/selection.ts';
 
 /** The purpose of a pick. With "selectcomporgroup" a click on a member picks its group, with Ctrl the member itself. */
 export type PickKind =
@@ -81,7 +87,10 @@ export const pickingOperations = {
     this.tellView();
   },
 
-  /** Marks what lies under the pointer until the signal ends. `choose` hears of each click: null for one beside all components. */
+  /**
+   * Marks what lies under the pointer until the signal ends. `choose` hears of each click: null for one beside all components. In a pick the
+   * keys that select the next item mark it, and Enter chooses it.
+   */
   followChoosing(signal: AbortSignal, takesGroups: boolean, choose: (item: Owner | null) => void): void {
     const { holder, outlines } = this.canvas;
     let mark: QZ_Selector | null = null;
@@ -102,6 +111,25 @@ export const pickingOperations = {
     holder.addEventListener('pointermove', (event) => show(find(event)), { signal });
     for (const type of ['pointerleave', 'wheel']) holder.addEventListener(type, () => show(null), { signal, passive: true });
     holder.addEventListener('click', (event) => choose(find(event)), { signal });
+    const items = () =>
+      takesGroups ? this.shownItems : this.loadedPages.flatMap((page) => page.childComponents.data.filter(({ isShown }) => isShown));
+    const press = (event: KeyboardEvent) => {
+      // A field or a button keeps its keys, and so does who only inspects the page.
+      if (!this.SELECTMODE || event.repeat || focusedElement()?.id !== 'qzclipboard') return;
+      const at = mark?.item ?? this.selectedItems[0] ?? null;
+      const step = { 'Alt+ArrowRight': 1, 'Alt+ArrowLeft': -1 }[keyName(event)];
+      if (step) {
+        const next = itemAfter(items(), at, step);
+        if (!next) return;
+        show(next);
+        this.scrollToComponent(next);
+        announce(layerName(next));
+      } else if (event.key === 'Enter' && at) choose(at);
+      else return;
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    addEventListener('keydown', press, { capture: true, signal });
     holder.classList.add('is-choosing');
     signal.addEventListener('abort', () => {
       show(null);
@@ -140,5 +168,7 @@ function startPick(editor: EditorController, kind: PickKind, prompt: string, too
   editor.disableShortcuts();
   editor.tellView();
   addEventListener('keydown', ({ key }) => key === 'Escape' && editor.disableSelectMode(), { signal });
+  focusCanvas(editor.canvas.holder);
+  announce(`${prompt}. Alt with the right or left arrow goes to the next one, and Enter takes it.`);
   return signal;
 }

@@ -111,11 +111,16 @@ export function toggleSelected(editor: EditorController, item: Owner): void {
 
 /** Goes to the item that lies above the selected one, with -1 to the one below. By keyboard one comes to what is locked, too. */
 export function selectNext(editor: EditorController, step: 1 | -1): void {
-  const items = editor.shownItems;
-  const index = editor.selectedItems.length === 1 ? items.indexOf(editor.selectedItems[0] as Owner) : -1;
-  const next = items.at(index === -1 && step === -1 ? -1 : (index + step) % items.length);
+  const [item, other] = editor.selectedItems;
+  const next = itemAfter(editor.shownItems, other ? null : item, step);
   if (!next) return;
   editor.selectItems([next]);
   editor.scrollToComponent(next);
   announce(`${layerName(next)}${isLocked(next) ? ', locked' : ''}`);
+}
+
+/** The item after another one, round and round; with -1 the one before. */
+export function itemAfter(items: readonly Owner[], item: Owner | null | undefined, step: number): Owner | undefined {
+  const index = item ? items.indexOf(item) : -1;
+  return items.at(index === -1 && step === -1 ? -1 : (index + step) % items.length);
 }

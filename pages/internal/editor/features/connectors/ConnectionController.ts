@@ -63,10 +63,12 @@ export class ConnectionController {
     return connector;
   }
 
-  /** The user clicks one shape and then another; the connector joins the sides that face each other. */
+  /** The user picks one shape and then another; the connector joins the sides that face each other. */
   async connectByPicking(): Promise<void> {
     const { editor } = this;
     const from = await editor.pickComponent('selectcomporgroup', 'Click where the connector starts');
+    // It shows as the start, and the keys go on from there.
+    if (from) editor.selectItems([from]);
     const to = from && (await editor.pickComponent('selectcomporgroup', 'Click where the connector ends'));
     const [start, end] = [from && joinableBox(from), to && joinableBox(to)];
     if (!from || !to || !start || !end || from === to || !isPresent(from) || !editor.page || !editor.isHandlingPointer) return;

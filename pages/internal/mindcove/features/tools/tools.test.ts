@@ -4,6 +4,7 @@ import '#styles/index.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Section } from '#editor/components/sections/QZ_Section.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { keyChip } from '../../window/tool-pill.ts';
 import { searchComps, skipComp } from './registry.ts';
@@ -172,12 +173,31 @@ test('a card is dragged to its place, and a shape drawn at one', async () => {
   await expect.poll(kinds).toEqual(['QZ_Callout', 'QZ_Ellipse2']);
 });
 
-test('two clicks connect the sides that face each other', async () => {
-  const { editor, page } = await openTestBoard(storedNote('a', -400, 0) + storedNote('b', 0, 20));
+const pickByClicks = async (notes: readonly QZ_Component[]) => {
   await press('Shapes and connectors');
   await press('Connect two shapes');
-  await expect.poll(() => editor.SELECTMODE).toBe(true);
-  for (const { element } of page.childComponents.data.slice()) await userEvent.click(element);
+  await expect.poll(() => qz_main.editorController?.SELECTMODE).toBe(true);
+  for (const { element } of notes) await userEvent.click(element);
+};
+const pickByKeys = async () => {
+  for (const name of ['Shapes and connectors', 'Connect two shapes']) {
+    const button = screen.getByRole('button', { name });
+    await expect.element(button).toBeVisible();
+    (button.element() as HTMLElement).focus();
+    await userEvent.keyboard('{Enter}');
+  }
+  await expect.poll(() => qz_main.editorController?.SELECTMODE).toBe(true);
+  await userEvent.keyboard('{Alt>}{ArrowRight}{/Alt}{Enter}');
+  await expect.poll(() => qz_main.editorController?.pick?.prompt).toContain('ends');
+  await userEvent.keyboard('{Alt>}{ArrowRight}{/Alt}{Enter}');
+};
+
+test.each([
+  ['two clicks', pickByClicks],
+  ['keys alone', pickByKeys],
+])('%s connect the sides that face each other', async (_means, pick) => {
+  const { page } = await openTestBoard(storedNote('a', -400, 0) + storedNote('b', 0, 20));
+  await pick(page.childComponents.data.slice());
   await expect.poll(kinds).toHaveLength(3);
   expect(page.childComponents.data[2]).toMatchObject({ startComp: { compid: 'a', side: 'right' }, endComp: { compid: 'b', side: 'left' } });
   await expect.poll(() => page.childComponents.data[2]?.x).toBeCloseTo(-220, -1.5);
