@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { availableParallelism } from 'node:os';
+import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type Plugin } from 'vitest/config';
@@ -31,6 +32,9 @@ const keepModules = (): Plugin => ({
 
 /** Addresses of these domains count as confirmed, accounts are made at once, and numbers read as in English wherever the tests run. */
 const env = { QZ_TRUSTED_MAIL_DOMAINS: 'example.com x.org', QZ_QUICK_PASSWORDS: '1', LC_ALL: 'C.UTF-8' };
+
+// Every browser that a test starts inherits it: those of this machine's user have other fonts.
+process.env.FONTCONFIG_FILE = join(import.meta.dirname, 'scripts/test-fonts.conf');
 
 const sameExamples = 'scripts/same-examples.ts';
 
