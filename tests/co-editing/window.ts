@@ -87,6 +87,11 @@ const hands = {
     return written;
   },
 
+  /** Writes this text into a component of each kind that takes some. */
+  writeEverywhere(text: string): void {
+    for (const write of writers.values()) if (editor.page) write(editor.page, text, random);
+  },
+
   writableKinds: [...writers.keys()],
 
   /** All components, by their ids, with what is stored of them to read. */

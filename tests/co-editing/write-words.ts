@@ -59,7 +59,7 @@ export const writers = new Map<string, Writer>([
   into<QZ_MapRegions_ID>('MapRegions', (map, name) => map.change('addregions', { regions: [{ name }] })),
   // A cell for each word; the later ones lie beyond the first rows and columns.
   into<QZ_Spreadsheet_ID>('Spreadsheet', (sheet, text) =>
-    sheet.change('setcells', { values: { [`${text.charAt(0).toUpperCase()}${Number(text.replace(/\D/g, '')) + 1}`]: text } }),
+    sheet.change('setcells', { values: { [`${/[a-z]/i.exec(text)?.[0].toUpperCase()}${Number(text.replace(/\D/g, '')) + 1}`]: text } }),
   ),
   into<QZ_StoryBoard_ID>('StoryBoard', (story, title) => story.change('addframe', { frame: { title } })),
   into<QZ_TreeDiagram_ID>('TreeDiagram', (tree, name, { pick }) => {

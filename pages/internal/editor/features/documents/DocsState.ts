@@ -11,7 +11,7 @@ export class DocsState {
     element: this.element,
     extensions: richTextFormats,
     editable: false,
-    editorProps: { attributes: { 'aria-label': 'Document', 'aria-multiline': 'true', role: 'textbox' } },
+    editorProps: { attributes: { 'aria-label': 'Document', 'aria-multiline': 'true', role: 'textbox', dir: 'auto' } },
   });
   readonly document: ProjectDocument;
   readonly templates: DocumentTemplates;

@@ -110,7 +110,7 @@ export const toolOperations = {
   /** The window prints itself, and on paper shows nothing but the document. A browser offers a PDF file there. */
   async exportDocPDF(): Promise<void> {
     if (!mayExport(this.editor.projectObj)) return;
-    const sheet = Object.assign(document.createElement('div'), { className: 'doc-text doc-print' });
+    const sheet = Object.assign(document.createElement('div'), { className: 'doc-text doc-print', dir: 'auto' });
     sheet.dataset.theme = 'light';
     sheet.append(this.text.view.dom.cloneNode(true));
     document.body.append(sheet);

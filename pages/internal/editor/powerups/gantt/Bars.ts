@@ -63,7 +63,7 @@ export class Bars {
     return html`<div class="gantt-bar" data-id=${id} style="${view.scale.place(span)}; --at: ${row}; --color: ${color}"
       ?data-selected=${isHeld || id === selectedTaskId} @pointerdown=${(press: PointerEvent) => this.press(press, id)}
       @click=${({ target }: Event) => (target as HTMLElement).dataset.grip || this.gantt.showTask(id)}
-      ><span class=${isTitleInside ? 'qz-clip' : 'is-beside'}>${title}</span>${isReadonly ? nothing : grips}${isHeld ? days : nothing}</div>`;
+      ><span class=${isTitleInside ? 'qz-clip' : 'is-beside'} dir="auto">${title}</span>${isReadonly ? nothing : grips}${isHeld ? days : nothing}</div>`;
   }
 
   private shownSpan(task: Task): DaySpan | undefined {

@@ -24,7 +24,7 @@ export class CellText {
       extensions: [StarterKit.configure({ heading: { levels: [3] }, link: { openOnClick: false }, codeBlock: false, trailingNode: false })],
       content: sanitise(before),
       editorProps: {
-        attributes: { class: 'journey-text', role: 'textbox', 'aria-label': 'Text', 'aria-multiline': 'true' },
+        attributes: { class: 'journey-text', dir: 'auto', role: 'textbox', 'aria-label': 'Text', 'aria-multiline': 'true' },
         handlePaste: (view, { clipboardData }) => insertPlainText(view, clipboardData),
         handleDrop: dropPlainText,
         // The editor would keep the key for itself; with it one leaves the text.

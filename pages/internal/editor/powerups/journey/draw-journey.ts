@@ -86,7 +86,7 @@ function drawHead(map: QZ_CustomerJourney_ID, { id, stage = '', color }: Journey
   const ink = ground === 'transparent' ? 'inherit' : getContrastYIQ(ground);
   return html`<div class="journey-head" role="columnheader" data-kind="stage" data-stage-id=${id} tabindex=${map.isReadonly ? nothing : 0}
     aria-selected=${isSamePlace(map.selected, place)} style="--ground: ${ground}; --ink: ${ink}">
-    <span>${stage}</span>${editButton(map, place, stage)}
+    <span dir="auto">${stage}</span>${editButton(map, place, stage)}
   </div>`;
 }
 
@@ -99,11 +99,12 @@ function drawSection(map: QZ_CustomerJourney_ID, section: JourneySection, stages
     data-stage-id=${stage.id} tabindex=${map.isReadonly ? nothing : 0} aria-label="${name}, ${stage.stage ?? ''}">
     ${drawCell(map, section, stage)}
   </div>`;
-  const levels = type === 'graph' && html`<span class="journey-levels">${graphs.map(({ label }) => html`<span>${label}</span>`)}</span>`;
+  const levels =
+    type === 'graph' && html`<span class="journey-levels">${graphs.map(({ label }) => html`<span dir="auto">${label}</span>`)}</span>`;
   return html`<div class="journey-row" role="row" style="--color: ${color}; ${height}">
     <div class="journey-name" role="rowheader" data-kind="section" data-section-id=${sectionId} tabindex=${map.isReadonly ? nothing : 0}
       aria-selected=${isSamePlace(map.selected, place)} style="--ink: ${getContrastColor(color)}">
-      <span>${name}</span>${editButton(map, place, name)}${levels || nothing}
+      <span dir="auto">${name}</span>${editButton(map, place, name)}${levels || nothing}
     </div>
     ${type === 'graph' ? drawLine(section, stages, width) : nothing}
     ${repeat(stages, ({ id }) => id, cell)}

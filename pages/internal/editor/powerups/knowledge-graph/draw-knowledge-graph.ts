@@ -115,7 +115,7 @@ function drawTopic(graph: QZ_KnowledgeGraph_ID, node: KnowledgeTopic, { x, y }: 
     else if (detail === 2) graph.startEditNode(id);
     else graph.select({ node: id });
   };
-  const words = html`<span class="graph-words" style="width: ${Math.ceil(width) + 2}px; margin-top: ${gap}px">${lines.map((line) => html`<span>${line}</span>`)}</span>`;
+  const words = html`<span class="graph-words" style="width: ${Math.ceil(width) + 2}px; margin-top: ${gap}px">${lines.map((line) => html`<span dir="auto">${line}</span>`)}</span>`;
   return html`<div class="graph-topic" data-id=${id} aria-label="${label}, weight ${weight}" role="group" style="left: ${x}px; top: ${y}px; --round: ${round}px; --weight: ${weight}"
     title=${truncated ? label : nothing} ?data-selected=${isSelected} ?data-linked=${graph.linkFrom === id} @click=${press} @pointerdown=${(press: PointerEvent) => dragTopic(graph, press, id)}>
     <span class="graph-bubble">${below || field ? nothing : words}<span class="graph-weight">${weight}</span></span>

@@ -168,7 +168,7 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
     if (!text.trim())
       return html`<p class="written-text written-start">${this.isReadonly ? '' : 'Write here, or type / for headings, lists and more'}</p>`;
     if (text === this.drawn.text) return this.drawn.element;
-    const element = Object.assign(document.createElement('div'), { className: 'written-text' });
+    const element = Object.assign(document.createElement('div'), { className: 'written-text', dir: 'auto' });
     element.append(sanitisedNodes(markdownToHTML(text)));
     this.drawn = { text, element };
     return element;

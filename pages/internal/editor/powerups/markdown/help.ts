@@ -19,7 +19,8 @@ const table = '| Fruit | Weight |\n| --- | ---: |\n| Apple | 120 g |\n| Cherry |
 
 const media = '![A picture](address)\n!video[](address)\n!audio[](address)';
 
-const sample = (text: string) => html`<pre>${text}</pre><div class="written-text">${unsafeHTML(sanitise(markdownToHTML(text)))}</div>`;
+const sample = (text: string) =>
+  html`<pre>${text}</pre><div class="written-text" dir="auto">${unsafeHTML(sanitise(markdownToHTML(text)))}</div>`;
 
 /** What one may type, beside what it becomes. Whoever writes a text as it looks puts tables in by the menu of its rows. */
 export const openHelp = (isWritten: boolean): Promise<void> =>

@@ -162,7 +162,7 @@ function drawTopic(map: QZ_MindMap_ID, { node, depth, isLeft, color, isFolded }:
     ?data-linked=${state.isLinkStart} style="--branch: ${color}" @click=${press}>
     <div class="topic-card ${source && Number(image?.height) > 32 ? 'has-picture' : ''}" style=${inlineStyle(topicLook(node.style))}>
       ${source ? html`<img src=${source} alt="" draggable="false" style=${inlineStyle(size)} />` : nothing}
-      ${field ?? html`<span class="map-words">${icons.map((text) => html`<i class="map-icon">${text}</i>`)}${topic}${link}</span>`}
+      ${field ?? html`<span class="map-words" dir="auto">${icons.map((text) => html`<i class="map-icon">${text}</i>`)}${topic}${link}</span>`}
       ${tags.length > 0 ? html`<span class="map-tags">${tags.map((text) => html`<i>${text}</i>`)}</span>` : nothing}
     </div>
     ${state.children > 0 && (depth > 0 || isFolded) && !map.isPicture ? fold : nothing}

@@ -28,7 +28,7 @@ export abstract class TreeSurface implements OpenSurface {
   private peers: readonly PeerCaret[] = [];
 
   constructor({ extensions, props, offers }: Parts, { noteWritten, noteSelection, takeFiles }: Hears) {
-    const attributes = { class: 'written-text', role: 'textbox', 'aria-label': 'Document', 'aria-multiline': 'true' };
+    const attributes = { class: 'written-text', dir: 'auto', role: 'textbox', 'aria-label': 'Document', 'aria-multiline': 'true' };
     this.editor = new Editor({
       element: this.element,
       extensions,

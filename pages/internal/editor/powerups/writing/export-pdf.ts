@@ -71,7 +71,7 @@ async function askPath(defaultPath: string): Promise<string | undefined> {
 
 /** The window prints itself, and on paper shows nothing but this sheet. */
 async function layOut(markup: string, hasPicturesInLines: boolean): Promise<HTMLElement> {
-  const sheet = Object.assign(document.createElement('div'), { className: 'pdf-sheet', innerHTML: sanitise(markup) });
+  const sheet = Object.assign(document.createElement('div'), { className: 'pdf-sheet', dir: 'auto', innerHTML: sanitise(markup) });
   sheet.dataset.theme = 'light';
   document.body.append(sheet);
   const pictures = [...sheet.querySelectorAll('img')];

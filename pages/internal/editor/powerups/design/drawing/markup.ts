@@ -1,4 +1,5 @@
 import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '#common/utils/escaping.ts';
+import { isFromRight } from '#common/utils/from-right.ts';
 import { rounded } from '#contract/powerups/design/fields.ts';
 
 /** Finished markup of a drawing. Only the functions here make it, so that a document cannot bring its own into it. */
@@ -16,8 +17,16 @@ export function tag(name: string, attributes: Attributes, ...content: readonly M
     if (value === undefined || value === false) continue;
     text += ` ${key}="${typeof value === 'number' ? rounded(value) : escaped(value)}"`;
   }
-  return (content.length > 0 ? `${text}>${content.join('')}</${name}>` : `${text}/>`) as Markup;
+  const inner = content.join('');
+  if (name === 'text' && isFromRight(inner)) text += ownDirection;
+  return (content.length > 0 ? `${text}>${inner}</${name}>` : `${text}/>`) as Markup;
 }
+
+/** Has words of a script that is written from the right stand in that order. */
+const ownDirection = ' style="unicode-bidi: plaintext"';
+
+/** One of several lines of a text, each of which runs in its own direction. */
+export const lineMarkup = (line: Markup): Markup => (isFromRight(line) ? (`<tspan${ownDirection}>${line}</tspan>` as Markup) : line);
 
 export const wordsMarkup = (text: string): Markup => hvoEscapeXMLText(text.toWellFormed()) as Markup;
 

@@ -82,7 +82,7 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof mark
     const entry = (marker: Marker) =>
       html`<li>
         <button class="map-entry" ?data-selected=${marker.id === this.openedId} @click=${() => this.navigateToMarker(marker.id)}>
-          <i>${markerFace(marker)}</i><b>${markerName(marker)}</b>${marker.description ? html`<small>${plainWords(parseMarkdown(marker.description))}</small>` : nothing}
+          <i>${markerFace(marker)}</i><b dir="auto">${markerName(marker)}</b>${marker.description ? html`<small dir="auto">${plainWords(parseMarkdown(marker.description))}</small>` : nothing}
         </button>
       </li>`;
     const head = this.writing.title('title', written, title || 'Markers', 2);

@@ -137,7 +137,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     </span>`;
     return html`<li class="map-row">
       ${swatch}<button class="map-entry map-row-name" @click=${() => this.navigateToRegion(name)}>
-        <b>${name}</b>${regionOutline(region, level) === null ? html`<small>Not on the map</small>` : nothing}<span>${value ?? nothing}</span></button
+        <b dir="auto">${name}</b>${regionOutline(region, level) === null ? html`<small>Not on the map</small>` : nothing}<span>${value ?? nothing}</span></button
       >${this.isReadonly ? nothing : actions}
     </li>`;
   }

@@ -54,5 +54,5 @@ export function paintDomMarker({ icon, iconType, emoji, label }: MapShape): unkn
   const face = icon
     ? html`<img class=${iconType === 'image' ? 'is-photo' : 'is-icon'} src=${shownAddress(iconPath(icon))} alt="" draggable="false" />`
     : emoji || plainFace;
-  return html`${face}${label ? html`<span class="strategy-label">${label}</span>` : nothing}`;
+  return html`${face}${label ? html`<span class="strategy-label" dir="auto">${label}</span>` : nothing}`;
 }

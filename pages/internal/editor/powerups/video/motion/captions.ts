@@ -1,3 +1,4 @@
+import { isFromRight } from '#common/utils/from-right.ts';
 import { cleanEl, type DesignDocument, type DesignElement, type DesignRect } from '#contract/powerups/design.ts';
 import { joinMarkup, type Markup, none, tag, wordsMarkup } from '../../design/drawing/markup.ts';
 import { drawnFontFamily } from '../../design/drawing/text/fonts.ts';
@@ -68,10 +69,11 @@ export function drawCaption({ words, said }: CaptionLine, W: number, H: number, 
   const scale = Math.min(1, (W * 0.9) / Math.max(...rows.map(({ width }) => width)));
   const size = wanted * scale;
   const [last, high] = [H * (isBig ? 0.82 : 0.9), size * 1.3];
+  const startsRight = isFromRight(words[0] ?? '');
   const places = rows.flatMap(({ width, widths }, row) => {
     let x = (W - width * scale) / 2;
     return widths.map((each) => {
-      const place = { x, baseline: last - (rows.length - 1 - row) * high, across: each * scale };
+      const place = { x: startsRight ? W - x - each * scale : x, baseline: last - (rows.length - 1 - row) * high, across: each * scale };
       x += (each + widthOf(' ')) * scale;
       return place;
     });

@@ -3,7 +3,7 @@ import { drawRichText, type FormatLooks } from './looks.ts';
 
 /** A document at rest. With each change only the blocks that are others now are drawn anew, so that frames and players go on. */
 export class ShownText {
-  readonly element = Object.assign(document.createElement('div'), { className: 'written-text' });
+  readonly element = Object.assign(document.createElement('div'), { className: 'written-text', dir: 'auto' });
   private blocks: readonly string[] = [];
 
   constructor(private readonly looks: FormatLooks) {}

@@ -1,7 +1,7 @@
 import type { TextRun } from '#contract/powerups/design/marks.ts';
 import type { ElementOf } from '#contract/powerups/design.ts';
 import { type DrawingContext, idOf } from '../drawing.ts';
-import { type Attributes, joinMarkup, type Markup, none, path, tag, wordsMarkup } from '../markup.ts';
+import { type Attributes, joinMarkup, lineMarkup, type Markup, none, path, tag, wordsMarkup } from '../markup.ts';
 import { paintValue } from '../paint.ts';
 import { type Curve, curveOf } from './curve.ts';
 import { drawnFontFamily, runStyle } from './fonts.ts';
@@ -100,7 +100,8 @@ function writeLines(element: DrawnText, { lines, indent }: ReturnType<typeof lay
     const marker = line.marker
       ? [tag('tspan', { x: start - indent, y: baseline, ...inkOf(element, ink, accent) }, wordsMarkup(line.marker))]
       : [];
-    return [...marker, ...line.runs.flatMap((run, at) => letters(run, at ? {} : { x: start, y: baseline }, lookOfRun(element, run, ink)))];
+    const runs = line.runs.flatMap((run, at) => letters(run, at ? {} : { x: start, y: baseline }, lookOfRun(element, run, ink)));
+    return [...marker, lineMarkup(joinMarkup(runs))];
   });
 }
 

@@ -1,3 +1,4 @@
+import { isFromRight } from '#common/utils/from-right.ts';
 import { clamp } from '#contract/clamp.ts';
 import { ICONS } from '../icons.ts';
 import { gradientOf, solidOf } from '../looks/colors.ts';
@@ -155,7 +156,7 @@ class Writer {
       font && ` font-family="${escaped(font)}"`,
       opacityOf(opacity),
       // Words of a script that is written from the right stand in that order.
-      fromRight.test(words) && ' style="unicode-bidi: plaintext"',
+      isFromRight(words) && ' style="unicode-bidi: plaintext"',
       // Blanks that a browser would drop.
       /^\s|\s\s|\s$/.test(words) && ' xml:space="preserve"',
     ];
@@ -249,8 +250,6 @@ class Writer {
     return ` stroke="${this.writing.defs.paint(stroke)}" stroke-width="${sw}"${dashes} stroke-linecap="round" stroke-linejoin="round"${opacityOf(opacity)}`;
   }
 }
-
-const fromRight = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
 
 const r3 = (value: number) => Math.round(value * 1000) / 1000;
 const opacityOf = (opacity: number | undefined) => (opacity === undefined ? '' : ` opacity="${opacity}"`);
