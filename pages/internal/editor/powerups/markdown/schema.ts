@@ -3,6 +3,7 @@ import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table
 import StarterKit from '@tiptap/starter-kit';
 import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
+import { ownDirection } from '../writing/rich-text/looks.ts';
 import { MarkdownSource } from './MarkdownSource.ts';
 
 const address = { default: '', parseHTML: (element: HTMLElement) => element.dataset.address ?? element.getAttribute('src') };
@@ -102,6 +103,8 @@ export const markdownExtensions: Extensions = [
     underline: false,
     trailingNode: false,
     listItem: false,
+    bulletList: { HTMLAttributes: ownDirection },
+    orderedList: { HTMLAttributes: ownDirection },
     link: { openOnClick: false, defaultProtocol: 'https', HTMLAttributes: { target: null, rel: null, class: null } },
   }),
   Node.create({

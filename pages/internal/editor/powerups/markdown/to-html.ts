@@ -35,7 +35,7 @@ const marked = new Marked({
     list({ ordered, start, items }) {
       const tag = ordered ? 'ol' : 'ul';
       const first = ordered && start !== 1 ? ` start="${start}"` : '';
-      return `<${tag}${first}>${items.map((item) => this.listitem(item)).join('')}</${tag}>`;
+      return `<${tag}${first} dir="auto">${items.map((item) => this.listitem(item)).join('')}</${tag}>`;
     },
     listitem({ task, checked, tokens }) {
       const content = this.parser.parse(tokens.map(asParagraph));

@@ -4,7 +4,7 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import StarterKit, { type StarterKitOptions } from '@tiptap/starter-kit';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { isLink } from './links.ts';
-import { copyButton, embedLook, otherLook, textPictureLook } from './looks.ts';
+import { copyButton, embedLook, otherLook, ownDirection, textPictureLook } from './looks.ts';
 
 /** An attribute that another version has stored and this one does not show. */
 export const unseen = { default: null, rendered: false, parseHTML: () => null };
@@ -115,6 +115,8 @@ export const formatsWith = (more: Partial<StarterKitOptions> = {}): Extensions =
     hardBreak: false,
     horizontalRule: false,
     trailingNode: false,
+    bulletList: { HTMLAttributes: ownDirection },
+    orderedList: { HTMLAttributes: ownDirection },
     ...more,
   }),
   Lines,

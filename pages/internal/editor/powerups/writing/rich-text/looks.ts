@@ -40,12 +40,15 @@ export function otherLook({ other }: Formats): DOMOutputSpec {
 
 export const embedLook = (): DOMOutputSpec => ['span', { class: 'qz-tag' }, 'Embedded content'];
 
+/** A list has its signs on the side on which its words begin. */
+export const ownDirection = { dir: 'auto' };
+
 /** What any document can hold. */
 const looks: FormatLooks = {
   paragraph: () => ['p', 0],
   heading: ({ id, level }) => [`h${level}`, { 'data-id': id, 'data-num': level }, 0],
-  bulletList: () => ['ul', 0],
-  orderedList: () => ['ol', 0],
+  bulletList: () => ['ul', ownDirection, 0],
+  orderedList: () => ['ol', ownDirection, 0],
   listItem: () => ['li', 0],
   blockquote: () => ['blockquote', 0],
   codeBlock: () => ['pre', ['code', 0]],
