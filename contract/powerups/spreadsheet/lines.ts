@@ -116,13 +116,29 @@ export function moveLines(sheet: NamedSheet, axis: SheetAxis, at: number, count:
 }
 
 /** What the rows and columns are called as long as they are there. */
-export const lineNames = ({ rows, cols, lines }: Worksheet): Readonly<Record<SheetAxis, readonly string[]>> => ({
-  rows: namesIn(rows, lines?.rows),
-  cols: namesIn(cols, lines?.cols),
+export const lineNames = ({
+  rows,
+  cols,
+  lines,
+}: Pick<Worksheet, 'rows' | 'cols' | 'lines'>): Readonly<Record<SheetAxis, readonly string[]>> => ({
+  rows: namesOf(rows, lines?.rows),
+  cols: namesOf(cols, lines?.cols),
 });
 
+/** The last ones: a sheet is asked for them many times between two changes of its lines. */
+const known: { readonly count: number; readonly kept: string; readonly names: readonly string[] }[] = [];
+
+function namesOf(count: number, kept = ''): readonly string[] {
+  const found = known.find((each) => each.count === count && each.kept === kept);
+  if (found) return found.names;
+  const names = namesIn(count, kept);
+  known.unshift({ count, kept, names });
+  known.splice(8);
+  return names;
+}
+
 /** The names of lines, which are their numbers until lines are inserted or moved. */
-function namesIn(count: number, kept = ''): string[] {
+function namesIn(count: number, kept: string): string[] {
   if (!kept) return Array.from({ length: count }, (_, index) => String(index + 1));
   const names = [...new Set(kept.split(' '))].slice(0, count);
   while (names.length < count) names.push(`+${names.length}`);

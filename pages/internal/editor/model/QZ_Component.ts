@@ -11,6 +11,7 @@ import type { QZ_Page } from './QZ_Page.ts';
 import { renderGuarded, renderSoon } from './render-queue.ts';
 import { services } from './services.ts';
 import { settleSoon } from './settling.ts';
+import type { PartlyRead } from './sharing/merge.ts';
 import { withProperties } from './with-properties.ts';
 
 type Box = { readonly x: number; readonly y: number };
@@ -104,6 +105,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   firstText?(name: string, after: string): string | undefined;
   /** What such a text holds, with an id for every item: some texts of other versions lack them. */
   withIds?(value: unknown): unknown;
+  /** How small changes come into such a text without reading all of it. */
+  declare readonly partlyRead?: PartlyRead;
   /** What is stored of that, where it is another form. `before` is what it was until somebody's change came to it. */
   withoutIds?(value: unknown, before: unknown): unknown;
   /** The component is a path through way points that joins two others. */

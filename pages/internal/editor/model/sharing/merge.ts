@@ -8,7 +8,7 @@ import { isSame } from '../values.ts';
 import { mergeDocuments } from './merge-documents.ts';
 import { mergeTables } from './merge-tables.ts';
 import { movableKey, putItemsBack, takeItemsOut } from './moving-items.ts';
-import { applyPatch, patchBetween } from './patch.ts';
+import { applyPatch, type Patch, patchBetween } from './patch.ts';
 import { backBetween, goBack } from './way-back.ts';
 
 type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
@@ -73,6 +73,14 @@ interface MergedForm {
   readonly store: (value: unknown, before: unknown) => unknown;
   /** What an empty one was before it became this text. */
   readonly first?: (after: string) => string | undefined;
+  readonly part?: PartlyRead | undefined;
+}
+
+/** A text that is too long to be read for each small change. Where these answer nothing, it is. */
+export interface PartlyRead {
+  /** What two of them hold where they differ. */
+  difference(before: string, after: string): readonly [before: object, after: object] | undefined;
+  patched(text: string, patch: Patch): string | undefined;
 }
 
 const plainForm: MergedForm = { read: readMergedJSON, store: (value) => value };
@@ -86,6 +94,7 @@ function formOf(owner: Owner, name: string): MergedForm {
     read: (text) => owner.withIds?.(readMergedJSON(text)),
     store: (value, before) => (owner.withoutIds ? owner.withoutIds(value, before) : value),
     first,
+    part: owner.partlyRead,
   };
 }
 
@@ -174,9 +183,11 @@ function patchText(
   before: unknown,
   after: unknown,
   sets: readonly string[] | undefined,
-  { read, first }: MergedForm,
+  { read, first, part }: MergedForm,
   isUndo = false,
 ): string | undefined {
+  const difference = before && after ? part?.difference(String(before), String(after)) : undefined;
+  if (difference) return JSON.stringify(patchBetween(...difference, sets, '', isUndo) ?? { keys: [] });
   // A first edit is one of the empty document, so that others can begin at the same time.
   const [old, now] = [read((before === '' && first?.(String(after))) || before), read(after)];
   const moving = movableKey(sets);
@@ -189,13 +200,16 @@ function patchText(
   return JSON.stringify({ ...(patch ?? { keys: [] }), moving, ...(before === '' && { isFirst: true }) });
 }
 
-function patchedText(text: unknown, patch: string | undefined, whole: string, { read, store, first }: MergedForm): string {
+function patchedText(text: unknown, patch: string | undefined, whole: string, { read, store, first, part }: MergedForm): string {
   if (patch === undefined) return whole;
   try {
     const { words, merger, moving, isFirst, ...change } = JSON.parse(patch);
     if (words) return mergers[merger as Merger](goBack(whole, words), whole, String(text));
     // If others have only begun, and written nothing yet, this beginning takes the place of theirs.
     if (text === '' || (isFirst && first?.(String(text)) === text)) return whole;
+    const partly = part?.patched(String(text), change);
+    // What differs by its letters alone is the same.
+    if (partly && (partly === whole || part?.difference(partly, whole))) return partly;
     const value = read(text);
     if (value === undefined) return whole;
     if ('gone' in change) {

@@ -113,6 +113,10 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   protected bringUpToDate?(name: keyof Table, document: Document): void;
   /** What one of the changes does to the component besides, such as to its size. It is in the same undo step. */
   protected followChange?(name: keyof Table, document: Document, before: Document): void;
+  /** The text after a change that answers nothing, where writing it takes less than writing the whole document. */
+  protected changedText?(name: keyof Table, fields: readonly unknown[]): string | undefined;
+  /** The document of the text `after`, made of that of `before`, which is gone then; nothing where it has to be read anew. */
+  protected changedDocument?(document: Document, before: string, after: string): Document | undefined;
   /** Hears what a change has answered, also where it has changed nothing. */
   protected hearAnswer?(name: keyof Table, answer: unknown, fields: readonly unknown[], before: Document): void;
 
@@ -138,8 +142,10 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   /** The document as it is stored now; nothing when it cannot be read. It is not to be changed. */
   get document(): Document | undefined {
     const { data: text, isWatched, parsed } = this;
-    if (parsed?.text === text && parsed.isWatched === isWatched) return parsed.document;
-    this.parsed = { text, isWatched, document: this.readText(text) };
+    const isSameView = parsed?.isWatched === isWatched;
+    if (isSameView && parsed.text === text) return parsed.document;
+    const followed = isSameView && parsed.document !== undefined ? this.changedDocument?.(parsed.document, parsed.text, text) : undefined;
+    this.parsed = { text, isWatched, document: followed ?? this.readText(text) };
     return this.parsed.document;
   }
 
@@ -173,6 +179,11 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
    */
   change<Name extends keyof Table & string>(name: Name, ...fields: FieldsOf<Table[Name]>): AnswerOf<Table[Name]> | undefined {
     this.endPreview();
+    const part = this.isReadonly ? undefined : this.changedText?.(name, fields);
+    if (part !== undefined) {
+      if (part !== this.data) QZ_ChangeManager.edit([this], () => this.storeGrowing(part));
+      return undefined;
+    }
     const document = this.isReadonly ? undefined : this.documentFor(name);
     if (document === undefined) return undefined;
     const [old, before] = [this.document as Document, this.form.write(document)];
@@ -181,8 +192,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
       answer = this.apply(name, document, fields);
       const after = this.form.write(document);
       if (after === before) return;
-      this.store(after);
-      this.grownFrom ??= this.esize;
+      this.storeGrowing(after);
       this.followChange?.(name, document, old);
     });
     this.hearAnswer?.(name, answer, fields, old);
@@ -296,6 +306,11 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   private apply(name: string, document: Document, fields: readonly unknown[]): unknown {
     const change: (document: Document, ...fields: readonly unknown[]) => unknown = Reflect.get(this.changes as object, name);
     return change(document, ...fields);
+  }
+
+  private storeGrowing(data: string): void {
+    this.store(data);
+    this.grownFrom ??= this.esize;
   }
 
   private store(data: string): void {

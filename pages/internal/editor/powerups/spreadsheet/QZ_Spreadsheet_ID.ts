@@ -8,7 +8,8 @@ import { downloadWithNotice } from '#common/utils/download.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { alert } from '#common/widgets/questions.ts';
-import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 import { lineNames, type NamedSheet, nameLines, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
 import {
@@ -26,6 +27,7 @@ import {
   type Worksheet,
 } from '#contract/powerups/spreadsheet.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
@@ -43,6 +45,7 @@ import { metAt } from './pointer.ts';
 import { loadFormulas, Results } from './Results.ts';
 import { SheetCellField } from './SheetCellField.ts';
 import { SheetSelection } from './SheetSelection.ts';
+import { type CellValues, SheetText } from './SheetText.ts';
 import { SheetView } from './SheetView.ts';
 import { columnWidth, headWidth, isDrawnWhole, sheetSize, sizeAround } from './sizes.ts';
 
@@ -97,6 +100,36 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   protected content(sheet: Worksheet): unknown {
     if (this.results.takeIn(sheet, this.field)) this.wait(loadFormulas());
     return drawGrid(this, sheet);
+  }
+
+  override readonly partlyRead: PartlyRead = {
+    difference(before, after) {
+      const [old, now] = (SheetText.difference(before, after) ?? []).map((cells) => SheetText.of(after)?.named(cells));
+      return old && now && [old, now];
+    },
+    patched: (text, patch) => SheetText.of(text)?.patched(patch),
+  };
+
+  /** What is written in cells that are there. */
+  protected override changedText(name: keyof typeof spreadsheetChanges, [fields]: readonly unknown[]): string | undefined {
+    const { document: sheet } = this;
+    const { values } = Object(fields) as { readonly values?: CellValues };
+    const places = name === 'setcells' && values ? Object.keys(values).map(parseCellId) : [];
+    const areThere = sheet && places.length > 0 && places.every((place) => place && place.row < sheet.rows && place.col < sheet.cols);
+    return areThere && values ? SheetText.of(this.data)?.with(values) : undefined;
+  }
+
+  protected override changedDocument(sheet: Worksheet, before: string, after: string): Worksheet | undefined {
+    const [old, now] = SheetText.difference(before, after) ?? [];
+    if (!old || !now) return undefined;
+    for (const [id, value] of Object.entries(now)) {
+      if (value === undefined) delete sheet.data[id];
+      else sheet.data[id] = value;
+      if (isFormula(value)) sheet.formulas[id] = value;
+      else delete sheet.formulas[id];
+    }
+    this.results.follow(old, now);
+    return { ...sheet };
   }
 
   override withIds(value: unknown): unknown {

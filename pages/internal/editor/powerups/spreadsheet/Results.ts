@@ -2,8 +2,9 @@ import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { customsIn } from '#contract/settle-cells.ts';
-import type { Calculation } from './formulas/Calculation.ts';
+import type { Calculation, Typed } from './formulas/Calculation.ts';
 import type { SheetCellField } from './SheetCellField.ts';
+import type { CellValues } from './SheetText.ts';
 
 /** Loaded with the first formula. */
 let formulas:
@@ -26,18 +27,36 @@ export async function loadFormulas(): Promise<void> {
 
 /** What the cells of a sheet come to. It is never stored: each window works it out for itself. */
 export class Results {
-  private data: Worksheet['data'] = {};
+  private sheet: Pick<Worksheet, 'data' | 'formulas' | 'cellFormats' | 'cellFormatOptions'> | undefined;
+  private hasFormulas = false;
   private calculation: Calculation | undefined;
-  private hasCommas: boolean | undefined;
+  /** What is being written. */
+  private typed: Typed | undefined;
+  /** How many cells have a decimal comma, and how many a decimal point. */
+  private marks: { commas: number; points: number } | undefined;
 
   /** Takes the sheet, with what is being written. True when formulas wait for their code, and show their texts until then. */
   takeIn(sheet: Worksheet, field: SheetCellField | undefined): boolean {
+    const { data, cellFormats, cellFormatOptions } = this.sheet ?? {};
+    const isKnown = sheet.data === data && sheet.cellFormats === cellFormats && sheet.cellFormatOptions === cellFormatOptions;
+    if (!isKnown)
+      Object.assign(this, { sheet, calculation: undefined, marks: undefined, hasFormulas: Object.keys(sheet.formulas).length > 0 });
     const { place, kept } = field ?? {};
-    this.data = place && kept ? { ...sheet.data, [getCellId(place.row, place.col)]: kept.data } : sheet.data;
-    this.hasCommas = undefined;
-    const hasFormulas = Object.values(this.data).some(isFormula);
-    this.calculation = hasFormulas && formulas ? new formulas.Calculation(this.data, sheet) : undefined;
+    this.typed = place && kept && { id: getCellId(place.row, place.col), value: kept.data };
+    const hasFormulas = this.hasFormulas || isFormula(this.typed?.value);
+    if (hasFormulas && formulas) this.calculation ??= new formulas.Calculation(sheet.data, sheet);
+    this.calculation?.type(this.typed);
     return hasFormulas && !formulas && !hasFailed;
+  }
+
+  /** The sheet that was taken in last has other values in these cells. */
+  follow(before: CellValues, now: CellValues): void {
+    for (const id of Object.keys(now)) {
+      this.count(before[id], -1);
+      this.count(now[id], 1);
+      this.hasFormulas ||= isFormula(now[id]);
+      this.calculation?.follow(id);
+    }
   }
 
   /** Whether each letter that is written in this field may change other cells. */
@@ -46,7 +65,7 @@ export class Results {
   }
 
   resultOf(id: string): CellValue {
-    const value = this.calculation?.resultOf(id) ?? this.data[id] ?? '';
+    const value = this.calculation?.resultOf(id) ?? this.contentOf(id);
     // Behind the last digits that a number can hold there is only noise.
     if (typeof value === 'number') return Number(value.toPrecision(15));
     return typeof value === 'string' ? value : (formulas?.sheetValueText(value) ?? '');
@@ -54,8 +73,6 @@ export class Results {
 
   /** A number as the cells of the sheet are written, whoever looks at it: next to 1,42 a reader would take 1.207 for more than a thousand. */
   written(number: string): string {
-    const texts = () => Object.values(this.data).filter((cell) => typeof cell === 'string' && /\d[.,]\d/.test(cell) && !isFormula(cell));
-    this.hasCommas ??= customsIn(texts() as string[]).hasDecimalComma ?? false;
     return this.hasCommas ? number.replaceAll(/(?<=\d)[.,](?=\d)/g, (mark) => (mark === '.' ? ',' : '.')) : number;
   }
 
@@ -64,4 +81,29 @@ export class Results {
     const value = this.calculation?.resultOf(id);
     return typeof value === 'object' ? value.reason : '';
   }
+
+  private contentOf(id: string): CellValue {
+    return (this.typed?.id === id ? this.typed.value : this.sheet?.data[id]) ?? '';
+  }
+
+  private get hasCommas(): boolean {
+    const { typed, sheet } = this;
+    if (!this.marks) {
+      this.marks = { commas: 0, points: 0 };
+      for (const value of Object.values(sheet?.data ?? {})) this.count(value, 1);
+    }
+    const { commas, points } = this.marks;
+    const [before, now] = typed ? [hasComma(sheet?.data[typed.id]), hasComma(typed.value)] : [];
+    const others = { commas: commas - Number(before === true), points: points - Number(before === false) };
+    return others.commas + Number(now === true) > 0 && others.points + Number(now === false) === 0;
+  }
+
+  private count(value: CellValue | undefined, by: 1 | -1): void {
+    const hasOne = this.marks && hasComma(value);
+    if (this.marks && hasOne !== undefined) this.marks[hasOne ? 'commas' : 'points'] += by;
+  }
 }
+
+/** Whether a cell has a decimal comma or a point; nothing where it does not tell. */
+const hasComma = (value: CellValue | undefined): boolean | undefined =>
+  typeof value === 'string' && /\d[.,]\d/.test(value) && !isFormula(value) ? customsIn([value]).hasDecimalComma : undefined;

@@ -18,7 +18,19 @@ const mostHeld = 50;
 /** Formulas that may wait for each other before the stack would end. */
 const mostWaiting = 500;
 
-/** The values of a sheet as it is now. Each cell is worked out once, when it is first asked for. */
+/** After so many steps from a changed cell to what depends on it, all is worked out anew. */
+const mostFollowed = 200_000;
+
+/** Formulas that come to something else each time. */
+const isFleeting = /\b(?:TODAY|NOW|RAND\w*)\b/i;
+
+/** What is being written in a cell, and not yet in the sheet. */
+export interface Typed {
+  readonly id: string;
+  readonly value: CellValue;
+}
+
+/** The values of a sheet as it is now. Each cell is worked out once, when it is first asked for, until one changes that it depends on. */
 export class Calculation {
   private readonly known = new Map<string, Value>();
   private readonly held = new Map<string, Held>();
@@ -26,15 +38,72 @@ export class Calculation {
   private readonly underWay: string[] = [];
   /** All that is filled, by rows and columns: a range costs what it holds, not its rectangle. */
   private filled: Grid | undefined;
+  /** The formulas that name a cell, and those that name a range. */
+  private readonly readers = new Map<string, Set<string>>();
+  private readonly rangeReaders = new Map<string, { readonly range: Range; readonly ids: Set<string> }>();
+  private readonly fleeting = new Set<string>();
+  private typed: Typed | undefined;
 
   constructor(
     private readonly data: Worksheet['data'],
     private readonly formats?: Pick<Worksheet, 'cellFormats' | 'cellFormatOptions'>,
   ) {}
 
+  type(typed: Typed | undefined): void {
+    const { typed: before } = this;
+    if (before?.id === typed?.id && before?.value === typed?.value) return;
+    this.typed = typed;
+    for (const id of new Set([before?.id, typed?.id])) if (id) this.follow(id);
+  }
+
+  /** The cell holds something else now. */
+  follow(id: string): void {
+    this.fill(id);
+    const waiting = [id, ...this.fleeting];
+    const seen = new Set(waiting);
+    let steps = 0;
+    for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+      this.known.delete(next);
+      const place = parseCellId(next);
+      if (!place) continue;
+      for (const held of this.held.values()) if (isWithin(held.range, place)) held.argument = undefined;
+      const ranges = [...this.rangeReaders.values()].filter(({ range }) => isWithin(range, place));
+      for (const reader of [this.readers.get(next) ?? [], ...ranges.map(({ ids }) => ids)].flatMap((ids) => [...ids])) {
+        if (!seen.has(reader)) waiting.push(reader);
+        seen.add(reader);
+      }
+      steps += this.rangeReaders.size + 1;
+      if (steps > mostFollowed) {
+        this.forget();
+        return;
+      }
+    }
+  }
+
+  private forget(): void {
+    for (const all of [this.known, this.held, this.readers, this.rangeReaders, this.fleeting]) all.clear();
+  }
+
+  private fill(id: string): void {
+    const place = this.filled && parseCellId(id);
+    if (!this.filled || !place) return;
+    const { [place.row]: row = [] } = this.filled;
+    const before = row[place.col];
+    const content = this.contentOf(id);
+    const now = content === '' ? undefined : { ...place, id, isFormula: isFormula(content) };
+    this.filled[place.row] = row;
+    row[place.col] = now;
+    if (before?.isFormula === now?.isFormula) return;
+    for (const [key, { range }] of this.held) if (isWithin(range, place)) this.held.delete(key);
+  }
+
+  private contentOf(id: string): CellValue {
+    return (this.typed?.id === id ? this.typed.value : this.data[id]) ?? '';
+  }
+
   /** An empty cell is the empty text. */
   resultOf(id: string): Value {
-    const content = this.data[id] ?? '';
+    const content = this.contentOf(id);
     // Only the format of the cell tells which number of 5/3/2024 is the month.
     if (!isFormula(content)) return this.formats?.cellFormats[id] === 'date' ? this.dateIn(id, content) : content;
     if (this.underWay.length === 0 && !this.known.has(id)) this.prepare(id);
@@ -56,7 +125,7 @@ export class Calculation {
     for (let next = waiting.pop(); next; next = waiting.pop()) {
       if (this.known.has(next.id)) continue;
       if (next.isReady) {
-        this.workOut(next.id, this.data[next.id] as string);
+        this.workOut(next.id, this.contentOf(next.id) as string);
         continue;
       }
       waiting.push({ id: next.id, isReady: true });
@@ -70,7 +139,7 @@ export class Calculation {
 
   /** The formulas that one refers to and that are not worked out yet. */
   private unknownIn(id: string): string[] {
-    const tree = treeOf(this.data[id] as string);
+    const tree = treeOf(this.contentOf(id) as string);
     const unknown: string[] = [];
     for (const range of isError(tree) ? [] : rangesIn(tree))
       for (const { id } of this.heldIn(range).formulas) if (!this.known.has(id)) unknown.push(id);
@@ -87,10 +156,25 @@ export class Calculation {
     }
     underWay.push(id);
     const tree = treeOf(formula);
+    if (!isError(tree)) this.noteReader(id, tree);
+    if (isFleeting.test(formula)) this.fleeting.add(id);
     const value = isError(tree) ? tree : this.shown(tree);
     underWay.pop();
     known.set(id, value);
     return value;
+  }
+
+  private noteReader(id: string, tree: FormulaTree): void {
+    for (const range of rangesIn(tree)) {
+      const { from, to } = range;
+      if (from.row === to.row && from.col === to.col) {
+        const cell = getCellId(from.row, from.col);
+        this.readers.set(cell, (this.readers.get(cell) ?? new Set()).add(id));
+      } else {
+        const { ids } = this.rangeReaders.get(keyOf(range)) ?? { ids: new Set() };
+        this.rangeReaders.set(keyOf(range), { range, ids: ids.add(id) });
+      }
+    }
   }
 
   /** An empty cell that a formula names alone is 0. */
@@ -99,7 +183,7 @@ export class Calculation {
   }
 
   private isEmptyCell(tree: FormulaTree | undefined): boolean {
-    return tree?.type === 'range' && (this.data[getCellId(tree.from.row, tree.from.col)] ?? '') === '';
+    return tree?.type === 'range' && this.contentOf(getCellId(tree.from.row, tree.from.col)) === '';
   }
 
   private single(tree: FormulaTree): Value {
@@ -172,11 +256,11 @@ export class Calculation {
 
   /** The filled cells of a range, row by row. Many formulas look in the same one. */
   private heldIn(range: Range): Held {
-    const key = `${range.from.row} ${range.from.col} ${range.to.row} ${range.to.col}`;
+    const key = keyOf(range);
     const known = this.held.get(key);
     if (known) return known;
     const cells = this.findCells(range);
-    const found: Held = { cells, formulas: cells.filter((cell) => cell.isFormula) };
+    const found: Held = { range, cells, formulas: cells.filter((cell) => cell.isFormula) };
     // A column of running totals names a range in each row, and none again.
     if (this.held.size > mostHeld) this.held.clear();
     this.held.set(key, found);
@@ -197,7 +281,10 @@ export class Calculation {
   }
 
   private get grid(): Grid {
-    this.filled ??= gridOf(this.data);
+    if (!this.filled) {
+      this.filled = gridOf(this.data);
+      if (this.typed) this.fill(this.typed.id);
+    }
     return this.filled;
   }
 }
@@ -205,12 +292,17 @@ export class Calculation {
 type Grid = (Filled | undefined)[][];
 type Filled = CellPlace & { readonly id: string; readonly isFormula: boolean };
 interface Held {
+  readonly range: Range;
   readonly cells: readonly Filled[];
   readonly formulas: readonly Filled[];
   /** What they come to, once they are all worked out. */
-  argument?: FormulaArgument;
+  argument?: FormulaArgument | undefined;
 }
 type Range = Extract<FormulaTree, { type: 'range' }>;
+
+const keyOf = ({ from, to }: Range) => `${from.row} ${from.col} ${to.row} ${to.col}`;
+
+const isWithin = ({ from, to }: Range, { row, col }: CellPlace) => row >= from.row && row <= to.row && col >= from.col && col <= to.col;
 
 function gridOf(data: Worksheet['data']): Grid {
   const grid: Grid = [];

@@ -1,0 +1,133 @@
+import { expect, test, vi } from 'vitest';
+import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import type { CellValue } from '#contract/powerups/spreadsheet/formats.ts';
+import { readSheet, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import type { Change } from '#contract/rooms/changes.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { openSheet } from '#editor/testing/open-sheet.ts';
+import { takeFromOthers } from '#editor/testing/others-change.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
+import { Calculation } from './formulas/Calculation.ts';
+import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
+import { SheetText } from './SheetText.ts';
+
+/** What may be taken for the end of a cell, or for another one. */
+const values: readonly CellValue[] = [
+  '',
+  'Milk, bread,',
+  '"',
+  '\\',
+  '"\\","B2":"',
+  '},"formulas":{"A1":"=1"},"rows":',
+  '%22',
+  '😀é',
+  '=A1+1',
+  '=SUM(A1:C3)&","',
+  7.5,
+  1e21,
+];
+
+const read = (text: string) => readSheet(sheetForm.read(text));
+
+test('cells that are written into the stored text are there as if all of it had been read and written', () => {
+  const { next, pick } = randomNumbers(5);
+  const spreadsheet = new QZ_Spreadsheet_ID();
+  const thorough = Object.create(spreadsheet, { partlyRead: { value: undefined } });
+  const change = (text: string) => {
+    const sheet = read(text);
+    const changed = Object.fromEntries(Array.from({ length: 1 + next(3) }, () => [getCellId(next(6), next(4)), pick(values)]));
+    spreadsheetChanges.setcells(sheet, { values: changed });
+    const written = SheetText.of(text)?.with(changed) ?? '';
+    expect(read(written)).toEqual(read(sheetForm.write(sheet)));
+    return written;
+  };
+  let base = sheetForm.write(readSheet({ rows: 6, cols: 4 }));
+  for (let time = 0; time < 300; time++) {
+    if (time % 50 === 49) {
+      const sheet = read(base);
+      spreadsheetChanges.movelines(sheet, { axis: pick(['rows', 'cols']), at: 0, to: 2 });
+      base = sheetForm.write(sheet);
+    }
+    const [mine, theirs] = [change(base), change(base)];
+    // Both of two who write at once, and an undo of the one after the other.
+    const merge = (owner: QZ_Spreadsheet_ID) => {
+      const merged = mergeProperty(owner, 'spreadsheetData', base, mine, theirs);
+      return [merged, mergeProperty(owner, 'spreadsheetData', mine, base, merged, true)] as const;
+    };
+    const merged = merge(spreadsheet);
+    expect(merged.map(read)).toEqual(merge(thorough).map(read));
+    [base] = merged;
+  }
+});
+
+test('a text of another form is left to those who read all of it', () => {
+  const { of } = SheetText;
+  const texts = ['', '{"data":{}}', { formulas: {}, data: {}, rows: 1 }, { data: { A1: { B1: 'x' } }, formulas: {}, rows: 1, cols: 2 }];
+  for (const text of texts)
+    expect(of.call(SheetText, typeof text === 'string' ? text : encodeURIComponent(JSON.stringify(text)))).toBe(undefined);
+});
+
+test('after each change the results are those of a sheet that is worked out anew', () => {
+  const { next, pick } = randomNumbers(8);
+  const formulas = [
+    '=A1+B2',
+    '=SUM(A1:C3)',
+    '=D4*2',
+    '=SUM(B1:B9)',
+    '=IF(C1>3,A2,D1)',
+    '=COUNTA(A1:D9)',
+    '=A3&B3',
+    '=E1',
+    '=MAX(A1:A9)/C2',
+  ];
+  const data: Worksheet['data'] = {};
+  const kept = new Calculation(data);
+  const cells = Array.from({ length: 50 }, (_, index) => getCellId(Math.floor(index / 5), index % 5));
+  for (let time = 0; time < 400; time++) {
+    const id = pick(cells);
+    const value = next(3) ? String(next(9)) : pick([...formulas, '']);
+    const typed = time % 3 === 0 ? { id, value } : undefined;
+    kept.type(typed);
+    if (!typed) {
+      data[id] = value;
+      kept.follow(id);
+    }
+    const fresh = new Calculation(typed ? { ...data, [id]: value } : data);
+    const comparable = (calculation: Calculation) =>
+      cells.map((each) => String(Object(calculation.resultOf(each)).code ?? calculation.resultOf(each)));
+    expect(comparable(kept)).toEqual(comparable(fresh));
+  }
+});
+
+test('a cell of ten thousand rows is written, seen by others and taken back without reading the others', async () => {
+  const rows = 10_000;
+  const lines = Array.from({ length: rows }, (_, row) => [
+    [`A${row + 1}`, String(row)],
+    [`B${row + 1}`, `=A${row + 1}*2`],
+  ]);
+  const { spreadsheet, editor, cell } = await openSheet({
+    data: { ...Object.fromEntries(lines.flat()), C1: `=SUM(B1:B${rows})` },
+    rows,
+    cols: 3,
+  });
+  const sent: Change[] = [];
+  Object.assign(qz_main, { rtc: { changeSync: (change: Change) => sent.push(change) } });
+  const write = (value: string) => {
+    spreadsheet.change('setcells', { values: { A2: value } });
+    return expect.poll(() => cell('C1').textContent).toBe(String(99_990_000 - 2 + 2 * Number(value)));
+  };
+  await write('5');
+  const reads = vi.spyOn(JSON, 'parse');
+  const writes = vi.spyOn(JSON, 'stringify');
+  await write('9');
+  const [, change] = sent;
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => cell('C1').textContent).toBe(String(99_990_000 + 8));
+  await takeFromOthers(editor, change as Change);
+  await expect.poll(() => cell('C1').textContent).toBe(String(99_990_000 + 16));
+  const letters = reads.mock.calls.reduce((sum, [text]) => sum + String(text).length, 0);
+  const written = writes.mock.results.reduce((sum, { value }) => sum + String(value).length, 0);
+  vi.restoreAllMocks();
+  expect(letters + written).toBeLessThan(5000);
+});
