@@ -2,12 +2,11 @@ import type { WorkStep } from '#contract/ai/board-work.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
-import { isLocked } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import { isHeldFast } from '../model/riding.ts';
 import { QZ_MetaUndo } from '../model/undo/QZ_MetaUndo.ts';
-import type { ItemToArrange } from './board/arrange.ts';
 import { nameIn } from './board/scan.ts';
 import { toldTexts } from './board/whole.ts';
 import { copyThings } from './copy-things.ts';
@@ -58,13 +57,12 @@ export async function carryOut(
     problems.push(...shown.problems);
     return shown;
   };
-  let staying = 0;
+  const leftOut: LeftOut = { gone: new Set(), held: new Set() };
   for (const given of steps) {
     if (given.do === 'show') continue;
-    const step = withoutLocked(page, given);
-    staying += cidsIn(given).length - cidsIn(step).length;
+    const step = possible(page, given, leftOut);
     const going = removedBy(step, page);
-    const { problems } = await attempt(() => take(editor, page, step));
+    const { problems } = await attempt(() => take(editor, page, step, leftOut));
     // Of things only those are gone that do not stand there any more.
     const isGone = ({ cid }: (typeof going)[number]) => (step.do === 'edit' ? !page.getComponentByCID(cid) : problems.length === 0);
     removed.push(...going.filter(isGone));
@@ -72,9 +70,9 @@ export async function carryOut(
   // Single things have no title.
   const untitled = made.map(() => '');
   const { titles = [], takeBackElsewhere } = things.length > 0 ? await attempt(() => show(things, page)) : {};
-  const isUnchanged = page.undo.every((step) => before.has(step)) && made.length + problems.length + staying === 0;
+  problems.push(...lackOf(page, leftOut));
+  const isUnchanged = page.undo.every((step) => before.has(step)) && made.length + problems.length === 0;
   if (isUnchanged) problems.push('What it names is that way already, or cannot be changed like this.');
-  if (staying > 0) problems.push(leftAsBefore(staying));
   const done = () => page.undo.filter((step) => !before.has(step) && isByAI(step));
   const [first, other] = done();
   let undo = first;
@@ -93,10 +91,6 @@ export async function carryOut(
   return { ...titled, removed, isDone, takeBack, ...(takeBackElsewhere && { takeBackElsewhere }) };
 }
 
-/** The things that a step changes by itself. */
-const cidsIn = (step: WorkStep): readonly string[] =>
-  step.do === 'edit' ? [...step.removed, ...(step.c as CompactComponent[]).flatMap(({ t, id = '' }) => (t ? [] : id))] : [];
-
 /** Whole things, and lines of those that stay. */
 function removedBy(step: WorkStep, page: QZ_Page): readonly { readonly cid: string; readonly name: string }[] {
   if (step.do === 'fill') return step.removed.map((name) => ({ cid: step.cid, name }));
@@ -107,33 +101,54 @@ function removedBy(step: WorkStep, page: QZ_Page): readonly { readonly cid: stri
   });
 }
 
-/** What is locked, or held by somebody else, stays as it is. */
-function withoutLocked(page: QZ_Page, step: WorkStep): WorkStep {
-  if (step.do !== 'edit') return step;
-  const held = new Set([...(qz_main.rtc?.lockedComponents.values() ?? [])].flat());
-  const isFree = (cid = '') => {
+/** The things that could not be worked on, by their `cid`: each is told once, however many steps name it. */
+interface LeftOut {
+  readonly gone: Set<string>;
+  readonly held: Set<string>;
+}
+
+/** A step without what has been deleted, and what is locked or held by somebody else: that stays as it is. */
+function possible(page: QZ_Page, step: WorkStep, { gone, held }: LeftOut): WorkStep {
+  const inHand = new Set([...(qz_main.rtc?.lockedComponents.values() ?? [])].flat());
+  const isThere = (cid: string) => page.getComponentByCID(cid) !== null || !gone.add(cid);
+  const isFree = (cid: string) => {
     const component = page.getComponentByCID(cid);
-    return !component || (!isLocked(component) && !held.has(cid));
+    return !component || !(isHeldFast(component) || inHand.has(cid)) || !held.add(cid);
   };
-  const c = (step.c as CompactComponent[]).filter(({ t, id }) => t || isFree(id));
+  if (step.do === 'copy') return { ...step, cids: step.cids.filter(isThere) };
+  if (step.do === 'arrange') return { ...step, groups: step.groups.map((group) => ({ ...group, items: group.items.filter(isThere) })) };
+  if (step.do !== 'edit') return step;
+  const c = (step.c as CompactComponent[]).filter(({ t, id = '' }) => t || (isThere(id) && isFree(id)));
   return { ...step, c, removed: step.removed.filter(isFree) };
 }
 
+function lackOf(page: QZ_Page, { gone, held }: LeftOut): readonly string[] {
+  const names = [...held].flatMap((cid) => {
+    const component = page.getComponentByCID(cid);
+    return component ? `“${nameIn(component)}”` : [];
+  });
+  const staying = names.length > mostNames ? `${names.length} things` : new Intl.ListFormat('en').format(names);
+  return [
+    gone.size > 0 ? `${gone.size === 1 ? '1 thing' : `${gone.size} things`} had been deleted.` : [],
+    names.length > 0 ? `${staying} ${names.length === 1 ? 'is' : 'are'} locked or in use, and left as before.` : [],
+  ].flat();
+}
+
+/** How many of the things that stay are named. */
+const mostNames = 3;
+
 /** Answers what is new, and what has not become as it was decided. */
-async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Promise<Shown> {
+async function take(editor: EditorController, page: QZ_Page, step: WorkStep, { held }: LeftOut): Promise<Shown> {
   if (step.do === 'edit') {
     const { made, problems } = await editThings(editor, page, step);
     return { made: made.filter(({ CONNECTOR }) => !CONNECTOR).slice(0, 1), problems };
   }
   if (step.do === 'copy') return copyThings(editor, page, step);
   if (step.do === 'arrange') {
-    const isGone = (item: ItemToArrange) => !page.getComponentByCID(typeof item === 'string' ? item : item.cid);
-    const gone = step.groups.flatMap(({ items }) => items.filter(isGone)).length;
-    const { ok, problem, stays } = await queries.arrange(editor, { groups: step.groups, page: page.eid });
-    if (!ok) throw new Error(typeof problem === 'string' ? problem : 'Nothing was moved.');
-    const held = Array.isArray(stays) ? stays.length : 0;
-    const deleted = gone > 0 ? `${gone === 1 ? '1 thing' : `${gone} things`} to move had been deleted.` : [];
-    return { made: [], problems: [deleted, held > 0 ? leftAsBefore(held) : []].flat() };
+    const { problem, stays } = await queries.arrange(editor, { groups: step.groups, page: page.eid });
+    for (const cid of Array.isArray(stays) ? stays : []) held.add(cid);
+    if (typeof problem === 'string') throw new Error(problem);
+    return nothingNew;
   }
   if (step.do === 'show') return nothingNew;
   const component = page.getComponentByCID(step.cid);
@@ -150,5 +165,3 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep): Pr
 }
 
 const nothingNew: Shown = { made: [], problems: [] };
-
-const leftAsBefore = (count: number) => `${count === 1 ? '1 thing is' : `${count} things are`} locked or in use, and left as before.`;

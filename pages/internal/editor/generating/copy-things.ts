@@ -16,8 +16,7 @@ export async function copyThings(
   { cids, place }: Extract<WorkStep, { do: 'copy' }>,
 ): Promise<Shown> {
   const originals = cids.flatMap((cid) => page.getComponentByCID(cid) ?? []);
-  const gone = cids.length - originals.length;
-  const problems = gone > 0 ? [`${gone === 1 ? '1 thing' : `${gone} things`} to copy had been deleted.`] : [];
+  const problems: string[] = [];
   const copy = originals.length > 0 && (await readCopy(writeCopy(page.frames?.withContents(originals) ?? originals, page)));
   if (!copy) return { made: [], problems };
   let made: readonly QZ_Component[] = [];

@@ -64,9 +64,8 @@ export function watchChanges(page: QZ_Page, records: readonly CompactComponent[]
     const component = page.getComponentByCID(record.id ?? '');
     return component ? { component, record, values: new Map(Object.keys(record).map((key) => [key, read(component, key)])) } : [];
   });
-  const gone = changing.length - before.length;
-  return () => {
-    const stayed = before.flatMap(({ component, record, values }) => {
+  return () =>
+    before.flatMap(({ component, record, values }) => {
       const kept = (key: string) => {
         const wanted = record[(key === 'text' && component.plainText) || key];
         return wanted !== undefined && isSame(read(component, key), values.get(key)) && !isSo(values.get(key), wanted);
@@ -74,6 +73,4 @@ export function watchChanges(page: QZ_Page, records: readonly CompactComponent[]
       const names = Object.entries(aspects).flatMap(([name, keys]) => (keys.some(kept) ? name : []));
       return names.length > 0 && component.onPage ? `“${nameIn(component)}” has kept its ${new Intl.ListFormat('en').format(names)}.` : [];
     });
-    return gone > 0 ? [...stayed, `${gone === 1 ? '1 thing' : `${gone} things`} that should change had been deleted.`] : stayed;
-  };
 }

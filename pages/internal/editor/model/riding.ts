@@ -50,4 +50,8 @@ export function markedOn({ childComponents: { data: all } }: QZ_Page): Map<QZ_Co
 export const rootGroupOf = ({ GROUPID, onPage }: QZ_Component): QZ_Group | undefined =>
   GROUPID ? onPage?.groupManager.withParents(GROUPID).at(-1) : undefined;
 
+/** Locked by itself, or with a group around it. */
+export const isHeldFast = (component: QZ_Component): boolean =>
+  isLocked(component) || component.onPage?.groupManager.withParents(component.GROUPID).some(isLocked) === true;
+
 export const liesMostlyIn = (box: Box, frame: Readonly<Box>): boolean => 2 * overlapOf(box, frame) > (box.width || 1) * (box.height || 1);

@@ -64,6 +64,11 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
     this.markdowntext = text;
   }
 
+  /** Its first heading. */
+  override getDisplayTitle(): string {
+    return convertMarkdownToPlainText(/^#{1,6} .*/m.exec(this.source)?.[0] ?? '');
+  }
+
   protected content({ text }: TextDocument): unknown {
     const style = inlineStyle(fill.css(this), border.css(this), corners.css(this), shadow.css(this), { color: this.fontColor });
     return html`<div class="written-sheet" style=${style} @click=${this.press}>

@@ -6,10 +6,10 @@ import type { BoardArguments } from '#contract/powerups/artifact/board-calls.ts'
 import { growToText } from '#editor/components/base/fitting-size.ts';
 import { cover, cropText } from '#editor/components/pictures/crop.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
-import { isLocked, isPresent } from '#editor/model/PropertyStore.ts';
+import { isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
-import { carriedWith } from '#editor/model/riding.ts';
+import { carriedWith, isHeldFast } from '#editor/model/riding.ts';
 import { MAX_ITEMS, type Operation, type QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { cleanText, fileRef } from './clean.ts';
 import { boardItemType } from './kinds.ts';
@@ -176,10 +176,6 @@ function changesFor(component: QZ_Component, { cid: _cid, ...fields }: Readonly<
 }
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
-
-/** Locked by itself, or with a group around it. */
-const isHeldFast = (component: QZ_Component): boolean =>
-  isLocked(component) || component.onPage?.groupManager.withParents(component.GROUPID).some(isLocked) === true;
 
 function applyChange(component: QZ_Component, change: Change): void {
   const { x, y, width, height, text, image, natural } = change;
