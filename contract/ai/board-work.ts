@@ -182,4 +182,6 @@ export type WorkStep =
       readonly groups: readonly (Pick<z.output<typeof arrange>['groups'][number], 'title' | 'form'> & {
         readonly items: readonly string[];
       })[];
-    };
+    }
+  /** Another name for a page of the project, which it has once all else is done. */
+  | { readonly do: 'rename'; readonly name: string; readonly to: string };

@@ -87,8 +87,6 @@ export interface WindowCalls {
   change: Pick<Material, 'instructions' | 'brand'> & OnPage & { readonly words: string; readonly cids?: readonly string[] };
   /** All that the last answer has done is taken back, on every page. */
   undo: Readonly<Record<never, never>>;
-  /** A page of the project gets another name. */
-  rename: { readonly name: string; readonly to: string };
   /** Places on the board that the answer is about. */
   show: {
     readonly components: readonly { readonly cid: string; readonly label?: string; readonly type?: string }[];

@@ -161,7 +161,7 @@ export class PageHands implements Hands {
         ({ name, to }) => {
           this.checkPage(name);
           if (this.workplace.pages?.includes(to)) throw new Error(`There is a page “${to}” already.`);
-          return this.call('rename', { name, to });
+          return this.take({ do: 'rename', name, to });
         },
       ),
       undo: defineTool('Takes back all that your last answer has done.', z.object({}), () => this.call('undo', {})),

@@ -274,8 +274,12 @@ test('on screens it names pages, links to them, has applications changed, and ta
   const { ask, server } = await open(() => answers.shift() ?? 'Once more', [], {}, { window, isBoard: false });
   const { functions } = await ask('Pay opens the cart');
   expect(functions).toEqual([
-    { name: 'work', result: { steps: [expect.objectContaining({ c: [{ id: 'pay', opens: 'Cart', fw: 'bold' }] })] } },
-    { name: 'rename', result: { name: 'Cart', to: 'Basket' } },
+    {
+      name: 'work',
+      result: {
+        steps: [expect.objectContaining({ c: [{ id: 'pay', opens: 'Cart', fw: 'bold' }] }), { do: 'rename', name: 'Cart', to: 'Basket' }],
+      },
+    },
     { name: 'change', result: { words: 'Darker', cids: ['app'] } },
   ]);
   expect(JSON.stringify(server.asked[1]?.messages)).toContain('no page “Checkout”');

@@ -3,12 +3,13 @@ import type { WindowCall } from '#contract/ai/hands.ts';
 
 /** What is done by these steps and calls, for an answer of a model that says nothing itself. The window says so where one fails. */
 export const sumUp = (steps: readonly WorkStep[], calls: readonly WindowCall[] = []): string =>
-  [sumUpSteps(steps), ...calls.map(({ name, result }) => sentences[name]?.(Object(result)) ?? '')].filter(Boolean).join(' ');
-
-const sentences: Readonly<Record<string, (result: Readonly<Record<string, string>>) => string>> = {
-  rename: ({ name, to }) => `“${name}” is called “${to}” now.`,
-  undo: () => 'I have taken that back.',
-};
+  [
+    sumUpSteps(steps),
+    ...steps.map((step) => step.do === 'rename' && `“${step.name}” is called “${step.to}” now.`),
+    calls.some(({ name }) => name === 'undo') && 'I have taken that back.',
+  ]
+    .filter(Boolean)
+    .join(' ');
 
 function sumUpSteps(steps: readonly WorkStep[]): string {
   const titles = steps.flatMap((step) => (step.do === 'show' ? `“${step.title}”` : []));

@@ -24,5 +24,5 @@ export default planningWriter({
   ],
   first: { progress: 0 },
   needs: ['start', 'end'],
-  look: [choicePart('scale', 'viewMode', ['day', 'week', 'month'], 'day'), choicePart('theme', 'theme', ['light', 'dark'], 'light')],
+  look: [choicePart('scale', 'viewMode', ['day', 'week', 'month'], 'week'), choicePart('theme', 'theme', ['light', 'dark'], 'light')],
 });

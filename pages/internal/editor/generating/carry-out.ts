@@ -5,6 +5,7 @@ import type { CompactComponent } from '../model/compact-form.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { isHeldFast } from '../model/riding.ts';
 import { QZ_MetaUndo } from '../model/undo/QZ_MetaUndo.ts';
 import { nameIn } from './board/scan.ts';
@@ -13,11 +14,13 @@ import { copyThings } from './copy-things.ts';
 import { editThings } from './edit-things.ts';
 import { fillComponent } from './fill-component.ts';
 import { loadAITools } from './load-ai-tools.ts';
-import { isByAI } from './own-edits.ts';
+import { isByAI, markByAI } from './own-edits.ts';
 import { queries } from './queries.ts';
 import { lackIn } from './what-stayed.ts';
 
 type Step<Do extends WorkStep['do']> = Extract<WorkStep, { do: Do }>;
+/** What happens to things that are there, or to single new ones. */
+type DoneAtOnce = Exclude<WorkStep, Step<'show' | 'rename'>>;
 
 /** The outcome of showing new things. */
 export interface Shown {
@@ -59,7 +62,7 @@ export async function carryOut(
   };
   const leftOut: LeftOut = { gone: new Set(), held: new Set() };
   for (const given of steps) {
-    if (given.do === 'show') continue;
+    if (given.do === 'show' || given.do === 'rename') continue;
     const step = possible(page, given, leftOut);
     const going = removedBy(step, page);
     const { problems } = await attempt(() => take(editor, page, step, leftOut));
@@ -70,6 +73,8 @@ export async function carryOut(
   // Single things have no title.
   const untitled = made.map(() => '');
   const { titles = [], takeBackElsewhere } = things.length > 0 ? await attempt(() => show(things, page)) : {};
+  // Until then, links find a page by the name that the model has read.
+  for (const step of steps) if (step.do === 'rename') await attempt(() => renamePage(editor, page, step));
   problems.push(...lackOf(page, leftOut));
   const isUnchanged = page.undo.every((step) => before.has(step)) && made.length + problems.length === 0;
   if (isUnchanged) problems.push('What it names is that way already, or cannot be changed like this.');
@@ -108,7 +113,7 @@ interface LeftOut {
 }
 
 /** A step without what has been deleted, and what is locked or held by somebody else: that stays as it is. */
-function possible(page: QZ_Page, step: WorkStep, { gone, held }: LeftOut): WorkStep {
+function possible(page: QZ_Page, step: DoneAtOnce, { gone, held }: LeftOut): DoneAtOnce {
   const inHand = new Set([...(qz_main.rtc?.lockedComponents.values() ?? [])].flat());
   const isThere = (cid: string) => page.getComponentByCID(cid) !== null || !gone.add(cid);
   const isFree = (cid: string) => {
@@ -138,7 +143,7 @@ function lackOf(page: QZ_Page, { gone, held }: LeftOut): readonly string[] {
 const mostNames = 3;
 
 /** Answers what is new, and what has not become as it was decided. */
-async function take(editor: EditorController, page: QZ_Page, step: WorkStep, { held }: LeftOut): Promise<Shown> {
+async function take(editor: EditorController, page: QZ_Page, step: DoneAtOnce, { held }: LeftOut): Promise<Shown> {
   if (step.do === 'edit') {
     const { made, problems } = await editThings(editor, page, step);
     return { made: made.filter(({ CONNECTOR }) => !CONNECTOR).slice(0, 1), problems };
@@ -150,7 +155,6 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep, { h
     if (typeof problem === 'string') throw new Error(problem);
     return nothingNew;
   }
-  if (step.do === 'show') return nothingNew;
   const component = page.getComponentByCID(step.cid);
   if (!component) throw new Error('What was to change is no longer here.');
   if (component.SECTION) {
@@ -162,6 +166,19 @@ async function take(editor: EditorController, page: QZ_Page, step: WorkStep, { h
   await fillComponent(editor, component, page, answer, toldTexts.get(component));
   const problem = page.undo.every((each) => known.has(each)) ? `“${nameIn(component)}” is as it was.` : lackIn(component, step.says);
   return problem ? { made: [], problems: [problem] } : nothingNew;
+}
+
+async function renamePage(editor: EditorController, page: QZ_Page, { name, to }: Step<'rename'>): Promise<Shown> {
+  const pages = editor.rights.mayChangeSiteMap ? await editor.use('pageController') : null;
+  if (!pages) throw new Error('You may not change the pages of this project.');
+  const renamed = QZ_PagePool.getPages().data.find(({ pageName }) => pageName === name);
+  if (!renamed) throw new Error(`There is no page “${name}” any more.`);
+  let given = Promise.resolve();
+  markByAI(page, () => {
+    given = pages.giveName(renamed, to, false);
+  });
+  await given;
+  return nothingNew;
 }
 
 const nothingNew: Shown = { made: [], problems: [] };

@@ -18,7 +18,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { AssistantController } from './AssistantController.ts';
-import { changeThings, renamePage } from './changing-things.ts';
+import { changeThings } from './changing-things.ts';
 import { _friendlyCompLabel, ComponentCards, goTo } from './component-cards.ts';
 import { Deeds } from './Deeds.ts';
 import { OfferedArtwork } from './OfferedArtwork.ts';
@@ -78,13 +78,6 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         const done = watchOwnEdits(page);
         await changeThings(this.assistant, page, given, signal);
         this.deeds.note(done());
-        return undefined;
-      },
-
-      rename: async (given) => {
-        const renamed = await renamePage(this.assistant, given).catch(({ message }: Error) => message);
-        if (typeof renamed === 'string') return { instead: renamed, why: renamed };
-        this.deeds.note(renamed);
         return undefined;
       },
 

@@ -5,10 +5,8 @@ import { changeContent } from '../../generating/change-content.ts';
 import { fillComponent } from '../../generating/fill-component.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { AssistantController } from './AssistantController.ts';
 import { _friendlyCompLabel } from './component-cards.ts';
-import type { TakeBack } from './Deeds.ts';
 
 /** Frames that show how far the AI is. */
 interface Showing {
@@ -35,18 +33,4 @@ export async function changeThings(
     const work = () => component.whileGenerating?.(caption, change) ?? change();
     await conversation.step('Changing', _friendlyCompLabel(component), work);
   }
-}
-
-/** Gives a page another name. Answers the way back. */
-export async function renamePage({ editor }: AssistantController, { name, to }: WindowCalls['rename']): Promise<TakeBack> {
-  const pages = editor.rights.mayChangeSiteMap ? await editor.use('pageController') : null;
-  if (!pages) throw new Error('You may not change the pages of this project.');
-  const page = QZ_PagePool.getPages().data.find(({ pageName }) => pageName === name);
-  if (!page) throw new Error(`There is no page “${name}” any more.`);
-  await pages.giveName(page, to);
-  return async () => {
-    const isSo = page.pageName === to && QZ_PagePool.getPage(page.eid) === page;
-    if (isSo) await pages.renamePage(page, name);
-    return isSo;
-  };
 }

@@ -29,8 +29,9 @@ async function open() {
     actions?.beginAnswer();
     return actions?.execFunction({ function: { name, result } }, new AbortController().signal);
   };
+  const rename = (name: string, to: string) => answer('work', { steps: [{ do: 'rename', name, to }] });
   const tree = () => QZ_PagePool.getPages().data.map(({ pageName, childComponents }) => `${pageName}: ${childComponents.size()}`);
-  return { ...opened, answer, tree };
+  return { ...opened, answer, rename, tree };
 }
 
 const button = { t: 'QZ_Button2', x: 10, y: 10, w: 100, h: 40 };
@@ -43,14 +44,14 @@ const screen = (title: string, text: string) =>
   }) as const;
 
 test('"undo that" takes back an answer with all its pages, and then the one before', async () => {
-  const { editor, answer, tree } = await open();
+  const { editor, answer, rename, tree } = await open();
   const before = [tree(), editor.pageSize];
   expect(await answer('work', { steps: [screen('Home', 'Pay'), screen('Cart', 'Back')] })).toBeUndefined();
   const made = tree();
   expect(made).toEqual(['Home: 1', 'Cart: 1']);
-  expect(await answer('rename', { name: 'Cart', to: 'Basket' })).toBeUndefined();
+  expect(await rename('Cart', 'Basket')).toBeUndefined();
   expect(tree()).toEqual(['Home: 1', 'Basket: 1']);
-  expect(await answer('rename', { name: 'Cart', to: 'Bag' })).toMatchObject({ instead: 'There is no page “Cart” any more.' });
+  expect(await rename('Cart', 'Bag')).toMatchObject({ why: 'There is no page “Cart” any more.' });
   const [pay] = QZ_PagePool.getPages().data[0]?.childComponents.data ?? [];
   const c = [{ id: pay?.cid, opens: 'Home' }];
   expect(await answer('work', { steps: [{ do: 'edit', c, removed: [], isFree: true }] })).toBeUndefined();
@@ -65,10 +66,18 @@ test('"undo that" takes back an answer with all its pages, and then the one befo
   expect(await answer('undo', {})).toMatchObject({ instead: 'There is nothing left that I could take back.' });
 });
 
-test('an undo by hand takes back the name that an answer gave to a page', async () => {
+test('one undo by hand takes back the names that an answer gave to pages, with all else that it did', async () => {
   const { answer, tree } = await open();
   await answer('work', { steps: [screen('Home', 'Pay'), screen('Cart', 'Back')] });
-  await answer('rename', { name: 'Cart', to: 'Basket' });
+  const steps = [
+    { do: 'rename', name: 'Home', to: 'Start' },
+    { do: 'edit', c: [{ ...button, text: 'Help' }], removed: [], isFree: true },
+    { do: 'rename', name: 'Cart', to: 'Basket' },
+  ] as const;
+  await answer('work', { steps });
+  expect(tree()).toEqual(['Start: 2', 'Basket: 1']);
   QZ_ChangeManager.execUndo();
   await vi.waitFor(() => expect(tree()).toEqual(['Home: 1', 'Cart: 1']));
+  QZ_ChangeManager.execRedo();
+  await vi.waitFor(() => expect(tree()).toEqual(['Start: 2', 'Basket: 1']));
 });

@@ -30,12 +30,17 @@ export const pageChangingOperations = {
     await this.storePages();
   },
 
-  /** Renames a page as the user wishes: undoing gives it the name that somebody else or they gave it before. */
-  async giveName(page: QZ_Page, name: string): Promise<void> {
+  /**
+   * Renames a page as the user wishes: undoing gives it the name that somebody else or they gave it before, unless it has got another one
+   * since.
+   */
+  async giveName(page: QZ_Page, name: string, isFirst = firstName.test(page.pageName)): Promise<void> {
     const { pageName } = page;
     if (!QZ_PagePool.getPage(page.eid)) return;
-    if (this.canChangePages && !firstName.test(pageName))
-      QZ_ChangeManager.addUndo({ undoChange: () => void this.giveName(page, pageName) });
+    const undoChange = () => {
+      if (page.pageName === name) void this.giveName(page, pageName, false);
+    };
+    if (this.canChangePages && !isFirst) QZ_ChangeManager.addUndo({ undoChange });
     await this.renamePage(page, name);
   },
 
