@@ -45,10 +45,10 @@ export type Execute = (
   signal: AbortSignal,
 ) => Promise<string | undefined | Undone>;
 
-/** What was said, and whether the user has said it. */
+/** What was said, whether the user has said it, and why it breaks off. */
 interface Kept {
   readonly sessionid?: string;
-  readonly said?: readonly (readonly [message: string, isCreator: boolean])[];
+  readonly said?: readonly (readonly [message: string, isCreator: boolean, reason?: string])[];
 }
 
 /** How many messages are kept. */
@@ -102,9 +102,10 @@ export class Conversation {
     const { sessionid, said = [] } = readStored<Kept>(this.key) ?? {};
     if (this.entries.length > 0 || !sessionid || !Array.isArray(said)) return;
     this.sessionid = sessionid;
-    for (const [message, isCreator] of said) {
+    for (const [message, isCreator, reason] of said) {
       if (isCreator) this.addUser(message);
       else this.updateMessage(newChatItem({ ...byAssistant, message }));
+      if (reason) this.broken.set(this.chatCollection.at(-1)?.id ?? '', reason);
     }
   }
 
@@ -113,7 +114,7 @@ export class Conversation {
     const all = this.chatCollection;
     const said = all
       .slice(this.since ? all.indexOf(this.since) : 0)
-      .flatMap(({ message, isCreator }) => (message ? [[message, isCreator] as const] : []));
+      .flatMap(({ id, message, isCreator }) => (message ? [[message, isCreator, this.broken.get(id)] as const] : []));
     writeStored(this.key, { sessionid: this.sessionid, said: said.slice(-mostKept) } satisfies Kept);
   }
 

@@ -82,8 +82,13 @@ test('whoever comes back finds what was said, and after a reset of the memory on
   next.conversation.resetMemorySession();
   await next.conversation.ask('Two', () => ({}));
   next.tell({ data: { answer: 'Yes.' } });
+  await next.conversation.ask('Three', () => ({}));
+  next.tell({ text: 'Half an ans' });
+  next.tell({ error: 'The line was cut.' });
   const last = comeBack();
-  expect(last.said().slice(1)).toEqual(['Two', 'Yes.']);
+  expect(last.said().slice(1)).toEqual(['Two', 'Yes.', 'Three', 'Half an ans']);
+  const half = last.conversation.chatCollection.at(-1);
+  expect([...last.conversation.broken]).toEqual([[half?.id, 'The line was cut.']]);
 });
 
 test('what the user was told already takes the answer away', async () => {
