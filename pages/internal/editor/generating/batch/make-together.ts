@@ -10,6 +10,7 @@ import { OneStep } from '../../model/undo/OneStep.ts';
 import { pack } from '../board/pack.ts';
 import { loadAITools } from '../load-ai-tools.ts';
 import { editByAI } from '../own-edits.ts';
+import { placeBeside } from '../place-beside.ts';
 import { roomFor } from '../place-freely.ts';
 import { askFor, type WantedItem } from './ask-for.ts';
 import { whenSettled } from './settle.ts';
@@ -21,6 +22,8 @@ export interface Batch {
   readonly signal: AbortSignal;
   /** What stands beside them, such as a logo. */
   readonly extra?: readonly QZ_Component[];
+  /** The section into which they come. Where that is gone, as without it, they get one of their own. */
+  readonly into?: QZ_Component | null;
   /** Tells how many items are made, or have failed. */
   told?(done: number): void;
 }
@@ -60,7 +63,7 @@ export async function makeTogether(editor: EditorController, batch: Batch): Prom
     const allFailed = [...failed.values()].flat();
     const missing = batch.items.filter((item) => allFailed.includes(item));
     if (pieces.length === 0 || !editor.EDITOR || !page.loaded) return { ...nothingMade, problems, missing };
-    const placed = await place(editor, page, draft, pieces, batch.title);
+    const placed = await place(editor, page, draft, pieces, batch);
     return { ...placed, problems, missing };
   } finally {
     tools._multiBoardMode = false;
@@ -100,16 +103,17 @@ async function draw(
   return [...extra.map((component) => [component]), ...made];
 }
 
-async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pieces: readonly MadePiece[], title: string) {
+async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pieces: readonly MadePiece[], { title, into }: Batch) {
+  const known = into?.onPage === page ? into : null;
   const [copy, section, room] = await Promise.all([
     readCopy(writeCopy(rootsOf(draft.childComponents.data), draft)),
-    editor.newComponent('QZ_Section'),
+    known ?? editor.newComponent('QZ_Section'),
     roomFor(editor, page),
   ]);
   if (!copy || !section) return nothingMade;
   const step = new OneStep();
   let placed: readonly MadePiece[] = [];
-  const add = () => {
+  const addSection = () => {
     const { width, height } = pack(pieces.map(pieceBox), gap);
     const heading = section.getFrameLabelOffset?.() ?? 0;
     Object.assign(section, { text: title, esize: { width: width + 2 * sectionMargin, height: height + 2 * sectionMargin + heading } });
@@ -117,22 +121,27 @@ async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pi
     section.moveBy(x - section.x, y - section.y);
     page.addComponent(section);
     if (page.frames) page.place(section, page.frames.levelFor(section));
+  };
+  const add = () => {
+    if (!known) addSection();
     const before = new Set(page.childComponents.data);
-    copy.addTo(page, { dx: x, dy: y });
+    // Among what lies in a section already, each finds its place by itself, and is in nobody's way before.
+    copy.addTo(page, known ? { dx: -1e6, dy: 0 } : { dx: section.x, dy: section.y });
     // Copies keep their order.
     const added = page.childComponents.data.filter((component) => !before.has(component));
     const copyOf = new Map(draft.childComponents.data.map((component, index) => [component, added[index]]));
     placed = pieces.map((piece) => rootsOf(draft.groupManager.componentsOf(piece).flatMap((component) => copyOf.get(component) ?? [])));
     // Here people can work in them, and what they work with needs room too.
     for (const item of placed.flat()) if (!isGroup(item)) item.followEdit?.(new Set(['text']));
-    packInto(page, section, placed);
+    if (known) for (const piece of placed) placeBeside(page, page.groupManager.componentsOf(piece), { side: 'in', cid: known.cid });
+    else packInto(page, section, placed);
   };
   step.add(page.undo, () => editByAI([null], add, { page }));
   editor.addFonts(page);
   editor.resizePage();
   (await loadAITools(editor)).noteImportedComp(section);
   editor.saveUnasked();
-  watchSizes(editor, page, section, placed, step);
+  if (!known) watchSizes(editor, page, section, placed, step);
   const takeBack = () => {
     const made = step.standing(page.undo);
     if (made) QZ_ChangeManager.takeBack(page, [made]);

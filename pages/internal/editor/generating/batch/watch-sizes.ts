@@ -1,4 +1,5 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { followGrowth } from '../../components/sections/make-room.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -56,7 +57,7 @@ export function watchSizes(
   setTimeout(check, pause);
 }
 
-/** Lays them out in a section, which becomes as large as they need. It is a part of an edit. */
+/** Lays them out in a section, which becomes as large as they need: its neighbours make way. It is a part of an edit. */
 export function packInto(page: QZ_Page, section: QZ_Component, pieces: readonly MadePiece[]): void {
   const heading = section.getFrameLabelOffset?.() ?? 0;
   const boxes = pieces.map(pieceBox);
@@ -71,5 +72,12 @@ export function packInto(page: QZ_Page, section: QZ_Component, pieces: readonly 
     for (const component of components)
       component.moveBy(section.x + sectionMargin + to.x - from.x, section.y + heading + sectionMargin + to.y - from.y);
   }
+  const before = outerBox(section);
   section.esize = { width: width + 2 * sectionMargin, height: height + 2 * sectionMargin + heading };
+  followGrowth(
+    page,
+    section,
+    before,
+    members.flatMap((components) => [...components]),
+  );
 }

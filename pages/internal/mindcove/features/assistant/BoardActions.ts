@@ -244,30 +244,36 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     title: string,
     items: readonly WantedItem[],
     signal: AbortSignal,
-    { logo, told }: { readonly logo?: QZ_Image | undefined; readonly told?: (done: number) => unknown } = {},
+    {
+      logo,
+      told,
+      into,
+    }: { readonly logo?: QZ_Image | undefined; readonly told?: (done: number) => unknown; readonly into?: QZ_Component | null } = {},
   ): Promise<string> {
     const { editor } = this.assistant;
     const obstacle = obstacleIn(editor);
     if (obstacle) return obstacle;
     const extra = logo ? await pictureOf(editor, logo) : [];
-    const { section, items: placed, problems, missing, takeBack } = await makeInSight(editor, { title, items, signal, extra, told });
+    const { section, items: placed, problems, missing, takeBack } = await makeInSight(editor, { title, items, signal, extra, told, into });
     if (section) this.deeds.note(takeBack);
     const made = placed.slice(extra.length);
     this.noteMade(section ? [section, ...made] : [], ['', ...titlesOf(made, items)]);
-    if (missing.length > 0) this.offerAgain(missing);
+    if (missing.length > 0) this.offerAgain(missing, section ?? into);
     const count = made.length === 1 ? '1 thing' : `${made.length} things`;
-    return [section ? `I have put ${count} into “${title}”.` : 'Nothing was made.', ...problems].join('\n\n');
+    return [section ? `I have put ${count} into “${section.getDisplayTitle?.() || title}”.` : 'Nothing was made.', ...problems].join(
+      '\n\n',
+    );
   }
 
-  /** A server that was busy may take later what it has refused. */
-  private offerAgain(missing: readonly WantedItem[]): void {
+  /** A server that was busy may take later what it has refused. It then comes to what was made. */
+  private offerAgain(missing: readonly WantedItem[], into: QZ_Component | null = null): void {
     const { conversation, editor } = this.assistant;
     const title = titleOf(missing);
     let status = '';
     const make = async () => {
       status = `Making “${title}”…`;
       conversation.changed();
-      status = await this.processMultiBoardResults(title, missing, editor.lifetime).catch(endOf);
+      status = await this.processMultiBoardResults(title, missing, editor.lifetime, { into }).catch(endOf);
       conversation.changed();
     };
     conversation.addCard(

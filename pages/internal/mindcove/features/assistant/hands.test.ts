@@ -164,6 +164,10 @@ test('what a busy server has refused of a plan is made at the second try; a ques
   Object.assign(written, { ...others, QZ_Timeline_ID: timeline });
   again.click();
   await vi.waitFor(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_Timeline_ID'), 30_000);
+  // It comes to what was made before, without a section of its own.
+  const [section, other] = page.childComponents.data.filter(({ SECTION }) => SECTION);
+  const held = page.childComponents.data.filter((each) => page.frames?.ownerOf(each) === section);
+  expect([other, held.map(({ NAME }) => NAME)]).toEqual([undefined, ['QZ_CheckList_ID', 'QZ_Timeline_ID']]);
   assistant.receive({ cmd: 'halvoro', reqid: (await ask('And a cake?')).reqid, error: 'The server is busy.' });
   expect(assistant.view.box.text).toBe('And a cake?');
 });
