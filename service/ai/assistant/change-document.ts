@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { LinesSaid, WorkStep, Write } from '#contract/ai/board-work.ts';
+import type { LinesInOrder, LinesSaid, WorkStep, Write } from '#contract/ai/board-work.ts';
 import { changeLines } from '../lines/change-lines.ts';
 import { cellsIn, unmarked } from '../lines/parts.ts';
 import type { ContentLine, ContentLines } from '../writer.ts';
@@ -18,6 +18,7 @@ export async function changeDocument(
   let reply: Record<string, unknown>;
   let removed: readonly string[] = [];
   let says: readonly LinesSaid[] | undefined;
+  let order: LinesInOrder | undefined;
   if (changing.as === 'lines') {
     const before = changing.read(present);
     removed = lines.flatMap((each) => (each.do === 'remove' ? nameIn(before.lines[each.line - 1]?.text) || [] : []));
@@ -25,11 +26,19 @@ export async function changeDocument(
     if (isDiagram(present)) removed = removed.filter((text) => !/^(?:answer )?from \d+ to \d+/.test(text));
     const after = changeLines(before, lines, title);
     says = saidIn(before, after);
+    order = orderIn(after);
     reply = changing.write(after, structuredClone(present));
   } else if (content) reply = writer.reply(readContent(writer.answers, content), { asked: type, data, present });
   else throw new Error(`Thing ${id} has no numbered lines: give its whole content.`);
   const written = (await writer.finish?.(reply)) ?? reply;
-  return { do: 'fill', cid, data: isDiagram(present) ? { ...written, present } : written, removed, ...(says && { says }) };
+  return {
+    do: 'fill',
+    cid,
+    data: isDiagram(present) ? { ...written, present } : written,
+    removed,
+    ...(says && { says }),
+    ...(order && { order }),
+  };
 }
 
 /** What a model has written of a thing, in the form of its kind. */
@@ -39,11 +48,20 @@ export function readContent<Answer>(shape: z.ZodType<Answer>, given: unknown): A
   return data;
 }
 
+const isPlain = (name: string): boolean => /^[\p{L}\p{M}\s,-]+$/u.test(name) && /\p{L}{3}/u.test(name);
+
+function orderIn({ lines }: ContentLines): LinesInOrder | undefined {
+  const named = lines.filter(({ text }) => isPlain(nameIn(text)));
+  const namesOf = (some: readonly ContentLine[]) => some.slice(0, 200).map(({ text }) => nameIn(text));
+  return named.some(({ hasMoved }) => hasMoved)
+    ? { all: namesOf(named), kept: namesOf(named.filter(({ hasMoved }) => !hasMoved)) }
+    : undefined;
+}
+
 /** Names in plain words, numbers and days: all else may be written in another way than it is told. */
 function saidIn(before: ContentLines, { lines }: ContentLines): readonly LinesSaid[] {
   const known = new Map(before.lines.map(({ of, text }) => [of, text]));
   const isKept = ({ of, text }: ContentLine) => of !== undefined && known.get(of) === text;
-  const isPlain = (name: string) => /^[\p{L}\p{M}\s,-]+$/u.test(name) && /\p{L}{3}/u.test(name);
   // What speaks of all others, as their look, has a name instead of an item.
   const own = lines.filter(({ of }) => typeof of !== 'string');
   const valuesIn = (text: string) => cellsIn(text).map((cell) => cell.replace(/^\w+: /, ''));

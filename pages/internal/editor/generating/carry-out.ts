@@ -16,7 +16,7 @@ import { fillComponent } from './fill-component.ts';
 import { loadAITools } from './load-ai-tools.ts';
 import { isByAI, markByAI } from './own-edits.ts';
 import { queries } from './queries.ts';
-import { lackIn } from './what-stayed.ts';
+import { disorderIn, lackIn } from './what-stayed.ts';
 
 type Step<Do extends WorkStep['do']> = Extract<WorkStep, { do: Do }>;
 /** What happens to things that are there, or to single new ones. */
@@ -164,8 +164,9 @@ async function take(editor: EditorController, page: QZ_Page, step: DoneAtOnce, {
   const known = new Set(page.undo);
   const answer: AIAnswer = { cmd: '', reqid: '', data: { ...step.data, modify: true } };
   await fillComponent(editor, component, page, answer, toldTexts.get(component));
-  const problem = page.undo.every((each) => known.has(each)) ? `“${nameIn(component)}” is as it was.` : lackIn(component, step.says);
-  return problem ? { made: [], problems: [problem] } : nothingNew;
+  if (page.undo.every((each) => known.has(each))) return { made: [], problems: [`“${nameIn(component)}” is as it was.`] };
+  const lacks = [lackIn(component, step.says), step.order && disorderIn(component, step.order)];
+  return { made: [], problems: lacks.filter((lack) => lack !== undefined) };
 }
 
 async function renamePage(editor: EditorController, page: QZ_Page, { name, to }: Step<'rename'>): Promise<Shown> {

@@ -1,4 +1,4 @@
-import type { LinesSaid } from '#contract/ai/board-work.ts';
+import type { LinesInOrder, LinesSaid } from '#contract/ai/board-work.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -40,6 +40,19 @@ export function lackIn(component: QZ_Component, says: readonly LinesSaid[] = [])
   );
   const names = new Intl.ListFormat('en').format(missing.map((name) => `“${name}”`));
   return missing.length > 0 ? `“${nameIn(component)}” does not say ${names}.` : undefined;
+}
+
+/** Whether lines that were moved lie elsewhere. A kind with an order of its own, by which the others do not stand either, tells nothing. */
+export function disorderIn(component: QZ_Component, { all, kept }: LinesInOrder): string | undefined {
+  const words = normalised(textOf(component));
+  const isInOrder = (names: readonly string[]) => {
+    const places = names.map(normalised).flatMap((name) => {
+      const [first, last] = [words.indexOf(name), words.lastIndexOf(name)];
+      return first >= 0 && first === last ? first : [];
+    });
+    return places.every((place, index) => index === 0 || place > (places[index - 1] ?? 0));
+  };
+  return isInOrder(kept) && !isInOrder(all) ? `The lines of “${nameIn(component)}” stand in another order.` : undefined;
 }
 
 /** 85.50 is 85.5. */
