@@ -131,9 +131,12 @@ export function dropLooks(sheet: Worksheet, lines: readonly ContentLine[]): () =
     if (!stays.has(rangeOf(line)))
       for (const id of cellsOf(sheet, rangeOf(line) ?? '')) changeLook(sheet, id, (look) => hearParts(look, '', withHead('')));
   return () => {
-    for (const { text } of lines.filter((line) => !isSame(line))) {
-      const [, range = ''] = /^Look of (\S+)/.exec(text) ?? [];
-      for (const id of cellsOf(sheet, range)) changeLook(sheet, id, (look) => hearParts(look, text, withHead(`${mark}${range}`)));
+    for (const line of lines.filter((line) => !isSame(line))) {
+      const [, range = ''] = /^Look of (\S+)/.exec(line.text) ?? [];
+      // A new line adds to what its cells look like by others.
+      const named = parts.filter(({ name }) => line.of || line.text.toLowerCase().includes(`| ${name}:`));
+      const said = [{ say: () => `${mark}${range}`, hear: () => {} }, ...named];
+      for (const id of cellsOf(sheet, range)) changeLook(sheet, id, (look) => hearParts(look, line.text, said));
     }
   };
 }

@@ -419,6 +419,21 @@ await testWishes([
     },
   },
   {
+    in: 'QZ_Spreadsheet_ID',
+    has: {
+      data: { A1: 'Rent', B1: '900', A2: 'Sum', B2: '=SUM(B1:B1)' },
+      rows: 4,
+      cols: 2,
+      cellFormats: { B1: 'currency', B2: 'currency' },
+    },
+    wish: 'the sum in bold',
+    answer: [{ do: 'add', after: 5, text: 'Look of A2:B2 | letters: bold' }],
+    becomes: {
+      cellFormats: { B1: 'currency', B2: 'currency' },
+      formatting: { A2: { fontWeight: 'bold' }, B2: { fontWeight: 'bold' } },
+    },
+  },
+  {
     in: 'QZ_SpinningWheel_ID',
     wish: 'all 24 of us; Ada pays twice as often',
     answer: { title: 'Who pays?', items: friends },

@@ -86,6 +86,9 @@ export function shapesOfDiagram(frame: Frame): QZ_Component[] {
 export function diagramOn(section: Frame & { readonly text: string }): Diagram | undefined {
   const isShape = (shape: QZ_Component) => !isFrame(shape);
   const nodes = shapesOfDiagram(section).filter(isShape);
+  // Beside boards and lists, a diagram in a section of its own belongs to that.
+  const beside = section.children.filter((child) => isShape(child) && !child.CONNECTOR);
+  if (beside.some(({ MODIFYAI }) => MODIFYAI) && !beside.some((child) => nodes.includes(child))) return undefined;
   const all = section.contents.filter((shape) => isShape(shape) && (nodes.includes(shape) || wordsOf(shape)));
   if (2 * nodes.length <= all.length) return undefined;
   const isLifeline = ({ NAME, width, height }: QZ_Component) => NAME === 'QZ_Rectangle2' && height > 5 * width;

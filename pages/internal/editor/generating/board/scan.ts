@@ -95,6 +95,6 @@ export const recordOf = (component: QZ_Component, { parentOf }: Scan) => {
   };
 };
 
-/** The name of a component in a sentence: its title, or the beginning of its words, or its kind. */
+/** The name of a component in a sentence: its title, or its first words, or its kind. */
 export const nameIn = (component: QZ_Component): string =>
-  cut((displayTitleOf(component) || textOf(component)).replace(/\s+/g, ' ').trim(), 80) || kindTitleOf(component);
+  cut((displayTitleOf(component) || (textOf(component).split('\n')[0] ?? '')).replace(/\s+/g, ' ').trim(), 80) || kindTitleOf(component);

@@ -174,6 +174,17 @@ test('a diagram on a section of which only words change stays as people have lai
   expect((diagramOn(section) as Diagram).linkDataArray.map(({ text }) => text)).toEqual(links.map(({ text }) => text));
 });
 
+test('a diagram in a section beside a list belongs to that section alone', async () => {
+  const { editor, tools } = await open();
+  const [around, section] = [
+    (await editor.invokeComponent('QZ_Section', 'new', 0, 0, { values: { esize: { width: 2000, height: 1500 } } })) as QZ_Section,
+    (await editor.invokeComponent('QZ_Section', 'new', 50, 100)) as QZ_Section,
+  ];
+  await tools.showResults({ aitype: 'genflow', data: { generateddiagram: JSON.stringify(refund), frame: section.cid } });
+  await editor.invokeComponent('QZ_CheckList_ID', 'new', 1500, 100);
+  expect([around.contents.length > 5, diagramOn(section)?.nodeDataArray.length, diagramOn(around)]).toEqual([true, 4, undefined]);
+});
+
 test('words beside lines have the colour of their ground, and no line runs through those of another', async () => {
   const { editor, page, tools } = await open();
   const section = (await editor.invokeComponent('QZ_Section', 'new', 0, 0, { values: { theme: 'ink' } })) as QZ_Section;

@@ -129,6 +129,10 @@ export class QZ_TreeDiagram_ID extends withProperties(
     return this.text || this.getLayerLabel();
   }
 
+  override getDisplayTitle(): string {
+    return this.title;
+  }
+
   override getLayerLabel(): string {
     return isFlavour(this.designType) ? flavours[this.designType].label : this.kindTitle;
   }
