@@ -59,7 +59,10 @@ export class PageHands implements Hands {
     const others = this.others.map((call) =>
       ['create', 'change'].includes(call.name) ? { ...call, result: { ...Object(call.result), ...onPage } } : call,
     );
-    return [...(this.steps.length > 0 ? [{ name: 'work', result: { steps: this.steps, ...onPage } }] : []), ...others];
+    const work = this.steps.length > 0 ? [{ name: 'work', result: { steps: this.steps, ...onPage } }] : [];
+    // The last answer is the one before this.
+    const isUndo = ({ name }: WindowCall) => name === 'undo';
+    return [...others.filter(isUndo), ...work, ...others.filter((call) => !isUndo(call))];
   }
 
   /** Takes out what is to be done on the page so far, for a caller that does it at once. */

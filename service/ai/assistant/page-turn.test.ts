@@ -269,7 +269,12 @@ test('on screens it names pages, links to them, has applications changed, and ta
         { ...call('rebuild', { id: 2, wish: 'Darker' }), id: 'rebuild' },
       ],
     },
-    { calls: [call('undo', {})] },
+    {
+      calls: [
+        { ...call('edit', { change: [{ id: 1, bold: true }] }), id: 'bold' },
+        { ...call('undo', {}), id: 'undo' },
+      ],
+    },
   ];
   const { ask, server } = await open(() => answers.shift() ?? 'Once more', [], {}, { window, isBoard: false });
   const { functions } = await ask('Pay opens the cart');
@@ -283,7 +288,11 @@ test('on screens it names pages, links to them, has applications changed, and ta
     { name: 'change', result: { words: 'Darker', cids: ['app'] } },
   ]);
   expect(JSON.stringify(server.asked[1]?.messages)).toContain('no page “Checkout”');
-  expect(await ask('Undo that')).toMatchObject({ answer: 'I have taken that back.', functions: [{ name: 'undo', result: {} }] });
+  // What is taken back is the answer before, not what this one does.
+  expect(await ask('Undo that, I only want it bold')).toMatchObject({
+    answer: 'I have taken that back. I have changed 1 thing.',
+    functions: [{ name: 'undo', result: {} }, { name: 'work' }],
+  });
   // It knows where things are done by hand.
   expect(server.asked[0]?.messages[0]?.content).toContain('"Play", which tries the links out');
 });

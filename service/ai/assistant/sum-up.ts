@@ -4,9 +4,9 @@ import type { WindowCall } from '#contract/ai/hands.ts';
 /** What is done by these steps and calls, for an answer of a model that says nothing itself. The window says so where one fails. */
 export const sumUp = (steps: readonly WorkStep[], calls: readonly WindowCall[] = []): string =>
   [
+    calls.some(({ name }) => name === 'undo') && 'I have taken that back.',
     sumUpSteps(steps),
     ...steps.map((step) => step.do === 'rename' && `“${step.name}” is called “${step.to}” now.`),
-    calls.some(({ name }) => name === 'undo') && 'I have taken that back.',
   ]
     .filter(Boolean)
     .join(' ');
