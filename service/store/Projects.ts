@@ -115,8 +115,8 @@ export class Projects {
     };
     this.database.transaction(() => {
       const isNew = this.database.run(
-        `INSERT INTO projects (id, company, spaceId, creator, title, projectType, drawingType, category, powerupId, options, createDate, updateDate)
-         VALUES ($id, $company, $spaceId, $creator, $title, $projectType, $drawingType, $category, $powerupId, $options, $now, $now)
+        `INSERT INTO projects (id, company, spaceId, creator, title, projectType, drawingType, category, powerupId, options, urlview, createDate, updateDate)
+         VALUES ($id, $company, $spaceId, $creator, $title, $projectType, $drawingType, $category, $powerupId, $options, iif(${isSitemap('$options')}, 'map', ''), $now, $now)
          ON CONFLICT DO NOTHING`,
         row,
       );
@@ -273,6 +273,9 @@ const isAlive = `${isKept} AND NOT (${isPinOfDeleted})`;
 /** The condition of a search. An empty one compares nothing, as thousands of titles take a while. */
 const isFoundIn = (column: string) => `($search = '' OR instr(folded(${column}), folded($search)))`;
 
+/** A condition: the project was made for its site map, which its link opens on, too. Without a view that would open on the first page. */
+const isSitemap = (options: string) => `CASE WHEN json_valid(${options}) THEN json_extract(${options}, '$.opensOn') = 'sitemap' END`;
+
 const isOwned = 'company = (SELECT users.company FROM users WHERE username = $user)';
 
 /** Which projects each built-in label shows. */
@@ -332,6 +335,7 @@ export const projectTables: Tables = {
     ALTER TABLE projects ADD readonly INTEGER NOT NULL DEFAULT 0;
     CREATE INDEX trashedProjects ON projects (company) WHERE deletedon IS NOT NULL;`,
   'items without pages have a picture': "ALTER TABLE projects ADD thumbnail TEXT NOT NULL DEFAULT '';",
+  'links of site maps open on them': `UPDATE projects SET urlview = 'map' WHERE urlview = '' AND NOT share AND ${isSitemap('options')};`,
 };
 
 /** Repairs projects after damage: who owned one whose row is lost finds its pages again, and none is without an owner or a text. */

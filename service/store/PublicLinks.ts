@@ -31,6 +31,12 @@ const areWithoutData = 'There is no data available in 1 or more selected powerup
 
 const isPowerup = "projectType IN ('powerup', 'powerupproject')";
 
+/** What the link editor of a board or a document offers no switch for: none has comments, and a document is its text. */
+const withoutSwitch: Readonly<Record<string, Partial<LinkPermissions>>> = {
+  mindcove: { enableComments: false, enableDocs: false },
+  doc: { enableComments: false, enableDocs: true },
+};
+
 /** The public links of projects and workspaces. A link is dead while what it shows lies in the trash. */
 export class PublicLinks {
   readonly #guesses = new GuessLimit();
@@ -157,9 +163,14 @@ export class PublicLinks {
     const { projects } = this.service;
     const [project] = projects.list({ username: '' }, '$id', { id });
     if (!project?.share || projects.isInTrash(project)) return undefined;
-    // What the link editor of a board or a document does not offer to switch off is never on.
-    const narrowed = ['mindcove', 'doc'].includes(project.drawingType) && { enableComments: false, enableDocs: false };
-    return { ...project, ...this.permissionsOf(id, false), ...narrowed, permissionType: 'Reviewer', creator: '', collaborators: [] };
+    return {
+      ...project,
+      ...this.permissionsOf(id, false),
+      ...withoutSwitch[project.drawingType],
+      permissionType: 'Reviewer',
+      creator: '',
+      collaborators: [],
+    };
   }
 
   #cookie(id: string): string {

@@ -23,8 +23,7 @@ export const documents: Feature = {
   parts: { rightSide: ({ CURRENTMODE }) => (CURRENTMODE === 'docs' ? qz_main.docsController?.panel() : nothing) },
   // Viewers may want to copy the whole document.
   keys: { viewing: { 'Ctrl+a': ({ CURRENTMODE }) => CURRENTMODE === 'docs' && qz_main.docsController?.markAll() } },
-  start: (editor) =>
-    editor.projectObj?.drawingType === 'doc' && !qz_main.PUBLIC && editor.use('docsController').then((docs) => docs?.openDocHandler()),
+  start: (editor) => editor.projectObj?.drawingType === 'doc' && editor.use('docsController').then((docs) => docs?.openDocHandler()),
   receivers: { docSaved: refresh },
   reconnected: refresh,
   viewChanged: () => qz_main.docsController?.followRole(),
