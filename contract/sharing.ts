@@ -1,5 +1,12 @@
 import { z } from 'zod';
-import { editorPermissions, type LinkPermissions, type MembersRecord, reviewerPermissions, slugFault } from './records/SharingRecord.ts';
+import {
+  editorPermissions,
+  type LinkContents,
+  type LinkPermissions,
+  type MembersRecord,
+  reviewerPermissions,
+  slugFault,
+} from './records/SharingRecord.ts';
 import { type Argument, call, company, email, flag, projectId, text, unread, user } from './shapes.ts';
 
 export const role = z.enum(['Reviewer', 'Editor', 'Admin'], 'There is no such role.');
@@ -51,4 +58,5 @@ export const projectSharing = {
   removePublicURL: call({ user }, { company }, { project }).answers(),
   changeURLView: call({ user }, { project: project.extend({ urlview: text }) }).answers(),
   getProjectPublicPermissionObj: call({ projectId }, { company }).answers<LinkPermissions | null>(),
+  getLinkContents: call({ projectId }).answers<LinkContents>(),
 };

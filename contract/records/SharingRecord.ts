@@ -65,6 +65,12 @@ export interface LinkPermissions {
   publicLinkKey: string;
 }
 
+/** What a link shows besides the drawing, as far as its permissions let it. */
+export interface LinkContents {
+  comments: number;
+  hasDocument: boolean;
+}
+
 /** What the service writes into the page of a public project, as the JSON of the element "public-view". */
 export interface PublicView extends Pick<ProjectRecord, 'id' | 'company' | 'urlview'> {
   isEmbedded: boolean;

@@ -27,6 +27,13 @@ export class Comments {
     );
   }
 
+  /** Without those of pages in the trash. */
+  countShown({ id }: ProjectRecord): number {
+    const sql = `SELECT count(*) AS count FROM comments WHERE projectid = $id
+      AND pageid NOT IN (SELECT eid FROM pages WHERE projectid = $id AND deleteDate IS NOT NULL)`;
+    return this.service.database.get<{ count: number }>(sql, { id })?.count ?? 0;
+  }
+
   count({ id }: ProjectRecord): Record<string, number> {
     const sql = 'SELECT pageid, count(*) AS count FROM comments WHERE projectid = ? GROUP BY pageid';
     return Object.fromEntries(

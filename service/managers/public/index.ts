@@ -3,6 +3,7 @@ import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { answer, inProject, inSpace, type Manager, signedIn } from '../../base/manager.ts';
 import { reachesRole } from '../../store/members.ts';
 import { PublicLinks, publicLinkTables } from '../../store/PublicLinks.ts';
+import { Comments } from '../comments/Comments.ts';
 import { publicPages } from './pages.ts';
 
 /** Public links: administrators make them, and any browser follows them. */
@@ -39,6 +40,10 @@ export default {
       getProjectPublicPermissionObj: inProject('Reviewer', ({ service }, { id, permissionType }) =>
         service.use(PublicLinks).permissionsOf(id, reachesRole(permissionType, 'Admin')),
       ),
+      getLinkContents: inProject('Admin', ({ service }, project) => ({
+        comments: service.use(Comments).countShown(project),
+        hasDocument: service.database.get('SELECT 1 FROM documents WHERE projectid = ?', project.id) !== undefined,
+      })),
     }),
   },
 } satisfies Manager;

@@ -5,8 +5,9 @@ import { checkBox, dropDown } from '#common/widgets/fields/choices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { LinkSettings } from '#contract/sharing.ts';
 import { linkPrefix, publicSlug } from './addresses.ts';
-import { confirmLink, linkCaps, saveItemLink } from './links.ts';
-import { errorLine, reveal, Steps, sharingField } from './parts.ts';
+import { askForLink } from './ask-for-link.ts';
+import { linkCaps, saveItemLink } from './links.ts';
+import { addressWarning, errorLine, reveal, Steps, sharingField } from './parts.ts';
 import type { Wording } from './wording.ts';
 
 const views = { page: 'First page', grid: 'All pages', map: 'Site map', workflow: 'Workflow', comments: 'Comments', docs: 'Documents' };
@@ -22,6 +23,8 @@ export class LinkEditor {
     private readonly words: Wording,
     private readonly redraw: () => void,
     private readonly close: () => void,
+    /** The user has been asked whether there is to be a link. */
+    private readonly isAsked = false,
   ) {
     const { urlview, enableExport, enableComments, enableDocs, publicLinkKey } = item;
     this.draft = {
@@ -46,6 +49,7 @@ export class LinkEditor {
     };
     return html`<div class="sharing-box" ${ref(reveal)}>
       ${canSlug ? sharingField('URL slug', { ...this.edits('slug'), submit, prefix: linkPrefix(item) }) : nothing}
+      ${item.share ? addressWarning(publicSlug(item), this.draft.slug) : nothing}
       ${canView ? html`<div class="qz-line"><span class="qz-grow">Opens on</span>${dropDown<string>('Opens on', this.edits('urlview'), views)}</div>` : nothing}
       <div class="sharing-options">
         ${canExport ? checkBox('Allow export', this.edits('enableExport')) : nothing}
@@ -68,7 +72,7 @@ export class LinkEditor {
     return this.steps.run(async () => {
       const key = enableKey ? draft.key.trim() : '';
       if (enableKey && !key) throw new Error('Enter a key, or turn off Protect with key.');
-      if (!this.item.share && !(await confirmLink(this.item))) return;
+      if (!this.item.share && !this.isAsked && (await askForLink(this.item, draft)) !== 'create') return;
       await saveItemLink(this.item, { ...draft, slug: draft.slug.trim(), key }, this.words);
       notice('Link has been created', { icon: 'check' });
       this.close();

@@ -4,9 +4,10 @@ import { toolButton } from '#common/widgets/fields/choices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { itemLinkURL } from './addresses.ts';
+import { askForLink } from './ask-for-link.ts';
 import { EmbedBox } from './EmbedBox.ts';
 import { LinkEditor } from './LinkEditor.ts';
-import { associatedPublicPowerups, confirmLink, linkCaps, loadLinkPermissions, loadSiblings, setItemPublic } from './links.ts';
+import { associatedPublicPowerups, linkCaps, loadLinkPermissions, loadSiblings, setItemPublic } from './links.ts';
 import type { Privacy } from './Privacy.ts';
 import { errorLine, linkHead, Steps, tellLive } from './parts.ts';
 import type { Wording } from './wording.ts';
@@ -47,8 +48,12 @@ export class ProjectLink {
   openLinkEditor(item: QZ_Project): void {
     this.run(item, async () => {
       await loadLinkPermissions(item);
-      this.box = new LinkEditor(item, this.words, this.redraw, () => this.run(item, async () => {}));
+      this.box = this.editorOf(item);
     });
+  }
+
+  private editorOf(item: QZ_Project, isAsked = false): LinkEditor {
+    return new LinkEditor(item, this.words, this.redraw, () => this.run(item, async () => {}), isAsked);
   }
 
   private toggleEmbedBox(item: QZ_Project): void {
@@ -65,7 +70,9 @@ export class ProjectLink {
       return alert(
         `Its associated UI drawing project - ${drawing.title} should be made public, in order to generate public URL for this powerup.`,
       );
-    if (!(await confirmLink(item))) return;
+    const answer = await askForLink(item);
+    if (answer === 'choose') this.box = this.editorOf(item, true);
+    if (answer !== 'create') return;
     await this.privacy?.end();
     await setItemPublic(item, true, this.words);
     tellLive(itemLinkURL(item));

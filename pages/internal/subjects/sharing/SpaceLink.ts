@@ -12,7 +12,7 @@ import { confirm } from '#common/widgets/questions.ts';
 import { publicSlug, spaceLinkURL, spacePrefix } from './addresses.ts';
 import { setSpaceLink } from './links.ts';
 import { ProjectLink } from './ProjectLink.ts';
-import { errorLine, linkHead, reveal, Steps, sharingField, tellLive } from './parts.ts';
+import { addressWarning, errorLine, linkHead, reveal, Steps, sharingField, tellLive } from './parts.ts';
 import type { Wording } from './wording.ts';
 
 /** The public link of a workspace, and which of its items it lists. */
@@ -49,7 +49,7 @@ export class SpaceLink {
   private editor(value: string): TemplateResult {
     const submit = () => void this.savePublicLink();
     return html`<div class="sharing-box" ${ref(reveal)}>
-      ${sharingField('URL slug', { value, write: (text) => this.setSlug(text), submit, prefix: spacePrefix() })}${errorLine(this.steps.problem)}
+      ${sharingField('URL slug', { value, write: (text) => this.setSlug(text), submit, prefix: spacePrefix() })}${this.space.share ? addressWarning(publicSlug(this.space), value) : nothing}${errorLine(this.steps.problem)}
       <div class="qz-line">
         <span class="qz-grow"></span>
         <button class="qz-btn" @click=${() => this.setSlug(null)}>Cancel</button>

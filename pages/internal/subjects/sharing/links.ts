@@ -3,7 +3,6 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { Unanswered } from '#common/remote.ts';
-import { confirm } from '#common/widgets/questions.ts';
 import { slugFault } from '#contract/records/SharingRecord.ts';
 import type { LinkSettings } from '#contract/sharing.ts';
 import { addUserLog } from '../account/user-log.ts';
@@ -44,11 +43,6 @@ export async function loadSiblings({ spaceId, company }: QZ_Project): Promise<QZ
 export async function loadLinkPermissions(item: QZ_Project): Promise<void> {
   Object.assign(item, await QZ_ProjectManager.getProjectPublicPermissionObj(item.id, item.company));
 }
-
-/** Asks before an item becomes public. The switch of a design file is the whole answer. */
-export const confirmLink = async (item: QZ_Project): Promise<boolean> =>
-  item.projectType === 'designfile' ||
-  (await confirm(`Create public link for this ${isPowerup(item) ? 'powerup' : 'project'}?`, { action: 'Create' }));
 
 /** Makes an item public or private. Its link has the options that it had last, under the item's id. */
 export async function setItemPublic(item: QZ_Project, share: boolean, words: Wording): Promise<void> {

@@ -32,6 +32,12 @@ export class Steps {
 export const errorLine = (text: string): unknown =>
   text ? html`<p class="qz-error" role="alert">${icon('alert-circle')}${text}</p>` : nothing;
 
+/** A link that is in use is about to lead nowhere. Capitals make no other address. */
+export const addressWarning = (before: string, now: string): unknown =>
+  before.toLowerCase() === now.trim().toLowerCase()
+    ? nothing
+    : html`<p class="qz-message is-warning" role="status">${icon('alert-circle')}The address until now stops working. Everybody who has it needs the new one.</p>`;
+
 interface Field {
   value: string;
   /** Called at every letter. */
