@@ -17,20 +17,31 @@ export class Alerts {
     this.database = service.database;
   }
 
-  add(creator: UserRow, receivers: string[], { logcmd, logdata, message }: CheckedLog): void {
+  add(creator: UserRow, receivers: string[], log: CheckedLog): void {
+    const others = receivers.filter((receiver) => receiver.toLowerCase() !== creator.username.toLowerCase());
+    this.#add(others, log, creator.username, '');
+  }
+
+  /** Of somebody without an account, who is only called so. */
+  addOfVisitor(visitor: string, receivers: string[], log: CheckedLog): void {
+    this.#add(receivers, log, null, visitor);
+  }
+
+  /** The receiver's own address stands for that of a visitor. */
+  #add(receivers: string[], { logcmd, logdata, message }: CheckedLog, creator: string | null, visitor: string): void {
     this.database.transaction(() => {
       for (const receiver of receivers) {
         this.database.run(
-          `INSERT INTO alerts (id, receiver, creator, logtype, logMessage, logdata, createDate)
-           SELECT ?, username, ?, ?, ?, ?, ? FROM users WHERE username = ? AND username != ?`,
+          `INSERT INTO alerts (id, receiver, creator, visitor, logtype, logMessage, logdata, createDate)
+           SELECT ?, username, coalesce(?, username), ?, ?, ?, ?, ? FROM users WHERE username = ?`,
           randomUUID(),
-          creator.username,
+          creator,
+          visitor,
           logcmd,
           message,
           JSON.stringify(logdata),
           Date.now(),
           receiver,
-          creator.username,
         );
         this.database.run(
           'DELETE FROM alerts WHERE rowid IN (SELECT rowid FROM alerts WHERE receiver = ? ORDER BY rowid DESC LIMIT -1 OFFSET ?)',
@@ -48,7 +59,9 @@ export class Alerts {
 
   private listKept({ username }: UserRow): AlertRecord[] {
     const rows = this.database.all<Omit<AlertRecord, 'createDate' | 'opened'> & { createDate: number; opened: number }>(
-      `SELECT alerts.*, firstName AS creatorName FROM alerts JOIN users ON username = creator WHERE receiver = ? ORDER BY alerts.rowid DESC`,
+      `SELECT alerts.id, receiver, iif(visitor = '', creator, '') AS creator, iif(visitor = '', firstName, visitor) AS creatorName, logtype,
+         logMessage, logdata, alerts.createDate, opened
+       FROM alerts JOIN users ON username = creator WHERE receiver = ? ORDER BY alerts.rowid DESC`,
       username,
     );
     return rows.map((row) => {
@@ -80,4 +93,5 @@ export const alertTables: Tables = {
       opened INTEGER NOT NULL DEFAULT 0
     );
     CREATE INDEX alertsOfUser ON alerts (receiver);`,
+  'alerts name visitors': "ALTER TABLE alerts ADD visitor TEXT NOT NULL DEFAULT '';",
 };

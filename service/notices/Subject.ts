@@ -55,6 +55,12 @@ export class Subject {
       .map(({ userid }) => userid);
   }
 
+  /** All who can open the item, with a role of their own or of its workspace. */
+  get everybody(): string[] {
+    const sql = 'SELECT userid FROM projectMembers WHERE projectid = ? UNION SELECT userid FROM spaceMembers WHERE spaceid = ?';
+    return this.database.all<{ userid: string }>(sql, this.projectId, this.spaceId).map(({ userid }) => userid);
+  }
+
   get isInTrash(): boolean {
     return Boolean((this.projectId ? this.project : this.space)?.deletedon);
   }

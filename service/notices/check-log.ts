@@ -12,9 +12,13 @@ export interface CheckedLog {
 
 /** Nothing when the sender cannot have done this. Of what the sender wrote, only an old title, a page, a comment and the words of that are taken. */
 export function checkLog(subject: Subject, sender: string, logcmd: string, given: LogData): CheckedLog | undefined {
-  const { space, project } = subject;
   const isOfSpace = logcmd.includes('SPACE');
-  if (subject.isGone || isOfSpace === Boolean(project) || !mayLog(subject, sender, logcmd as LogType)) return undefined;
+  if (subject.isGone || isOfSpace === Boolean(subject.project) || !mayLog(subject, sender, logcmd as LogType)) return undefined;
+  return writeLog(subject, logcmd, given);
+}
+
+/** An action that the service itself knows of. */
+export function writeLog({ space, project }: Subject, logcmd: string, given: LogData): CheckedLog | undefined {
   const logdata: LogData = { spaceid: space?.id ?? 'default', spacename: space?.title ?? 'Default space' };
   if (project) {
     const { id: projectid, title: projectname, drawingType } = project;

@@ -84,17 +84,20 @@ function checkAuthor({ user }: Caller, { creator }: FeedbackRecord): void {
 }
 
 /** The project's own members and those of the thread, unless they have switched such mails off. */
-function mailMembers(service: Service, project: ProjectRecord, { id, reply, creator: author, creatorName, message }: FeedbackRecord): void {
+function mailMembers(service: Service, project: ProjectRecord, feedback: FeedbackRecord): void {
+  const { id, reply, pageid, creator: author, creatorName, message } = feedback;
   // A visitor's record of the project names nobody.
   const members = service.database.all<{ userid: string }>('SELECT userid FROM projectMembers WHERE projectid = ?', project.id);
   const thread = service.use(Comments).thread(project, reply ?? id);
   const concerned = [...members.map(({ userid }) => userid), ...thread.flatMap(({ creator }) => creator ?? [])];
+  const place = project.drawingType === 'mindcove' ? '' : `#/page/${encodeURIComponent(pageid)}`;
+  const text = `${message}\n\nIt stands here:\n\n${service.url}board/${encodeURIComponent(project.id)}${place}`;
   const subject = `${creatorName} ${reply ? 'replied to a comment' : 'commented'} on “${project.title}”`;
   for (const userid of new Set(concerned.map((each) => each.toLowerCase()))) {
     const member = service.accounts.find(userid);
     if (!member || member.username === author || !service.projects.find(member, project.id)) continue;
     const { flag = {} } = JSON.parse(member.emailAlert);
     if (flag[project.drawingType === 'mindcove' ? 'mindcove' : 'lattico'] !== false)
-      service.mails.notify({ to: userid, subject, text: message }, author ?? '');
+      service.mails.notify({ to: userid, subject, text }, author ?? '');
   }
 }

@@ -1,5 +1,8 @@
 import type { NewFeedback } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { FeedbackRecord } from '#contract/records/FeedbackRecord.ts';
+import { Alerts } from '../../notices/Alerts.ts';
+import { writeLog } from '../../notices/check-log.ts';
+import { Subject } from '../../notices/Subject.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
@@ -7,6 +10,8 @@ import { Comments } from './Comments.ts';
 
 /** The most comments of all visitors in one project and hour. */
 const mostComments = 100;
+/** How much of a comment its alert says, in characters. */
+const mostWords = 80;
 
 /** Whether visitors have the comments of this page. Those of a page in the trash went with it. */
 export const visitorsHaveComments = ({ database }: Service, project: VisitedProject, pageid: string): boolean =>
@@ -32,5 +37,22 @@ export function addAsVisitor(service: Service, project: VisitedProject, given: N
   const feedback = comments.add(project, author, { ...given, attached: null, arrow: null, pos: null }, null);
   // A visitor is in no room, and cannot tell the open editors.
   service.rooms.tell(project.id, { cmd: 'addComment', pageid, msg: feedback.message, creatorName: feedback.creatorName, feedback });
+  ring(service, feedback);
   return feedback;
+}
+
+/** Alerts all who have the project, as a member's own window does. */
+function ring(
+  service: Service,
+  { id: feedbackid, projectid, pageid, message: said, reply, creatorName: senderName }: FeedbackRecord,
+): void {
+  const subject = new Subject(service.database, '', projectid);
+  const letters = Array.from(said);
+  const words = letters.length > mostWords ? `${letters.slice(0, mostWords).join('')}…` : said;
+  const log = writeLog(subject, reply ? 'ADD-COMMENT-REPLY' : 'ADD-COMMENT', { pageid, feedbackid, words });
+  if (!log) return;
+  const { logcmd, logdata, message } = log;
+  service.use(Alerts).addOfVisitor(senderName, subject.everybody, log);
+  const notice = { cmd: 'notification_sync', sessionID: '', sender: '', senderName, message, logcmd, logdata };
+  for (const userid of subject.everybody) service.notices.tell(userid, () => notice);
 }

@@ -1,9 +1,11 @@
+import { gzipSync } from 'node:zlib';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
+import type { QZ_LogSharedManager } from '#contract/managers/QZ_LogSharedManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_SiteMapManager } from '#contract/managers/QZ_SiteMapManager.ts';
 import type { QZ_TeamManager } from '#contract/managers/QZ_TeamManager.ts';
@@ -337,6 +339,54 @@ test('visitors read and write comments only where the link allows it, and learn 
   await projects.deletePage(ada, { projectid: id, eid: 'p' });
   expect(await readAll()).toEqual([0, {}, null]);
   await expect(visitors.addFeedback(ada, { ...comment, id: 'late', pageid: 'other', reply: 'hers' })).rejects.toThrow('does not allow');
+});
+
+test("a visitor's comment rings for all who have the project, by the name that was given, and the mail leads there", async () => {
+  await spaces.create('', { id: 'agency', title: 'Agency' }, ada);
+  await members.addCollaborator(ada, 'agency', bert.username, 'Reviewer');
+  const id = await newProject('agency');
+  await projects.savePublicLink(ada, id, { ...link, slug: 'for-client' });
+  const alertsOf = async (user: UserRecord) => (await service.manager<QZ_LogSharedManager>('QZ_LogSharedManager', user).list(user)) ?? [];
+  const before = (await alertsOf(cleo)).length;
+  const visitors = service.manager<QZ_FeedbackManager>('QZ_FeedbackManager', { ...ada, password: '' });
+  const message = 'The logo is old';
+  await visitors.addFeedback(ada, { id: 'rings', projectid: id, pageid: 'p', message, creatorName: 'Vera' });
+  const alert = {
+    creator: '',
+    creatorName: 'Vera (visitor)',
+    logMessage: `Commented on “Plan”: “${message}”`,
+    projectid: `${id}#pageid#p`,
+  };
+  for (const user of [ada, bert]) expect(await alertsOf(user)).toContainEqual(expect.objectContaining(alert));
+  expect(await alertsOf(cleo)).toHaveLength(before);
+  expect(service.lastMail()).toContain(`${service.url}board/${id}#/page/p`);
+});
+
+test('a document that is shared is its text, and a site map opens on the map', async () => {
+  const [text, map] = [crypto.randomUUID(), crypto.randomUUID()];
+  const make = (id: string, more: object) =>
+    projects.create(ada, { id, title: 'Plan', projectType: 'uidrawing', drawingType: 'wireframe', ...more });
+  await make(text, { drawingType: 'doc' });
+  await make(map, { options: '{"opensOn":"sitemap"}' });
+  const document = { id: text, compressedData: gzipSync('{}').toString('base64') };
+  await projects.saveDocs(ada, text, document as never);
+  await projects.savePublicLink(ada, text, { ...link, slug: 'a-document', enableDocs: false });
+  await projects.updateProjectPublic(ada, { id: map, share: true }, null);
+  expect(await visitor.getDocs(ada, text)).toMatchObject({ id: text });
+  expect((await visitor.getProjectInfoData('', map)).urlview).toBe('map');
+});
+
+test('whoever makes a link is told what there is to see', async () => {
+  const id = await newProject();
+  const comments = service.manager<QZ_FeedbackManager>('QZ_FeedbackManager', ada);
+  for (const [comment, pageid] of [
+    ['kept', 'p'],
+    ['lost', 'gone'],
+  ] as const)
+    await comments.addFeedback(ada, { id: comment, projectid: id, pageid, message: 'This client never pays on time' });
+  await projects.savePage(ada, { projectid: id, eid: 'gone', name: 'Gone', data: '<page/>' });
+  await projects.deletePage(ada, { projectid: id, eid: 'gone' });
+  expect(await as(ada).getLinkContents(id)).toEqual({ comments: 1, hasDocument: false });
 });
 
 test('a public workspace lists only its public items', async () => {

@@ -5,6 +5,7 @@ import { icon } from '#common/icons.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { focusWhenShown } from '#common/utils/focus.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
+import { readStoredText, writeStoredText } from '#common/utils/storage.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { CommentController } from './CommentController.ts';
 import type { CommentDraft } from './CommentDraft.ts';
@@ -73,10 +74,18 @@ export const composerOperations = {
   },
 } satisfies ThisType<CommentController>;
 
-/** A visitor has no account, and says once who writes. */
+const nameKey = 'qzVisitorName';
+
+/** A visitor has no account, and says once who writes: the browser knows it the next day. */
 function nameBox(): unknown {
   const user = QZ_UserSession.getUser();
-  const type = ({ target }: Event) => Object.assign(user, { firstName: (target as HTMLInputElement).value, lastName: '' });
+  const take = (firstName: string) => Object.assign(user, { firstName, lastName: '' });
+  if (!user.firstName) take(readStoredText(nameKey));
+  const type = ({ target }: Event) => {
+    const { value } = target as HTMLInputElement;
+    take(value);
+    writeStoredText(nameKey, value);
+  };
   return html`<label class="qz-field">
     <input aria-label="Your name" placeholder="Your name" maxlength="60" .value=${user.firstName ?? ''} @input=${type} @keydown=${(event: Event) => event.stopPropagation()} />
   </label>`;
