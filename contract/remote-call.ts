@@ -3,6 +3,9 @@ import type { Credentials } from './records/UserRecord.ts';
 /** The path of a batch on the application server: the first call names it, the form carries them all. */
 export const callPath = (manager: string, method: string): string => `remote/plain/${manager}.${method}.call`;
 
+/** What the service says to a call that needs an account and brings no proof of one that holds. */
+export const pleaseSignInAgain = 'Please sign in again.';
+
 /** The most calls in one batch. */
 export const mostCalls = 100;
 

@@ -7,8 +7,6 @@ import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import { reachesRole } from '../store/members.ts';
 
-export const pleaseSignInAgain = 'Please sign in again.';
-
 export interface Reach {
   /** What lies in the trash can only be read, but for the calls that restore or delete it. */
   evenInTrash?: boolean;

@@ -2,11 +2,12 @@ import { z } from 'zod';
 import { isPlainData } from '#contract/plain-data.ts';
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
+import { pleaseSignInAgain } from '#contract/remote-call.ts';
 import { projectId, spaceId } from '#contract/shapes.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { PublicLinks, type VisitedProject } from '../store/PublicLinks.ts';
-import { type Caller, pleaseSignInAgain, type Reach } from './Caller.ts';
+import type { Caller, Reach } from './Caller.ts';
 
 type Answer<Result> = Result | Promise<Result>;
 

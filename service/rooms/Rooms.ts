@@ -1,6 +1,7 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { isDeepStrictEqual } from 'node:util';
 import { Server, type Socket } from 'socket.io';
+import { pleaseSignInAgain } from '#contract/remote-call.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import type { Edit, SavedPosition } from '#contract/rooms/edits.ts';
 import {
@@ -16,7 +17,7 @@ import {
 } from '#contract/rooms/room.ts';
 import { singleMoves } from '#contract/rooms/single-moves.ts';
 import { count, text } from '#contract/shapes.ts';
-import { Caller, pleaseSignInAgain } from '../base/Caller.ts';
+import { Caller } from '../base/Caller.ts';
 import { iceServers } from '../base/ice-servers.ts';
 import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';

@@ -6,6 +6,7 @@ import {
   largestBatch,
   type ManagerCall,
   mostCalls,
+  pleaseSignInAgain,
   proofOf,
   writeBatch,
 } from '#contract/remote-call.ts';
@@ -107,9 +108,13 @@ async function sendBatch(calls: WaitingCall[]): Promise<void> {
     if (reply && 'result' in reply) {
       tellStored(call.manager, call.method, call.values);
       call.resolve(reply.result);
-    } else call.reject(reply?.error === undefined ? new Unanswered() : new Error(reply.error));
+    } else call.reject(reply?.error === undefined ? new Unanswered() : new Error(wordsOf(reply.error)));
   }
 }
+
+/** Visitors have no account that they could sign in with: what let them in is the link. */
+const wordsOf = (refusal: string) =>
+  qz_main.PUBLIC && refusal === pleaseSignInAgain ? 'This link was removed or changed. Ask who has sent it for a new one.' : refusal;
 
 function tellStored(place: string, name: string, values: readonly string[]): void {
   if (isAnythingKept() && storesWords(place, name)) wasStored(values.map((now) => ({ now })));

@@ -1,8 +1,8 @@
 import { writeStart } from '#contract/ai/start-prompt.ts';
 import { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { Credentials, UserRecord } from '#contract/records/UserRecord.ts';
+import { pleaseSignInAgain } from '#contract/remote-call.ts';
 import { Requests } from '../../ai/Requests.ts';
-import { pleaseSignInAgain } from '../../base/Caller.ts';
 import { guestOf } from '../../base/guest.ts';
 import { answer, anybody, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
