@@ -19,7 +19,7 @@ export class PublicSpacePage {
   private shown?: PublicProject;
   private query = '';
   private isOpen = tried(() => localStorage.getItem(HIDDEN_KEY)) !== 'yes';
-  /** Whether the list is open on a narrow screen, where it lies above the project. */
+  /** Whether the list is open on a narrow screen, where it lies above the project: it is until one is picked. */
   private isExpanded = false;
 
   constructor(
@@ -35,8 +35,9 @@ export class PublicSpacePage {
 
   private openFromHash(): void {
     const id = tried(() => decodeURIComponent(location.hash.slice(1)));
-    this.shown = this.projects.find((project) => project.id === id) ?? this.projects[0];
-    this.setExpanded(!this.shown);
+    const picked = this.projects.find((project) => project.id === id);
+    this.shown = picked ?? this.projects[0];
+    this.setExpanded(!picked);
   }
 
   private setExpanded(isExpanded: boolean): void {

@@ -20,7 +20,8 @@ export class DesignFilesController extends OpenItem<DesignFileRecord> {
   versionIdOnEdit = '';
   /** What the user has typed as the notes of the shown version; until then the box follows what others write. */
   notesOnEdit?: string;
-  showsSide = true;
+  /** On a phone it would leave the file no room. */
+  showsSide = !matchMedia('(width <= 700px)').matches;
   readonly designfileCommentsController: CommentsController = new CommentsController(this);
 
   private shownId = '';

@@ -91,14 +91,17 @@ function versionRow(file: DesignFilesController, version: QZ_DesignFileVersion, 
   </li>`;
 }
 
-function notes(file: DesignFilesController): TemplateResult {
+/** Who cannot write them reads them, if there are any. */
+function notes(file: DesignFilesController): unknown {
+  const { notes: stored } = file.selectedDesignFileVersion;
+  if (!file.canUserModify) return stored ? html`<section><h3>Notes</h3><p class="design-notes">${stored}</p></section>` : nothing;
   const write = (event: Event) => {
     file.notesOnEdit = typed(event);
   };
   return html`<section>
     <h3>Notes</h3>
     <textarea class="qz-field design-text" aria-label="Notes" placeholder="Notes for this version of the file" maxlength="20000"
-      ?readonly=${!file.canUserModify} .value=${live(file.notesOnEdit ?? file.selectedDesignFileVersion.notes)}
+      .value=${live(file.notesOnEdit ?? stored)}
       @focus=${() => file.editNotesHandler()} @input=${write} @blur=${() => file.saveNotesHandler()}
       @keydown=${(event: KeyboardEvent) => onEscape(event, () => (event.target as HTMLElement).blur())}></textarea>
   </section>`;
