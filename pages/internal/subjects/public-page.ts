@@ -10,3 +10,6 @@ export function readPublicPage<Values>(): Values | undefined {
   shared.service.url = `${location.origin}/`;
   return JSON.parse(text);
 }
+
+/** The service has laid the mark over such a page, for a visitor with a slow line. */
+export const endStartingMark = (): void => document.querySelector('body > .qz-starting')?.remove();

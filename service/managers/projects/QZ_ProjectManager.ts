@@ -2,12 +2,12 @@ import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { type PageOutline, pageOutlineOf } from '#contract/page-outline.ts';
 import { isBuiltInLabel } from '#contract/records/LabelRecord.ts';
 import type { OpenPageRecord } from '#contract/records/PageRecord.ts';
-import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { OpenProjectRecord, ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import type { Service } from '../../Service.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { checkSiteMap, readStoredSiteMap } from '../sharing/site-map.ts';
-import { readPageToOpen } from './pages.ts';
+import { readPageForVisitors, readPageToOpen } from './pages.ts';
 import { toSend } from './with-text.ts';
 
 export default {
@@ -25,7 +25,7 @@ export default {
         async (caller, project, { pageId, takesCompressed, view }) => {
           const { service, user } = caller;
           const opened = service.projects.open(project);
-          const eid = pageId || (pageId === '' && readStoredSiteMap(opened.data).keys().next().value);
+          const eid = pageWith(opened, pageId);
           return {
             ...opened,
             frameKey: service.use(FrameKeys).give(project.id, user.username),
@@ -36,11 +36,16 @@ export default {
             ...(eid && { page: await toSend(caller, partOf(readPageToOpen(caller, project, eid), view), takesCompressed) }),
           };
         },
-        (service, project, _given, cookies) => ({
-          ...service.projects.open(project),
-          frameKey: service.use(FrameKeys).give(project.id, null, cookies),
-          takesPictures: true,
-        }),
+        (service, project, { pageId }, cookies) => {
+          const opened = service.projects.open(project);
+          const eid = pageWith(opened, pageId);
+          return {
+            ...opened,
+            frameKey: service.use(FrameKeys).give(project.id, null, cookies),
+            takesPictures: true,
+            ...(eid && { page: readPageForVisitors(service, project, eid) }),
+          };
+        },
       ),
       rename: inProject('Editor', ({ service }, project, given) => {
         service.projects.rename(project, given.project.title);
@@ -62,6 +67,10 @@ export default {
     }),
   },
 } satisfies Manager;
+
+/** The page that comes along with the project: an empty id asks for the first. */
+const pageWith = ({ data }: OpenProjectRecord, pageId: string | undefined): string | undefined =>
+  pageId === '' ? readStoredSiteMap(data).keys().next().value : pageId;
 
 function partOf(page: OpenPageRecord | null, view?: Parameters<PageOutline['textWithin']>[0]): OpenPageRecord | null {
   const outline = page && view && pageOutlineOf(page.data);

@@ -6,6 +6,7 @@ import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/m
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
+import type { VisitedProject } from '../../store/PublicLinks.ts';
 import { Revisions } from '../../store/Revisions.ts';
 import { Trash } from '../../store/Trash.ts';
 import { pageForVisitors } from '../pins/for-visitors.ts';
@@ -23,10 +24,7 @@ export default {
       getPageData: inProjectOrPublic(
         (caller, project, { eid, revisionId, takesCompressed }) =>
           toSend(caller, readPageToOpen(caller, project, eid, revisionId), takesCompressed),
-        ({ pages }, project, { eid }) => {
-          const page = pages.find(project, eid);
-          return page && { ...page, data: pageForVisitors(project, page.data) };
-        },
+        (service, project, { eid }) => readPageForVisitors(service, project, eid),
       ),
       savePage: inProject('Editor', (caller, before, { page }) => {
         checkPage(caller.service, before, page.eid);
@@ -99,6 +97,11 @@ export function readPageToOpen(
   if (!revision) return record;
   const { createDate, ...text } = revision;
   return { ...record, ...text, updateDate: new Date(createDate), unsaved: { ...unsaved, edits: [] } };
+}
+
+export function readPageForVisitors({ pages }: Service, project: VisitedProject, eid: string): OpenPageRecord | null {
+  const page = pages.find(project, eid);
+  return page && { ...page, data: pageForVisitors(project, page.data) };
 }
 
 /** Deletes pages with their pictures, attachments and pins; triggers remove what other tables hold of them. */

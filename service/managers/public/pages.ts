@@ -123,10 +123,20 @@ const fromRoot = (page: Buffer) => String(page).replaceAll('="./assets/', '="/as
 
 /** Any site may frame what it answers. */
 async function show(service: Service, reply: FastifyReply, file: string, values?: PublicView | PublicSpace): Promise<string> {
+  const mark = values ? String(await sendBuiltPage(service, reply, 'starting.html')) : '';
   const page = fromRoot(await sendBuiltPage(service, reply, file));
   reply.headers({ 'Content-Security-Policy': pagePolicy, 'Cache-Control': 'no-store', 'X-Robots-Tag': 'noindex' });
   if (!values) return page;
   const json = JSON.stringify(values).replaceAll('<', '\\u003c');
   const head = `<meta name="viewport" content="width=device-width"><script id="public-view" type="application/json">${json}</script>`;
-  return page.replace('</head>', () => `${head}</head>`);
+  return signFirst(page)
+    .replace('</head>', () => `${head}</head>`)
+    .replace('<body>', () => `<body>${mark}`);
+}
+
+/** A visitor may have a slow line: first come the styles, with which the mark shows, and the letters of the window's own words last. */
+function signFirst(page: string): string {
+  const styles = page.match(/<link rel="stylesheet"[^>]*>/g) ?? [];
+  const rest = page.replaceAll(/\s*<link rel="stylesheet"[^>]*>|<link rel="preload"[^>]*\/inter-[^>]*>| blocking="render"/g, '');
+  return rest.replace('<script', () => `${styles.join('')}<script`);
 }

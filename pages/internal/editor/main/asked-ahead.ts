@@ -2,7 +2,9 @@ import { QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { isInApplication, shell, userAtStart } from '#common/shell.ts';
 import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { PublicView } from '#contract/records/SharingRecord.ts';
 import { checkWindowKey } from '#subjects/account/window-key.ts';
+import { readPublicPage } from '#subjects/public-page.ts';
 import { lastPageOf } from '../canvas/project/last-page.ts';
 import { addressPart } from '../canvas/view/address.ts';
 import { type Drafts, openDrafts } from '../store/Drafts.ts';
@@ -27,6 +29,18 @@ interface Asked {
 export const askedAhead: Promise<Asked | undefined> = isInApplication ? ask() : Promise.resolve(undefined);
 // The code that needs the answer hears of a failure.
 askedAhead.catch(() => {});
+
+/** What the browser of a visitor shows; undefined in the application. */
+export const visitedAhead = isInApplication ? undefined : visit();
+
+function visit(): { readonly view: PublicView; readonly project: Promise<OpenProjectRecord> } | undefined {
+  const view = readPublicPage<PublicView>();
+  if (!view) return undefined;
+  const page = addressPart('page') ?? new URLSearchParams(location.search).get('pageid') ?? '';
+  const project = QZ_ProjectManager.getProjectInfoData(view.company, view.id, page);
+  project.catch(() => {});
+  return { view, project };
+}
 
 async function ask(): Promise<Asked | undefined> {
   const user = userAtStart ?? (await shell.signedInUser());

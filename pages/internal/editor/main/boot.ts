@@ -1,15 +1,14 @@
 import { startWindow } from '#common/start-window.ts';
 import { readStart } from '#contract/ai/start-prompt.ts';
-import type { PublicView } from '#contract/records/SharingRecord.ts';
 import { FileController } from '#subjects/files/FileController.ts';
 import { type PageSize, projectFileKindOf } from '#subjects/files/kinds.ts';
-import { readPublicPage } from '#subjects/public-page.ts';
 import { keepEarlyPresses } from '../canvas/input/early-presses.ts';
 import { loadKind } from '../components/base/kinds.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
 import { beginWithMark, beginWithPicture } from '../window/opening-picture.ts';
-import { askedAhead } from './asked-ahead.ts';
+import { askedAhead, visitedAhead } from './asked-ahead.ts';
+import { openPublicView } from './public-view.ts';
 import type { QZ_Main as EditorMain } from './QZ_Main.ts';
 
 /**
@@ -19,8 +18,7 @@ import type { QZ_Main as EditorMain } from './QZ_Main.ts';
  */
 export async function boot(main: EditorMain): Promise<void> {
   globalThis.qz_main = main;
-  const visited = readPublicPage<PublicView>();
-  if (visited) return (await import('./public-view.ts')).openPublicView(main, visited);
+  if (visitedAhead) return openPublicView(main, visitedAhead.view, visitedAhead.project);
 
   const isSwitch = document.referrer.includes('workspace=true');
   const given = new URLSearchParams(location.search);

@@ -1,5 +1,6 @@
 import { render } from 'lit';
 import { startingMark } from '#common/logo.ts';
+import { endStartingMark } from '#subjects/public-page.ts';
 
 /** The spinner comes when the way takes longer than this, in milliseconds. */
 const shortWay = 250;
@@ -39,10 +40,15 @@ export function beginWithPicture(): void {
 
 /** Covers the window with the starting mark until `endPicture()`, where no project was open before: nobody sees how it is put together. */
 export function beginWithMark(): void {
-  const cover = Object.assign(document.createElement('div'), { className: 'editor-mark' });
+  const cover = Object.assign(document.createElement('div'), { className: 'qz-starting' });
   render(startingMark, cover);
   document.documentElement.append(cover);
   ended.signal.addEventListener('abort', () => cover.remove());
+}
+
+/** The page of a public link comes with the mark, which shows while the code is on its way. */
+export function goOnWithMark(): void {
+  ended.signal.addEventListener('abort', () => endStartingMark());
 }
 
 /** The window is whole, and shows with the next frame. */
