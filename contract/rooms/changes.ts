@@ -51,7 +51,14 @@ const drawStroke = z.object({
 /** The fields of every change that co-editors of a page send each other, by its type. */
 export const changeShapes = {
   /** `patch` and `act` are additions: what has changed within a JSON text, or what was done to it, for those who merge it. */
-  propSingle: property.extend({ propValue: z.unknown().optional(), action, patch: longText.optional(), act: act.optional() }),
+  propSingle: property.extend({
+    propValue: z.unknown().optional(),
+    action,
+    patch: longText.optional(),
+    /** The patch alone leads to this very text: windows that merge get it without `propValue`, which may be megabytes. */
+    patchSuffices: flag.optional(),
+    act: act.optional(),
+  }),
   propArray: property.extend({ propValue: z.array(z.unknown()).readonly(), arrayType: text }),
   propObject: property.extend({ propValue: anyObject, action }),
   /** An addition: the `ecoordinates` of many, each after its `cid` and `eid`. Windows that don't number edits get single records. */

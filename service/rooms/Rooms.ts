@@ -118,18 +118,20 @@ export class Rooms {
 
   /** Numbers an edit and sends it to the others. */
   edit(socket: RoomSocket, edit: Edit & RoomMessage): MessageReply {
-    const numbered = this.service.edits.append(socket.data.projectId, edit);
+    const change = edit.cmd === 'changesync' ? edit.changeobj : undefined;
+    const short = change && withoutWhole(change);
+    const numbered = this.service.edits.append(socket.data.projectId, short ? ({ ...edit, changeobj: short } as typeof edit) : edit);
     if (!numbered) return {};
-    const moves = numbered.cmd === 'changesync' && singleMoves(numbered.changeobj);
-    if (moves) this.relayMoves(socket, numbered as typeof numbered & RoomMessage, moves);
+    const spelledOut = change && (short ? [change] : singleMoves(change));
+    if (spelledOut) this.relaySpelledOut(socket, numbered as typeof numbered & RoomMessage, spelledOut);
     else this.relay(socket, numbered as typeof numbered & RoomMessage);
     return { seq: numbered.seq };
   }
 
-  /** Windows of older versions know only single moves. */
-  private relayMoves(socket: RoomSocket, message: RoomMessage, moves: readonly Change[]): void {
+  /** Windows of older versions know only single moves and whole texts. */
+  private relaySpelledOut(socket: RoomSocket, message: RoomMessage, changes: readonly Change[]): void {
     for (const other of this.socketsOf(socket.data.projectId)) {
-      const messages = other.data.willCatchUp ? [message] : moves.map((changeobj) => ({ ...message, changeobj }));
+      const messages = other.data.willCatchUp ? [message] : changes.map((changeobj) => ({ ...message, changeobj }));
       if (other !== socket) for (const each of messages) other.emit('updatemsg', nameOf(socket), each);
     }
   }
@@ -368,6 +370,13 @@ function isLess(now: JoinedRight | undefined, before: JoinedRight): boolean {
 const roomOf = (projectId: string) => `project ${projectId}`;
 
 const nameOf = ({ data }: { data: RoomConnection }) => joinString(data.sessionID, data.caller.user.username, data.projectId);
+
+/** A long text in which little has changed is neither kept nor sent for each letter. */
+function withoutWhole(change: Change): Change | undefined {
+  if (change.type !== 'propSingle' || !change.patchSuffices || change.patch === undefined) return undefined;
+  const { propValue: _whole, ...short } = change;
+  return short;
+}
 
 const keptInWindow = 'The disk of the service is full. Your changes are kept here until there is room on it.';
 

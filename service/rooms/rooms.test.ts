@@ -322,7 +322,7 @@ test('the edits of a window that knows no numbers are numbered and kept all the 
   expect((await projects.getPageData(ada, 'plain', '', 'page', false, null))?.unsaved?.edits).toHaveLength(2);
 });
 
-test('moves that travel in one record reach a window of an older version one by one', async () => {
+test('moves that travel in one record reach a window of an older version one by one, and patches with the whole text', async () => {
   await projects.create(ada, { id: 'moves', ...options });
   const [mover, other] = [await join(ada, 'moves'), await join(ada, 'moves')];
   const older = connect(ada);
@@ -340,6 +340,11 @@ test('moves that travel in one record reach a window of an older version one by 
   ];
   await vi.waitFor(() => expect(heard).toMatchObject(singles), 30_000);
   await vi.waitFor(() => expect(other.heard).toMatchObject([{ seq: 1, changeobj }]), 30_000);
+  const short = { type: 'propSingle', cid: 'a', eid: 'ea', propName: 'spreadsheetData', patch: '{"keys":[]}', patchSuffices: true };
+  const whole = { ...short, propValue: 'All of it' };
+  expect(await mover.send('', { changeobj: whole })).toEqual({ seq: 2 });
+  await vi.waitFor(() => expect(heard.at(-1)).toEqual(whole), 30_000);
+  await vi.waitFor(() => expect(other.heard.at(-1)?.changeobj).toEqual(short), 30_000);
 });
 
 test('a signal reaches the user whom it names, with what its sender may really do', async () => {

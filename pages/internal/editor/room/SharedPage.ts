@@ -112,7 +112,8 @@ export class SharedPage {
     if (!component || !isMerged(component, propName) || this.isOverwritten(cid)) return false;
     // Other versions may send a number where words stand.
     if (typeof change.propValue !== 'string' && isWords(component, propName)) return false;
-    if (typeof change.propValue !== 'string') throw new TypeError(`${propName} is no text`);
+    const isShort = change.type === 'propSingle' && change.patchSuffices && change.propValue === undefined;
+    if (typeof change.propValue !== 'string' && !isShort) throw new TypeError(`${propName} is no text`);
     const own = this.ownProperties().filter((each) => each.cid === cid && each.propName === propName);
     const value = valueAfterCrossing(component, change, own, valueBelowPreview(component, propName));
     if (!changeBelowPreview(component, propName, value)) component.e2xml.setProperty(propName, value);

@@ -101,12 +101,14 @@ function formOf(owner: Owner, name: string): MergedForm {
 /** The text that each change was made to, or last applied to. */
 const bases = new WeakMap<PropertyChange, unknown>();
 
-/** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed. */
+/** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed, which may suffice. */
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
   const patch = isWords(owner, change.propName)
     ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName))
     : patchText(before, change.propValue, setsOf(owner), formOf(owner, change.propName), 'action' in change && Boolean(change.action));
-  const record = patch === undefined ? change : { ...change, patch };
+  const part = 'partlyRead' in owner ? owner.partlyRead : undefined;
+  const patchSuffices = patch !== undefined && part?.patched(String(before), JSON.parse(patch)) === change.propValue;
+  const record = patch === undefined ? change : { ...change, patch, ...(patchSuffices && { patchSuffices }) };
   bases.set(record, before);
   return record;
 }
@@ -126,7 +128,9 @@ export function valueAfter(component: QZ_Component, change: PropertyChange, valu
   const act = actOf(change);
   if (act) return component.textAfter?.(change.propName, String(value), act) ?? value;
   const patch = change.type === 'propSingle' ? change.patch : undefined;
-  return patch === undefined ? change.propValue : patchedText(value, patch, String(change.propValue), formOf(component, change.propName));
+  if (patch === undefined) return change.propValue;
+  // Where a patch suffices, it comes without the whole text.
+  return patchedText(value, patch, String(change.propValue ?? value), formOf(component, change.propName));
 }
 
 /** The value after a co-editor's change that comes before `own`, the changes of this window that `value` already shows. */

@@ -121,10 +121,12 @@ test('a cell of ten thousand rows is written, seen by others and taken back with
   const reads = vi.spyOn(JSON, 'parse');
   const writes = vi.spyOn(JSON, 'stringify');
   await write('9');
-  const [, change] = sent;
+  // The service passes on no more than this.
+  const { propValue: _whole, ...change } = sent[1] as Change<'propSingle'>;
+  expect(change.patchSuffices).toBe(true);
   QZ_ChangeManager.execUndo();
   await expect.poll(() => cell('C1').textContent).toBe(String(99_990_000 + 8));
-  await takeFromOthers(editor, change as Change);
+  await takeFromOthers(editor, change);
   await expect.poll(() => cell('C1').textContent).toBe(String(99_990_000 + 16));
   const letters = reads.mock.calls.reduce((sum, [text]) => sum + String(text).length, 0);
   const written = writes.mock.results.reduce((sum, { value }) => sum + String(value).length, 0);
