@@ -7,7 +7,7 @@ import { openProject } from './harness/open-project.ts';
 import { shareApplication } from './harness/share-application.ts';
 
 const browserKeys = [
-  ...[...'nthjupfsor0='].map((key) => `Control+${key}`),
+  ...[...'nthjupfsor'].map((key) => `Control+${key}`),
   'F5',
   'F12',
   'Control+Shift+C',
@@ -15,8 +15,9 @@ const browserKeys = [
   'Shift+Escape',
   'Alt+ArrowLeft',
 ];
-const editingKeys = [
-  ...[...'acxvz'].map((key) => `Control+${key}`),
+/** For fields, and for the size of the interface. */
+const freeKeys = [
+  ...[...'acxvz0-='].map((key) => `Control+${key}`),
   'Control+Shift+Z',
   'Control+Shift+ArrowLeft',
   'Control+Backspace',
@@ -55,7 +56,7 @@ test('the browser gets no key or right click of its own, in a window and in a fo
     const rightClick = () => page.mouse.click(x, y, { button: 'right' }).then(last);
     // A new frame takes clicks once it has been painted.
     await expect.poll(rightClick).toEqual({ isKept: true, looksUsed: false });
-    for (const key of [...browserKeys, ...editingKeys]) {
+    for (const key of [...browserKeys, ...freeKeys]) {
       await page.keyboard.press(key);
       expect(await last(), key).toEqual({ isKept: browserKeys.includes(key), looksUsed: false });
     }

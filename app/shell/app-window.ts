@@ -63,6 +63,11 @@ export class AppWindow extends EventEmitter {
     if (state && state !== 'normal') await set({ windowState: state });
   }
 
+  /** How much larger than usual the user has the interface: 2 for 200 %. */
+  async zoom(): Promise<number> {
+    return (await this.session.send('Page.getLayoutMetrics')).cssVisualViewport.zoom ?? 1;
+  }
+
   async title(): Promise<string> {
     return (await this.browser.send('Target.getTargetInfo', { targetId: this.id })).targetInfo.title;
   }

@@ -74,13 +74,13 @@ export class Dialogs {
   private async showPage<Answer>(
     parent: AppWindow | undefined,
     page: string,
-    size: { width: number; height: number },
+    size: Size,
     question: object,
     read: (answer: unknown, window: AppWindow) => Promise<Answer>,
   ): Promise<Answer | undefined> {
     return whileCovered(parent, async () => {
-      const place = parent && centre(size, await parent.bounds());
-      const opening = this.shell.openWindow(`${page}?${encodeURIComponent(JSON.stringify(question))}`, { ...size, ...place });
+      const bounds = parent && centre(enlarged(size, await parent.zoom()), await parent.bounds());
+      const opening = this.shell.openWindow(`${page}?${encodeURIComponent(JSON.stringify(question))}`, bounds ?? size);
       this.opening = opening.catch(() => {});
       const window = await opening;
       let answer: Answer | undefined;
@@ -100,7 +100,16 @@ export class Dialogs {
 
 const savePage = 'save-dialog.html';
 
-const centre = (size: { width: number; height: number }, { left, top, width, height }: WindowBounds) => ({
-  left: Math.round(left + (width - size.width) / 2),
-  top: Math.round(top + (height - size.height) / 3),
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+const enlarged = ({ width, height }: Size, zoom: number): Size => ({ width: Math.round(width * zoom), height: Math.round(height * zoom) });
+
+/** What is larger than its parent begins at the edge of the screen, also of one to the left of the first. */
+const centre = (size: Size, { left, top, width, height }: WindowBounds): WindowBounds => ({
+  ...size,
+  left: Math.max(Math.min(0, left), Math.round(left + (width - size.width) / 2)),
+  top: Math.max(Math.min(0, top), Math.round(top + (height - size.height) / 3)),
 });

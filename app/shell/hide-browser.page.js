@@ -7,6 +7,8 @@
   const isBrowserKey = (event) => {
     const { key, keyCode, ctrlKey, metaKey, altKey, shiftKey } = event;
     const letter = keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode) : '-';
+    // These enlarge the interface, where the page has no use of its own for them.
+    if ((ctrlKey || metaKey) && !altKey && /^[-+=0]$/.test(key)) return false;
     // Shift+F10 asks for a context menu, and Alt+F4 is the desktop's.
     if (/^(F\d+|Browser\w+)$/.test(key)) return !(shiftKey && key === 'F10') && !altKey;
     const isMac = navigator.platform.startsWith('Mac');

@@ -32,5 +32,7 @@ document.addEventListener('keydown', ({ key }) => {
 /** A long message makes the window higher. */
 function fit(): void {
   const { scrollHeight, clientHeight } = document.querySelector('main') as HTMLElement;
-  if (scrollHeight > clientHeight) void shell.setWindowBounds({ height: outerHeight + scrollHeight - clientHeight });
+  // The interface may be enlarged, and the window is not.
+  const missing = Math.ceil(((scrollHeight - clientHeight) * outerWidth) / innerWidth);
+  if (missing > 0) void shell.setWindowBounds({ height: outerHeight + missing });
 }

@@ -134,7 +134,9 @@ export const keyboardOperations = {
     const all = [...this.activeFeatures.flatMap(({ commands = [], keys }) => [keysOf(commands), keys]), this.keys];
     const actions = all.flatMap((tables) => inUse.flatMap((table) => tables?.[table]?.[name] ?? []));
     if (this.writeLetter(event)) return;
-    if (actions.some((action) => action(this) !== false)) event.preventDefault();
+    const isTaken = actions.some((action) => action(this) !== false);
+    // What zooms the page now never enlarges the whole window a moment later: from here no key would lead back.
+    if (isTaken || (/^Ctrl\+[-+=0]$/.test(name) && !inUse.includes('dialog'))) event.preventDefault();
   },
 
   /** Whether the key writes in what is selected, as letters do on a board. Here they are tools. */
